@@ -1,0 +1,205 @@
+// The desktop runtime as the main process sees it. Nothing above this interface knows that Chromium is behind it.
+
+/** Removes a listener. */
+export type Dispose = () => void;
+export interface Stoppable {
+  preventDefault(): void;
+}
+
+export interface Desktop {
+  app: Application;
+  profile: BrowserProfile;
+  scheme: Scheme;
+  network: NetworkGuard;
+  requests: Requests;
+  windows: Windows;
+  dialogs: Dialogs;
+  menu: Menu;
+  system: System;
+  keyring: Keyring;
+  printer: Printer;
+}
+
+export interface ApplicationEvents {
+  /** The command line of a later start. */
+  'second-instance'(argv: string[]): void;
+  'before-quit'(): void;
+  'will-quit'(): void;
+  'window-all-closed'(): void;
+}
+
+export interface Application {
+  version: string;
+  runtimeVersion: string;
+  platform: string;
+  packaged: boolean;
+  userData: string;
+  preferredLanguages(): string[];
+  /** False when another instance runs; that one has then been given `argv`. */
+  requestSingleInstance(argv: string[]): Promise<boolean>;
+  /** Starts the browser. Switches and the profile's files must be in place before. */
+  ready(): Promise<void>;
+  on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): Dispose;
+  /** Closes the windows first, and gives up when one of them stops its closing. */
+  quit(exitCode?: number): void;
+}
+
+export interface BrowserProfile {
+  /** Holds "Dictionaries" and "Default". */
+  folder(): string;
+  /** Works only before `ready`. */
+  move(folder: string): boolean;
+}
+
+export interface Served {
+  status: number;
+  headers?: Record<string, string>;
+  body: Uint8Array;
+}
+export interface Scheme {
+  /** Answers every app:// address. */
+  serve(handler: (url: string) => Promise<Served>): void;
+}
+
+export interface NetworkGuard {
+  appendSwitch(name: string, value?: string): void;
+  /** Sees every request of the page; one that `allow` refuses is cancelled. */
+  intercept(allow: (url: string) => boolean): void;
+  refusePermissions(): Promise<void>;
+}
+
+/** Who sent a request. */
+export interface Sender {
+  pageId: number;
+  url?: string;
+  isTopFrame: boolean;
+}
+
+/** An answer that the page receives as an ArrayBuffer, read by the browser straight from the disk. */
+export class FileAnswer {
+  constructor(readonly path: string) {}
+}
+
+/** Stands in a payload where the page handed over a `File`. Only the runtime makes one, so a page cannot name a path. */
+export class DroppedFile {
+  /** Empty for a file that does not live on disk. */
+  constructor(readonly path: string) {}
+}
+
+export interface Requests {
+  /** Structured data and ArrayBuffers, at any depth, travel both ways; a failure's message arrives in the page. */
+  handle(channel: string, run: (payload: unknown, sender: Sender) => unknown): void;
+}
+
+export interface WindowOptions {
+  title: string;
+  width: number;
+  height: number;
+  minWidth: number;
+  minHeight: number;
+  background: string;
+  show: boolean;
+  bridgeScript: string;
+}
+export interface WindowEvents {
+  loaded(): void;
+  close(event: Stoppable): void;
+  /** Also after the page crashed. */
+  closed(how: { crashed: boolean }): void;
+  fullscreen(value: boolean): void;
+}
+export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll';
+
+export interface AppWindow {
+  pageId: number;
+  load(url: string): Promise<void>;
+  send(channel: string, ...payload: unknown[]): void;
+  /** Restores, shows and focuses. */
+  show(): Promise<void>;
+  minimize(): Promise<void>;
+  setMaximized(value: boolean): Promise<void>;
+  isMaximized(): Promise<boolean>;
+  setFullScreen(value: boolean): Promise<void>;
+  /** Sends "close" first, which may stop it. */
+  close(): void;
+  destroy(): void;
+  edit(command: EditCommand): Promise<void>;
+  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Dispose;
+}
+export interface Windows {
+  create(options: WindowOptions): Promise<AppWindow>;
+}
+
+/** Extensions without their point; "*" stands for all. */
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+export interface OpenOptions {
+  title?: string;
+  filters?: FileFilter[];
+  multiple?: boolean;
+}
+export interface FolderOptions {
+  title?: string;
+  defaultPath?: string;
+  buttonLabel?: string;
+}
+export interface SaveOptions {
+  title?: string;
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+export interface MessageOptions {
+  type: 'info' | 'question' | 'warning' | 'error';
+  message: string;
+  detail?: string;
+  buttons: string[];
+  defaultId?: number;
+  /** The answer when the box is closed. */
+  cancelId?: number;
+}
+
+/** The system's own, modal to the window. Cancelling answers no path. */
+export interface Dialogs {
+  open(options: OpenOptions): Promise<string[]>;
+  folder(options: FolderOptions): Promise<string | undefined>;
+  /** Asks before it answers a file that exists. */
+  save(options: SaveOptions): Promise<string | undefined>;
+  /** Answers the position of the chosen button. */
+  message(options: MessageOptions): Promise<number>;
+}
+
+export interface MenuItem {
+  label?: string;
+  role?: string;
+  type?: 'separator' | 'radio';
+  accelerator?: string;
+  enabled?: boolean;
+  visible?: boolean;
+  checked?: boolean;
+  click?(): void;
+  submenu?: MenuItem[];
+}
+export interface Menu {
+  set(items: MenuItem[]): void;
+}
+
+export interface System {
+  openLink(url: string): Promise<void>;
+  showInFolder(path: string): Promise<void>;
+}
+
+/** Encrypts small secrets under a key that the system's keyring holds. */
+export interface Keyring {
+  /** "basic_text" where no keyring of the system answers. */
+  backend(): Promise<string>;
+  available(): Promise<boolean>;
+  encrypt(text: string): Promise<Uint8Array>;
+  decrypt(bytes: Uint8Array): Promise<{ text: string; shouldReEncrypt: boolean }>;
+}
+
+export interface Printer {
+  /** Asks for printer and copies, then hands the PDF over. False when the user cancelled. */
+  print(job: { title: string; pdf: Uint8Array; copies: number }): Promise<boolean>;
+}

@@ -1,0 +1,5 @@
+// Operations on comments.
+import type { OperationTable } from '../runtime/operations';
+
+export const namespace = 'annots';
+export const ops: OperationTable<typeof namespace> = {};

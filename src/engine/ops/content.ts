@@ -1,0 +1,5 @@
+// Operations on page content as objects.
+import type { OperationTable } from '../runtime/operations';
+
+export const namespace = 'content';
+export const ops: OperationTable<typeof namespace> = {};

@@ -1,0 +1,5 @@
+// Operations on the objects of a page.
+import type { OperationTable } from '../runtime/operations';
+
+export const namespace = 'objects';
+export const ops: OperationTable<typeof namespace> = {};

@@ -1,0 +1,5 @@
+// Operations on pages that leave as a Word file.
+import type { OperationTable } from '../runtime/operations';
+
+export const namespace = 'word';
+export const ops: OperationTable<typeof namespace> = {};

@@ -1,0 +1,18 @@
+// MuPDF's warnings and errors, call by call.
+import { mupdf } from './library';
+
+const diagnostics: string[] = [];
+
+/** The list that receives whatever MuPDF logs from now on. */
+export function captureDiagnostics(): readonly string[] {
+  mupdf.setLog((message: string) => {
+    if (diagnostics.length || !message.startsWith('... repeated')) diagnostics.push(message);
+  });
+  return diagnostics;
+}
+
+/** MuPDF never repeats its last warning, not even in a later call: so provoke one of another text, then empty the list. */
+export function clearDiagnostics(): void {
+  new mupdf.Device({}).destroy(); // "dropping unclosed device"
+  diagnostics.length = 0;
+}

@@ -1,0 +1,22 @@
+// Compiles and starts the PDF library under Node: for the main process's threads, the tools and the tests.
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import { startMuPDF, type CompiledMuPDF } from './library';
+import { repairWasm } from './repair';
+
+let compiled: Promise<CompiledMuPDF> | undefined;
+let started: Promise<void> | undefined;
+
+export function compileMuPDFInNode(): Promise<CompiledMuPDF> {
+  return (compiled ??= (async () => {
+    const folder = dirname(createRequire(import.meta.url).resolve('mupdf'));
+    const { bytes, randomImport } = repairWasm(await readFile(join(folder, 'mupdf-wasm.wasm')));
+    return { module: await WebAssembly.compile(bytes), randomImport };
+  })());
+}
+
+/** Starts the library in this thread, once however often it is asked. */
+export function startMuPDFInNode(): Promise<void> {
+  return (started ??= compileMuPDFInNode().then(library => startMuPDF(library)));
+}

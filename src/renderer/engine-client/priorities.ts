@@ -1,0 +1,13 @@
+// The order in which a worker takes waiting calls: larger first.
+export const PRIORITY = {
+  pageTools: 200,
+  tiles: 150,
+  outline: 120,
+  fullImage: 100,
+  quickImage: 80,
+  fingerprints: 60,
+  text: 30,
+  links: 20,
+  printing: 10,
+  thumbnails: 1,
+} as const;

@@ -1,0 +1,50 @@
+// What the rest of the window sees of the engine client.
+import type { PageInfo } from '../../shared/documents';
+import type { ArgsOf, Method, ResultOf } from '../../shared/engineOperations';
+import type { RereadResult } from '../../shared/files';
+
+export interface CallOptions {
+  /** Firing it fails the call with "CANCELLED". */
+  signal?: AbortSignal;
+  /** Larger runs first; see `PRIORITY`. */
+  priority?: number;
+  onProgress?(data: unknown): void;
+}
+
+/** `core.open` may name a `source` that reads the document's file again. The client keeps it and never posts it. */
+export type CallArgs<M extends Method> = M extends 'core.open' ? ArgsOf<M> & { source?: () => Promise<RereadResult> } : ArgsOf<M>;
+
+export interface Engine {
+  call<M extends Method>(method: M, args: CallArgs<M>, options?: CallOptions): Promise<ResultOf<M>>;
+  /** Ends every worker. */
+  terminate(): void;
+}
+
+export interface EngineClient extends Engine {
+  subscribe(listener: (event: GuardEvent) => void): () => void;
+  /** Gives a blocked page another, more patient try. */
+  retryPage(docId: string, pageId: number): Promise<void>;
+}
+
+interface DocumentNow {
+  docId: string;
+  pages: PageInfo[];
+  pageCount: number;
+  dirty: boolean;
+  revision: number;
+}
+
+/** `notApplied` names the changes that did not survive. */
+export type GuardEvent =
+  | { type: 'skipped'; docId: string; method: string; pages: number[] }
+  | { type: 'blocked'; docId: string; pages: number[] }
+  | ({ type: 'refreshed' } & DocumentNow)
+  | ({
+      type: 'restarted';
+      identical: boolean;
+      undoLost: boolean;
+      notApplied: string[];
+      method?: string;
+      pageId?: number;
+    } & DocumentNow)
+  | { type: 'lost'; docId: string; bytes?: ArrayBuffer; revision: number; dirty: boolean; notApplied: string[] };

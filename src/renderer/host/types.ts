@@ -1,0 +1,143 @@
+// What a plugin is, and what it may ask of the window.
+import type { ComponentType, ReactNode } from 'react';
+import type { Matrix, Point, QuarterTurn, Rect } from '../../shared/pageSpaces';
+import type { AppSettings } from '../../shared/requests';
+import type { Engine } from '../engine-client/types';
+
+/** Takes a registration or a subscription back. */
+export type Dispose = () => void;
+export type Icon = ComponentType<{ size?: number | string }>;
+type Later<T> = T | Promise<T>;
+
+export interface PluginManifest {
+  id: string;
+  name: string;
+  version: string;
+  /** Only registers. What is registered through the context is taken back by itself; listeners go in the answered cleanup. */
+  activate(context: PluginContext): Dispose | void;
+}
+
+/** One page, as tools, overlays and edit providers get it. `width` and `height` are its size in page space. */
+export interface PageGeometry {
+  docId: string;
+  pageId: number;
+  width: number;
+  height: number;
+  rotation: QuarterTurn;
+  viewRotation?: QuarterTurn;
+  pageToView: Matrix<'page', 'shown'>;
+  viewToPage: Matrix<'shown', 'page'>;
+}
+
+/** `pageId` is the page that the tab shows. */
+export interface DocumentRef {
+  docId: string;
+  name: string;
+  pageId?: number;
+  pageCount: number;
+}
+export type DocumentEvent = 'opened' | 'changed' | 'saved' | 'closed';
+
+export interface CommandSpec {
+  id: string;
+  title: string;
+  icon?: Icon;
+  /** Only shown, in the Ctrl form; the key itself is bound through `keybindings`. */
+  shortcut?: string;
+  enabled?(): boolean;
+  run(): unknown;
+}
+export interface ToolbarItem {
+  id: string;
+  command: string;
+  label?: string;
+}
+export interface SidePanel {
+  id: string;
+  title: string;
+  component: ComponentType;
+  icon?: Icon;
+}
+export interface ContextMenuItem {
+  id: string;
+  label: string;
+  run(): unknown;
+}
+
+export interface PageTool {
+  id: string;
+  cursor: string;
+  overlay?: ComponentType<{ page: PageGeometry }>;
+  onPointerDown?(page: PageGeometry, point: Point<'page'>): void;
+  onPointerMove?(page: PageGeometry, point: Point<'page'>): void;
+  onPointerUp?(page: PageGeometry, point: Point<'page'>): void;
+}
+
+export interface SelectionItem {
+  id: string;
+  providerId: string;
+  /** Chooses the inspector. */
+  kind: string;
+  /** A write for this item goes to this document, whichever tab is in front by then. */
+  docId: string;
+  pageId: number;
+  bounds: Rect<'page'>;
+  data?: unknown;
+}
+
+/** `onTransform` and `onDelete` are called inside a run, and get its `history` to join it. */
+export interface EditProvider {
+  id: string;
+  kinds: string[];
+  hitTest(page: PageGeometry, point: Point<'page'>): Later<SelectionItem | null>;
+  hoverCandidates(page: PageGeometry): Later<SelectionItem[]>;
+  overlay?: ComponentType<{ page: PageGeometry }>;
+  onActivate?(items: SelectionItem[], page: PageGeometry): Later<void>;
+  onTransform(items: SelectionItem[], matrix: Matrix<'page'>, page: PageGeometry, history: History): Later<void>;
+  onDelete?(items: SelectionItem[], page: PageGeometry, history: History): Later<void>;
+  contextMenu?(items: SelectionItem[], page: PageGeometry): ContextMenuItem[];
+}
+
+/** An undo step of a plugin's own state, which the engine knows nothing of. */
+export interface LocalAction {
+  undo(): Later<void>;
+  redo(): Later<void>;
+}
+
+export interface History {
+  /**
+   * Makes all that `fn` changes one undo step. Which `history` is called tells a new step from a part of one: a run of
+   * `context.history` waits until the open run has ended, and a run of the `history` handed to `fn` joins the open one.
+   */
+  run<T>(label: string, fn: (history: History) => Later<T>, local?: LocalAction): Promise<T>;
+}
+
+export interface PluginUi {
+  toast(message: string): void;
+  /** Null when dismissed. */
+  prompt(message: string, initial?: string): Promise<string | null>;
+  confirm(message: string): Promise<boolean>;
+  dialog(content: ReactNode, title?: string): Promise<void>;
+}
+
+export interface PluginContext {
+  commands: { register(command: CommandSpec): Dispose };
+  keybindings: { register(shortcut: string, commandId: string): Dispose };
+  toolbar: { addItem(mode: string, item: ToolbarItem): Dispose };
+  modes: { register(mode: { id: string; label: string }): Dispose };
+  panels: { register(side: 'left' | 'right', panel: SidePanel): Dispose };
+  contextMenu: { add(target: string, item: ContextMenuItem): Dispose };
+  tools: { register(tool: PageTool): Dispose; activate(id: string | null): void; active(): string | null };
+  inspector: { register(kind: string, component: ComponentType<{ selection: SelectionItem[] }>): Dispose };
+  edit: { registerProvider(provider: EditProvider): Dispose };
+  /** Change results reach the store by themselves. */
+  engine: Engine;
+  documents: {
+    active(): DocumentRef | null;
+    subscribe(event: DocumentEvent, listener: (document: DocumentRef) => void): Dispose;
+  };
+  selection: { get(): SelectionItem[]; set(items: SelectionItem[]): void; subscribe(listener: () => void): Dispose };
+  settings: { get(): AppSettings; set(patch: Partial<AppSettings>): Promise<void> };
+  ui: PluginUi;
+  history: History;
+}

@@ -1,0 +1,135 @@
+// Arguments and results of the core operations.
+import type { DocumentInfo, EncryptionDecision, OpResult, OutlineEntry, PageInfo, RecoveryState } from '../documents';
+import type { Point, Quad, Rect } from '../pageSpaces';
+
+export interface OnDocument {
+  docId: string;
+}
+export interface OnPage extends OnDocument {
+  pageId: number;
+}
+
+export interface OpenArgs {
+  /** Moved to the worker. */
+  bytes: ArrayBuffer;
+  /** A type that begins with "image/" opens the bytes as an image. */
+  mime?: string;
+  password?: string;
+  docId?: string;
+  /** Never saved, so dirty from the start. */
+  unsaved?: boolean;
+  /** The bytes are a snapshot: `restore` also gives the protection. */
+  recoveryPoint?: boolean;
+  /** A short-lived copy, for which nothing is read ahead. */
+  helper?: boolean;
+  restore?: Partial<RecoveryState>;
+}
+
+export interface RenderArgs extends OnPage {
+  /** Pixels a point, before `dpr`. */
+  scale: number;
+  dpr?: number;
+  annots?: boolean;
+  forms?: boolean;
+  /** Draw this tile only. */
+  rect?: Rect<'shown'>;
+  cache?: boolean;
+}
+/** Holds a `bitmap` where the platform can make one, else opaque RGBA `pixels`. */
+export interface RenderResult {
+  bitmap?: ImageBitmap;
+  pixels?: Uint8ClampedArray<ArrayBuffer>;
+  width: number;
+  height: number;
+  elapsedMs: number;
+}
+
+export interface TextChar {
+  c: string;
+  origin: Point<'shown'>;
+  quad: Quad<'shown'>;
+  font: string;
+  size: number;
+  bidi: number;
+}
+export interface TextLine {
+  text: string;
+  bbox: Rect<'shown'>;
+  direction: Point<'shown'>;
+  chars: TextChar[];
+}
+export interface PageText {
+  text: string;
+  lines: TextLine[];
+}
+
+export interface SearchArgs extends OnDocument {
+  query: string;
+  caseSensitive?: boolean;
+  wholeWord?: boolean;
+}
+/** One quad for each line that the match covers. */
+export interface SearchHit {
+  pageId: number;
+  pageIndex: number;
+  quads: Quad<'shown'>[];
+}
+export type SearchProgress =
+  | { type: 'searchHit'; hit: SearchHit }
+  | { type: 'searchSkipped'; pageId: number; pageIndex: number }
+  | { type: 'searchProgress'; page: number; pages: number };
+
+/** `page`: the 0-based index that a link inside the document leads to, named places included. */
+export interface LinkInfo {
+  bounds: Rect<'shown'>;
+  uri: string;
+  external: boolean;
+  page?: number;
+}
+
+export interface SaveArgs extends OnDocument {
+  encryption?: EncryptionDecision;
+  options?: string;
+}
+export interface SaveResult {
+  bytes: ArrayBuffer;
+  pageCount: number;
+  revision: number;
+  hasSignatures: boolean;
+}
+export interface SnapshotResult {
+  bytes: ArrayBuffer;
+  pageCount: number;
+  revision: number;
+  state: RecoveryState;
+}
+export interface MemoryReport {
+  engineHeapBytes?: number;
+  workerHeapBytes?: number;
+  journalSteps: number;
+}
+
+export interface CoreOperations {
+  'core.open'(args: OpenArgs): DocumentInfo;
+  'core.close'(args: OnDocument): void;
+  'core.render'(args: RenderArgs): RenderResult;
+  'core.text'(args: OnPage): PageText;
+  'core.search'(args: SearchArgs): SearchHit[];
+  'core.undo'(args: OnDocument): OpResult;
+  'core.redo'(args: OnDocument): OpResult;
+  'core.history'(args: OnDocument): OpResult;
+  'core.gotoHistory'(args: OnDocument & { position: number }): OpResult;
+  'core.save'(args: SaveArgs): SaveResult;
+  'core.snapshot'(args: SaveArgs): SnapshotResult;
+  'core.pageInfo'(args: OnDocument): PageInfo[];
+  'core.getOutline'(args: OnDocument): OutlineEntry[];
+  'core.getLinks'(args: OnPage): LinkInfo[];
+  'core.markSaved'(args: OnDocument & { revision?: number; encryption?: EncryptionDecision }): OpResult;
+  'core.memory'(args: OnDocument): MemoryReport;
+  'core.clearHistory'(args: OnDocument): OpResult;
+  'core.beginTransaction'(args: OnDocument & { label: string }): void;
+  'core.endTransaction'(args: OnDocument): OpResult;
+  'core.abortTransaction'(args: OnDocument): OpResult;
+  'core.setBlockedPages'(args: OnDocument & { pageIds: number[] }): void;
+  'core.blockedLike'(args: OnDocument): number[];
+}
