@@ -13,7 +13,7 @@ export interface PluginManifest {
   id: string;
   name: string;
   version: string;
-  /** Only registers. What is registered through the context is taken back by itself; listeners go in the answered cleanup. */
+  /** Only registers. What goes through the context is taken back by itself; the answered cleanup ends everything else. */
   activate(context: PluginContext): Dispose | void;
 }
 
@@ -108,6 +108,8 @@ export interface History {
   /**
    * Makes all that `fn` changes one undo step. Which `history` is called tells a new step from a part of one: a run of
    * `context.history` waits until the open run has ended, and a run of the `history` handed to `fn` joins the open one.
+   * So hand that `history` on to whatever `fn` calls. Before the first `await` of `fn`, `context.history` joins too; after
+   * it, it would wait for the very run that it is part of, and fails once that run has stood still for some seconds.
    */
   run<T>(label: string, fn: (history: History) => Later<T>, local?: LocalAction): Promise<T>;
 }
@@ -140,4 +142,19 @@ export interface PluginContext {
   settings: { get(): AppSettings; set(patch: Partial<AppSettings>): Promise<void> };
   ui: PluginUi;
   history: History;
+}
+
+/** What the host needs of the application. */
+export interface HostBridge {
+  engine: Engine;
+  active(): DocumentRef | null;
+  getSettings(): AppSettings;
+  setSettings(patch: Partial<AppSettings>): Promise<void>;
+  ui: PluginUi;
+  /** Makes all that `fn` changes in the document one undo step of the engine, or nothing when it fails. */
+  transaction<T>(docId: string | null, label: string, fn: () => Promise<T>): Promise<T>;
+  /** Whether an answer of the engine or of the user is still to come. */
+  awaitsAnswer(): boolean;
+  /** Tells of a failure that has no caller to go to. */
+  report(error: unknown): void;
 }

@@ -1,0 +1,38 @@
+// Keeps a failure inside a plugin's component from taking the window with it.
+import { Component, type ReactNode } from 'react';
+import { reportFailure } from '../state/ui';
+import { Button } from './Button';
+import { errorText } from './errorText';
+import { EmptyState } from './messages';
+
+interface PluginBoundaryProps {
+  /** What the user knows the component as, such as a panel's title. */
+  name: string;
+  /** For what lies over a page: nothing is drawn in its place, and a toast tells of the failure. */
+  overlay?: boolean;
+  children: ReactNode;
+}
+
+/** Give it a `key` that changes with what it holds, or the next component inherits the failure. */
+export class PluginBoundary extends Component<PluginBoundaryProps, { failed: boolean }> {
+  override state = { failed: false };
+
+  static getDerivedStateFromError() {
+    return { failed: true };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    if (this.props.overlay) reportFailure(`${this.props.name} could not be shown (${errorText(error)}).`);
+  }
+
+  override render(): ReactNode {
+    if (!this.state.failed) return this.props.children;
+    if (this.props.overlay) return null;
+    return (
+      <EmptyState>
+        <p role="alert">{this.props.name} could not be shown.</p>
+        <Button onClick={() => this.setState({ failed: false })}>Try again</Button>
+      </EmptyState>
+    );
+  }
+}

@@ -1,0 +1,32 @@
+// What the window tells the user in a sentence.
+import { CircleAlert } from 'lucide-react';
+import { Children, type ReactNode } from 'react';
+import { hintText } from './shortcutHints';
+
+/** Stands in for an empty list: an icon, and one sentence that names the next step. */
+export function EmptyState({ children }: { children: ReactNode }) {
+  return <div className="empty">{withHints(children)}</div>;
+}
+
+export function Toast({ children }: { children: ReactNode }) {
+  return (
+    <div role="status" className="toast">
+      {withHints(children)}
+    </div>
+  );
+}
+
+/** Stands at a field or in a dialog's footer. Draws nothing while there is no error. */
+export function ErrorText({ children }: { children?: ReactNode }) {
+  if (!children) return null;
+  return (
+    <p role="alert" className="error">
+      <CircleAlert />
+      {children}
+    </p>
+  );
+}
+
+function withHints(children: ReactNode): ReactNode {
+  return Children.map(children, child => (typeof child === 'string' ? hintText(child) : child));
+}

@@ -1,0 +1,9 @@
+// Counts with their noun: "1 page", "2 copies".
+
+export function plural(count: number, one: string, many = `${one}s`): string {
+  return `${count} ${count === 1 ? one : many}`;
+}
+
+export function pageCountText(count: number): string {
+  return plural(count, 'page');
+}

@@ -1,0 +1,10 @@
+// The built-in plugins: the one place outside their folders that names them.
+import type { PluginManifest } from '../host/types';
+import exampleHello from './example-hello';
+
+const BUILT_IN: PluginManifest[] = [exampleHello];
+
+/** In the order of activation, which is that of their folders' names. Toolbars and edit providers follow it. */
+export function discoverPlugins(): PluginManifest[] {
+  return BUILT_IN.toSorted((a, b) => a.id.localeCompare(b.id, 'en'));
+}

@@ -1,0 +1,50 @@
+// The window's toast line and its one pending question.
+import type { ReactNode } from 'react';
+import { create } from 'zustand';
+import { errorText } from '../kit/errorText';
+
+const TOAST_MILLISECONDS = 7000;
+
+export interface UiRequest {
+  kind: 'prompt' | 'confirm' | 'dialog' | 'close' | 'encryption' | 'print';
+  title: string;
+  initial?: string;
+  content?: ReactNode;
+  /** Takes the question off the screen and delivers the answer; null when it was dismissed. */
+  resolve(answer: string | null): void;
+}
+
+/** `toast` is empty while there is nothing to say. */
+export const useUI = create<{ toast: string; request: UiRequest | null }>(() => ({ toast: '', request: null }));
+
+let toastTimer: ReturnType<typeof setTimeout> | undefined;
+
+export function toast(message: string): void {
+  clearTimeout(toastTimer);
+  toastTimer = setTimeout(() => useUI.setState({ toast: '' }), TOAST_MILLISECONDS);
+  useUI.setState({ toast: message });
+}
+
+/** For a failure that has no caller to go to. */
+export function reportFailure(error: unknown): void {
+  console.error(error);
+  toast(errorText(error));
+}
+
+/** Asks the user. A question that is still pending is answered with null first. */
+export function request(kind: UiRequest['kind'], title: string, initial?: string, content?: ReactNode): Promise<string | null> {
+  useUI.getState().request?.resolve(null);
+  return new Promise(deliver => {
+    const question: UiRequest = {
+      kind,
+      title,
+      initial,
+      content,
+      resolve(answer) {
+        if (useUI.getState().request === question) useUI.setState({ request: null });
+        deliver(answer);
+      },
+    };
+    useUI.setState({ request: question });
+  });
+}

@@ -1,0 +1,21 @@
+// The settings' defaults and limits, which the main process and the window both apply.
+import type { AppSettings } from './requests';
+
+/** Seconds between recovery copies. */
+export const RECOVERY_INTERVAL_MIN = 15;
+export const RECOVERY_INTERVAL_MAX = 3600;
+export const RECOVERY_INTERVAL_DEFAULT = 60;
+
+export const DEFAULT_SETTINGS: AppSettings = {
+  theme: 'light',
+  defaultZoom: 'fit-width',
+  authorName: '',
+  enableJavaScript: false,
+  recoveryIntervalSeconds: RECOVERY_INTERVAL_DEFAULT,
+};
+
+/** Takes anything, since the settings file may have been edited by hand. */
+export function clampRecoveryInterval(seconds: unknown): number {
+  if (typeof seconds !== 'number' || !Number.isFinite(seconds)) return RECOVERY_INTERVAL_DEFAULT;
+  return Math.min(RECOVERY_INTERVAL_MAX, Math.max(RECOVERY_INTERVAL_MIN, Math.round(seconds)));
+}
