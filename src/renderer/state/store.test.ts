@@ -1,0 +1,36 @@
+import { beforeEach, expect, test } from 'vitest';
+import { fakeTab } from '../../../test/support/fakeEngineClient';
+import { activateTab, activeTab, addTab, removeTab, setView, showPage, useApp } from './store';
+
+beforeEach(() => {
+  useApp.setState(useApp.getInitialState());
+  for (const docId of ['a', 'b', 'c']) addTab(fakeTab(docId));
+});
+
+test.each([
+  { removed: ['a'], active: 'c' },
+  { removed: ['b'], active: 'a' },
+  { removed: ['a', 'b', 'c'], active: null },
+])('with a in front, removing $removed leaves $active in front', ({ removed, active }) => {
+  activateTab('a');
+  removed.forEach(removeTab);
+  expect(useApp.getState().activeId).toBe(active);
+});
+
+test.each([
+  { asked: 99, shown: 2 },
+  { asked: -1, shown: 0 },
+  { asked: NaN, shown: 1 },
+])('from page 1 of three, asking for $asked shows $shown', ({ asked, shown }) => {
+  showPage('c', 1);
+  showPage('c', asked);
+  expect(activeTab()!.page).toBe(shown);
+});
+
+test('a write that changes nothing redraws nothing', () => {
+  const before = useApp.getState();
+  setView('a', { zoom: 1, page: 0 });
+  showPage('closed', 1);
+  activateTab('closed');
+  expect(useApp.getState()).toBe(before);
+});

@@ -1,0 +1,23 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { request, toast, useUI } from './ui';
+
+test('a newer toast gets its own seven seconds', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  toast('First');
+  vi.advanceTimersByTime(5000);
+  toast('Second');
+  vi.advanceTimersByTime(6999);
+  expect(useUI.getState().toast).toBe('Second');
+  vi.advanceTimersByTime(1);
+  expect(useUI.getState().toast).toBe('');
+});
+
+test('a second question answers the first with nothing, and a late answer to that leaves it standing', async () => {
+  const first = request('prompt', 'First?');
+  const replaced = useUI.getState().request!;
+  const second = request('prompt', 'Second?');
+  replaced.resolve('late');
+  useUI.getState().request!.resolve('text');
+  expect([await first, await second, useUI.getState().request]).toEqual([null, 'text', null]);
+});
