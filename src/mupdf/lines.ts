@@ -15,7 +15,7 @@ export function lines(st: StructuredText) {
         text: '',
         bbox: at(lib._wasm_stext_line_get_bbox(l), 4),
         direction: at(lib._wasm_stext_line_get_dir(l), 2),
-        chars: [] as object[],
+        chars: [] as { c: string; origin: number[]; quad: number[]; font: string; size: number; bidi: number }[],
       };
       for (let c = lib._wasm_stext_line_get_first_char(l); c; c = lib._wasm_stext_char_get_next(c)) {
         const f = lib._wasm_stext_char_get_font(c),

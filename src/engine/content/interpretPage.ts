@@ -1,14 +1,92 @@
-// Turns a page's content into objects.
-import type { PDFDocument } from 'mupdf';
+// Turns a page's content into objects. It never changes the document, and refuses no content: doubts become warnings.
+import type { PDFDocument, PDFObject, PDFPage } from 'mupdf';
+import type { QuarterTurn } from '../../shared/pageSpaces';
+import { IDENTITY, type Rect } from '../geometry';
+import { n, objectId, rectOf } from '../pdfObjects';
+import { joinContent } from './contentStreams';
+import { fingerprint } from './fingerprint';
+import { initial } from './graphicsState';
+import { harden } from './harden';
 import type { PageModel } from './model';
+import { PageBudget } from './PageBudget';
+import { keepPageDetails, type ContentSource, type PageDetails } from './pageDetails';
 import { passPageGate } from './pageGate';
+import { PageReading } from './PageReading';
+import { parseContent } from './parseContent';
+import { applyTextFallback } from './textFallback';
+import { walk } from './walk';
+import { Walker } from './Walker';
 
 export interface InterpretOptions {
+  /** False leaves codes without text as they are, and saves the PDF library's reading of the page. */
   fallback?: boolean;
   maxFormDepth?: number;
 }
 
-export function interpretPage(doc: PDFDocument, pageIndex: number, _options: InterpretOptions = {}): PageModel {
-  passPageGate(doc, pageIndex);
-  return { pageIndex, objects: [] };
+const MAX_FORM_DEPTH = 12;
+const LETTER: Rect = [0, 0, 612, 792];
+const QUARTER_TURNS: QuarterTurn[] = [0, 90, 180, 270];
+
+/** Fails for a page that its gate refuses or that is too complex, and when one of the page's own streams can't be read. */
+export function interpretPage(doc: PDFDocument, pageIndex: number, options: InterpretOptions = {}): PageModel {
+  const { fallback = true, maxFormDepth = MAX_FORM_DEPTH } = options;
+  const budget = new PageBudget(passPageGate(doc, pageIndex));
+  const page = doc.loadPage(pageIndex);
+  try {
+    const pageObject = page.getObject();
+    const model = emptyModel(page, pageObject, pageIndex);
+    const pageKey = `page${objectId(pageObject) ?? `@${pageIndex}`}`;
+    const reading = new PageReading(doc, pageKey, model, budget, Math.min(maxFormDepth, MAX_FORM_DEPTH));
+    const end = walkContent(reading, pageObject);
+
+    model.revision = fingerprint(reading.sources.map(source => source.parsed.bytes));
+    for (const { object } of reading.details) object.id = `r${model.revision}/${object.id}`;
+    const objects = new Map(reading.details.map(detail => [detail.object.id, detail]));
+    harden(reading.details);
+    keepPageDetails(model, { sources: reading.sources, objects, ...end });
+
+    if (end.stackDepth > 0) reading.warn(`Page ends with ${end.stackDepth} unbalanced q operators`);
+    if (end.endState.inText) reading.warn('Page ends inside BT');
+    if (fallback) applyTextFallback(page, model);
+    return model;
+  } finally {
+    page.destroy();
+  }
+}
+
+function emptyModel(page: PDFPage, pageObject: PDFObject, pageIndex: number): PageModel {
+  const mediaBox = rectOf(pageObject.getInheritable('MediaBox')) ?? LETTER;
+  const degrees = ((n(pageObject.getInheritable('Rotate')) % 360) + 360) % 360;
+  return {
+    revision: '',
+    pageIndex,
+    userToPage: page.getTransform(),
+    mediaBox: [...mediaBox],
+    cropBox: rectOf(pageObject.getInheritable('CropBox')) ?? [...mediaBox],
+    rotate: QUARTER_TURNS.find(turn => turn === degrees) ?? 0,
+    streams: [],
+    objects: [],
+    fonts: new Map(),
+    warnings: [],
+  };
+}
+
+function walkContent(reading: PageReading, pageObject: PDFObject): Pick<PageDetails, 'endState' | 'stackDepth'> {
+  const { model, budget } = reading;
+  const { bytes, parts } = joinContent(pageObject, budget);
+  model.streams = parts.map(({ ref, start, end }) => ({ objNum: objectId(ref), length: end - start }));
+  if (!parts[0]) return { endState: initial(), stackDepth: 0 };
+  const source: ContentSource = {
+    ref: parts[0].ref,
+    parsed: parseContent(bytes, budget),
+    resources: pageObject.getInheritable('Resources'),
+    index: 0,
+    tag: 's0',
+    formPath: [],
+    initialCTM: [...IDENTITY],
+    parts,
+  };
+  const walker = new Walker(reading, source, model.objects, initial());
+  walk(walker);
+  return { endState: walker.state, stackDepth: walker.stack.length };
 }

@@ -1,0 +1,56 @@
+// One reading of one page: what the walks through its content and through its forms gather together.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { resolveFont } from '../fonts/resolveFont';
+import type { ResolvedFont } from '../fonts/types';
+import { IDENTITY, transformRect, type Rect } from '../geometry';
+import type { PageModel } from './model';
+import type { PageBudget } from './PageBudget';
+import type { ContentSource, ObjectDetail } from './pageDetails';
+
+export class PageReading {
+  readonly sources: ContentSource[] = [];
+  /** In paint order. */
+  readonly details: ObjectDetail[] = [];
+  private readonly warned = new Set<string>();
+  private lastScope = 0;
+
+  /** `pageKey` tells the page from the document's others, wherever it is moved. */
+  constructor(
+    private readonly doc: PDFDocument,
+    private readonly pageKey: string,
+    readonly model: PageModel,
+    readonly budget: PageBudget,
+    readonly maxFormDepth: number,
+  ) {}
+
+  /** The crop box, which a file may state by any two opposite corners. */
+  get wholePage(): Rect {
+    return transformRect(this.model.cropBox, IDENTITY);
+  }
+
+  nextScope(): number {
+    return ++this.lastScope;
+  }
+
+  /** Once for each text. */
+  warn(text: string): void {
+    if (this.warned.has(text)) return;
+    this.warned.add(text);
+    this.model.warnings.push(text);
+  }
+
+  enter(source: ContentSource): void {
+    this.sources.push(source);
+    for (const warning of source.parsed.warnings) this.model.warnings.push(`${source.tag}: ${warning}`);
+  }
+
+  /** Resolves a font of a source's resources, and lists it in the model. */
+  useFont(ref: PDFObject, resName: string, source: ContentSource): ResolvedFont {
+    const font = resolveFont(this.doc, ref, resName, `${this.pageKey}/${source.tag}/${resName}`);
+    if (!this.model.fonts.has(font.info.key)) {
+      this.budget.spend('fontEntries', font.entryCount);
+      this.model.fonts.set(font.info.key, font.info);
+    }
+    return font;
+  }
+}

@@ -1,0 +1,71 @@
+// Finds the character nearest to a point without measuring the distance to every character of the page.
+import type { Point } from '../geometry';
+
+export interface PlacedCharacter {
+  origin: Point;
+  unicode: string;
+  /** The caller sets it; such a character is not found again. */
+  used: boolean;
+}
+
+/** An empty `text` matches any character. Of two that are equally near, the earlier is found. */
+export type CharacterFinder<Character> = (at: Point, text?: string, within?: number) => Character | undefined;
+
+const CELL = 24;
+const cellOf = (coordinate: number) => Math.floor(coordinate / CELL);
+const cellKey = (column: number, row: number) => `${column} ${row}`;
+
+/** The indexes of the characters in each occupied cell. */
+type Grid = Map<string, number[]>;
+
+export function nearestUnused<Character extends PlacedCharacter>(characters: Character[]): CharacterFinder<Character> {
+  const grids = gridsByText(characters);
+  return ([x, y], text = '', within = Infinity) => {
+    const grid = grids.get(text);
+    if (!grid || !Number.isFinite(x) || !Number.isFinite(y)) return undefined;
+    let nearest = Infinity;
+    let nearestDistance = within;
+    const visit = (cell: number[] = []) => {
+      for (const index of cell) {
+        const { origin, used } = characters[index]!;
+        if (used) continue;
+        const distance = Math.hypot(origin[0] - x, origin[1] - y);
+        if (distance < nearestDistance || (distance === nearestDistance && index < nearest))
+          [nearest, nearestDistance] = [index, distance];
+      }
+    };
+    // After a ring, all that is left lies farther away than that many cells.
+    for (let ring = 0; nearestDistance > (ring - 1) * CELL; ring++) {
+      // A character may lie millions of cells away. Once the rings hold more cells than are occupied, those are the shorter way.
+      if ((2 * ring + 1) ** 2 > grid.size) {
+        for (const cell of grid.values()) visit(cell);
+        break;
+      }
+      for (const key of ringKeys(cellOf(x), cellOf(y), ring)) visit(grid.get(key));
+    }
+    return characters[nearest];
+  };
+}
+
+/** A grid for each text, and one of all characters under "". */
+function gridsByText(characters: PlacedCharacter[]): Map<string, Grid> {
+  const grids = new Map<string, Grid>();
+  characters.forEach(({ origin, unicode }, index) => {
+    if (!origin.every(Number.isFinite)) return;
+    const key = cellKey(cellOf(origin[0]), cellOf(origin[1]));
+    for (const text of new Set(['', unicode])) {
+      const grid: Grid = grids.get(text) ?? new Map();
+      const cell = grid.get(key) ?? [];
+      cell.push(index);
+      grids.set(text, grid.set(key, cell));
+    }
+  });
+  return grids;
+}
+
+function* ringKeys(column: number, row: number, ring: number): Generator<string> {
+  for (let down = -ring; down <= ring; down++) {
+    const stride = Math.abs(down) === ring ? 1 : 2 * ring;
+    for (let across = -ring; across <= ring; across += stride) yield cellKey(column + across, row + down);
+  }
+}

@@ -1,0 +1,83 @@
+// Operators that save, restore and change the graphics state.
+import type { PDFObject } from 'mupdf';
+import { concat, type Matrix } from '../../geometry';
+import { get, isPresent, n, numbers, s } from '../../pdfObjects';
+import type { OperatorHandlers, Step, Walker } from '../Walker';
+
+const NUMBER_ENTRIES = {
+  ca: 'fillAlpha',
+  CA: 'strokeAlpha',
+  LW: 'lineWidth',
+  LC: 'lineCap',
+  LJ: 'lineJoin',
+  ML: 'miter',
+} as const;
+/** Beyond so many, a name that is applied again leaves its earlier place: the later one overrides all that it set. */
+const EXT_STATES_KEPT_WHOLE = 64;
+
+export const stateOperators: OperatorHandlers = {
+  q(walker) {
+    walker.stack.push(walker.copyState());
+    walker.newScope();
+  },
+  Q(walker) {
+    const saved = walker.stack.pop();
+    if (!saved) return walker.page.warn(`${walker.source.tag}: unmatched Q`);
+    const { tm, lm, inText } = walker.state;
+    walker.state = Object.assign(saved, { tm, lm, inText });
+    walker.newScope();
+  },
+  cm({ state }, step) {
+    const matrix = matrixOperands(step);
+    if (matrix) state.ctm = concat(matrix, state.ctm);
+  },
+  w: ({ state }, step) => (state.lineWidth = step.number(0)),
+  J: ({ state }, step) => (state.lineCap = step.number(0)),
+  j: ({ state }, step) => (state.lineJoin = step.number(0)),
+  M: ({ state }, step) => (state.miter = step.number(0)),
+  d({ state }, step) {
+    const [pattern] = step.operation.operands;
+    state.dash = Array.isArray(pattern) ? pattern.filter(length => typeof length === 'number') : [];
+    state.dashPhase = step.number(1);
+  },
+  gs(walker, { name }) {
+    walker.newScope();
+    noteExtState(walker, name);
+    applyExtState(walker, walker.resource('ExtGState', name), name);
+  },
+};
+
+/** The last six operands; nothing when there are fewer. */
+export function matrixOperands(step: Step): Matrix | undefined {
+  const first = step.operation.operands.length - 6;
+  return first < 0 ? undefined : ([0, 1, 2, 3, 4, 5].map(place => step.number(first + place)) as Matrix);
+}
+
+function noteExtState(walker: Walker, name: string): void {
+  const names = walker.state.extStates;
+  if (names.at(-1) === name) return;
+  const earlier = names.length < EXT_STATES_KEPT_WHOLE ? names : names.filter(other => other !== name);
+  walker.state.extStates = walker.appended(earlier, name);
+}
+
+function applyExtState({ state, page, source }: Walker, entries: PDFObject, name: string): void {
+  for (const [key, field] of Object.entries(NUMBER_ENTRIES)) state[field] = n(get(entries, key), state[field]);
+
+  const font = get(entries, 'Font');
+  if (font.isArray()) {
+    state.fontResName = `@${name}`;
+    state.font = page.useFont(font.get(0), state.fontResName, source);
+    state.size = n(font.get(1));
+  }
+  const dash = get(entries, 'D');
+  if (dash.isArray()) {
+    state.dash = numbers(dash.get(0));
+    state.dashPhase = n(dash.get(1));
+  }
+  const mask = get(entries, 'SMask');
+  if (s(mask) === 'None') state.maskBBox = undefined;
+  else if (isPresent(mask)) {
+    state.maskBBox = [...page.wholePage];
+    page.warn('Soft mask geometry is conservative');
+  }
+}

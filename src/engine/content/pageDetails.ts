@@ -1,0 +1,70 @@
+// What is kept beside a page model for those who rewrite the page: where each object stands in the content, and in which state.
+import type { PDFObject } from 'mupdf';
+import type { Matrix } from '../geometry';
+import type { ContentPart } from './contentStreams';
+import type { GraphicsState } from './graphicsState';
+import type { ContentObject, PageModel } from './model';
+import type { ParsedContent } from './parseContent';
+
+/** The page's content, or one drawing of a form. */
+export interface ContentSource {
+  /** For the page, its first content stream. */
+  ref: PDFObject;
+  parsed: ParsedContent;
+  resources: PDFObject;
+  index: 0;
+  /** "s0" for the page; "<parent's tag>/<resource name>@<index of the Do>" for a form. */
+  tag: string;
+  formPath: readonly string[];
+  initialCTM: Matrix;
+  /** Of the page: where each of its streams lies in the parsed bytes. */
+  parts?: ContentPart[];
+  /** Of a form: the operation that draws it. */
+  parent?: { source: ContentSource; op: number; name: string; ref: PDFObject };
+}
+
+export interface PathDetail {
+  /** The indexes of the operations that build it. */
+  pathOps: number[];
+  /** Its painting operator also sets a clip. */
+  hasClip: boolean;
+  /** Content that builds it again in user space, one segment a line. */
+  pathCommands: string;
+  /** Where in `pathCommands` each rectangle begins. */
+  pathRects: number[];
+}
+
+export interface ObjectDetail extends Partial<PathDetail> {
+  source: ContentSource;
+  object: ContentObject;
+  /** Just before the operation that paints it; for ' and ", before their own line move. */
+  before: GraphicsState;
+  /** After the text position has advanced, and before a clip that the same operation sets. */
+  after: GraphicsState;
+  /** Objects that share it may change places. */
+  scope: string;
+  /** The indexes of the BT and the ET around it. */
+  textBlock?: [begin: number, end: number];
+}
+
+export interface PageDetails {
+  /** The page, then the forms as they are entered. */
+  sources: ContentSource[];
+  /** By id, in paint order. */
+  objects: Map<string, ObjectDetail>;
+  endState: GraphicsState;
+  /** How many q are left open at the end of the page. */
+  stackDepth: number;
+}
+
+const detailsOfModel = new WeakMap<PageModel, PageDetails>();
+
+export function keepPageDetails(model: PageModel, details: PageDetails): void {
+  detailsOfModel.set(model, details);
+}
+
+export function getPageDetails(model: PageModel): PageDetails {
+  const details = detailsOfModel.get(model);
+  if (!details) throw new Error('Model was not created by interpretPage');
+  return details;
+}

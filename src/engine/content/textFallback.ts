@@ -1,0 +1,68 @@
+// Runs whose font gives codes without text take their characters from the PDF library's own text extraction.
+import type { PDFPage } from 'mupdf';
+import { lines } from '../../mupdf/lines';
+import { bounds, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../geometry';
+import { flattenObjects, type PageModel, type TextRun } from './model';
+import { nearestUnused, type CharacterFinder, type PlacedCharacter } from './nearestUnused';
+import { glyphBounds, glyphText } from './operators/text';
+
+interface ExtractedCharacter extends PlacedCharacter {
+  bbox: Rect;
+}
+
+const lacksText = (run: TextRun) => run.glyphs.some(glyph => glyph.unicode === '');
+const sizeOf = (run: TextRun) => Math.max(run.userSize, 1);
+
+/** Such runs become readable, and stay refused for editing. */
+export function applyTextFallback(page: PDFPage, model: PageModel): void {
+  const allRuns = flattenObjects(model.objects).filter(object => object.kind === 'text');
+  const unreadRuns = allRuns.filter(lacksText);
+  if (unreadRuns.length === 0) return;
+  const find = nearestUnused(extractCharacters(page, invert(model.userToPage)));
+  const keepOut = unreadRuns.map(run => expand(run.bbox, sizeOf(run) * 0.5));
+  for (const run of allRuns) if (!lacksText(run)) reserveCharacters(run, keepOut, find);
+  for (const run of unreadRuns) {
+    takeCharacters(run, find);
+    run.pageBBox = transformRect(run.bbox, model.userToPage);
+  }
+  model.warnings.push('Unsupported font codes use MuPDF structured-text fallback; these runs are not editable');
+}
+
+function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacter[] {
+  const text = page.toStructuredText('preserve-whitespace,preserve-ligatures,inhibit-spaces');
+  try {
+    return lines(text)
+      .flatMap(line => line.chars)
+      .map(({ c, origin, quad }) => {
+        const corners = [0, 2, 4, 6].map(at => point([quad[at]!, quad[at + 1]!], pageToUser));
+        return { unicode: c, origin: point([origin[0]!, origin[1]!], pageToUser), bbox: bounds(corners), used: false };
+      });
+  } finally {
+    text.destroy();
+  }
+}
+
+/** Marks the characters that a readable run explains, so that no unread glyph takes them. */
+function reserveCharacters(run: TextRun, keepOut: Rect[], find: CharacterFinder<ExtractedCharacter>): void {
+  const origins = bounds(run.glyphs.map(glyph => glyph.origin));
+  const nearby = keepOut.filter(area => touches(area, origins));
+  for (const { origin, unicode } of run.glyphs) {
+    if (nearby.some(area => holds(area, origin))) continue;
+    const character = find(origin, unicode, sizeOf(run) * 0.3);
+    if (character) character.used = true;
+  }
+}
+
+function takeCharacters(run: TextRun, find: CharacterFinder<ExtractedCharacter>): void {
+  for (const glyph of run.glyphs) {
+    const character = find(glyph.origin, glyph.unicode);
+    if (!character) continue;
+    character.used = true;
+    Object.assign(glyph, { origin: character.origin, bbox: character.bbox, unicode: character.unicode });
+  }
+  run.text = glyphText(run.glyphs);
+  run.bbox = glyphBounds(run.glyphs);
+}
+
+const touches = (a: Rect, b: Rect) => a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
+const holds = (area: Rect, [x, y]: Point) => touches(area, [x, y, x, y]);

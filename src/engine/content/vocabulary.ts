@@ -1,0 +1,60 @@
+// The operators of content streams, and the abbreviations of inline images.
+
+const words = (text: string) => text.split(' ');
+
+const GRAPHICS_STATE = words('q Q cm w J j M d ri i gs');
+const COLOUR = words('g G rg RG k K cs CS sc SC scn SCN');
+const PATH_CONSTRUCTION = words('m l c v y h re W W*');
+const PATH_PAINTING = words('S s f F f* B B* b b* n');
+const TEXT_STATE = words('BT ET Tf Tm Td TD T* Tc Tw Tz TL Ts Tr');
+const TEXT_SHOWING = words(`Tj TJ ' "`);
+const PLACING = words('Do BI sh');
+const MARKING = words('BMC BDC EMC MP DP BX EX d0 d1');
+
+/** What may stand between a path's first operator and its painting without the path being refused for editing. */
+export const PATH_OPERATORS: ReadonlySet<string> = new Set([
+  ...PATH_CONSTRUCTION,
+  ...PATH_PAINTING,
+  ...GRAPHICS_STATE,
+  ...COLOUR,
+]);
+
+/** Where an object may be recorded. */
+export const OBJECT_OPERATORS: ReadonlySet<string> = new Set([...TEXT_SHOWING, ...PATH_PAINTING, ...PLACING]);
+
+/** What the interpreter handles. Content with any other operator is not edited. */
+export const understood: ReadonlySet<string> = new Set([...PATH_OPERATORS, ...OBJECT_OPERATORS, ...TEXT_STATE, ...MARKING]);
+
+/** The parser consumes ID and EI as parts of an inline image. */
+export const knownOps: ReadonlySet<string> = new Set([...understood, 'ID', 'EI']);
+
+/** For the keys, colour spaces and filters of inline images alike. */
+export const inlineNames: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    BPC: 'BitsPerComponent',
+    CS: 'ColorSpace',
+    D: 'Decode',
+    DP: 'DecodeParms',
+    F: 'Filter',
+    H: 'Height',
+    IM: 'ImageMask',
+    I: 'Interpolate',
+    W: 'Width',
+    L: 'Length',
+    G: 'DeviceGray',
+    RGB: 'DeviceRGB',
+    CMYK: 'DeviceCMYK',
+    AHx: 'ASCIIHexDecode',
+    A85: 'ASCII85Decode',
+    LZW: 'LZWDecode',
+    Fl: 'FlateDecode',
+    RL: 'RunLengthDecode',
+    CCF: 'CCITTFaxDecode',
+    DCT: 'DCTDecode',
+    JPX: 'JPXDecode',
+  }),
+);
+
+export function fullInlineName(name: string): string {
+  return inlineNames.get(name) ?? name;
+}

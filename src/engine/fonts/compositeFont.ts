@@ -1,0 +1,72 @@
+// Type0 fonts: codes of one to four bytes, which a CMap turns into the CIDs of a descendant font.
+import { get, n } from '../pdfObjects';
+import { cidVertical, cidWidths } from './cidMetrics';
+import { cidMap, codeSpaces, type CodeSpace } from './cmaps';
+import type { FontDictionaries } from './describeFont';
+import { logicalUnicode } from './pdfText';
+import { firstCodes, ToUnicode } from './ToUnicode';
+import { DEFAULT_VERTICAL, type DecodedCode, type FontInfo, type ResolvedFont } from './types';
+
+const DEFAULT_WIDTH = 1000;
+
+export function compositeFont({ font, descendant, encoding, cmapText }: FontDictionaries, info: FontInfo): ResolvedFont {
+  const toUnicode = new ToUnicode(get(font, 'ToUnicode'));
+  const spaces = codeSpaces(encoding);
+  const longestFirst = spaces.toSorted((a, b) => b.length - a.length);
+  const shortestFirst = spaces.toSorted((a, b) => a.length - b.length);
+  const cids = cidMap(encoding);
+  const cidOf = (code: number) => cids.get(code) ?? code;
+  const isIdentity = /^Identity-[HV]$/.test(info.encoding) || /\/Identity-[HV]\s+usecmap/.test(cmapText);
+
+  const widths = cidWidths(descendant);
+  const defaultWidth = n(get(descendant, 'DW'), DEFAULT_WIDTH);
+  const width = (code: number) => widths.get(cidOf(code)) ?? defaultWidth;
+  const verticals = cidVertical(descendant);
+  const dw2 = get(descendant, 'DW2');
+  const defaultVertical = dw2.isArray()
+    ? { advance: n(dw2.get(1), DEFAULT_VERTICAL.advance), y: n(dw2.get(0), DEFAULT_VERTICAL.y) }
+    : DEFAULT_VERTICAL;
+
+  function decode(bytes: Uint8Array): DecodedCode[] {
+    const decoded: DecodedCode[] = [];
+    for (let at = 0; at < bytes.length;) {
+      const { code, byteLength } = matchedCode(bytes, at, longestFirst);
+      decoded.push({ code, cid: cidOf(code), unicode: logicalUnicode(toUnicode.texts.get(code) ?? ''), byteLength });
+      at += byteLength;
+    }
+    return decoded;
+  }
+
+  function codeBytes(code: number): Uint8Array {
+    const length = shortestFirst.find(space => holds(space, code))?.length ?? 2;
+    return Uint8Array.from({ length }, (_, index) => code >>> (8 * (length - 1 - index)));
+  }
+  let reverse: Map<string, number> | undefined;
+
+  return {
+    info,
+    editable: isIdentity || cids.size > 0,
+    entryCount: toUnicode.texts.size + cids.size + widths.size + verticals.size,
+    decode,
+    width,
+    vertical: code => verticals.get(cidOf(code)) ?? { ...defaultVertical, x: width(code) / 2 },
+    codeBytes,
+    oneToOne: code => toUnicode.oneToOne(code),
+    reverse: () => (reverse ??= firstCodes(toUnicode.spellings())),
+  };
+}
+
+function holds({ first, last }: CodeSpace, code: number): boolean {
+  return code >= first && code <= last;
+}
+
+/** The code that begins at `start`. A byte that begins none is a code by itself. */
+function matchedCode(bytes: Uint8Array, start: number, spaces: CodeSpace[]): { code: number; byteLength: number } {
+  for (const space of spaces) {
+    if (start + space.length > bytes.length) continue;
+    let code = 0;
+    for (let at = start; at < start + space.length; at++) code = code * 256 + bytes[at]!;
+    if (holds(space, code)) return { code, byteLength: space.length };
+  }
+  return { code: bytes[start]!, byteLength: 1 };
+}

@@ -1,0 +1,116 @@
+// What a font's dictionaries say about it: names, style, heights, encoding and font program.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { get, isPresent, latin, n, numbers, objectId, s, streamBytes } from '../pdfObjects';
+import { standardMetrics } from './standardFonts';
+import type { FontFile, FontInfo } from './types';
+
+export const FLAGS = { fixedPitch: 1, serif: 2, symbolic: 4, italic: 64, forceBold: 262144 };
+const SUBSET_PREFIX = /^[A-Z]{6}\+/;
+const DEFAULT_BOX = [0, -200, 1000, 800];
+
+export interface FontDictionaries {
+  font: PDFObject;
+  subtype: string;
+  /** Of a Type0 font; any other is its own. */
+  descendant: PDFObject;
+  descriptor: PDFObject;
+  flags: number;
+  /** A name, a dictionary or a CMap stream; and the text of the last. */
+  encoding: PDFObject;
+  cmapText: string;
+  /** From the font's glyph space to thousandths of its size. Only a Type3 font has a glyph space of its own. */
+  scale: { x: number; y: number };
+}
+
+export function fontDictionaries(font: PDFObject): FontDictionaries {
+  const subtype = s(get(font, 'Subtype')) || 'Type1';
+  const descendants = get(font, 'DescendantFonts');
+  const descendant = subtype === 'Type0' && descendants.isArray() ? descendants.get(0) : font;
+  const descriptor = [font, descendant]
+    .map(owner => get(owner, 'FontDescriptor'))
+    .reduce((own, other) => (isPresent(own) ? own : other));
+  const encoding = get(font, 'Encoding');
+  const matrix = get(font, 'FontMatrix');
+  const scaleAt = (index: number) => (subtype === 'Type3' && matrix.isArray() ? n(matrix.get(index), 0.001) * 1000 : 1);
+  return {
+    font,
+    subtype,
+    descendant,
+    descriptor,
+    flags: n(get(descriptor, 'Flags')),
+    encoding,
+    cmapText: latin(encoding),
+    scale: { x: scaleAt(0), y: scaleAt(3) },
+  };
+}
+
+export function describeFont(dictionaries: FontDictionaries, key: string, resName: string): FontInfo {
+  const { font, subtype, descendant, descriptor, flags, cmapText } = dictionaries;
+  const fullName = s(get(font, 'BaseFont')) || s(get(descendant, 'BaseFont'));
+  const baseName = fullName.replace(SUBSET_PREFIX, '') || 'Unknown';
+  const program = fontFile(descriptor);
+  const encoding = encodingName(dictionaries);
+  return {
+    key,
+    objNum: objectId(font),
+    resNames: [resName],
+    baseName,
+    subset: SUBSET_PREFIX.test(fullName),
+    subtype,
+    ...(subtype === 'Type0' && { cidSubtype: s(get(descendant, 'Subtype')) }),
+    embedded: program !== undefined,
+    ...(program && { fontFile: program }),
+    bold: Boolean(flags & FLAGS.forceBold) || /bold/i.test(baseName),
+    italic: Boolean(flags & FLAGS.italic) || /italic|oblique/i.test(baseName),
+    serif: Boolean(flags & FLAGS.serif) || baseName.startsWith('Times'),
+    fixedPitch: Boolean(flags & FLAGS.fixedPitch) || baseName.startsWith('Courier'),
+    ...heights(dictionaries, baseName),
+    ...(standardMetrics(baseName) && { standard14: baseName }),
+    wmode: encoding.endsWith('-V') || /\/WMode\s+1(?!\d)/.test(cmapText) ? 1 : 0,
+    encoding,
+    hasToUnicode: get(font, 'ToUnicode').isStream(),
+  };
+}
+
+function encodingName({ encoding, cmapText }: FontDictionaries): string {
+  return (
+    s(encoding) ||
+    s(get(encoding, 'BaseEncoding')) ||
+    /\/CMapName\s*\/([^\s()<>[\]{}/%]+)/.exec(cmapText)?.[1] ||
+    'StandardEncoding'
+  );
+}
+
+function heights({ font, descriptor, scale }: FontDictionaries, baseName: string): { ascent: number; descent: number } {
+  const metrics = standardMetrics(baseName);
+  const statedBox = [descriptor, font].map(owner => get(owner, 'FontBBox')).find(box => box.isArray());
+  const [, bottom = DEFAULT_BOX[1]!, , top = DEFAULT_BOX[3]!] = statedBox ? numbers(statedBox) : DEFAULT_BOX;
+  const stated = (key: string) => n(get(descriptor, key)) * scale.y;
+  // Many producers write zeros for heights that they don't know. A descent of 0 is believed only beside a real ascent.
+  const believesDescent = get(descriptor, 'Descent').isNumber() && (stated('Descent') !== 0 || stated('Ascent') !== 0);
+  return {
+    ascent: stated('Ascent') || stated('CapHeight') || (metrics?.ascender ?? top * scale.y),
+    descent: believesDescent ? stated('Descent') : (metrics?.descender ?? bottom * scale.y),
+  };
+}
+
+export function fontFile(descriptor: PDFObject): FontFile | undefined {
+  for (const kind of ['FontFile', 'FontFile2', 'FontFile3'] as const) {
+    const program = get(descriptor, kind);
+    if (!isPresent(program)) continue;
+    const subtype = s(get(program, 'Subtype'));
+    return { kind, ...(subtype && { subtype }), objNum: objectId(program) ?? 0 };
+  }
+  return undefined;
+}
+
+/** The bytes of the embedded font program, or null. */
+export function getFontProgram(doc: PDFDocument, font: FontInfo): Uint8Array<ArrayBuffer> | null {
+  if (!font.fontFile?.objNum) return null;
+  const program = doc.newIndirect(font.fontFile.objNum);
+  try {
+    return program.isStream() ? streamBytes(program) : null;
+  } finally {
+    program.destroy();
+  }
+}

@@ -1,0 +1,51 @@
+// Text as PDF files hold it: text strings, the hex digits of character maps, Arabic presentation forms.
+
+/** Where PDFDocEncoding differs from Latin-1. */
+export const PDF_DOC_CHARACTERS: ReadonlyMap<number, string> = new Map([
+  ...numbered(24, '˘ˇˆ˙˝˛˚˜'),
+  ...numbered(128, '•†‡…—–ƒ⁄‹›−‰„“”‘’‚™ﬁﬂŁŒŠŸŽıłœšž'),
+  ...numbered(160, '€'),
+]);
+const PDF_DOC_UNDEFINED = [127, 159, 173];
+
+function numbered(first: number, characters: string): [number, string][] {
+  return Array.from(characters, (character, index) => [first + index, character]);
+}
+
+export function decodePDFText(bytes: Uint8Array): string {
+  const beginsWith = (...mark: number[]) => mark.every((byte, index) => bytes[index] === byte);
+  if (beginsWith(0xfe, 0xff)) return bigEndianUnits(bytes.subarray(2));
+  // The decoders drop the mark themselves.
+  if (beginsWith(0xff, 0xfe)) return new TextDecoder('utf-16le').decode(bytes);
+  if (beginsWith(0xef, 0xbb, 0xbf)) return new TextDecoder().decode(bytes);
+  return Array.from(bytes, pdfDocCharacter).join('');
+}
+
+function pdfDocCharacter(byte: number): string {
+  return PDF_DOC_UNDEFINED.includes(byte) ? '\ufffd' : (PDF_DOC_CHARACTERS.get(byte) ?? String.fromCharCode(byte));
+}
+
+/** Takes each unit as it is, an unpaired surrogate too. */
+function bigEndianUnits(bytes: ArrayLike<number>): string {
+  let text = '';
+  for (let at = 0; at + 1 < bytes.length; at += 2) text += String.fromCharCode(bytes[at]! * 256 + bytes[at + 1]!);
+  return text;
+}
+
+/** An odd last digit is completed with 0, as in every hex string of a PDF. */
+export function hexBytes(hex: string): number[] {
+  const bytes = [];
+  for (let at = 0; at < hex.length; at += 2) bytes.push(parseInt(hex.slice(at, at + 2).padEnd(2, '0'), 16));
+  return bytes;
+}
+
+/** The text of a character map's hex string: UTF-16, or one character per byte when the bytes don't pair up. */
+export function utf16(hex: string): string {
+  const bytes = hexBytes(hex.replace(/^(?:feff)+/i, ''));
+  return bytes.length % 2 ? bytes.map(byte => String.fromCharCode(byte)).join('') : bigEndianUnits(bytes);
+}
+
+/** Arabic presentation forms become the letters that a person types. */
+export function logicalUnicode(text: string): string {
+  return /[\ufb50-\ufdff\ufe70-\ufeff]/.test(text) ? text.normalize('NFKC') : text;
+}

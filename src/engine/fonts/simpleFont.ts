@@ -1,0 +1,48 @@
+// Fonts whose codes are one byte: Type1, TrueType and Type3.
+import { get, isPresent, n, numbers } from '../pdfObjects';
+import { FLAGS, type FontDictionaries } from './describeFont';
+import { logicalUnicode } from './pdfText';
+import { isKnownEncoding, simpleEncoding, standardWidths } from './simpleEncodings';
+import { standardMetrics } from './standardFonts';
+import { firstCodes, ToUnicode } from './ToUnicode';
+import { DEFAULT_VERTICAL, type FontInfo, type ResolvedFont } from './types';
+
+const DEFAULT_WIDTH = 500;
+
+export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: FontDictionaries, info: FontInfo): ResolvedFont {
+  const metrics = standardMetrics(info.baseName);
+  const base = info.standard14 === 'Symbol' || info.standard14 === 'ZapfDingbats' ? info.standard14 : info.encoding;
+  const encoding = simpleEncoding(base, entry, metrics);
+  const toUnicode = new ToUnicode(get(font, 'ToUnicode'));
+  const hasTexts = toUnicode.texts.size > 0;
+  const isKnown = isKnownEncoding(info.encoding);
+  // What the codes of such a font mean is written only inside its font program.
+  const symbolicWithoutMap = Boolean(flags & FLAGS.symbolic) && !hasTexts && (!isKnown || (!isPresent(entry) && !metrics));
+  const textOf = (code: number) => toUnicode.texts.get(code) ?? (symbolicWithoutMap ? '' : (encoding.unicode.get(code) ?? ''));
+
+  const firstChar = n(get(font, 'FirstChar'));
+  const statedWidths = new Map(numbers(get(font, 'Widths')).map((width, index) => [firstChar + index, width * scale.x]));
+  const builtInWidths = metrics && standardWidths(base, encoding, metrics);
+  const missingWidth = n(get(descriptor, 'MissingWidth'), DEFAULT_WIDTH);
+  const width = (code: number) => statedWidths.get(code) ?? builtInWidths?.get(code) ?? missingWidth;
+
+  function writableCodes(): Map<string, number> {
+    const mayHaveGlyph = (code: number) => !info.subset || (statedWidths.has(code) && encoding.names.has(code));
+    const entries = hasTexts ? [...toUnicode.spellings()] : [...encoding.unicode].filter(([code]) => mayHaveGlyph(code));
+    // A map may name codes that no byte holds. Their low byte would draw another glyph.
+    return firstCodes(entries.filter(([code]) => code === (code & 0xff)));
+  }
+  let reverse: Map<string, number> | undefined;
+
+  return {
+    info,
+    editable: info.subtype !== 'Type3' && (hasTexts || (isKnown && !symbolicWithoutMap)),
+    entryCount: toUnicode.texts.size + encoding.unicode.size + statedWidths.size,
+    decode: bytes => Array.from(bytes, code => ({ code, cid: code, unicode: logicalUnicode(textOf(code)), byteLength: 1 })),
+    width,
+    vertical: code => ({ ...DEFAULT_VERTICAL, x: width(code) / 2 }),
+    codeBytes: code => Uint8Array.of(code),
+    oneToOne: code => toUnicode.oneToOne(code),
+    reverse: () => (reverse ??= writableCodes()),
+  };
+}
