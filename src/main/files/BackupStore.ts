@@ -1,0 +1,78 @@
+// The last versions of files that saves have replaced.
+import { createHash, randomUUID } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { deleteFiles, makePrivateFolder, namesIn, unlessMissing } from './disk';
+import { Queue } from './Queues';
+import { isTemporaryName, sameBytesAs, saveAtomically } from './saveAtomically';
+
+/** Bytes of all backups together. */
+const CAP = 500 * 2 ** 20;
+const VERSIONS_PER_FILE = 3;
+
+interface Backup {
+  name: string;
+  size: number;
+  mtimeMs: number;
+}
+
+/** What the names of a file's backups begin with. */
+const prefixOf = (path: string) => `${createHash('sha256').update(path).digest('hex').slice(0, 32)}-`;
+
+export class BackupStore {
+  /** The cap counts the backups of all files, so all changes of the folder share one queue. */
+  private readonly queue = new Queue();
+
+  constructor(private readonly folder: string) {}
+
+  /** Keeps what the file holds now, if it exists. */
+  retainPrevious(path: string): Promise<void> {
+    return this.queue.run(async () => {
+      const status = await unlessMissing(stat(path));
+      // A backup above the cap would push out all others and then go itself.
+      if (!status || status.size > CAP) return;
+      const bytes = await unlessMissing(readFile(path));
+      if (!bytes) return;
+      await makePrivateFolder(this.folder);
+      const name = `${prefixOf(path)}${Date.now()}-${randomUUID()}.pdf`;
+      await saveAtomically(join(this.folder, name), bytes, sameBytesAs(bytes, 'Backup verification failed.'));
+      await this.prune(prefixOf(path));
+    });
+  }
+
+  /** Deletes every backup of the file, and fails when one of them stays. */
+  purge(path: string): Promise<void> {
+    return this.deleteWhere(name => name.startsWith(prefixOf(path)));
+  }
+
+  /** Deletes the half-written backups of a run that was cut short. */
+  tidy(): Promise<void> {
+    return this.deleteWhere(isTemporaryName);
+  }
+
+  private deleteWhere(isUnwanted: (name: string) => boolean): Promise<void> {
+    return this.queue.run(async () => deleteFiles(this.folder, (await namesIn(this.folder)).filter(isUnwanted)));
+  }
+
+  private async prune(prefix: string): Promise<void> {
+    const unwanted: string[] = [];
+    let versions = 0;
+    let total = 0;
+    for (const { name, size } of await this.newestFirst()) {
+      const isOneTooMany = name.startsWith(prefix) && ++versions > VERSIONS_PER_FILE;
+      if (!isOneTooMany) total += size;
+      if (isOneTooMany || total > CAP) unwanted.push(name);
+    }
+    await deleteFiles(this.folder, unwanted);
+  }
+
+  private async newestFirst(): Promise<Backup[]> {
+    const backups: Backup[] = [];
+    for (const name of await namesIn(this.folder)) {
+      const status = name.endsWith('.pdf') && (await unlessMissing(stat(join(this.folder, name))));
+      if (status) backups.push({ name, size: status.size, mtimeMs: status.mtimeMs });
+    }
+    // The file system's clock may be too coarse to tell two saves apart; the time in the name is not.
+    return backups.sort((a, b) => b.mtimeMs - a.mtimeMs || b.name.localeCompare(a.name));
+  }
+}

@@ -1,0 +1,139 @@
+// The files that the window may touch: it holds their handles, and this store their paths and what it last saw in them.
+import { randomUUID } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+import { basename, resolve } from 'node:path';
+import { FILE_CHANGED } from '../../shared/errorCodes';
+import type { FileDescriptor, FileHandle, RereadResult } from '../../shared/files';
+import { sha256, wholeBuffer } from './bytes';
+import { comparablePath, unlessMissing } from './disk';
+import { kindOf } from './fileKinds';
+import { fingerprintAtPath, sameFingerprint, takeFingerprint, type Fingerprint } from './fingerprint';
+
+/** What the window last saw in a file: with `revision` null the bytes it opened, else what a save of `docId` wrote. */
+interface Contents {
+  sha256: string;
+  revision: number | null;
+  docId?: string;
+}
+
+interface KnownFile {
+  path: string;
+  /** As the window last read or wrote the file. */
+  fingerprint?: Fingerprint;
+  contents?: Contents;
+}
+
+export class FileStore {
+  private ownerId = 0;
+  private readonly files = new Map<FileHandle, KnownFile>();
+  private readonly handles = new Map<string, FileHandle>();
+  private openInTabs: FileHandle[] = [];
+
+  constructor(private readonly platform: string = process.platform) {}
+
+  /** Serves another window from now on: the handles of the one before stop working. */
+  setOwner(id: number): void {
+    if (id === this.ownerId) return;
+    this.ownerId = id;
+    this.files.clear();
+    this.handles.clear();
+    this.openInTabs = [];
+  }
+
+  /** One handle per path, whether or not a file is there. */
+  remember(given: string): FileHandle {
+    const path = resolve(given);
+    let handle = this.handles.get(path);
+    if (!handle) {
+      handle = randomUUID();
+      this.handles.set(path, handle);
+      this.files.set(handle, { path });
+    }
+    return handle;
+  }
+
+  has(handle: FileHandle): boolean {
+    return this.files.has(handle);
+  }
+
+  path(handle: FileHandle): string {
+    return this.known(handle).path;
+  }
+
+  /** Handles that this window was not given are skipped. */
+  pathsOf(handles: FileHandle[]): string[] {
+    return handles.flatMap(handle => this.files.get(handle)?.path ?? []);
+  }
+
+  async descriptor(path: string): Promise<FileDescriptor> {
+    const kind = kindOf(path);
+    if (!kind) throw new Error('Choose a PDF or supported image file.');
+    const status = await stat(path);
+    if (!status.isFile()) throw new Error('Choose a file.');
+    return { handle: this.remember(path), name: basename(path), kind, size: status.size, lastModified: status.mtimeMs };
+  }
+
+  /** Describes a PDF file that was just written. That it is gone again, or cannot be looked at, does not undo the write. */
+  async descriptorOfWritten(path: string, size: number): Promise<FileDescriptor> {
+    try {
+      return await this.descriptor(path);
+    } catch {
+      return { handle: this.remember(path), name: basename(path), kind: 'pdf', size, lastModified: Date.now() };
+    }
+  }
+
+  /** Takes the file as it is now for what the window knows. A file that still holds what a save wrote keeps its revision. */
+  async refreshFingerprint(handle: FileHandle): Promise<void> {
+    const file = this.known(handle);
+    const fingerprint = await takeFingerprint(file.path);
+    file.fingerprint = fingerprint;
+    if (file.contents?.sha256 !== fingerprint.sha256) file.contents = { sha256: fingerprint.sha256, revision: null };
+  }
+
+  /** Records that the file, as last fingerprinted, holds this revision of this document. */
+  noteSaved(handle: FileHandle, docId: string | undefined, revision: number | undefined): void {
+    const file = this.known(handle);
+    const isNamed = docId !== undefined && revision !== undefined;
+    file.contents = file.fingerprint && isNamed ? { sha256: file.fingerprint.sha256, revision, docId } : undefined;
+  }
+
+  /** The file again, while it holds exactly what the document knows of it. Never hides a change from `changedSinceOpen`. */
+  async reread(handle: FileHandle, docId: string): Promise<RereadResult> {
+    const { path, contents } = this.known(handle);
+    if (!contents || (contents.revision !== null && contents.docId !== docId)) throw new Error(FILE_CHANGED);
+    const bytes = await unlessMissing(readFile(path));
+    if (!bytes || (await sha256(bytes)) !== contents.sha256) throw new Error(FILE_CHANGED);
+    return { bytes: wholeBuffer(bytes), revision: contents.revision };
+  }
+
+  async changedSinceOpen(handle: FileHandle): Promise<boolean> {
+    return this.differsFromKnown(handle, await fingerprintAtPath(this.path(handle)));
+  }
+
+  /** A file that this window never read counts as unchanged. */
+  differsFromKnown(handle: FileHandle, present: Fingerprint | null): boolean {
+    const { fingerprint } = this.known(handle);
+    return fingerprint !== undefined && !sameFingerprint(fingerprint, present);
+  }
+
+  setOpenFiles(handles: FileHandle[]): void {
+    this.openInTabs = handles;
+  }
+
+  /** Whether `target` is the file of a tab other than the one with the handle `own`. */
+  isOpenInTab(target: string, own?: FileHandle): Promise<boolean> {
+    const others = this.openInTabs.filter(handle => handle !== own);
+    return this.isOneOf(target, others);
+  }
+
+  private async isOneOf(target: string, handles: FileHandle[]): Promise<boolean> {
+    const paths = await Promise.all(this.pathsOf(handles).map(path => comparablePath(path, this.platform)));
+    return paths.includes(await comparablePath(target, this.platform));
+  }
+
+  private known(handle: FileHandle): KnownFile {
+    const file = this.files.get(handle);
+    if (!file) throw new Error('This file is no longer available. Open it again.');
+    return file;
+  }
+}

@@ -1,0 +1,36 @@
+// What a file is at one moment, so that a change by another program can be noticed.
+import { createHash } from 'node:crypto';
+import { open } from 'node:fs/promises';
+import { PART_BYTES } from './bytes';
+import { unlessMissing } from './disk';
+
+export interface Fingerprint {
+  size: number;
+  mtimeMs: number;
+  sha256: string;
+}
+
+/** The status is taken before the content, so that a change in between shows in every later fingerprint. */
+export async function takeFingerprint(path: string): Promise<Fingerprint> {
+  const file = await open(path, 'r');
+  try {
+    const { size, mtimeMs } = await file.stat();
+    const hash = createHash('sha256');
+    const part = Buffer.allocUnsafe(Math.min(size + 1, PART_BYTES));
+    for (let read = await file.read(part); read.bytesRead; read = await file.read(part)) {
+      hash.update(part.subarray(0, read.bytesRead));
+    }
+    return { size, mtimeMs, sha256: hash.digest('hex') };
+  } finally {
+    await file.close();
+  }
+}
+
+/** Null when the file does not exist. */
+export function fingerprintAtPath(path: string): Promise<Fingerprint | null> {
+  return unlessMissing(takeFingerprint(path));
+}
+
+export function sameFingerprint(a: Fingerprint | null, b: Fingerprint | null): boolean {
+  return a?.size === b?.size && a?.mtimeMs === b?.mtimeMs && a?.sha256 === b?.sha256;
+}

@@ -1,0 +1,154 @@
+// Writes a file so that, whatever fails, the target is either as it was or whole and verified.
+import { randomUUID } from 'node:crypto';
+import { access, constants, link, open, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import { cutToBytes } from '../../shared/fileNames';
+import { errorCodeOf, isReadOnly, realPathOf, unlessMissing } from './disk';
+
+/** A failed write, with a message for the user. */
+export class SaveError extends Error {
+  override name = 'SaveError';
+}
+
+/** Looks at the bytes as they were read back from the disk, and throws when they must not be kept. */
+export type Verify = (written: Buffer) => unknown;
+
+export interface SaveOptions {
+  /** The last word before the target is replaced: throws to leave it alone. */
+  beforeRename?(): Promise<void>;
+  /** Never replaces anything: when the name is taken at the last moment, `isNameTaken` knows the failure. */
+  mustBeNew?: boolean;
+}
+
+const TEMPORARY_MARK = '.pellix-tmp-';
+const LONGEST_NAME_BYTES = 255;
+/** Virus scanners and indexers hold a file for a moment. */
+const BUSY_CODES = ['EBUSY', 'EPERM', 'EACCES'];
+const RETRY_DELAYS_MS = [100, 200, 400, 800, 1600];
+
+export const isTemporaryName = (name: string) => name.includes(TEMPORARY_MARK);
+export const isNameTaken = (error: unknown) => errorCodeOf(error) === 'EEXIST';
+
+/** A verification that asks for exactly these bytes. */
+export function sameBytesAs(bytes: Uint8Array, failure: string): Verify {
+  return written => {
+    if (!written.equals(bytes)) throw new Error(failure);
+  };
+}
+
+export async function saveAtomically(
+  target: string,
+  bytes: Uint8Array,
+  verify: Verify,
+  options: SaveOptions = {},
+): Promise<void> {
+  const { path, mode } = options.mustBeNew ? await checkNewDestination(target) : await checkDestination(target);
+  const temporary = temporaryPathFor(path);
+  try {
+    await writeToDisk(temporary, bytes, mode);
+    await verify(await readFile(temporary));
+    await options.beforeRename?.();
+    await (options.mustBeNew ? giveNewName(temporary, path) : replace(temporary, path));
+  } catch (error) {
+    if (error instanceof SaveError) throw error;
+    throw new SaveError('The file could not be saved. The original is unchanged.', { cause: error });
+  } finally {
+    await rm(temporary, { force: true }).catch(() => {});
+  }
+  await flushFolder(dirname(path)).catch(() => {}); // not every system lets a folder be opened
+}
+
+interface Destination {
+  /** The file behind a link, since a rename would replace the link itself. */
+  path: string;
+  /** The permissions of the file that is there. */
+  mode?: number;
+}
+
+/** Fails as a write to `target` would, before any work is done. */
+export async function checkDestination(target: string): Promise<Destination> {
+  const path = await realPathOf(target);
+  await checkFolder(dirname(path));
+  try {
+    const status = await unlessMissing(stat(path));
+    if (!status) return { path };
+    if (!status.isFile()) throw new SaveError('The destination is not a file.');
+    if (isReadOnly(status.mode)) throw new SaveError('The file is read-only. Use Save As.');
+    await access(path, constants.W_OK);
+    return { path, mode: status.mode & 0o777 };
+  } catch (error) {
+    if (error instanceof SaveError) throw error;
+    throw new SaveError('The file is locked or cannot be written. Use Save As.', { cause: error });
+  }
+}
+
+/** Follows no link: one that appeared under the new name must not lead the file elsewhere. */
+async function checkNewDestination(target: string): Promise<Destination> {
+  const path = resolve(target);
+  await checkFolder(dirname(path));
+  return { path };
+}
+
+async function checkFolder(folder: string): Promise<void> {
+  try {
+    if (!(await stat(folder)).isDirectory()) throw new Error('Not a folder.');
+    await access(folder, constants.W_OK);
+  } catch (error) {
+    throw new SaveError('The destination folder is missing or cannot be written.', { cause: error });
+  }
+}
+
+function temporaryPathFor(path: string): string {
+  const ending = TEMPORARY_MARK + randomUUID();
+  return join(dirname(path), cutToBytes(basename(path), LONGEST_NAME_BYTES - ending.length) + ending);
+}
+
+async function writeToDisk(path: string, bytes: Uint8Array, mode: number | undefined): Promise<void> {
+  const file = await open(path, 'wx', 0o600);
+  try {
+    await file.writeFile(bytes);
+    if (mode !== undefined) await file.chmod(mode);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}
+
+async function replace(temporary: string, path: string): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await rename(temporary, path);
+    } catch (error) {
+      const delay = BUSY_CODES.includes(errorCodeOf(error) ?? '') ? RETRY_DELAYS_MS[attempt] : undefined;
+      if (delay === undefined) {
+        throw new SaveError('The file is locked or could not be replaced. The original is unchanged.', { cause: error });
+      }
+      await new Promise(resume => setTimeout(resume, delay));
+    }
+  }
+}
+
+/** A hard link takes a name only if it is free. Where there are none (memory sticks), an empty file reserves the name. */
+async function giveNewName(temporary: string, path: string): Promise<void> {
+  try {
+    return await link(temporary, path);
+  } catch (error) {
+    if (isNameTaken(error)) throw error;
+  }
+  await writeFile(path, '', { flag: 'wx', mode: 0o600 });
+  try {
+    await replace(temporary, path);
+  } catch (error) {
+    await rm(path, { force: true });
+    throw error;
+  }
+}
+
+async function flushFolder(folder: string): Promise<void> {
+  const opened = await open(folder, 'r');
+  try {
+    await opened.sync();
+  } finally {
+    await opened.close();
+  }
+}

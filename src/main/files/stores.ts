@@ -1,0 +1,41 @@
+// The stores of one run, and where each keeps its files in the user-data folder.
+import { join } from 'node:path';
+import type { Keyring } from '../../desktop/types';
+import type { FileHandle } from '../../shared/files';
+import { BackupStore } from './BackupStore';
+import { FileStore } from './FileStore';
+import { OpenFiles } from './OpenFiles';
+import { RecentStore } from './RecentStore';
+import { RecoveryStore } from './RecoveryStore';
+import { SettingsStore } from './SettingsStore';
+
+export interface Stores {
+  files: FileStore;
+  openFiles: OpenFiles;
+  recent: RecentStore;
+  settings: SettingsStore;
+  recovery: RecoveryStore;
+  backups: BackupStore;
+  /** Notes the files as opened now, without waiting for the list. Unknown handles are skipped. */
+  rememberRecent(handles: FileHandle[]): void;
+}
+
+/** Also clears away, in the background, what a run that was cut short has left. */
+export function openStores(userData: string, keyring: Keyring, platform: string): Stores {
+  const files = new FileStore(platform);
+  const recent = new RecentStore(userData, files);
+  const recovery = new RecoveryStore(join(userData, 'recovery'), files, keyring, platform);
+  const backups = new BackupStore(join(userData, 'backups'));
+  for (const store of [recent, recovery, backups]) {
+    store.tidy().catch(error => console.error('Files of an earlier run could not be deleted:', error));
+  }
+
+  function rememberRecent(handles: FileHandle[]): void {
+    for (const handle of handles.filter(handle => files.has(handle))) {
+      recent.touchRecent(handle).catch(error => console.error('The list of recent files could not be updated:', error));
+    }
+  }
+
+  const settings = new SettingsStore(join(userData, 'settings.json'));
+  return { files, openFiles: new OpenFiles(platform), recent, settings, recovery, backups, rememberRecent };
+}

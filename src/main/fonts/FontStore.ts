@@ -1,0 +1,53 @@
+// The font faces of this computer: listed once per run, and read when the text editor asks for one.
+import { randomUUID } from 'node:crypto';
+import type { FontEntry } from '../../shared/files';
+import { faceBytes, faceNames, type FaceName } from './fontFile';
+import { fontPaths } from './fontPaths';
+
+const USUAL_STYLE = /^(regular|normal|book|roman|plain|bold|italic|oblique|bold italic|bold oblique)$/i;
+
+export class FontStore {
+  private readonly faces = new Map<string, { path: string; index: number }>();
+  private listed?: Promise<FontEntry[]>;
+
+  /** Given `folders` are searched in place of the system's. */
+  constructor(
+    private readonly platform: string = process.platform,
+    private readonly folders?: string[],
+  ) {}
+
+  list(): Promise<FontEntry[]> {
+    return (this.listed ??= this.buildList());
+  }
+
+  async read(handle: string): Promise<Buffer> {
+    const face = this.faces.get(handle);
+    if (!face) throw new Error('Font is no longer available. Refresh the font list.');
+    return faceBytes(face.path, face.index);
+  }
+
+  private async buildList(): Promise<FontEntry[]> {
+    const entries: FontEntry[] = [];
+    for (const path of await fontPaths(this.platform, this.folders)) {
+      const names = await faceNames(path).catch(() => []); // damaged, or of a kind that PDF text cannot be set in
+      entries.push(...names.flatMap((name, index) => this.entriesOf(name, path, index)));
+    }
+    const { compare } = new Intl.Collator();
+    return entries.sort((a, b) => compare(a.family, b.family) || this.rankOf(a) - this.rankOf(b) || compare(a.style, b.style));
+  }
+
+  private entriesOf({ family, style }: FaceName, path: string, index: number): FontEntry[] {
+    if (family.startsWith('.')) return []; // the system's own, hidden fonts
+    const handle = randomUUID();
+    this.faces.set(handle, { path, index });
+    // Documents name a font without the blanks of its family.
+    const spaceless = family.replace(/[\s-]+/g, '');
+    const families = this.platform === 'darwin' && spaceless !== family ? [family, spaceless] : [family];
+    return families.map(name => ({ handle, family: name, style }));
+  }
+
+  /** macOS gathers many styles under one family; the usual ones come first there. */
+  private rankOf({ style }: FontEntry): number {
+    return this.platform === 'darwin' && !USUAL_STYLE.test(style.trim()) ? 1 : 0;
+  }
+}

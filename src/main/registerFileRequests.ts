@@ -1,0 +1,98 @@
+// Makes the stores, and answers every request of the page that concerns files.
+import { DroppedFile, FileAnswer, type Dialogs, type Keyring, type System } from '../desktop/types';
+import type { FileDescriptor } from '../shared/files';
+import { wholeBuffer } from './files/bytes';
+import { OPENABLE_EXTENSIONS } from './files/fileKinds';
+import type { FileStore } from './files/FileStore';
+import { openStores, type Stores } from './files/stores';
+import { registerPageFiles } from './folder-saving/registerPageFiles';
+import { FontStore } from './fonts/FontStore';
+import type { Handle } from './handle';
+import { DocumentSaver } from './save';
+import { registerSignStore } from './signatures/registerSignStore';
+import { registerP4bIpc } from './tool-files/registerP4bIpc';
+import { registerWordIpc } from './tool-files/registerWordIpc';
+
+/** What these requests need of the desktop. */
+export interface FileRuntime {
+  app: { userData: string; platform: string };
+  dialogs: Dialogs;
+  keyring: Keyring;
+  system: System;
+}
+
+/** What start-up needs of the stores. */
+export interface FileServices {
+  fileStore: FileStore;
+  rememberRecent: Stores['rememberRecent'];
+}
+
+/** For the first instance only: it clears away what earlier runs have left in the user-data folder. */
+export function registerFileRequests(handle: Handle, runtime: FileRuntime): FileServices {
+  const { app, dialogs, keyring, system } = runtime;
+  const stores = openStores(app.userData, keyring, app.platform);
+  registerDocuments(handle, stores, runtime);
+  registerRecent(handle, stores);
+  registerSettings(handle, stores);
+  registerRecovery(handle, stores);
+  registerFonts(handle, new FontStore(app.platform));
+  registerPageFiles(handle, dialogs, stores);
+  registerP4bIpc(handle, dialogs, path => stores.files.isOpenInTab(path));
+  registerWordIpc(handle, dialogs, system);
+  registerSignStore(handle, app, keyring);
+  return { fileStore: stores.files, rememberRecent: stores.rememberRecent };
+}
+
+function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: FileRuntime): void {
+  const { files, openFiles, rememberRecent } = stores;
+  const saver = new DocumentSaver(stores, dialogs);
+
+  async function handOver(paths: string[]): Promise<FileDescriptor[]> {
+    const described = await Promise.all(paths.map(path => files.descriptor(path)));
+    rememberRecent(described.map(file => file.handle));
+    return described;
+  }
+
+  handle('open-dialog', async () =>
+    handOver(await dialogs.open({ multiple: true, filters: [{ name: 'PDF and images', extensions: OPENABLE_EXTENSIONS }] })),
+  );
+  handle('register-drop', async (dropped: unknown) => {
+    if (!(dropped instanceof DroppedFile) || !dropped.path) throw new Error('This file cannot be opened from a drop.');
+    return (await handOver([dropped.path]))[0]!;
+  });
+  handle('read-file', async file => {
+    const path = files.path(file);
+    openFiles.note(path);
+    // The browser reads after the fingerprint is taken, so a change in between can only cause a warning, never hide one.
+    await files.refreshFingerprint(file);
+    return new FileAnswer(path);
+  });
+  handle('reread-file', ({ handle: file, docId }) => files.reread(file, docId));
+  handle('open-files', handles => files.setOpenFiles(handles));
+  handle('save-file', request => saver.saveFile(request));
+  handle('reveal', file => system.showInFolder(files.path(file)));
+}
+
+function registerRecent(handle: Handle, { recent }: Stores): void {
+  handle('recent-list', () => recent.recent());
+  handle('recent-thumbnail', ({ handle: file, png }) => recent.setThumbnail(file, new Uint8Array(png)));
+  handle('recent-view', ({ handle: file, state }) => recent.setView(file, state));
+  handle('recent-remove', file => recent.removeRecent(file));
+}
+
+function registerSettings(handle: Handle, { settings }: Stores): void {
+  handle('settings-get', () => settings.settings());
+  handle('settings-set', patch => settings.setSettings(patch));
+}
+
+function registerRecovery(handle: Handle, { recovery }: Stores): void {
+  handle('recovery-list', () => recovery.recoveryEntries());
+  handle('recovery-write', snapshot => recovery.writeRecovery({ ...snapshot, bytes: new Uint8Array(snapshot.bytes) }));
+  handle('recovery-read', async id => wholeBuffer(await recovery.readRecovery(id)));
+  handle('recovery-delete', id => recovery.deleteRecovery(id));
+}
+
+function registerFonts(handle: Handle, fonts: FontStore): void {
+  handle('fonts-list', () => fonts.list());
+  handle('fonts-read', async face => wholeBuffer(await fonts.read(face)));
+}

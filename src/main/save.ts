@@ -1,0 +1,158 @@
+// Saves a document: decides where it goes, keeps the version that was there, writes it, and brings the stores up to date.
+import { basename } from 'node:path';
+import type { Dialogs } from '../desktop/types';
+import type { FileDescriptor, FileHandle } from '../shared/files';
+import type { Payload } from '../shared/requests';
+import { realPathOf } from './files/disk';
+import { kindOf } from './files/fileKinds';
+import { fingerprintAtPath, sameFingerprint } from './files/fingerprint';
+import { Queues } from './files/Queues';
+import { checkDestination, saveAtomically, SaveError } from './files/saveAtomically';
+import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER, warn } from './files/saveDialogs';
+import type { Stores } from './files/stores';
+import { verifyPdf } from './files/verifyPdf';
+
+export type SaveRequest = Payload<'save-file'>;
+
+interface Target {
+  path: string;
+  /** Whether the user has just named the path in the dialog. */
+  isChosen: boolean;
+  /** The handle of the document's own file, while nobody has agreed to overwrite a change in it. */
+  mustBeUnchanged?: FileHandle;
+}
+
+/** The failures that another place would mend. */
+const CANNOT_BE_REPLACED = /read-only|locked|cannot be written/;
+
+export class DocumentSaver {
+  /** One per target path. Dialogs stay outside. */
+  private readonly saveQueues = new Queues();
+
+  constructor(
+    private readonly stores: Stores,
+    private readonly dialogs: Dialogs,
+  ) {}
+
+  /** Null when the user cancels. */
+  async saveFile(request: SaveRequest): Promise<FileDescriptor | null> {
+    const target = await this.decideTarget(request);
+    if (!target) return null;
+    try {
+      return await this.saveQueues.run(target.path, async () => {
+        await this.write(target, request);
+        return this.afterWriting(target.path, request);
+      });
+    } catch (error) {
+      if (target.isChosen || !(error instanceof SaveError) || !CANNOT_BE_REPLACED.test(error.message)) throw error;
+      const answer = await warn(this.dialogs, {
+        message: 'This file cannot be replaced.',
+        detail: error.message,
+        buttons: ['Save As', 'Cancel'],
+      });
+      return answer === 'Save As' ? this.saveFile({ ...request, saveAs: true }) : null;
+    }
+  }
+
+  private async decideTarget(request: SaveRequest): Promise<Target | null> {
+    const { files } = this.stores;
+    const { handle } = request;
+    if (request.saveAs || request.hasSignatures || !handle) return this.chooseTarget(request);
+    const path = files.path(handle);
+    if (kindOf(path) !== 'pdf') return this.chooseTarget(request); // the picture that a document was made from stays a picture
+
+    // In the queue, or a save that is under way would look like another program's change.
+    const isChanged = await this.saveQueues.run(path, () => files.changedSinceOpen(handle));
+    const answer = isChanged ? await this.askAboutOutsideChange() : undefined;
+    if (answer === 'Cancel') return null;
+    if (answer === 'Save As' || (await files.isOpenInTab(path, handle))) return this.chooseTarget(request);
+    return { path, isChosen: false, mustBeUnchanged: answer === 'Overwrite' ? undefined : handle };
+  }
+
+  private askAboutOutsideChange() {
+    return warn(this.dialogs, {
+      message: 'This file changed outside Pellix PDF.',
+      detail: 'Choose where to save your changes.',
+      buttons: ['Save As', 'Overwrite', 'Cancel'],
+    });
+  }
+
+  private async chooseTarget({ handle, suggestedName }: SaveRequest): Promise<Target | null> {
+    const { files } = this.stores;
+    const defaultPath = suggestedName || (handle ? files.path(handle) : 'Untitled.pdf');
+    const path = await chooseUnopenedPath(
+      this.dialogs,
+      () => choosePathEndingIn('.pdf', this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
+      chosen => files.isOpenInTab(chosen, handle),
+      name => ({
+        message: `${name} is open in another tab.`,
+        detail: 'Saving here would replace that document. Choose another name, or close that tab first.',
+      }),
+    );
+    return path ? { path, isChosen: true } : null;
+  }
+
+  private async write({ path, mustBeUnchanged }: Target, request: SaveRequest): Promise<void> {
+    const { files, backups } = this.stores;
+    await checkDestination(path); // a save that cannot succeed must not push out an older backup
+    const before = await fingerprintAtPath(path);
+    if (mustBeUnchanged && files.differsFromKnown(mustBeUnchanged, before)) {
+      throw new Error('The file changed again while saving. Use Save As or retry.');
+    }
+    if (!request.redactionApplied) await backups.retainPrevious(path);
+    const verify = (written: Buffer) => verifyPdf(written, request.expectedPageCount, request.verificationPassword);
+    await saveAtomically(path, new Uint8Array(request.bytes), verify, {
+      async beforeRename() {
+        if (sameFingerprint(before, await fingerprintAtPath(path))) return;
+        throw new SaveError('The destination changed during save. The original is unchanged. Use Save As or retry.');
+      },
+    });
+  }
+
+  /** The file is saved by now, and no failure here may say otherwise. */
+  private async afterWriting(path: string, request: SaveRequest): Promise<FileDescriptor> {
+    const { files, openFiles, rememberRecent } = this.stores;
+    const saved = await files.descriptorOfWritten(path, request.bytes.byteLength);
+    openFiles.note(path);
+    await this.recordContents(saved.handle, request).catch(logFailure);
+    rememberRecent([saved.handle]);
+    if (request.redactionApplied) await this.deleteEarlierVersions(path, request.recoveryId);
+    else await this.retireOutdated(path, request);
+    return saved;
+  }
+
+  private async recordContents(handle: FileHandle, { recoveryId, savedRevision }: SaveRequest): Promise<void> {
+    await this.stores.files.refreshFingerprint(handle);
+    this.stores.files.noteSaved(handle, recoveryId, savedRevision);
+  }
+
+  private async retireOutdated(path: string, { recoveryId, savedRevision, verificationPassword }: SaveRequest): Promise<void> {
+    const { recent, recovery } = this.stores;
+    if (verificationPassword) await recent.deleteThumbnail(path).catch(logFailure);
+    if (recoveryId && savedRevision !== undefined) await recovery.deleteRecoveryUpTo(recoveryId, savedRevision).catch(logFailure);
+  }
+
+  /** Nothing may keep what a redaction has removed; the user must know when something does. */
+  private async deleteEarlierVersions(path: string, recoveryId: string | undefined): Promise<void> {
+    const { backups, recent, recovery } = this.stores;
+    const names = [...new Set([path, await realPathOf(path)])];
+    const results = await Promise.allSettled([
+      ...names.flatMap(name => [backups.purge(name), recent.deleteThumbnail(name)]),
+      recoveryId && recovery.purge(recoveryId),
+    ]);
+    const failures = results.filter(result => result.status === 'rejected');
+    if (!failures.length) return;
+    for (const { reason } of failures) logFailure(reason);
+    await warn(this.dialogs, {
+      message: 'Earlier versions of this file could not be deleted.',
+      detail:
+        `${basename(path)} is saved with its redactions. But a backup, a recovery snapshot or a preview picture ` +
+        'in the data folder of Pellix PDF may still show what was removed.',
+      buttons: ['OK'],
+    }).catch(logFailure);
+  }
+}
+
+function logFailure(error: unknown): void {
+  console.error('The file was saved, but a step after that failed:', error);
+}

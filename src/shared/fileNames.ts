@@ -1,0 +1,86 @@
+// Turns any text into a file name that every file system takes. The window shows the same names that the main process writes.
+
+/** In UTF-8 bytes, with the extension and a number. */
+export const MAX_FILE_NAME_BYTES = 200;
+/** Kept free for the number that `numberedName` adds. */
+const NUMBER_ROOM_BYTES = 8;
+const MOST_TAIL_BYTES = 48;
+const MARK = '…';
+
+const INVISIBLE = /[\u202a-\u202e\u2066-\u2069\u00ad\u200b\u2060\ufeff]/g;
+/** White space among the control characters is not refused: it becomes a blank. */
+const REFUSED = /(?!\s)[\p{Control}\p{Surrogate}<>:"/\\|?*]/gu;
+const DEVICE_NAME = /^(con|prn|aux|nul|conin\$|conout\$|clock\$|(com|lpt)[0-9¹²³])$/i;
+
+export const utf8Length = (text: string) => new TextEncoder().encode(text).length;
+export const withoutTrailingDots = (text: string) => text.replace(/[. ]+$/, '');
+const withoutLeadingDots = (text: string) => text.replace(/^[. ]+/, '');
+const graphemesOf = (text: string) => Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment);
+
+/** What follows the last slash or backslash. */
+export const lastPathPart = (path: string) => path.replace(/^.*[/\\]/s, '');
+
+/** The text without what a file name cannot hold, and without `extension` at its end. May be empty. */
+export function cleanFileStem(input: string, extension?: string): string {
+  const allowed = input.normalize('NFC').replace(INVISIBLE, '').replace(REFUSED, '');
+  let stem = withoutTrailingDots(allowed.replace(/\s+/g, ' '));
+  if (extension && stem.toLowerCase().endsWith(extension.toLowerCase())) stem = stem.slice(0, -extension.length);
+  stem = withoutLeadingDots(withoutTrailingDots(stem));
+  return DEVICE_NAME.test(stem.split('.')[0]!.trim()) ? `_${stem}` : stem;
+}
+
+/** The leading characters that fit into `budget` bytes together. */
+function leadingWithin(characters: string[], budget: number): string[] {
+  let used = 0;
+  const tooMany = characters.findIndex(character => (used += utf8Length(character)) > budget);
+  return tooMany < 0 ? characters : characters.slice(0, tooMany);
+}
+
+/** The start of the text, cut between two characters as a reader sees them. */
+export function cutToBytes(text: string, budget: number): string {
+  return leadingWithin(graphemesOf(text), budget).join('');
+}
+
+/** Leaves out the middle of a text that is too long: its end often tells the files of a series apart. */
+export function shortenToBytes(text: string, budget: number): string {
+  if (utf8Length(text) <= budget) return text;
+  const room = budget - utf8Length(MARK);
+  const tailBudget = Math.min(MOST_TAIL_BYTES, Math.floor(room / 3));
+  const tail = leadingWithin(graphemesOf(text).reverse(), tailBudget).reverse().join('');
+  const head = cutToBytes(text.slice(0, text.length - tail.length), room - utf8Length(tail));
+  const shortened = withoutTrailingDots(head) + MARK + withoutLeadingDots(tail);
+  return shortened === MARK ? '' : shortened;
+}
+
+/** Shortens a stem so that the whole name, numbered, takes at most `budget` bytes. */
+export function fitFileStem(stem: string, budget = MAX_FILE_NAME_BYTES, extension = '.pdf'): string {
+  return shortenToBytes(stem, budget - utf8Length(extension) - NUMBER_ROOM_BYTES);
+}
+
+/** A name that ends in ".pdf" and can lead to no other folder. */
+export function safeBaseName(name: string, budget = MAX_FILE_NAME_BYTES): string {
+  return `${fitFileStem(cleanFileStem(lastPathPart(name), '.pdf'), budget) || 'Document'}.pdf`;
+}
+
+/** "Report.pdf" with 2 is "Report (2).pdf". */
+export function numberedName(name: string, number: number): string {
+  return name.replace(/(\.[^.]*)?$/, extension => ` (${number})${extension}`);
+}
+
+/** The name itself, then its numbered forms from 2 to `highest`. */
+export function* nameAndNumberedForms(name: string, highest = Infinity): Generator<string> {
+  yield name;
+  for (let number = 2; number <= highest; number++) yield numberedName(name, number);
+}
+
+/** Safe names of which no two are the same, whatever their letter case. */
+export function batchNames(names: string[], budget = MAX_FILE_NAME_BYTES): string[] {
+  const taken = new Set<string>();
+  return names.map(requested => {
+    const safe = safeBaseName(requested, budget);
+    let name = safe;
+    for (let number = 2; taken.has(name.toLowerCase()); number++) name = numberedName(safe, number);
+    taken.add(name.toLowerCase());
+    return name;
+  });
+}
