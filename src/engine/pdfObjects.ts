@@ -19,7 +19,7 @@ function getByBytes(dictionary: PDFObject, key: string): PDFObject {
   for (let index = 0; index < count; index++) {
     const start: number = lib._wasm_pdf_to_name(lib._wasm_pdf_dict_get_key(dictionary.pointer, index));
     if (latinText(lib.HEAPU8, start, lib.HEAPU8.indexOf(0, start)) === key)
-      return dictionary._doc._fromPDFObjectKeep(lib._wasm_pdf_dict_get_val(dictionary.pointer, index));
+      return dictionary._doc._fromPDFObjectKeep(lib._wasm_pdf_dict_get_val(dictionary.pointer, index) as PDFObject['pointer']);
   }
   return mupdf.PDFObject.Null;
 }

@@ -1,66 +1,101 @@
-// Copies objects between documents.
+// Copies objects between documents. MuPDF's own graft recurses along references and silently drops the end of long chains.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { attempt } from './attempt';
 import { lib } from './library';
 
-/** Copies objects with everything they refer to, as PDFGraftMap does, but without recursion along references.
- *  `numbers` maps source to target object numbers; enter pairs beforehand to say what must not be copied again. */
-export function copier(source: PDFDocument, target: PDFDocument) {
-  const numbers = new Map<number, number>(),
-    queue: number[] = [],
-    S = source.pointer,
-    D = target.pointer;
-  const number = (n: number) => {
-    let t = numbers.get(n);
-    if (t === undefined) {
-      numbers.set(n, (t = lib._wasm_pdf_create_object(D) as number));
-      queue.push(n);
+export interface Copier {
+  /** Source to target object numbers. Enter pairs beforehand to say what must not be copied. */
+  numbers: Map<number, number>;
+  /** Copies the object with everything that it refers to, and what several calls share only once. */
+  copy(object: PDFObject): PDFObject;
+}
+
+export interface CopierOptions {
+  /** For a target that holds nothing worth keeping: each object gets the number that it has in the source. */
+  keepNumbers?: boolean;
+  /** A stream whose data cannot be read arrives empty instead of failing the copy. */
+  tolerant?: boolean;
+}
+
+export function copier(source: PDFDocument, target: PDFDocument, { keepNumbers, tolerant }: CopierOptions = {}): Copier {
+  const numbers = new Map<number, number>();
+  const waiting: number[] = [];
+
+  /** 0 for a reference to an object that cannot exist. */
+  function targetNumber(number: number): number {
+    const known = numbers.get(number);
+    if (known !== undefined) return known;
+    if (number <= 0 || number >= source.countObjects()) return 0;
+    while (keepNumbers && target.countObjects() <= number) lib._wasm_pdf_create_object(target.pointer);
+    const given = keepNumbers ? number : lib._wasm_pdf_create_object(target.pointer);
+    numbers.set(number, given);
+    waiting.push(number);
+    return given;
+  }
+
+  /** Works on pointers, which is several times faster than on wrappers. The caller owns the one that is answered. */
+  function copyValue(value: number): number {
+    if (lib._wasm_pdf_is_indirect(value)) {
+      const number = targetNumber(lib._wasm_pdf_to_num(value));
+      return number && lib._wasm_pdf_new_indirect(target.pointer, number);
     }
-    return t;
-  };
-  const build = (o: number): number => {
-    // answers a pointer that the caller owns
-    if (!o) return 0;
-    if (lib._wasm_pdf_is_indirect(o)) return lib._wasm_pdf_new_indirect(D, number(lib._wasm_pdf_to_num(o)));
-    if (lib._wasm_pdf_is_array(o)) {
-      const a = lib._wasm_pdf_new_array(D);
-      for (let i = 0, n = lib._wasm_pdf_array_len(o); i < n; i++) {
-        const v = build(lib._wasm_pdf_array_get(o, i));
-        lib._wasm_pdf_array_push(a, v);
-        lib._wasm_pdf_drop_obj(v);
-      }
-      return a;
+    if (lib._wasm_pdf_is_array(value)) return copyArray(value);
+    if (lib._wasm_pdf_is_dict(value)) return copyDictionary(value);
+    return lib._wasm_pdf_keep_obj(value); // numbers, names and strings belong to no document
+  }
+
+  function copyArray(array: number): number {
+    const copy = lib._wasm_pdf_new_array(target.pointer);
+    for (let index = 0, length = lib._wasm_pdf_array_len(array); index < length; index++) {
+      dropAfter(copyValue(lib._wasm_pdf_array_get(array, index)), item => lib._wasm_pdf_array_push(copy, item));
     }
-    if (lib._wasm_pdf_is_dict(o)) {
-      const d = lib._wasm_pdf_new_dict(D);
-      for (let i = 0, n = lib._wasm_pdf_dict_len(o); i < n; i++) {
-        const v = build(lib._wasm_pdf_dict_get_val(o, i));
-        if (v) lib._wasm_pdf_dict_put(d, lib._wasm_pdf_dict_get_key(o, i), v);
-        lib._wasm_pdf_drop_obj(v);
-      }
-      return d;
+    return copy;
+  }
+
+  function copyDictionary(dictionary: number): number {
+    const copy = lib._wasm_pdf_new_dict(target.pointer);
+    for (let index = 0, length = lib._wasm_pdf_dict_len(dictionary); index < length; index++) {
+      const value = copyValue(lib._wasm_pdf_dict_get_val(dictionary, index));
+      if (value) dropAfter(value, () => lib._wasm_pdf_dict_put(copy, lib._wasm_pdf_dict_get_key(dictionary, index), value));
     }
-    return lib._wasm_pdf_keep_obj(o); // numbers, names, strings belong to no document
-  };
+    return copy;
+  }
+
+  function copyNumbered(from: number, to: number): void {
+    dropAfter(lib._wasm_pdf_new_indirect(source.pointer, from), original => {
+      const body = copyValue(lib._wasm_pdf_resolve_indirect(original));
+      if (!body) return;
+      dropAfter(body, () => lib._wasm_pdf_update_object(target.pointer, to, body));
+      if (lib._wasm_pdf_is_stream(original)) copyStreamData(original, to);
+    });
+  }
+
+  function copyStreamData(original: number, to: number): void {
+    const read = () => lib._wasm_pdf_load_raw_stream(original);
+    const data = tolerant ? (attempt(read) ?? lib._wasm_new_buffer(0)) : read();
+    try {
+      dropAfter(lib._wasm_pdf_new_indirect(target.pointer, to), copy =>
+        lib._wasm_pdf_update_stream(target.pointer, copy, data, 1),
+      );
+    } finally {
+      lib._wasm_drop_buffer(data);
+    }
+  }
+
   return {
     numbers,
-    copy(object: PDFObject): PDFObject {
-      const result = build(object.pointer);
-      for (let n; (n = queue.pop()) !== undefined;) {
-        const to = numbers.get(n)!,
-          from = lib._wasm_pdf_new_indirect(S, n),
-          body = build(lib._wasm_pdf_resolve_indirect(from));
-        lib._wasm_pdf_update_object(D, to, body);
-        lib._wasm_pdf_drop_obj(body);
-        if (lib._wasm_pdf_is_stream(from)) {
-          const raw = lib._wasm_pdf_load_raw_stream(from),
-            ref = lib._wasm_pdf_new_indirect(D, to);
-          lib._wasm_pdf_update_stream(D, ref, raw, 1);
-          lib._wasm_drop_buffer(raw);
-          lib._wasm_pdf_drop_obj(ref);
-        }
-        lib._wasm_pdf_drop_obj(from);
-      }
-      return target._fromPDFObjectNew(result as any);
+    copy(object) {
+      const copy = target._fromPDFObjectNew(copyValue(object.pointer) as PDFObject['pointer']);
+      for (let number = waiting.pop(); number !== undefined; number = waiting.pop()) copyNumbered(number, numbers.get(number)!);
+      return copy;
     },
   };
+}
+
+function dropAfter(pointer: number, work: (pointer: number) => void): void {
+  try {
+    work(pointer);
+  } finally {
+    lib._wasm_pdf_drop_obj(pointer);
+  }
 }

@@ -2,11 +2,14 @@
 import { mupdf } from './library';
 
 const diagnostics: string[] = [];
+/** A hostile file can make MuPDF complain without end. */
+const MOST_KEPT = 1000;
 
 /** The list that receives whatever MuPDF logs from now on. */
 export function captureDiagnostics(): readonly string[] {
   mupdf.setLog((message: string) => {
-    if (diagnostics.length || !message.startsWith('... repeated')) diagnostics.push(message);
+    const countsAnEarlierWarning = !diagnostics.length && message.startsWith('... repeated');
+    if (!countsAnEarlierWarning && diagnostics.length < MOST_KEPT) diagnostics.push(message);
   });
   return diagnostics;
 }

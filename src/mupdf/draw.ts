@@ -1,29 +1,75 @@
-// Draws a page into RGBA pixels.
-import type { Matrix, Page, Pixmap, Rect } from 'mupdf';
+// Draws pages into RGBA pixels.
+import type { Device, DisplayList, Matrix, Page, Rect } from 'mupdf';
+import { destroyAfter } from './destroyAfter';
 import { mupdf } from './library';
 
-/** Draws a page, or the tile `bounds` (pixels) of it, straight into opaque RGBA. */
-export function draw(
-  page: Page,
-  matrix: Matrix,
-  { annots = true, forms = true, bounds }: { annots?: boolean; forms?: boolean; bounds?: Rect } = {},
-) {
-  const box = bounds ?? mupdf.Rect.transform(page.getBounds(), matrix);
-  const area: Rect = [Math.floor(box[0]), Math.floor(box[1]), Math.ceil(box[2]), Math.ceil(box[3])];
-  const pixmap: Pixmap = new mupdf.Pixmap(mupdf.ColorSpace.DeviceRGB, area, true);
+/** Opaque RGBA, row by row. */
+export interface Picture {
+  pixels: Uint8ClampedArray<ArrayBuffer>;
+  width: number;
+  height: number;
+}
+
+/** What is drawn over the page's content; both unless false. */
+export interface Overlays {
+  annots?: boolean;
+  forms?: boolean;
+}
+
+/** An A0 sheet at 300 pixels an inch still fits. At four bytes each, much more would exhaust the heap. */
+const MOST_PIXELS = 150e6;
+/** As in MuPDF's own drawing, an edge that reaches this little into a pixel does not claim it. */
+const SLACK = 0.001;
+
+/** Draws a page, or the tile `bounds` of it, which is given in pixels. */
+export function draw(page: Page, matrix: Matrix, { bounds, ...overlays }: Overlays & { bounds?: Rect } = {}): Picture {
+  return paint(bounds ?? pixelsOfPage(page, matrix), device => runPage(page, device, matrix, overlays));
+}
+
+/** For a page of which several tiles will be drawn. The caller destroys the list. */
+export function recordPage(page: Page, overlays: Overlays): DisplayList {
+  const list = new mupdf.DisplayList(page.getBounds());
   try {
-    pixmap.clear(255); // white, alpha 255
-    const device = new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap);
-    try {
-      page.runPageContents(device, matrix);
-      if (annots) page.runPageAnnots(device, matrix);
-      if (forms) page.runPageWidgets(device, matrix);
-      device.close();
-    } finally {
-      device.destroy();
-    }
-    return { width: pixmap.getWidth(), height: pixmap.getHeight(), pixels: pixmap.getPixels().slice() };
-  } finally {
-    pixmap.destroy();
+    runAndClose(new mupdf.DisplayListDevice(list), device => runPage(page, device, mupdf.Matrix.identity, overlays));
+    return list;
+  } catch (error) {
+    list.destroy();
+    throw error;
   }
+}
+
+export function drawRecorded(list: DisplayList, matrix: Matrix, bounds: Rect): Picture {
+  return paint(bounds, device => list.run(device, matrix));
+}
+
+function pixelsOfPage(page: Page, matrix: Matrix): Rect {
+  const [left, top, right, bottom] = mupdf.Rect.transform(page.getBounds(), matrix);
+  return [left + SLACK, top + SLACK, Math.max(right - SLACK, left + 1), Math.max(bottom - SLACK, top + 1)];
+}
+
+function runPage(page: Page, device: Device, matrix: Matrix, { annots = true, forms = true }: Overlays): void {
+  page.runPageContents(device, matrix);
+  if (annots) page.runPageAnnots(device, matrix);
+  if (forms) page.runPageWidgets(device, matrix);
+}
+
+function paint([left, top, right, bottom]: Rect, run: (device: Device) => void): Picture {
+  const area: Rect = [Math.floor(left), Math.floor(top), Math.ceil(right), Math.ceil(bottom)];
+  const width = area[2] - area[0];
+  const height = area[3] - area[1];
+  if (!(width > 0 && height > 0)) throw new Error('The area to draw is empty.');
+  if (width * height > MOST_PIXELS) throw new Error('The page is too large to draw at this size. Choose a smaller one.');
+
+  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceRGB, area, true), pixmap => {
+    pixmap.clear(255); // white and opaque, and no drawing makes it less so
+    runAndClose(new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap), run);
+    return { pixels: pixmap.getPixels().slice(), width, height };
+  });
+}
+
+function runAndClose(device: Device, run: (device: Device) => void): void {
+  destroyAfter(device, () => {
+    run(device);
+    device.close();
+  });
 }

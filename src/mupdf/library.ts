@@ -1,14 +1,18 @@
 // The repaired PDF library of this thread: started once from its compiled module, then used through `mupdf` and `lib`.
 // Import MuPDF through this module only; never write `import ... from "mupdf"` for values elsewhere.
 import type * as MuPDF from 'mupdf';
+import type { Lib } from './lowLevel';
+import { STACK_POINTER } from './repair';
 
-const MiB = 2 ** 20;
-export type Lib = Record<string, any>; // the emscripten module: every _wasm_* function, HEAPU8, HEAPF32, UTF8ToString ...
+export type { Lib };
 
 /** The package's classes, and the module behind them. Both exist once `startMuPDF` has answered: use neither while a module loads. */
 export let mupdf: typeof MuPDF;
 export let lib: Lib;
 let memory: WebAssembly.Memory | undefined;
+
+/** The package has 64 KiB, right beside its static data: a text page takes half of that, twenty nested forms the rest. */
+const STACK_BYTES = 4 * 2 ** 20;
 
 /** Fills MuPDF's random bytes: file ids, encryption keys, salts. They come from the system, never from a call's seed. */
 export const keySource = { fill: (into: Uint8Array<ArrayBuffer>): void => void crypto.getRandomValues(into) };
@@ -22,73 +26,73 @@ export const textAt = (pointer: number): string => (pointer ? lib.UTF8ToString(p
 /** A compiled library, ready to be posted to a worker. */
 export interface CompiledMuPDF {
   module: WebAssembly.Module;
+  /** The position of the import through which the repaired binary asks for random bytes. */
   randomImport: number;
 }
 
-export async function startMuPDF(
-  { module, randomImport }: CompiledMuPDF,
-  { stackBytes = 4 * MiB, heapLimit = 2048 * MiB } = {},
-): Promise<void> {
-  let sp!: WebAssembly.Global;
-  lib = {
-    instantiateWasm(imports: Record<string, Record<string, unknown>>, done: (instance: unknown, module: unknown) => void) {
-      const spare = WebAssembly.Module.imports(module)[randomImport]!;
-      imports[spare.module]![spare.name] = (_ctx: number, data: number, length: number) => {
-        keySource.fill(new Uint8Array(memory!.buffer, data, length));
-        return 0;
-      };
-      const instance = new WebAssembly.Instance(module, imports as WebAssembly.Imports),
-        exports: Record<string, unknown> = {};
-      for (const [name, f] of Object.entries(instance.exports)) {
-        if (f instanceof WebAssembly.Memory) {
-          memory = f;
-          exports[name] = {
-            get buffer() {
-              return f.buffer;
-            },
-            grow(pages: number) {
-              if (f.buffer.byteLength + pages * 65536 > heapLimit) throw new RangeError('heap limit');
-              return f.grow(pages);
-            },
-          };
-        } else if (f instanceof WebAssembly.Global) sp = f;
-        else if (typeof f === 'function')
-          exports[name] = (...a: unknown[]) => {
-            const s = sp.value;
-            try {
-              return f(...a);
-            } catch (e) {
-              sp.value = s;
-              throw e;
-            }
-          };
-      }
-      done({ exports }, module);
+export async function startMuPDF(compiled: CompiledMuPDF): Promise<void> {
+  let stackPointer!: WebAssembly.Global;
+  // The package reads its settings from this object while it is imported, and turns the same object into its module.
+  const settings = {
+    instantiateWasm(imports: WebAssembly.Imports, done: (instance: { exports: WebAssembly.Exports }, module: unknown) => void) {
+      const { exports } = new WebAssembly.Instance(compiled.module, withKeySource(imports, compiled));
+      memory = Object.values(exports).find(value => value instanceof WebAssembly.Memory);
+      stackPointer = exports[STACK_POINTER] as WebAssembly.Global;
+      done({ exports: keepingTheStack(exports, stackPointer) }, compiled.module);
       return {};
     },
   };
-  (globalThis as any).$libmupdf_wasm_Module = lib;
+  Object.assign(globalThis, { $libmupdf_wasm_Module: settings });
   mupdf = await import('mupdf');
-  sp.value = (lib._wasm_malloc(stackBytes) + stackBytes) & ~15; // the C stack: 64 KiB beside the static data -> its own block
-  // PDFObject's constructor takes a reference of its own; these two methods of the package take one too many
-  const P = mupdf.PDFDocument.prototype,
-    O = mupdf.PDFObject;
-  P._fromPDFObjectNew = function (ptr) {
-    if (!ptr) return O.Null;
-    const o = new O(this, ptr);
-    lib._wasm_pdf_drop_obj(ptr);
-    return o;
-  };
-  P._fromPDFObjectKeep = function (ptr) {
-    return ptr ? new O(this, ptr) : O.Null;
-  };
+  lib = settings as unknown as Lib;
+  stackPointer.value = (lib._wasm_malloc(STACK_BYTES) + STACK_BYTES) & ~15;
+  stopObjectLeaks();
 }
 
-/** After such a failure nothing of this module instance can be trusted: end the worker. */
-export function trapped(e: unknown): boolean {
-  return (
-    e instanceof WebAssembly.RuntimeError ||
-    (e instanceof RangeError && /call stack/i.test(e.message)) ||
-    (e as { name?: string } | null)?.name === 'ExitStatus'
-  );
+/** After such a failure, or one that it has caused, nothing of this thread's library can be trusted: end the worker. */
+export function trapped(error: unknown): boolean {
+  if (error instanceof WebAssembly.RuntimeError) return true;
+  if (error instanceof RangeError && /call stack/i.test(error.message)) return true;
+  if (error instanceof Error && error.cause) return trapped(error.cause);
+  return (error as { name?: string } | null | undefined)?.name === 'ExitStatus';
+}
+
+function withKeySource(imports: WebAssembly.Imports, { module, randomImport }: CompiledMuPDF): WebAssembly.Imports {
+  const { module: group, name } = WebAssembly.Module.imports(module)[randomImport]!;
+  const fillRandom = (_context: number, address: number, length: number) => {
+    keySource.fill(new Uint8Array(memory!.buffer, address, length));
+    return 0;
+  };
+  return { ...imports, [group]: { ...imports[group], [name]: fillRandom } };
+}
+
+/** An error leaves MuPDF's C functions without giving their stack back; a thousand errors would use all of it up. */
+function keepingTheStack(exports: WebAssembly.Exports, stackPointer: WebAssembly.Global): WebAssembly.Exports {
+  const kept = { ...exports };
+  for (const [name, exported] of Object.entries(exports)) {
+    if (typeof exported !== 'function') continue;
+    kept[name] = (...args: unknown[]) => {
+      const before = stackPointer.value;
+      try {
+        return exported(...args);
+      } catch (error) {
+        stackPointer.value = before;
+        throw error;
+      }
+    };
+  }
+  return kept;
+}
+
+/** PDFObject's constructor takes a reference of its own, so these two methods of the package take one too many. */
+function stopObjectLeaks(): void {
+  const { PDFDocument, PDFObject } = mupdf;
+  PDFDocument.prototype._fromPDFObjectKeep = function (pointer) {
+    return pointer ? new PDFObject(this, pointer) : PDFObject.Null;
+  };
+  PDFDocument.prototype._fromPDFObjectNew = function (pointer) {
+    const object = this._fromPDFObjectKeep(pointer);
+    lib._wasm_pdf_drop_obj(pointer);
+    return object;
+  };
 }

@@ -1,39 +1,52 @@
-// Reads the lines of a page's structured text.
+// Reads structured text straight from MuPDF's memory: its own `walk` is 15 times slower and breaks characters above U+FFFF.
 import type { StructuredText } from 'mupdf';
+import type { TextChar, TextLine } from '../shared/operations/core';
 import { lib, textAt } from './library';
 
-/** Lines and characters, read from MuPDF's memory (StructuredText.walk is 15 times slower and breaks characters above U+FFFF). */
-export function lines(st: StructuredText) {
-  const F: Float32Array = lib.HEAPF32,
-    result = [],
-    fonts = new Map<number, string>(); // nothing below allocates, so F stays valid
-  const at = (p: number, n: number) => Array.from(F.subarray(p >> 2, (p >> 2) + n));
-  for (let b = lib._wasm_stext_page_get_first_block(st.pointer); b; b = lib._wasm_stext_block_get_next(b)) {
-    if (lib._wasm_stext_block_get_type(b) !== 0) continue;
-    for (let l = lib._wasm_stext_block_get_first_line(b); l; l = lib._wasm_stext_line_get_next(l)) {
-      const line = {
-        text: '',
-        bbox: at(lib._wasm_stext_line_get_bbox(l), 4),
-        direction: at(lib._wasm_stext_line_get_dir(l), 2),
-        chars: [] as { c: string; origin: number[]; quad: number[]; font: string; size: number; bidi: number }[],
-      };
-      for (let c = lib._wasm_stext_line_get_first_char(l); c; c = lib._wasm_stext_char_get_next(c)) {
-        const f = lib._wasm_stext_char_get_font(c),
-          s = String.fromCodePoint(lib._wasm_stext_char_get_c(c));
-        let font = fonts.get(f);
-        if (font === undefined) fonts.set(f, (font = textAt(lib._wasm_font_get_name(f))));
-        line.text += s;
-        line.chars.push({
-          c: s,
-          origin: at(lib._wasm_stext_char_get_origin(c), 2),
-          quad: at(lib._wasm_stext_char_get_quad(c), 8),
-          font,
-          size: lib._wasm_stext_char_get_size(c),
-          bidi: lib._wasm_stext_char_get_bidi(c),
-        });
-      }
-      result.push(line);
+const TEXT_BLOCK = 0;
+const LAST_CODE_POINT = 0x10ffff;
+
+export function lines(text: StructuredText): TextLine[] {
+  const found: TextLine[] = [];
+  const fontNames = new Map<number, string>();
+  for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
+    if (lib._wasm_stext_block_get_type(block) !== TEXT_BLOCK) continue;
+    for (let line = lib._wasm_stext_block_get_first_line(block); line; line = lib._wasm_stext_line_get_next(line)) {
+      found.push(readLine(line, fontNames));
     }
   }
-  return result;
+  return found;
+}
+
+function readLine(line: number, fontNames: Map<number, string>): TextLine {
+  const chars: TextChar[] = [];
+  for (let char = lib._wasm_stext_line_get_first_char(line); char; char = lib._wasm_stext_char_get_next(char)) {
+    chars.push(readChar(char, fontNames));
+  }
+  return {
+    text: chars.map(char => char.c).join(''),
+    bbox: floatsAt(lib._wasm_stext_line_get_bbox(line), 4),
+    direction: floatsAt(lib._wasm_stext_line_get_dir(line), 2),
+    chars,
+  };
+}
+
+function readChar(char: number, fontNames: Map<number, string>): TextChar {
+  const font = lib._wasm_stext_char_get_font(char);
+  if (!fontNames.has(font)) fontNames.set(font, textAt(lib._wasm_font_get_name(font)));
+  const code = lib._wasm_stext_char_get_c(char); // whatever the file's own map says
+  return {
+    c: code >= 0 && code <= LAST_CODE_POINT ? String.fromCodePoint(code) : '\ufffd',
+    origin: floatsAt(lib._wasm_stext_char_get_origin(char), 2),
+    quad: floatsAt(lib._wasm_stext_char_get_quad(char), 8),
+    font: fontNames.get(font)!,
+    size: lib._wasm_stext_char_get_size(char),
+    bidi: lib._wasm_stext_char_get_bidi(char),
+  };
+}
+
+function floatsAt<Floats extends number[]>(address: number, count: Floats['length']): Floats {
+  const floats: number[] = [];
+  for (let index = 0; index < count; index++) floats.push(lib.HEAPF32[(address >>> 2) + index]!);
+  return floats as Floats;
 }

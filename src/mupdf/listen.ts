@@ -1,31 +1,42 @@
-// Walks what a page draws without letting a failure cross MuPDF's own frames.
-import type { Device } from 'mupdf';
+// Walks what a page draws. A failure that crossed MuPDF's own frames would skip its clean-up, and a few of those destroy it.
+import type { Device, Shade } from 'mupdf';
+import { destroyAfter } from './destroyAfter';
 import { lib, mupdf } from './library';
 
-/** A device whose callbacks may throw: nothing crosses MuPDF's own frames; the failure comes out of finish(). */
-export function listen(callbacks: Record<string, (...args: any[]) => any>): { device: Device; finish(): void } {
+/** The package does not export this type; its device has a second constructor, which takes a pointer. */
+export type DeviceCallbacks = typeof Device extends { new (callbacks: infer Callbacks): Device; new (pointer: never): Device }
+  ? Callbacks
+  : never;
+
+export interface Listener {
+  device: Device;
+  /** Ends the device, and fails with the first failure of a callback. */
+  finish(): void;
+}
+
+/** A device whose callbacks may throw. After a failure no callback is called again. */
+export function listen(callbacks: DeviceCallbacks): Listener {
   let failure: { error: unknown } | undefined;
-  const safe: Record<string, (...args: any[]) => any> = {};
-  for (const [name, f] of Object.entries(callbacks))
-    safe[name] = (...args) => {
-      if (name === 'fillShade') lib._wasm_keep_shade(args[0].pointer); // the package forgets to
-      if (failure) return 0;
+
+  const guarded = Object.entries(callbacks).map(([name, callback]) => [
+    name,
+    (...args: unknown[]) => {
+      // The package wraps a shading without taking a reference, and drops one when the wrapper goes.
+      if (name === 'fillShade') lib._wasm_keep_shade((args[0] as Shade).pointer);
       try {
-        return f(...args);
+        return failure ? 0 : callback(...args);
       } catch (error) {
         failure = { error };
         return 0;
       }
-    };
-  const device = new mupdf.Device(safe);
+    },
+  ]);
+
+  const device = new mupdf.Device(Object.fromEntries(guarded));
   return {
     device,
     finish() {
-      try {
-        device.close();
-      } finally {
-        device.destroy();
-      }
+      destroyAfter(device, () => device.close());
       if (failure) throw failure.error;
     },
   };

@@ -8,15 +8,18 @@ import { repairWasm } from './repair';
 let compiled: Promise<CompiledMuPDF> | undefined;
 let started: Promise<void> | undefined;
 
+/** Compiles the library in this thread, once however often it is asked. */
 export function compileMuPDFInNode(): Promise<CompiledMuPDF> {
-  return (compiled ??= (async () => {
-    const folder = dirname(createRequire(import.meta.url).resolve('mupdf'));
-    const { bytes, randomImport } = repairWasm(await readFile(join(folder, 'mupdf-wasm.wasm')));
-    return { module: await WebAssembly.compile(bytes), randomImport };
-  })());
+  return (compiled ??= repairAndCompile());
 }
 
 /** Starts the library in this thread, once however often it is asked. */
 export function startMuPDFInNode(): Promise<void> {
-  return (started ??= compileMuPDFInNode().then(library => startMuPDF(library)));
+  return (started ??= compileMuPDFInNode().then(startMuPDF));
+}
+
+async function repairAndCompile(): Promise<CompiledMuPDF> {
+  const folder = dirname(createRequire(import.meta.url).resolve('mupdf'));
+  const { bytes, randomImport } = repairWasm(await readFile(join(folder, 'mupdf-wasm.wasm')));
+  return { module: await WebAssembly.compile(bytes), randomImport };
 }

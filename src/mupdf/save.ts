@@ -1,66 +1,133 @@
-// Copies and writes whole documents. Saving changes the document that is saved, so only throw-away copies ever are.
-import type { PDFDocument } from 'mupdf';
+// Copies and writes whole documents. Saving changes the document that is saved, so only throw-away copies ever are, each once.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { messageOf } from '../shared/errorCodes';
+import { attempt } from './attempt';
+import { copier } from './copier';
+import { destroyAfter } from './destroyAfter';
 import { lib, mupdf } from './library';
 
-/** An independent copy of a live document; the live one, its object numbers and its journal stay as they are. */
-export function copyDocument(doc: PDFDocument): PDFDocument {
-  const buffer = doc.saveToBuffer({ encrypt: 'none' });
+/** MuPDF's write options by name, such as `encrypt`, `user-password` and `permissions`. */
+export type WriteOptions = Record<string, string | number | boolean>;
+
+/** The trailer's entries from which everything worth saving is reached. */
+const ROOTS = ['Root', 'Info'];
+
+/** The bytes of a full new file: compressed, with object streams and without encryption unless `options` say otherwise. */
+export function save(doc: PDFDocument, options: WriteOptions = {}): Uint8Array<ArrayBuffer> {
+  const allOptions = { compress: true, objstms: true, ...options };
   try {
-    return mupdf.Document.openDocument(buffer, 'application/pdf') as PDFDocument;
-  } finally {
-    buffer.destroy();
+    return destroyAfter(deepCopy(doc), copy => write(copy, allOptions));
+  } catch (error) {
+    if (!messageOf(error).includes('index out of bounds')) throw error;
+    return destroyAfter(deepCopy(doc), copy => {
+      if (!padDecodeParms(copy)) throw error;
+      return write(copy, allOptions);
+    });
   }
 }
 
-/** Frees every object that Root and Info do not reach. Does not recurse, unlike the save option "garbage". */
-export function sweep(doc: PDFDocument): number {
-  const count = doc.countObjects(),
-    seen = new Uint8Array(count),
-    trailer = doc.getTrailer(),
-    stack: number[] = [];
-  const root = trailer.get('Root'),
-    info = trailer.get('Info');
-  stack.push(root.pointer, info.pointer);
-  while (stack.length) {
-    let o = stack.pop()!;
-    if (!o) continue;
-    if (lib._wasm_pdf_is_indirect(o)) {
-      const n = lib._wasm_pdf_to_num(o);
-      if (n <= 0 || n >= count || seen[n]) continue;
-      seen[n] = 1;
-      o = lib._wasm_pdf_resolve_indirect(o);
-      if (!o) continue;
-    }
-    if (lib._wasm_pdf_is_array(o))
-      for (let i = lib._wasm_pdf_array_len(o) - 1; i >= 0; i--) stack.push(lib._wasm_pdf_array_get(o, i));
-    else if (lib._wasm_pdf_is_dict(o))
-      for (let i = lib._wasm_pdf_dict_len(o) - 1; i >= 0; i--) stack.push(lib._wasm_pdf_dict_get_val(o, i));
+/** A copy of what the catalog and Info reach, and of nothing else: no encryption, no file id, no removed content. */
+export function deepCopy(doc: PDFDocument): PDFDocument {
+  const copy = copyDocument(doc);
+  try {
+    destroyAfter(copy.getTrailer(), trailer => {
+      const keys: string[] = [];
+      trailer.forEach((_value, key) => keys.push(String(key)));
+      for (const key of keys) if (key !== 'Size' && !ROOTS.includes(key)) trailer.delete(key);
+    });
+    sweep(copy);
+    return copy;
+  } catch (error) {
+    copy.destroy();
+    throw error;
   }
-  for (const o of [root, info, trailer]) o.destroy();
+}
+
+/** An independent, unencrypted copy with the same object numbers. The document and its journal stay as they are. */
+export function copyDocument(doc: PDFDocument): PDFDocument {
+  const reopen = () =>
+    destroyAfter(
+      doc.saveToBuffer({ encrypt: 'none' }),
+      buffer => mupdf.Document.openDocument(buffer, 'application/pdf') as PDFDocument,
+    );
+  return attempt(reopen) ?? copyObjectByObject(doc);
+}
+
+/** Frees every object that the catalog and Info do not reach. The write option "garbage" recurses, and long chains crash it. */
+export function sweep(doc: PDFDocument): number {
+  const reached = reachableObjects(doc);
   let freed = 0;
-  for (let n = 1; n < count; n++)
-    if (!seen[n]) {
-      doc.deleteObject(n);
-      freed++;
-    }
+  for (let number = 1; number < reached.length; number++) {
+    if (reached[number]) continue;
+    doc.deleteObject(number);
+    freed++;
+  }
   return freed;
 }
 
-/** The bytes of a full new file. `options` are write options such as {encrypt, "user-password", "owner-password", permissions}. */
-export function save(doc: PDFDocument, options: Record<string, unknown> = {}): Uint8Array<ArrayBuffer> {
-  const copy = copyDocument(doc);
-  try {
-    const trailer = copy.getTrailer();
-    trailer.delete('ID');
-    trailer.destroy();
-    sweep(copy);
-    const buffer = copy.saveToBuffer({ compress: true, objstms: true, ...options });
-    try {
-      return buffer.asUint8Array().slice();
-    } finally {
-      buffer.destroy();
-    }
-  } finally {
-    copy.destroy();
+/** Gives each stream as many decode parameters as filters, without which MuPDF cannot compress it. Answers how many it mended. */
+export function padDecodeParms(doc: PDFDocument): number {
+  let mended = 0;
+  for (let number = 1, count = doc.countObjects(); number < count; number++) {
+    if (destroyAfter(doc.newIndirect(number), object => object.isStream() && padStream(object))) mended++;
   }
+  return mended;
+}
+
+function padStream(stream: PDFObject): boolean {
+  const parameters = stream.get('DecodeParms');
+  const filters = stream.get('Filter');
+  if (!parameters.isArray()) return false;
+  if (!filters.isArray() && parameters.length === 0) {
+    stream.delete('DecodeParms');
+    return true;
+  }
+  const isShort = parameters.length < filters.length;
+  while (parameters.length < filters.length) parameters.push(null);
+  return isShort;
+}
+
+function write(copy: PDFDocument, options: WriteOptions): Uint8Array<ArrayBuffer> {
+  // As an object: in an option text a comma would end a password.
+  return destroyAfter(copy.saveToBuffer(options), buffer => buffer.asUint8Array().slice());
+}
+
+/** For a document that MuPDF cannot write because one of its objects is unreadable. */
+function copyObjectByObject(doc: PDFDocument): PDFDocument {
+  const copy = new mupdf.PDFDocument();
+  try {
+    const copyTrailer = copy.getTrailer();
+    for (const key of ROOTS) copyTrailer.delete(key);
+    sweep(copy);
+    const objects = copier(doc, copy, { keepNumbers: true, tolerant: true });
+    for (const key of ROOTS) {
+      const value = doc.getTrailer().get(key);
+      if (value.isDictionary()) copyTrailer.put(key, objects.copy(value));
+    }
+    return copy;
+  } catch (error) {
+    copy.destroy();
+    throw error;
+  }
+}
+
+/** 1 at the number of each object that is reached. Walks pointers, which stay valid as long as nothing is changed. */
+function reachableObjects(doc: PDFDocument): Uint8Array {
+  const reached = new Uint8Array(doc.countObjects());
+  const waiting = destroyAfter(doc.getTrailer(), trailer => ROOTS.map((key): number => trailer._get([key])));
+  for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
+    if (lib._wasm_pdf_is_indirect(value)) {
+      const number = lib._wasm_pdf_to_num(value);
+      if (reached[number] !== 0) continue;
+      reached[number] = 1;
+      waiting.push(lib._wasm_pdf_resolve_indirect(value));
+    } else if (lib._wasm_pdf_is_array(value)) {
+      for (let index = lib._wasm_pdf_array_len(value) - 1; index >= 0; index--)
+        waiting.push(lib._wasm_pdf_array_get(value, index));
+    } else if (lib._wasm_pdf_is_dict(value)) {
+      for (let index = lib._wasm_pdf_dict_len(value) - 1; index >= 0; index--)
+        waiting.push(lib._wasm_pdf_dict_get_val(value, index));
+    }
+  }
+  return reached;
 }

@@ -1,0 +1,71 @@
+// What the window learns of a document that has just been opened.
+import type { PDFDocument } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { outline as getOutline } from '../../mupdf/navigation';
+import type { DocumentInfo, Permission } from '../../shared/documents';
+import { isEncrypted } from '../document/protection';
+import type { EngineContext } from '../runtime/context';
+import { hasSignatures } from './hasSignatures';
+
+const METADATA = [
+  'format',
+  'encryption',
+  'info:Title',
+  'info:Author',
+  'info:Subject',
+  'info:Keywords',
+  'info:Creator',
+  'info:Producer',
+];
+const PERMISSIONS: Permission[] = ['print', 'copy', 'edit', 'annotate', 'form', 'accessibility', 'assemble', 'print-hq'];
+const PAGES_NAMED = 8;
+
+/** `leftOut` holds the indexes, in the file, of the pages that could not be read. */
+export function describeDocument(context: EngineContext, docId: string, leftOut: number[]): DocumentInfo {
+  const record = context.get(docId);
+  const { pdf } = record;
+  const pages = context.pages(docId);
+  const outline = attempt(() => getOutline(pdf));
+  const isSigned = attempt(() => hasSignatures(pdf));
+
+  const notices: string[] = [];
+  if (leftOut.length) notices.push(leftOutNotice(leftOut.map(index => index + 1)));
+  if (!outline) notices.push('Bookmarks could not be read.');
+  if (isSigned === undefined) notices.push('Signature fields could not be read.');
+
+  return {
+    docId,
+    pageCount: pages.length,
+    pages,
+    outline: outline ?? [],
+    metadata: metadataOf(pdf),
+    permissions: permissionsOf(pdf),
+    repaired: pdf.wasRepaired() || leftOut.length > 0,
+    ...(notices.length > 0 && { notices }),
+    encrypted: isEncrypted(pdf) || record.encryptedOriginal,
+    encryptionMethod: record.originalEncryptionMethod,
+    encryptionPermissions: record.originalPermissions,
+    hasSignatures: isSigned ?? false,
+    dirty: context.dirty(docId),
+    revision: record.revision,
+  };
+}
+
+function leftOutNotice(numbers: number[]): string {
+  if (numbers.length === 1) return `Page ${numbers[0]} is damaged in the file and could not be read. It is left out.`;
+  const list = numbers.slice(0, PAGES_NAMED).join(', ') + (numbers.length > PAGES_NAMED ? ' and more' : '');
+  return `${numbers.length} pages are damaged in the file and could not be read (pages ${list}). They are left out.`;
+}
+
+function metadataOf(pdf: PDFDocument): Record<string, string> {
+  const metadata: Record<string, string> = {};
+  for (const key of METADATA) {
+    const value = pdf.getMetaData(key);
+    if (value) metadata[key] = value;
+  }
+  return metadata;
+}
+
+function permissionsOf(pdf: PDFDocument): Record<Permission, boolean> {
+  return Object.fromEntries(PERMISSIONS.map(name => [name, pdf.hasPermission(name)])) as Record<Permission, boolean>;
+}

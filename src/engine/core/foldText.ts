@@ -1,0 +1,47 @@
+// Folds text for searching, so that what a reader takes for the same letters compares equal.
+
+export interface FoldedText {
+  text: string;
+  /** For each code unit of `text`, the position of the letter that it came from. */
+  from: number[];
+}
+
+const DOT_ABOVE = '\u0307';
+const SPACE = /^\p{White_Space}$/u;
+const LETTERS_CACHED = 20_000;
+const foldedLetters = new Map<string, string>();
+
+/** Each run of white space becomes one blank, and one at the start disappears. */
+export function fold(letters: string[], caseSensitive: boolean): FoldedText {
+  let text = '';
+  const from: number[] = [];
+  let followsSpace = true;
+  letters.forEach((letter, position) => {
+    const isSpace = SPACE.test(letter);
+    if (isSpace && followsSpace) return;
+    const folded = isSpace ? ' ' : caseSensitive ? exact(letter) : foldLetter(letter);
+    if (!folded) return;
+    text += folded;
+    while (from.length < text.length) from.push(position);
+    followsSpace = isSpace;
+  });
+  return { text, from };
+}
+
+export function foldQuery(query: string, caseSensitive: boolean): string {
+  return fold([...query], caseSensitive).text.replace(/ $/, '');
+}
+
+function exact(letter: string): string {
+  return letter.normalize('NFD');
+}
+
+/** The way over upper case dissolves ligatures and evens out the final sigma. */
+function foldLetter(letter: string): string {
+  const cached = foldedLetters.get(letter);
+  if (cached !== undefined) return cached;
+  const decomposed = exact(letter.toUpperCase().toLowerCase().replaceAll('ß', 'ss'));
+  const folded = decomposed.startsWith('i') ? decomposed.replace(DOT_ABOVE, '') : decomposed;
+  if (foldedLetters.size < LETTERS_CACHED) foldedLetters.set(letter, folded);
+  return folded;
+}

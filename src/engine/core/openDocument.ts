@@ -1,0 +1,56 @@
+// Turns the bytes of a PDF or an image file into an open document of this worker.
+import type { Document, PDFDocument } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { mupdf } from '../../mupdf/library';
+import type { DocumentInfo } from '../../shared/documents';
+import { messageOf, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/errorCodes';
+import type { OpenArgs } from '../../shared/operations/core';
+import { ID_IN_USE } from '../document/DocumentStore';
+import { OWNER_RIGHTS, type PasswordRole } from '../document/protection';
+import { READ_BUDGET, readObjects } from '../document/readAhead';
+import { imageKind } from '../images/imageHeader';
+import { openImage } from '../images/openImage';
+import type { EngineContext } from '../runtime/context';
+import type { OperationRequest } from '../runtime/operations';
+import { describeDocument } from './describeDocument';
+import { mendPageTree } from './mendPageTree';
+import { damagedFile, unsupportedFile } from './openErrors';
+
+const NOT_A_PDF = 'This file is not a PDF.';
+/** Failures that do not mean that the file is damaged. */
+const PLAIN_FAILURES = [NOT_A_PDF, PASSWORD_REQUIRED, PASSWORD_INCORRECT, ID_IN_USE];
+
+export async function openDocument(context: EngineContext, args: OpenArgs, request: OperationRequest): Promise<DocumentInfo> {
+  const bytes = new Uint8Array(args.bytes);
+  const isImage = args.mime?.startsWith('image/') || imageKind(bytes) !== undefined;
+  let document: Document | undefined;
+  let docId: string | undefined;
+  try {
+    document = isImage ? await openImage(bytes) : mupdf.Document.openDocument(bytes, 'application/pdf');
+    const pdf = document.asPDF();
+    if (!pdf) throw new Error(NOT_A_PDF);
+    const role = authenticate(pdf, args.password);
+
+    const readsAhead = !isImage && !args.recoveryPoint && !args.helper;
+    const unread = readsAhead ? readObjects(pdf, 1, READ_BUDGET.atOpen) : 0;
+    const leftOut = mendPageTree(pdf);
+
+    docId = context.add(pdf, args.docId, args.unsaved || isImage, role && args.password, role);
+    context.get(docId).unread = unread;
+    if (args.restore) context.restore(docId, args.restore, args.recoveryPoint === true);
+    return describeDocument(context, docId, leftOut);
+  } catch (error) {
+    attempt(() => (docId === undefined ? document?.destroy() : context.remove(docId)));
+    if (PLAIN_FAILURES.includes(messageOf(error))) throw error;
+    throw unsupportedFile(request, error) ?? damagedFile(error);
+  }
+}
+
+/** Comes before any other question to the document: what MuPDF reads without the password stays unreadable. */
+function authenticate(pdf: PDFDocument, password: string | undefined): PasswordRole | undefined {
+  if (!pdf.needsPassword()) return undefined;
+  if (password === undefined) throw new Error(PASSWORD_REQUIRED);
+  const answer = pdf.authenticatePassword(password);
+  if (!answer) throw new Error(PASSWORD_INCORRECT);
+  return answer & OWNER_RIGHTS ? 'owner' : 'user';
+}

@@ -1,0 +1,16 @@
+// Puts failures to open a file into the codes that the window turns into plain words.
+import { DAMAGED_FILE, hasCode, messageOf, UNSUPPORTED_FILE } from '../../shared/errorCodes';
+import type { OperationRequest } from '../runtime/operations';
+
+const UNDECODABLE = /brotli compression not enabled/i;
+
+export function damagedFile(error: unknown): Error {
+  if (error instanceof Error && (hasCode(error, DAMAGED_FILE) || hasCode(error, UNSUPPORTED_FILE))) return error;
+  return new Error(`${DAMAGED_FILE}: ${messageOf(error).slice(0, 200)}`, { cause: error });
+}
+
+/** None unless the failure, or anything that MuPDF has logged, shows a sound file that this build cannot decode. */
+export function unsupportedFile(request: OperationRequest, error: unknown): Error | undefined {
+  const isUndecodable = [messageOf(error), ...request.diagnostics()].some(text => UNDECODABLE.test(text));
+  return isUndecodable ? new Error(`${UNSUPPORTED_FILE}: it uses Brotli compression`, { cause: error }) : undefined;
+}

@@ -1,0 +1,60 @@
+// Reads one page without changing it: its picture, its text, its links.
+import type { PDFPage, Rect } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { draw, drawRecorded, recordPage, type Picture } from '../../mupdf/draw';
+import { mupdf } from '../../mupdf/library';
+import { lines } from '../../mupdf/lines';
+import { links } from '../../mupdf/navigation';
+import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
+import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
+import type { EngineContext } from '../runtime/context';
+
+const LARGEST_FACTOR = 64;
+const UNDECODABLE_PAGE =
+  /brotli compression not enabled|failed to decode|cannot decode|unknown filter|unknown compression|jpx|jbig2/i;
+
+export const TEXT_OPTIONS = 'preserve-whitespace';
+
+export function renderPage(context: EngineContext, args: RenderArgs): RenderResult {
+  const start = performance.now();
+  const factor = args.scale * (args.dpr || 1);
+  if (!(factor > 0 && factor <= LARGEST_FACTOR)) throw new Error('Zoom is out of range.');
+  try {
+    const picture = withPage(context, args, page => drawPage(context, page, factor, args));
+    return { ...picture, elapsedMs: performance.now() - start };
+  } catch (error) {
+    if (!UNDECODABLE_PAGE.test(messageOf(error))) throw error;
+    throw new Error(`${NOT_SHOWN}:${args.pageId} ${messageOf(error).slice(0, 120)}`, { cause: error });
+  }
+}
+
+export function pageText(context: EngineContext, args: OnPage): PageText {
+  return withPage(context, args, page =>
+    destroyAfter(page.toStructuredText(TEXT_OPTIONS), text => ({ text: text.asText(), lines: lines(text) })),
+  );
+}
+
+export function pageLinks(context: EngineContext, args: OnPage): LinkInfo[] {
+  const { pdf } = context.get(args.docId);
+  return withPage(context, args, links).map(link => {
+    const page = link.external ? -1 : (attempt(() => pdf.resolveLink(link.uri)) ?? -1);
+    return page >= 0 ? { ...link, page } : link;
+  });
+}
+
+function drawPage(context: EngineContext, page: PDFPage, factor: number, args: RenderArgs): Picture {
+  const { docId, pageId, rect, annots = true, forms = true } = args;
+  const matrix = mupdf.Matrix.scale(factor, factor);
+  if (!rect) return draw(page, matrix, { annots, forms });
+  const list = context.get(docId).displayLists.obtain(`${pageId} ${annots} ${forms}`, () => recordPage(page, { annots, forms }));
+  return drawRecorded(list, matrix, rect.map(edge => edge * factor) as Rect);
+}
+
+function withPage<Result>(context: EngineContext, { docId, pageId }: OnPage, read: (page: PDFPage) => Result): Result {
+  const index = context.pageIndex(docId, pageId);
+  return destroyAfter(context.get(docId).pdf.loadPage(index), page => {
+    context.assertRunnable(docId, index);
+    return read(page);
+  });
+}

@@ -1,0 +1,46 @@
+// Writes a document as the bytes of a new file. Neither the document nor its history changes.
+import { save, type WriteOptions } from '../../mupdf/save';
+import type { EncryptionDecision } from '../../shared/documents';
+import { ENCRYPTION_DECISION_REQUIRED } from '../../shared/errorCodes';
+import type { SaveArgs, SaveResult } from '../../shared/operations/core';
+import type { Protection } from '../document/protection';
+import type { EngineContext } from '../runtime/context';
+import { encryptionOptions } from './encryptionOptions';
+import { hasSignatures } from './hasSignatures';
+
+const ENCRYPTION_OPTIONS = ['encrypt', 'user-password', 'owner-password'];
+
+/** With `recovery` the bytes are a snapshot, which is unprotected unless a decision says otherwise. */
+export function saveBytes(context: EngineContext, { docId, encryption, options }: SaveArgs, recovery: boolean): SaveResult {
+  const record = context.get(docId);
+  const { pdf, revision } = record;
+  const isSigned = hasSignatures(pdf);
+  const decision = encryption ?? (recovery ? undefined : impliedDecision(record));
+  const bytes = save(pdf, { ...parseOptions(options), ...encryptionOptions(record, decision) });
+  return { bytes: bytes.buffer, pageCount: pdf.countPages(), revision, hasSignatures: isSigned };
+}
+
+/** Protection is never lost for want of a decision. */
+function impliedDecision({
+  encryptedOriginal,
+  knownUserPassword,
+  knownOwnerPassword,
+}: Protection): EncryptionDecision | undefined {
+  if (!encryptedOriginal) return undefined;
+  if (knownUserPassword === undefined || knownOwnerPassword === undefined) throw new Error(ENCRYPTION_DECISION_REQUIRED);
+  return { mode: 'keep' };
+}
+
+/** Reads a list such as "compress,objstms=no", which takes the place of the usual options. */
+function parseOptions(list: string | undefined): WriteOptions {
+  if (list === undefined) return {};
+  const options: WriteOptions = { compress: false, objstms: false };
+  for (const entry of list.split(',')) {
+    const [untrimmed = '', ...value] = entry.split('=');
+    const name = untrimmed.trim();
+    if (ENCRYPTION_OPTIONS.includes(name)) throw new Error('Specify PDF encryption through the encryption decision.');
+    // Unreachable objects are always left out, in a way that neither renumbers the others nor crashes on long chains.
+    if (name && name !== 'garbage') options[name] = value.length ? value.join('=') : true;
+  }
+  return options;
+}

@@ -1,0 +1,100 @@
+// Makes changes as steps of the undo journal, alone or joined in a transaction.
+import type { PDFDocument } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { trapped } from '../../mupdf/library';
+import { outline } from '../../mupdf/navigation';
+import type { ChangedPages } from '../../shared/documents';
+import { guardResources } from '../resources/guardResources';
+import { prewarmFonts } from '../resources/standardFonts';
+import { journalOf, raiseRevision, recordMutation } from './journal';
+import { indexesOfPages } from './pageIdentity';
+import { readRest } from './readAhead';
+import { forgetPageContent, forgetPageModels, type DocumentRecord, type Transaction } from './record';
+
+export type Change = (pdf: PDFDocument) => void;
+
+/** One step. When the change fails or the resource guard refuses it, the document is as before. */
+export function changeAsStep(record: DocumentRecord, label: string, changedPages: ChangedPages, change: Change): void {
+  startJournal(record);
+  const { position } = journalOf(record);
+  record.pdf.beginOperation(label);
+  try {
+    change(record.pdf);
+    guard(record, changedPages);
+    record.pdf.endOperation();
+  } catch (error) {
+    if (!trapped(error)) record.pdf.abandonOperation();
+    throw error;
+  } finally {
+    forgetPageModels(record);
+  }
+  recordMutation(record, position);
+}
+
+export function beginTransaction(record: DocumentRecord, label: string): void {
+  if (record.transaction) throw new Error('A document transaction is already open.');
+  startJournal(record);
+  const beforeJournal = journalOf(record);
+  record.pdf.beginOperation(label);
+  record.transaction = { label, changedPages: new Set(), hasChanges: false, beforeJournal };
+}
+
+/** What a failing change has done so far stays, until the caller ends or aborts the transaction. */
+export function changeInTransaction(record: DocumentRecord, changedPages: ChangedPages, change: Change): void {
+  const transaction = openTransaction(record);
+  transaction.hasChanges = true;
+  if (changedPages === 'all' || transaction.changedPages === 'all') transaction.changedPages = 'all';
+  else for (const pageId of changedPages) transaction.changedPages.add(pageId);
+  try {
+    change(record.pdf);
+  } finally {
+    forgetPageModels(record);
+  }
+}
+
+/** Answers the pages that the transaction has changed. When the resource guard refuses it, it is aborted. */
+export function endTransaction(record: DocumentRecord): ChangedPages {
+  const transaction = openTransaction(record);
+  const changedPages = transaction.changedPages === 'all' ? 'all' : [...transaction.changedPages];
+  try {
+    guard(record, changedPages);
+  } catch (error) {
+    if (!trapped(error)) abortTransaction(record);
+    throw error;
+  }
+  record.pdf.endOperation();
+  record.transaction = undefined;
+  forgetPageModels(record);
+  recordMutation(record, transaction.beforeJournal.position);
+  return changedPages;
+}
+
+export function abortTransaction(record: DocumentRecord): void {
+  openTransaction(record);
+  record.pdf.abandonOperation();
+  record.transaction = undefined;
+  raiseRevision(record);
+  forgetPageContent(record);
+}
+
+function openTransaction(record: DocumentRecord): Transaction {
+  if (!record.transaction) throw new Error('No document transaction is open.');
+  return record.transaction;
+}
+
+/** Waits for the first change because it costs more than opening a file and drawing a page, and most files are only read. */
+function startJournal(record: DocumentRecord): void {
+  if (record.baseObjects !== undefined) return;
+  readRest(record);
+  // MuPDF mends broken bookmarks while it reads them; later that would be an undo step that nobody made.
+  attempt(() => outline(record.pdf));
+  prewarmFonts(record.pdf);
+  record.baseObjects = record.pdf.countObjects();
+  record.pdf.enableJournal();
+}
+
+function guard(record: DocumentRecord, changedPages: ChangedPages): void {
+  const { pdf, baseObjects = Infinity } = record;
+  if (pdf.countObjects() <= baseObjects) return;
+  guardResources(pdf, baseObjects, changedPages === 'all' ? 'all' : indexesOfPages(record, changedPages));
+}

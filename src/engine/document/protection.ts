@@ -1,0 +1,88 @@
+// The protection that a document counts as having: the opened file's at first, later as last saved.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import type { EncryptionDecision, EncryptionMethod } from '../../shared/documents';
+import { protectionWitness } from './witness';
+
+export type PasswordRole = 'user' | 'owner';
+
+export interface Protection {
+  encryptedOriginal: boolean;
+  /** None also for a protection that the engine cannot write again. */
+  originalEncryptionMethod?: EncryptionMethod;
+  /** The /P number. */
+  originalPermissions?: number;
+  openingPassword?: string;
+  openingPasswordRole?: PasswordRole;
+  knownUserPassword?: string;
+  knownOwnerPassword?: string;
+  /** A one-page file with the same protection, on which passwords are tested: a wrong one can ruin an open document. */
+  protectionWitness?: Uint8Array;
+  /** The live document is still the opened file, and its protection still the one that counts. */
+  protectionMatchesLive: boolean;
+}
+
+/** The bit of MuPDF's answer to a password that grants the owner's rights. */
+export const OWNER_RIGHTS = 4;
+export const ALL_PERMISSIONS = -4;
+
+export function isEncrypted(pdf: PDFDocument): boolean {
+  const method = pdf.getMetaData('encryption');
+  return Boolean(method) && method !== 'None';
+}
+
+export function readProtection(pdf: PDFDocument, openingPassword?: string, openingPasswordRole?: PasswordRole): Protection {
+  if (!isEncrypted(pdf)) return { encryptedOriginal: false, protectionMatchesLive: true };
+  const dictionary = pdf.getTrailer().get('Encrypt');
+  return {
+    encryptedOriginal: true,
+    originalEncryptionMethod: methodOf(dictionary),
+    originalPermissions: permissionsOf(dictionary),
+    openingPassword,
+    openingPasswordRole,
+    knownUserPassword: openingPasswordRole === 'user' ? openingPassword : undefined,
+    knownOwnerPassword: openingPasswordRole === 'owner' ? openingPassword : undefined,
+    protectionWitness: protectionWitness(pdf),
+    protectionMatchesLive: true,
+  };
+}
+
+/** Once a save with this decision has reached the user's file. */
+export function adoptDecision(
+  protection: Protection,
+  { mode, userPassword, ownerPassword, permissions }: EncryptionDecision,
+): void {
+  if (mode === 'keep') {
+    protection.knownUserPassword = userPassword ?? protection.knownUserPassword;
+    protection.knownOwnerPassword = ownerPassword ?? protection.knownOwnerPassword;
+    return;
+  }
+  const isSet = mode === 'set';
+  protection.encryptedOriginal = isSet;
+  protection.originalEncryptionMethod = isSet ? 'aes-256' : undefined;
+  protection.originalPermissions = isSet ? (permissions ?? protection.originalPermissions ?? ALL_PERMISSIONS) : undefined;
+  protection.knownUserPassword = isSet ? (userPassword ?? '') : undefined;
+  protection.knownOwnerPassword = isSet ? (ownerPassword ?? '') : undefined;
+  protection.protectionWitness = undefined;
+  protection.protectionMatchesLive = false;
+}
+
+function methodOf(dictionary: PDFObject): EncryptionMethod | undefined {
+  switch (dictionary.get('V').asNumber()) {
+    case 5:
+      return 'aes-256';
+    case 4:
+      return dictionary.get('CF', 'StdCF', 'CFM').asName() === 'AESV2' ? 'aes-128' : 'rc4-128';
+    case 2:
+      return dictionary.get('Length').asNumber() > 40 ? 'rc4-128' : 'rc4-40';
+    case 1:
+      return 'rc4-40';
+    default:
+      return undefined;
+  }
+}
+
+/** Read as text and made signed: some files write the number unsigned, and `asNumber` would round the rights out of it. */
+function permissionsOf(dictionary: PDFObject): number | undefined {
+  const permissions = dictionary.get('P').resolve();
+  return permissions.isNumber() ? Number(permissions.toString()) | 0 : undefined;
+}

@@ -1,0 +1,91 @@
+// What a worker keeps of each open document.
+import type { PDFDocument, PDFPage } from 'mupdf';
+import type { Journal } from '../../shared/documents';
+import { DisplayLists } from './DisplayLists';
+import { PageModelCache } from './PageModelCache';
+import type { Protection } from './protection';
+
+export interface Transaction {
+  label: string;
+  changedPages: Set<number> | 'all';
+  hasChanges: boolean;
+  /** MuPDF cannot read its journal while an operation is open, so this one stands in for it. */
+  beforeJournal: Journal;
+}
+
+export interface DocumentRecord extends Protection {
+  /** A checkpoint replaces it: never keep it from one call to the next. */
+  pdf: PDFDocument;
+  /** Loads a page without reporting it, and without refusing a blocked one. */
+  loadPage(index: number): PDFPage;
+  /** The number of the next object to be read in idle time; 0 when there is none. */
+  unread: number;
+  /** Whether MuPDF had repaired the file when we last looked. */
+  knownRepaired: boolean;
+
+  objectToPageId: Map<number, number>;
+  pageIdToIndex: Map<number, number>;
+  nextPageId: number;
+
+  /** The ids of the pages that must not be run, and the content marks that they had when they were given up. */
+  blocked: Set<number>;
+  blockedContent: Map<number, string>;
+  contentMarks: Map<number, string>;
+  models: PageModelCache;
+  displayLists: DisplayLists;
+
+  revision: number;
+  /** One id for each position of the journal. The document is dirty while the current one is not the saved one. */
+  stateIds: number[];
+  savedStateId: number;
+  stateIdByRevision: Map<number, number>;
+  /** The object count at which the journal started: undo can take no object below it away. None before the first change. */
+  baseObjects?: number;
+  transaction?: Transaction;
+  /** A checkpoint has dropped the history, and no result has told of it yet. */
+  droppedHistory: boolean;
+  /** After a checkpoint has failed: how many changes pass before the next try. */
+  checkpointPause: number;
+}
+
+const NEVER_SAVED = -1;
+let nextStateId = 1;
+
+export const newStateId = (): number => nextStateId++;
+
+export function createRecord(pdf: PDFDocument, protection: Protection, unsaved: boolean): DocumentRecord {
+  const stateId = newStateId();
+  return {
+    ...protection,
+    pdf,
+    loadPage: pdf.loadPage.bind(pdf),
+    unread: 0,
+    knownRepaired: pdf.wasRepaired(),
+    objectToPageId: new Map(),
+    pageIdToIndex: new Map(),
+    nextPageId: 1,
+    blocked: new Set(),
+    blockedContent: new Map(),
+    contentMarks: new Map(),
+    models: new PageModelCache(),
+    displayLists: new DisplayLists(),
+    revision: 0,
+    stateIds: [stateId],
+    savedStateId: unsaved ? NEVER_SAVED : stateId,
+    stateIdByRevision: new Map([[0, stateId]]),
+    droppedHistory: false,
+    checkpointPause: 0,
+  };
+}
+
+/** After a change: what was made by running pages no longer shows them. */
+export function forgetPageModels(record: DocumentRecord): void {
+  record.models.clear();
+  record.displayLists.clear();
+}
+
+/** After the document has become another one in ways that no operation has named. */
+export function forgetPageContent(record: DocumentRecord): void {
+  forgetPageModels(record);
+  record.contentMarks.clear();
+}

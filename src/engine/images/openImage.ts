@@ -1,0 +1,86 @@
+// Puts the pictures of an image file on the pages of a new PDF document, upright and at their true size.
+import type { Image, Matrix, Page, PDFDocument, PDFObject } from 'mupdf';
+import { deflate } from 'pako';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import { listen } from '../../mupdf/listen';
+import { decodeWebp } from './decodeWebp';
+import { imageHeaders, imageKind, type ImageHeader } from './imageHeader';
+
+const POINTS_PER_INCH = 72;
+
+/** By EXIF orientation: how the stored picture's unit square lies in that of the page. */
+const UPRIGHT: Record<number, Matrix> = {
+  1: [1, 0, 0, 1, 0, 0],
+  2: [-1, 0, 0, 1, 1, 0],
+  3: [-1, 0, 0, -1, 1, 1],
+  4: [1, 0, 0, -1, 0, 1],
+  5: [0, -1, -1, 0, 1, 1],
+  6: [0, -1, 1, 0, 0, 1],
+  7: [0, 1, 1, 0, 0, 0],
+  8: [0, 1, -1, 0, 1, 0],
+};
+
+export async function openImage(bytes: Uint8Array<ArrayBuffer>): Promise<PDFDocument> {
+  const kind = imageKind(bytes);
+  const headers = imageHeaders(bytes);
+  const pdf = new mupdf.PDFDocument();
+  try {
+    if (kind === 'tiff') addTiffPages(pdf, bytes, headers);
+    else destroyAfter(kind === 'webp' ? await decodeWebp(bytes) : imageOf(bytes), image => addImagePage(pdf, image, headers[0]));
+    return pdf;
+  } catch (error) {
+    pdf.destroy();
+    throw error;
+  }
+}
+
+function imageOf(bytes: Uint8Array): Image {
+  return destroyAfter(new mupdf.Buffer(bytes), buffer => new mupdf.Image(buffer));
+}
+
+/** Answers the image object. */
+function addImagePage(pdf: PDFDocument, image: Image, { resolution, orientation = 1 }: ImageHeader = {}): PDFObject {
+  const [xResolution, yResolution] = resolution ?? [POINTS_PER_INCH, POINTS_PER_INCH];
+  const across = (image.getWidth() * POINTS_PER_INCH) / xResolution;
+  const down = (image.getHeight() * POINTS_PER_INCH) / yResolution;
+  const upright = UPRIGHT[orientation] ?? mupdf.Matrix.identity;
+  const [width, height] = upright[0] === 0 ? [down, across] : [across, down];
+  const placement = mupdf.Matrix.concat(upright, mupdf.Matrix.scale(width, height));
+
+  const Image0 = pdf.addImage(image);
+  pdf.insertPage(-1, pdf.addPage([0, 0, width, height], 0, { XObject: { Image0 } }, `q ${placement.join(' ')} cm /Image0 Do Q`));
+  return Image0;
+}
+
+/** MuPDF reads the later pages of a TIFF file only as the pages of a document, each of which draws one picture. */
+function addTiffPages(pdf: PDFDocument, bytes: Uint8Array, headers: ImageHeader[]): void {
+  destroyAfter(mupdf.Document.openDocument(bytes, 'image/tiff'), tiff => {
+    for (let index = 0, count = tiff.countPages(); index < count; index++) {
+      const object = destroyAfter(destroyAfter(tiff.loadPage(index), pictureOn), image =>
+        addImagePage(pdf, image, headers[index]),
+      );
+      if (count > 1) compress(object);
+    }
+  });
+}
+
+function pictureOn(page: Page): Image {
+  let picture: Image | undefined;
+  const listener = listen({ fillImage: image => (picture = image) });
+  try {
+    page.run(listener.device, mupdf.Matrix.identity);
+  } finally {
+    listener.finish();
+  }
+  if (!picture) throw new Error('one of its pages holds no picture');
+  return picture;
+}
+
+/** MuPDF keeps decoded pictures unpacked until they are saved: a scan of a hundred pages would not fit into its heap. */
+function compress(image: PDFObject): void {
+  if (!image.get('Filter').isNull()) return;
+  const packed = destroyAfter(image.readRawStream(), samples => deflate(samples.asUint8Array(), { level: 3 }));
+  image.put('Filter', 'FlateDecode');
+  destroyAfter(new mupdf.Buffer(packed), buffer => image.writeRawStream(buffer));
+}

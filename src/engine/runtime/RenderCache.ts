@@ -1,0 +1,47 @@
+// Keeps drawn pictures, so that scrolling back costs no drawing.
+import type { RenderArgs, RenderResult } from '../../shared/operations/core';
+
+type Picture = Required<Pick<RenderResult, 'pixels' | 'width' | 'height'>>;
+
+export function renderKey(args: RenderArgs, revision: number): string {
+  const { docId, pageId, scale, dpr = 1, annots, forms, rect } = args;
+  return JSON.stringify([docId, revision, pageId, Math.round(scale * 1000), dpr, annots !== false, forms !== false, rect]);
+}
+
+/** Pixels are copied on their way in and out, since a reply takes its buffer away. */
+export class RenderCache {
+  /** The least recently used first. */
+  private readonly pictures = new Map<string, Picture>();
+  private bytes = 0;
+
+  constructor(private readonly limit = 128 * 2 ** 20) {}
+
+  find(key: string): RenderResult | undefined {
+    const picture = this.pictures.get(key);
+    if (!picture) return undefined;
+    this.pictures.delete(key);
+    this.pictures.set(key, picture);
+    return { ...picture, pixels: picture.pixels.slice(), elapsedMs: 0 };
+  }
+
+  remember(key: string, { pixels, width, height }: RenderResult): void {
+    if (!pixels || pixels.length > this.limit) return;
+    this.drop(key);
+    this.pictures.set(key, { pixels: pixels.slice(), width, height });
+    this.bytes += pixels.length;
+    for (const oldest of this.pictures.keys()) {
+      if (this.bytes <= this.limit) break;
+      this.drop(oldest);
+    }
+  }
+
+  clear(): void {
+    this.pictures.clear();
+    this.bytes = 0;
+  }
+
+  private drop(key: string): void {
+    this.bytes -= this.pictures.get(key)?.pixels.length ?? 0;
+    this.pictures.delete(key);
+  }
+}

@@ -1,0 +1,32 @@
+// Makes a result ready to cross to the window: what is large moves instead of being copied.
+import type { DocumentInfo } from '../../shared/documents';
+import type { RenderResult, SaveResult } from '../../shared/operations/core';
+
+export interface PackedResult {
+  result: unknown;
+  transfers: Transferable[];
+  /** Frees a result that will not be sent after all. */
+  discard?(): void;
+}
+
+export async function packResult(method: string, result: unknown, diagnostics: string[]): Promise<PackedResult> {
+  switch (method) {
+    case 'core.open':
+      return { result: diagnostics.length ? { ...(result as DocumentInfo), diagnostics } : result, transfers: [] };
+    case 'core.render':
+      return packPicture(result as RenderResult);
+    case 'core.save':
+    case 'core.snapshot':
+      return { result, transfers: [(result as SaveResult).bytes] };
+    default:
+      return { result, transfers: [] };
+  }
+}
+
+async function packPicture(picture: RenderResult): Promise<PackedResult> {
+  const { pixels, ...rest } = picture;
+  if (!pixels) return { result: picture, transfers: [] };
+  if (typeof createImageBitmap !== 'function') return { result: picture, transfers: [pixels.buffer] };
+  const bitmap = await createImageBitmap(new ImageData(pixels, picture.width, picture.height));
+  return { result: { ...rest, bitmap }, transfers: [bitmap], discard: () => bitmap.close() };
+}

@@ -1,0 +1,10 @@
+// Ends the life of a PDF library object. Finalizers run only between tasks, far too late for a loop over pages.
+
+/** What `work` makes of the object, which is destroyed afterwards, also when `work` fails. `work` must not wait. */
+export function destroyAfter<Owned extends { destroy(): void }, Result>(owned: Owned, work: (owned: Owned) => Result): Result {
+  try {
+    return work(owned);
+  } finally {
+    owned.destroy();
+  }
+}
