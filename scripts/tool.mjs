@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build, forNode } from './build.mjs';
-import { installPackages, installSystemPackages, root } from './prepare.mjs';
+import { installPackages, installSystemPackages, root, typedIn } from './prepare.mjs';
 
 const [entry] = process.argv.splice(2, 1);
 installPackages();
@@ -10,6 +10,6 @@ installSystemPackages();
 await build();
 const outfile = join(root, 'dist/tools', `${entry.replace(/\W+/g, '-')}.js`);
 await (await import('esbuild')).build({ ...forNode, entryPoints: [entry], outfile });
-process.chdir(process.env.INIT_CWD ?? process.cwd());
+process.chdir(typedIn);
 process.setSourceMapsEnabled(true);
 await import(pathToFileURL(outfile).href);

@@ -23,8 +23,14 @@ export interface Desktop {
 export interface ApplicationEvents {
   /** The command line of a later start. */
   'second-instance'(argv: string[]): void;
+  /** macOS hands over a file. */
+  'open-file'(path: string): void;
+  /** macOS: a click on the Dock icon. */
+  activate(): void;
   'before-quit'(): void;
-  'will-quit'(): void;
+  /** The window and the browser are gone. The program ends when the listeners' promises have settled. */
+  'will-quit'(): void | Promise<void>;
+  /** Not after a crash: whoever made the window decides what follows one. */
   'window-all-closed'(): void;
 }
 
@@ -33,15 +39,22 @@ export interface Application {
   runtimeVersion: string;
   platform: string;
   packaged: boolean;
+  fromStore: boolean;
   userData: string;
+  /** Empty before `ready`. */
+  engineVersion(): Promise<string>;
   preferredLanguages(): string[];
   /** False when another instance runs; that one has then been given `argv`. */
   requestSingleInstance(argv: string[]): Promise<boolean>;
-  /** Starts the browser. Switches and the profile's files must be in place before. */
-  ready(): Promise<void>;
+  /** Starts the browser, which brings its first window with it. Switches and the profile's files must be in place before. */
+  ready(firstWindow: WindowOptions): Promise<void>;
   on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): Dispose;
-  /** Closes the windows first, and gives up when one of them stops its closing. */
-  quit(exitCode?: number): void;
+  /** Closes the window first, and gives up when its closing is stopped. */
+  quit(): void;
+  /** Quits without asking the window. */
+  exit(code: number): void;
+  /** The exit code, once the program has quit. */
+  ended: Promise<number>;
 }
 
 export interface BrowserProfile {
@@ -63,9 +76,9 @@ export interface Scheme {
 
 export interface NetworkGuard {
   appendSwitch(name: string, value?: string): void;
-  /** Sees every request of the page; one that `allow` refuses is cancelled. */
+  /** Sees every request of the page; one that `allow` refuses is cancelled. Also told what the page's policy stopped. */
   intercept(allow: (url: string) => boolean): void;
-  refusePermissions(): Promise<void>;
+  refusePermissions(): void;
 }
 
 /** Who sent a request. */
@@ -87,10 +100,20 @@ export class DroppedFile {
 }
 
 export interface Requests {
-  /** Structured data and ArrayBuffers, at any depth, travel both ways; a failure's message arrives in the page. */
+  /**
+   * Structured data and ArrayBuffers, at any depth, travel both ways; a failure's message arrives in the page.
+   * Handlers are called in the order in which the page sent its requests.
+   */
   handle(channel: string, run: (payload: unknown, sender: Sender) => unknown): void;
 }
 
+/** For the systems where a program draws its own title bar. Over Chromium the window manager's frame always stays. */
+export interface WindowChrome {
+  titleBar: 'hidden';
+  frame?: boolean;
+  buttonsAt?: { x: number; y: number };
+  overlay?: { color: string; symbolColor: string; height: number };
+}
 export interface WindowOptions {
   title: string;
   width: number;
@@ -99,20 +122,25 @@ export interface WindowOptions {
   minHeight: number;
   background: string;
   show: boolean;
-  bridgeScript: string;
+  chrome: WindowChrome;
 }
 export interface WindowEvents {
   loaded(): void;
   close(event: Stoppable): void;
-  /** Also after the page crashed. */
+  /** Also after the page or the browser crashed. */
   closed(how: { crashed: boolean }): void;
   fullscreen(value: boolean): void;
+  /** The page has not answered for many seconds. Comes again and again while that lasts. */
+  unresponsive(): void;
+  responsive(): void;
 }
 export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll';
 
+/** Its page can neither leave its document nor open another window, and is never zoomed. */
 export interface AppWindow {
   pageId: number;
-  load(url: string): Promise<void>;
+  /** `bridgeScript` runs before the page's own scripts. Resolves when the page has loaded. */
+  load(url: string, bridgeScript: string): Promise<void>;
   send(channel: string, ...payload: unknown[]): void;
   /** Restores, shows and focuses. */
   show(): Promise<void>;
@@ -127,6 +155,7 @@ export interface AppWindow {
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Dispose;
 }
 export interface Windows {
+  /** One window at a time. */
   create(options: WindowOptions): Promise<AppWindow>;
 }
 
@@ -158,6 +187,8 @@ export interface MessageOptions {
   defaultId?: number;
   /** The answer when the box is closed. */
   cancelId?: number;
+  /** Closes the box when its question no longer stands. */
+  signal?: AbortSignal;
 }
 
 /** The system's own, modal to the window. Cancelling answers no path. */
@@ -182,6 +213,7 @@ export interface MenuItem {
   submenu?: MenuItem[];
 }
 export interface Menu {
+  /** No menu bar is shown: an item acts through its shortcut, unless the page has handled that key itself. */
   set(items: MenuItem[]): void;
 }
 
@@ -199,7 +231,18 @@ export interface Keyring {
   decrypt(bytes: Uint8Array): Promise<{ text: string; shouldReEncrypt: boolean }>;
 }
 
+export interface PrintOrder {
+  title: string;
+  /** The parts of one PDF file, with a page for each sheet. */
+  pdf: Uint8Array[];
+  pageCount: number;
+  copies: number;
+  /** Scales each page to the printer's paper; otherwise pages keep their size. */
+  fitToPaper: boolean;
+  /** Takes the question back. */
+  signal: AbortSignal;
+}
 export interface Printer {
   /** Asks for printer and copies, then hands the PDF over. False when the user cancelled. */
-  print(job: { title: string; pdf: Uint8Array; copies: number }): Promise<boolean>;
+  print(order: PrintOrder): Promise<boolean>;
 }

@@ -1,8 +1,32 @@
-// How a module of the main process answers a request of the page.
-import type { FileAnswer } from '../desktop/types';
-import type { Answer, Channel, Payload } from '../shared/requests';
+// How a module of the main process answers a request of the page: first who sends it is checked, then what it holds.
+import type { z } from 'zod';
+import type { FileAnswer, Requests, Sender } from '../desktop/types';
+import { CHANNEL_PREFIX } from '../shared/bridgeMessages';
+import { requests, type Answer, type Channel, type Payload } from '../shared/requests';
+import { START_PAGE } from './installProtocol';
 
 type Result<C extends Channel> = Answer<C> | (Answer<C> extends ArrayBuffer ? FileAnswer : never);
 
 /** `run` is called only for the application window's top frame, and with a payload that passed its schema. */
 export type Handle = <C extends Channel>(channel: C, run: (payload: Payload<C>) => Result<C> | Promise<Result<C>>) => void;
+
+/** `allowedId` answers the id of the application window's page, or nothing while there is no window. */
+export function createHandle(runtime: Requests, allowedId: () => number | undefined): Handle {
+  return (channel, run) =>
+    runtime.handle(CHANNEL_PREFIX + channel, (payload, sender) => {
+      assertIpcSender(sender, allowedId());
+      return run(parseIpcPayload(requests[channel].payload, payload) as Payload<typeof channel>);
+    });
+}
+
+function assertIpcSender({ pageId, url, isTopFrame }: Sender, allowedId: number | undefined): void {
+  if (pageId !== allowedId || !isTopFrame || !url?.startsWith(START_PAGE)) throw new Error('Access denied.');
+}
+
+/** The page may show the failure, so the problems are listed as lines of text, not as the validator's JSON. */
+function parseIpcPayload(schema: z.ZodType, payload: unknown): unknown {
+  const { success, data, error } = schema.safeParse(payload);
+  if (success) return data;
+  const problems = error.issues.map(({ path, message }) => (path.length ? `${message} (${path.join('.')})` : message));
+  throw new Error(problems.join('\n'));
+}

@@ -3,7 +3,6 @@ import { DroppedFile, FileAnswer, type Dialogs, type Keyring, type System } from
 import type { FileDescriptor } from '../shared/files';
 import { wholeBuffer } from './files/bytes';
 import { OPENABLE_EXTENSIONS } from './files/fileKinds';
-import type { FileStore } from './files/FileStore';
 import { openStores, type Stores } from './files/stores';
 import { registerPageFiles } from './folder-saving/registerPageFiles';
 import { FontStore } from './fonts/FontStore';
@@ -21,14 +20,8 @@ export interface FileRuntime {
   system: System;
 }
 
-/** What start-up needs of the stores. */
-export interface FileServices {
-  fileStore: FileStore;
-  rememberRecent: Stores['rememberRecent'];
-}
-
 /** For the first instance only: it clears away what earlier runs have left in the user-data folder. */
-export function registerFileRequests(handle: Handle, runtime: FileRuntime): FileServices {
+export function registerFileRequests(handle: Handle, runtime: FileRuntime): Stores {
   const { app, dialogs, keyring, system } = runtime;
   const stores = openStores(app.userData, keyring, app.platform);
   registerDocuments(handle, stores, runtime);
@@ -40,7 +33,7 @@ export function registerFileRequests(handle: Handle, runtime: FileRuntime): File
   registerP4bIpc(handle, dialogs, path => stores.files.isOpenInTab(path));
   registerWordIpc(handle, dialogs, system);
   registerSignStore(handle, app, keyring);
-  return { fileStore: stores.files, rememberRecent: stores.rememberRecent };
+  return stores;
 }
 
 function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: FileRuntime): void {
@@ -56,7 +49,7 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
   handle('open-dialog', async () =>
     handOver(await dialogs.open({ multiple: true, filters: [{ name: 'PDF and images', extensions: OPENABLE_EXTENSIONS }] })),
   );
-  handle('register-drop', async (dropped: unknown) => {
+  handle('register-drop', async dropped => {
     if (!(dropped instanceof DroppedFile) || !dropped.path) throw new Error('This file cannot be opened from a drop.');
     return (await handOver([dropped.path]))[0]!;
   });

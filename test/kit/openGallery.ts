@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium, type Page } from 'playwright-core';
-import { findChromium } from '../../src/desktop/launch';
+import { findChromium } from '../../src/desktop/chromium/findChromium';
 import { programFolder } from '../../src/main/programFolder';
 
 const HTML = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Pellix PDF kit</title>

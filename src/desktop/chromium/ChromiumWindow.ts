@@ -1,0 +1,159 @@
+// The application's window: one browser with one page, from its loading to its end.
+import type { PageNotice, Shortcut } from '../../shared/bridgeMessages';
+import { Emitter } from '../Emitter';
+import type { AppWindow, EditCommand, WindowEvents, WindowOptions } from '../types';
+import { toAppUrl, toBrowserUrl } from './addresses';
+import { interceptRequests, type RequestRules } from './interceptRequests';
+import type { Browser } from './launchBrowser';
+import { PageLine, type PageListener } from './PageLine';
+import { ignoreGone } from './Pipe';
+import { watchResponse } from './watchResponse';
+import { WindowFrame } from './WindowFrame';
+
+/** What the rest of the runtime has settled for every window. */
+export interface WindowRules extends RequestRules {
+  refusesPermissions: boolean;
+  request: PageListener['request'];
+  shortcut(shortcut: Shortcut): void;
+}
+
+let lastPageId = 0;
+
+export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
+  readonly pageId = ++lastPageId;
+  private readonly line: PageLine;
+  private readonly frame: WindowFrame;
+  /** Set once we have told the browser to go. */
+  private ending: { crashed: boolean } | undefined;
+
+  constructor(
+    private readonly browser: Browser,
+    readonly options: WindowOptions,
+    private readonly rules: WindowRules,
+  ) {
+    super();
+    this.line = new PageLine(browser, this.pageId, { request: rules.request, notice: notice => this.hear(notice) });
+    this.frame = new WindowFrame(browser, options, value => this.emit('fullscreen', value));
+    this.watchLife();
+  }
+
+  get processId(): number {
+    return this.browser.processId;
+  }
+
+  async load(url: string, bridgeScript: string): Promise<void> {
+    const { page, session } = this.browser;
+    await Promise.all([
+      page.send('Page.enable'),
+      page.send('Inspector.enable'),
+      interceptRequests(page, this.rules),
+      this.line.open(bridgeScript),
+      session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+      // To grant none is to deny all.
+      this.rules.refusesPermissions && session.send('Browser.grantPermissions', { permissions: [] }),
+    ]);
+    const loaded = this.watchDocument(url);
+    const { errorText } = await page.send('Page.navigate', { url: toBrowserUrl(url) });
+    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`);
+    if (!(await loaded)) throw new Error(`The window closed before ${url} was loaded.`);
+    // Nothing to go back to.
+    await page.send('Page.resetNavigationHistory');
+    this.emit('loaded');
+  }
+
+  send(channel: string, ...payload: unknown[]): void {
+    this.line.send(channel, payload);
+  }
+
+  async show(): Promise<void> {
+    await this.frame.leave('minimized');
+    await this.browser.page.send('Page.bringToFront');
+  }
+
+  minimize(): Promise<void> {
+    return this.frame.enter('minimized');
+  }
+
+  setMaximized(value: boolean): Promise<void> {
+    return value ? this.frame.enter('maximized') : this.frame.leave('maximized');
+  }
+
+  async isMaximized(): Promise<boolean> {
+    return (await this.frame.state()) === 'maximized';
+  }
+
+  setFullScreen(value: boolean): Promise<void> {
+    return value ? this.frame.enter('fullscreen') : this.frame.leave('fullscreen');
+  }
+
+  async toggleFullScreen(): Promise<void> {
+    await this.setFullScreen((await this.frame.state()) !== 'fullscreen');
+  }
+
+  close(): void {
+    let isStopped = false;
+    if (!this.ending) this.emit('close', { preventDefault: () => (isStopped = true) });
+    if (!isStopped) this.destroy();
+  }
+
+  destroy(): void {
+    this.end({ crashed: false });
+  }
+
+  async edit(command: EditCommand): Promise<void> {
+    await this.browser.page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+  }
+
+  /** While a dialog of the system is open, the page gets no key and no click. */
+  setBlocked(ignore: boolean): void {
+    this.browser.page.send('Input.setIgnoreInputEvents', { ignore }).catch(ignoreGone);
+  }
+
+  private hear(notice: PageNotice): void {
+    if (notice.kind === 'resized') this.frame.resized();
+    else if (notice.kind === 'shortcut') this.rules.shortcut(notice.shortcut);
+    else if (URL.canParse(notice.url)) this.rules.allow(toAppUrl(String(notice.url)));
+  }
+
+  private watchLife(): void {
+    const { page, exited } = this.browser;
+    page.on('Inspector.targetCrashed', () => this.end({ crashed: true }));
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      // The browser's own questions are never left standing. "Leave this page?" means that the user closes the window.
+      page.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignoreGone);
+      if (type === 'beforeunload') this.close();
+    });
+    const stopWatching = watchResponse(
+      () => page.send('Runtime.evaluate', { expression: '0' }),
+      state => this.emit(state),
+    );
+    void exited.then(how => {
+      stopWatching();
+      this.emit('closed', (this.ending ??= how));
+    });
+  }
+
+  /** Answers whether the document at `url` has loaded. A page that gets out of that document after all counts as crashed. */
+  private watchDocument(url: string): Promise<boolean> {
+    const { page, targetId, exited } = this.browser;
+    return new Promise(resolve => {
+      let hasArrived = false;
+      page.on('Page.frameNavigated', ({ frame }) => {
+        if (frame.id !== targetId) return;
+        if (hasArrived) this.end({ crashed: true });
+        if (toAppUrl(frame.url) !== url) return;
+        hasArrived = true;
+        // The browser asks before it closes a page only when the user has touched it.
+        page.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(ignoreGone);
+      });
+      page.on('Page.loadEventFired', () => hasArrived && resolve(true));
+      void exited.then(() => resolve(false));
+    });
+  }
+
+  private end(how: { crashed: boolean }): void {
+    if (this.ending) return;
+    this.ending = how;
+    void this.browser.close();
+  }
+}

@@ -1,0 +1,92 @@
+// Starts Chromium with its one window, and ends it. When our process dies, the pipe closes and the browser goes by itself.
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import type { Readable, Writable } from 'node:stream';
+import { browserSwitches, type LaunchOptions } from './browserSwitches';
+import { findChromium } from './findChromium';
+import { ignoreGone, Pipe, type Session } from './Pipe';
+import { prepareProfile } from './prepareProfile';
+
+export interface Browser {
+  processId: number;
+  version: string;
+  session: Session;
+  /** The window's page. Its id is also that of its top frame. */
+  page: Session;
+  targetId: string;
+  exited: Promise<{ crashed: boolean }>;
+  /** Asks nobody. */
+  close(): Promise<void>;
+}
+
+const CLOSING_LIMIT_MS = 5000;
+
+export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
+  const program = findChromium();
+  await prepareProfile(options.profile);
+  const child = spawn(program, browserSwitches(options), {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    detached: true, // Ctrl+C in the terminal reaches only our process, which then closes the browser
+  });
+  const lastWords = keepLastWords(child.stderr!);
+  await once(child, 'spawn').catch((cause: Error) => {
+    throw new Error(`Chromium could not be started: ${cause.message}`, { cause });
+  });
+  const exited = once(child, 'exit').then(([code]) => ({ crashed: code !== 0 }));
+  const pipe = new Pipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const session = pipe.session();
+
+  const targetId = await Promise.race([keepOnlyFirstPage(session), exited.then(() => undefined)]);
+  if (!targetId) throw new Error(`Chromium ended before its window came.\n${lastWords()}`);
+  const [{ sessionId }, { product }] = await Promise.all([
+    session.send('Target.attachToTarget', { targetId, flatten: true }),
+    session.send('Browser.getVersion'),
+  ]);
+
+  const close = async () => {
+    session.send('Browser.close').catch(ignoreGone);
+    const limit = setTimeout(() => killWithHelpers(child), CLOSING_LIMIT_MS);
+    await exited;
+    clearTimeout(limit);
+  };
+  return {
+    processId: child.pid!,
+    version: product.split('/').at(-1)!,
+    session,
+    page: pipe.session(sessionId),
+    targetId,
+    exited,
+    close,
+  };
+}
+
+/** Answers the page that the browser opens by itself, and closes every later one. */
+function keepOnlyFirstPage(session: Session): Promise<string> {
+  return new Promise(resolve => {
+    let first: string | undefined;
+    session.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+      if (type !== 'page') return;
+      resolve((first ??= targetId));
+      if (targetId !== first) session.send('Target.closeTarget', { targetId }).catch(ignoreGone);
+    });
+    session.send('Target.setDiscoverTargets', { discover: true }).catch(ignoreGone);
+  });
+}
+
+/** The browser says much on standard error. It matters only when it doesn't start, or with PELLIX_LOG set. */
+function keepLastWords(stderr: Readable): () => string {
+  let text = '';
+  stderr.setEncoding('utf8').on('data', (more: string) => {
+    if (process.env.PELLIX_LOG) process.stderr.write(more);
+    text = (text + more).slice(-1000);
+  });
+  return () => text.trim();
+}
+
+function killWithHelpers(child: ChildProcess): void {
+  try {
+    process.kill(-child.pid!, 'SIGKILL');
+  } catch {
+    // It has just gone.
+  }
+}

@@ -1,0 +1,69 @@
+// Shows one of zenity's dialogs over the application's window.
+import { runProgram } from './runProgram';
+
+/** The window that a dialog belongs to. */
+export interface DialogParent {
+  processId: number;
+  setBlocked(value: boolean): void;
+}
+
+export interface ZenityAnswer {
+  /** The dialog's main button was chosen. */
+  accepted: boolean;
+  /** What was chosen or typed, or the label of an extra button. */
+  text: string;
+}
+
+export class Zenity {
+  private readonly open = new Set<AbortController>();
+
+  constructor(private readonly parent: () => DialogParent | undefined) {}
+
+  /** Values must stand in one argument with their option, so that none can become an option itself. */
+  async ask(args: string[], signal?: AbortSignal): Promise<ZenityAnswer> {
+    const parent = this.parent();
+    const dialog = new AbortController();
+    this.open.add(dialog);
+    parent?.setBlocked(true);
+    try {
+      const windowId = parent && (await findWindow(parent.processId));
+      const modal = windowId ? ['--modal', `--attach=${windowId}`] : [];
+      const { code, output, complaints } = await runProgram('zenity', [...args, ...modal], {
+        env: utf8Locale(),
+        signal: signal ? AbortSignal.any([signal, dialog.signal]) : dialog.signal,
+      });
+      if (code === null) return { accepted: false, text: '' };
+      // Without a display it ends as if the user had cancelled.
+      if (code > 1 || /open display/.test(complaints)) throw new Error(`The dialog could not be shown. ${complaints}`.trim());
+      return { accepted: code === 0, text: output.replace(/\n$/, '') };
+    } finally {
+      this.open.delete(dialog);
+      if (!this.open.size) parent?.setBlocked(false);
+    }
+  }
+
+  /** They answer as if the user had cancelled. */
+  closeAll(): void {
+    for (const dialog of this.open) dialog.abort();
+  }
+}
+
+/** In any other locale zenity refuses a name such as "Übersicht.pdf". */
+function utf8Locale(): NodeJS.ProcessEnv {
+  const { LC_ALL, LC_CTYPE, LANG } = process.env;
+  return /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' };
+}
+
+/** The X11 id of the process's window. There is none under Wayland, and the dialog then stands on its own. */
+async function findWindow(processId: number): Promise<number | undefined> {
+  try {
+    const list = await runProgram('xprop', ['-root', '_NET_CLIENT_LIST_STACKING']);
+    for (const id of list.output.match(/0x[0-9a-f]+/g)?.reverse() ?? []) {
+      const { output } = await runProgram('xprop', ['-id', id, '_NET_WM_PID']);
+      if (output.trim().endsWith(`= ${processId}`)) return Number(id);
+    }
+  } catch {
+    // Without xprop, likewise.
+  }
+  return undefined;
+}

@@ -1,0 +1,82 @@
+// Prints through CUPS, after a question for the printer and the copies.
+import type { Printer, PrintOrder } from '../types';
+import { runProgram } from './runProgram';
+import type { Zenity } from './Zenity';
+
+const CHANGE_COPIES = 'Copies…';
+const MOST_COPIES = 999;
+
+interface Choice {
+  printer: string;
+  copies: number;
+}
+
+export function createPrinter(zenity: Pick<Zenity, 'ask'>): Printer {
+  return {
+    async print(order) {
+      const printers = await listPrinters();
+      if (!printers.length) throw new Error('No printer is set up. Add one in the system settings and try again.');
+      const choice = await askForPrinter(zenity, printers, order);
+      if (choice) await submit(order, choice);
+      return choice !== undefined;
+    },
+  };
+}
+
+/** The default printer comes first. */
+async function listPrinters(): Promise<string[]> {
+  const env = { LC_ALL: 'C' };
+  const [all, usual] = await Promise.all([runProgram('lpstat', ['-e'], { env }), runProgram('lpstat', ['-d'], { env })]);
+  const names = all.output.split('\n').filter(name => name && !name.startsWith('-'));
+  const defaultName = /destination: (\S+)/.exec(usual.output)?.[1];
+  return [...names.filter(name => name === defaultName), ...names.filter(name => name !== defaultName)];
+}
+
+async function askForPrinter(zenity: Pick<Zenity, 'ask'>, printers: string[], order: PrintOrder): Promise<Choice | undefined> {
+  const { pageCount, signal } = order;
+  for (let { copies } = order; ; copies = await askForCopies(zenity, copies, signal)) {
+    const { accepted, text } = await zenity.ask(
+      [
+        '--list',
+        '--radiolist',
+        '--title=Print',
+        `--text=Print ${counted(copies, 'copy', 'copies')} of ${counted(pageCount, 'page', 'pages')} on:`,
+        '--ok-label=Print',
+        `--extra-button=${CHANGE_COPIES}`,
+        '--width=420',
+        '--height=320',
+        '--hide-header',
+        '--column=',
+        '--column=Printer',
+        ...printers.flatMap((name, index) => [index === 0 ? 'TRUE' : 'FALSE', name]),
+      ],
+      signal,
+    );
+    if (accepted && printers.includes(text)) return { printer: text, copies };
+    if (!accepted && text !== CHANGE_COPIES) return undefined;
+    if (accepted) throw new Error('Choose a printer.');
+  }
+}
+
+/** Asks until the answer is a number that can be printed. Cancelling keeps the former one. */
+async function askForCopies(zenity: Pick<Zenity, 'ask'>, copies: number, signal: AbortSignal): Promise<number> {
+  for (;;) {
+    const question = ['--entry', '--title=Print', `--text=Copies (1 to ${MOST_COPIES}):`, `--entry-text=${copies}`];
+    const { accepted, text } = await zenity.ask(question, signal);
+    if (!accepted) return copies;
+    const typed = Number(text);
+    if (Number.isInteger(typed) && typed >= 1 && typed <= MOST_COPIES) return typed;
+  }
+}
+
+function counted(count: number, one: string, many: string): string {
+  return `${count} ${count === 1 ? one : many}`;
+}
+
+/** The document goes through standard input, so that no copy of it lies in a temporary folder. */
+async function submit({ title, pdf, fitToPaper }: PrintOrder, { printer, copies }: Choice): Promise<void> {
+  const options = [`print-scaling=${fitToPaper ? 'fit' : 'none'}`, 'collate=true'];
+  const args = ['-d', printer, '-n', String(copies), '-t', title, ...options.flatMap(option => ['-o', option])];
+  const { code, complaints } = await runProgram('lp', args, { input: pdf });
+  if (code !== 0) throw new Error(complaints.replace(/^lp: (Error - )?/, '') || 'The printer did not take the job.');
+}

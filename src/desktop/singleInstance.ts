@@ -1,0 +1,65 @@
+// One running program a user-data folder: a later start hands its command line to the first one, through a socket in that folder.
+import { once } from 'node:events';
+import { closeSync, lstatSync, openSync, rmSync } from 'node:fs';
+import { createConnection, createServer, type Socket } from 'node:net';
+import { join } from 'node:path';
+import { json, text } from 'node:stream/consumers';
+import type { Dispose } from './types';
+
+const SOCKET = 'instance';
+const TAKEN = 'taken';
+const ANSWER_LIMIT_MS = 20_000;
+
+/** Answers the function that gives the lock back, or nothing when another instance has taken `argv`. */
+export async function lockInstance(
+  folder: string,
+  argv: string[],
+  onSecond: (argv: string[]) => void,
+): Promise<Dispose | undefined> {
+  // A socket's path holds about 100 bytes. Through the open folder it is short, however deep that lies.
+  const descriptor = openSync(folder, 'r');
+  const path = join(process.platform === 'linux' ? `/proc/self/fd/${descriptor}` : folder, SOCKET);
+  for (let tries = 0; tries < 10; tries++) {
+    const server = createServer({ allowHalfOpen: true }, connection => void takeOver(connection, onSecond)).unref();
+    try {
+      await once(server.listen(path), 'listening');
+      return () => server.close(() => closeSync(descriptor));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+    }
+    if (await handOver(path, argv)) return void closeSync(descriptor);
+  }
+  throw new Error('The program is already running, but does not answer.');
+}
+
+async function takeOver(connection: Socket, onSecond: (argv: string[]) => void): Promise<void> {
+  try {
+    connection.on('error', () => {}); // the later start has left; it tells its own user
+    const argv = await json(connection.iterator({ destroyOnReturn: false }));
+    connection.end(TAKEN);
+    if (Array.isArray(argv)) onSecond(argv.map(String));
+  } catch {
+    connection.destroy();
+  }
+}
+
+/** False when nobody listens any more. The socket of a killed run is then removed. */
+async function handOver(path: string, argv: string[]): Promise<boolean> {
+  const before = identity(path);
+  const connection = createConnection({ path, timeout: ANSWER_LIMIT_MS });
+  connection.on('timeout', () => connection.destroy(new Error('The program is already running, but does not answer.')));
+  try {
+    return (await text(connection.end(JSON.stringify(argv)))) === TAKEN;
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (!code) throw error;
+    // Of several starts at once, another may already have put its own socket there.
+    if (code === 'ECONNREFUSED' && identity(path) === before) rmSync(path, { force: true });
+    return false;
+  }
+}
+
+function identity(path: string): string {
+  const status = lstatSync(path, { bigint: true, throwIfNoEntry: false });
+  return `${status?.ino} ${status?.ctimeNs}`;
+}

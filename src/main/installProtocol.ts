@@ -1,0 +1,76 @@
+// Serves the interface's files on app://renderer/. Every problem becomes a status, never a failure.
+import { readFile } from 'node:fs/promises';
+import { extname, isAbsolute, relative, resolve } from 'node:path';
+import type { Scheme, Served } from '../desktop/types';
+
+export const SCHEME = 'app';
+export const START_PAGE = `${SCHEME}://renderer/`;
+
+export const CSP = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "worker-src 'self' blob:",
+  "connect-src 'self'",
+  "img-src 'self' data: blob:",
+  "style-src 'self' 'unsafe-inline'",
+  "font-src 'self' data:",
+  "object-src 'none'",
+  "frame-src 'none'",
+  "base-uri 'none'",
+].join('; ');
+
+const FILE_HEADERS = {
+  'Content-Security-Policy': CSP,
+  'X-Content-Type-Options': 'nosniff',
+  // These two give the page and its workers shared memory.
+  'Cross-Origin-Opener-Policy': 'same-origin',
+  'Cross-Origin-Embedder-Policy': 'require-corp',
+};
+
+const MEDIA_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.wasm': 'application/wasm',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.woff2': 'font/woff2',
+};
+
+export function installProtocol(scheme: Scheme, rendererRoot: string): void {
+  scheme.serve(async url => {
+    const { host, pathname } = new URL(url);
+    return host === 'renderer' ? serveFile(rendererRoot, pathname) : refusal(404, 'Not found');
+  });
+}
+
+async function serveFile(root: string, encodedPath: string): Promise<Served> {
+  const path = decode(encodedPath);
+  if (path === undefined) return refusal(400, 'Bad path');
+  if (path.includes('\0') || path.split('/').includes('..')) return refusal(403, 'Forbidden');
+  const file = resolve(root, path === '/' ? 'index.html' : `.${path}`);
+  const fromRoot = relative(root, file);
+  if (fromRoot.startsWith('..') || isAbsolute(fromRoot)) return refusal(403, 'Forbidden');
+  try {
+    return { status: 200, headers: { 'Content-Type': mime(file), ...FILE_HEADERS }, body: await readFile(file) };
+  } catch {
+    return refusal(404, 'Not found');
+  }
+}
+
+function decode(path: string): string | undefined {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return undefined;
+  }
+}
+
+function mime(path: string): string {
+  return MEDIA_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream';
+}
+
+function refusal(status: number, text: string): Served {
+  return { status, body: Buffer.from(text) };
+}

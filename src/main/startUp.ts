@@ -1,0 +1,32 @@
+// The first half of the start: everything that must happen before the browser runs. It loads little, so that the browser starts early.
+import type { Desktop } from '../desktop/types';
+import { pathsFromArgv, smokeArguments } from './commandLine';
+import { lockDownNetwork } from './lockDownNetwork';
+import { windowOptions } from './window/windowOptions';
+
+/** Resolves when the window's page has loaded, or when the program has been told to end. */
+export async function startUp(desktop: Desktop, argv: string[]): Promise<void> {
+  const { app } = desktop;
+  const smoke = smokeArguments(argv);
+  const records = lockDownNetwork(desktop.network);
+
+  // Files can arrive at any moment from here on. They wait until there is somebody to take them.
+  const earlyPaths = smoke ? [] : pathsFromArgv(argv);
+  let openPaths = (paths: string[]): void => void earlyPaths.push(...paths);
+  app.on('second-instance', laterArgv => openPaths(pathsFromArgv(laterArgv)));
+  if (!smoke) app.on('open-file', path => openPaths([path]));
+
+  try {
+    if (!(await app.requestSingleInstance(argv))) return app.exit(0);
+    // Only from here on is the browser's profile ours to change, and only until `ready`.
+    const options = windowOptions(app.platform, { show: !smoke });
+    const [{ createShell }] = await Promise.all([import('./createShell'), app.ready(options)]);
+    const shell = createShell(desktop, { records, smoke, windowOptions: options, paths: earlyPaths });
+    openPaths = shell.openPaths;
+    await shell.start();
+  } catch (error) {
+    console.error(String(error));
+    if (smoke) await (await import('./smoke/writeSmokeFailure')).writeSmokeFailure(smoke.output, error);
+    app.exit(1);
+  }
+}

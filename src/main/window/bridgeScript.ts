@@ -1,0 +1,22 @@
+// The script that gives the page its bridge object.
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { BridgeMember } from '../../shared/bridgeMessages';
+import { events, requests } from '../../shared/requests';
+import { programFolder } from '../programFolder';
+
+const members = [
+  ...Object.entries(requests).map(([channel, { member, names }]): BridgeMember => ({
+    kind: 'request',
+    path: member,
+    channel,
+    names,
+  })),
+  ...Object.entries(events).map(([channel, { member }]): BridgeMember => ({ kind: 'event', path: member, channel, names: [] })),
+];
+
+/** The members go along as data, so that the page need not load the table with its schemas. */
+export async function bridgeScript(): Promise<string> {
+  const bundle = await readFile(join(programFolder, 'dist/bridge.js'), 'utf8');
+  return `(() => {\n${bundle}\nbridge.installBridge(${JSON.stringify(members)});\n})();`;
+}

@@ -1,0 +1,54 @@
+// What passes between the bridge script in the page and the desktop runtime.
+
+/** The function through which the script speaks. It takes the function off the global object before the page can see it. */
+export const SEND_NAME = 'pellixSend';
+/** Where the script leaves its `Receiver`, until the runtime has picked it up. */
+export const RECEIVER_NAME = 'pellixReceiver';
+export const CHANNEL_PREFIX = 'pellix:';
+
+/** One member of the bridge object: `recent.list` sends `recent-list`. */
+export interface BridgeMember {
+  kind: 'request' | 'event';
+  path: string;
+  channel: string;
+  /** Several arguments travel as one object under these names. */
+  names: readonly string[];
+}
+
+/** A key press that was kept from the browser, and that the page did not handle. */
+export interface Shortcut {
+  key: string;
+  code: string;
+  ctrl: boolean;
+  alt: boolean;
+  shift: boolean;
+  meta: boolean;
+}
+
+export interface PageRequest {
+  kind: 'request';
+  id: number;
+  channel: string;
+  payload?: unknown;
+}
+export type PageNotice = { kind: 'shortcut'; shortcut: Shortcut } | { kind: 'blocked'; url: string } | { kind: 'resized' };
+export type FromPage = PageRequest | PageNotice;
+
+/** Stands in a request for what JSON can't carry: a buffer, or a file. The number is its place among the attachments. */
+export type RequestMark = { $bytes: number; size: number } | { $dropped: number };
+/** Stands in an answer for a buffer: its bytes, or the place of the file input that holds them. */
+export type AnswerMark = { $base64: string } | { $input: number };
+
+/** What the runtime calls in the page. `id` names a request. */
+export interface Receiver {
+  /** The `Blob` or `File` behind a `RequestMark`. */
+  attachment(id: number, index: number): object;
+  /** A new file input, which the runtime fills. */
+  addInput(id: number): object;
+  /** A piece of a long answer. */
+  append(id: number, json: string): void;
+  /** Settles when the inputs' files have been read. */
+  answer(id: number, json: string): Promise<void>;
+  fail(id: number, message: string): void;
+  emit(channel: string, payload: unknown[]): void;
+}
