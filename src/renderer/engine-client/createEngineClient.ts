@@ -1,31 +1,126 @@
-// Posts calls to the worker that holds a document.
-import type { FromWorker, ReplyMessage } from '../../shared/engineProtocol';
-import { firstWorker } from '../boot';
-import type { EngineClient } from './types';
+// The only road from the window to the engine. Each document lives in a worker of its own, under four guards:
+//
+//   watchdog.ts   holds every call to a time limit
+//   handOver.ts   moves the document to a replayed twin while a slow read holds up the rest
+//   dispatch.ts   has risky pages tried in scouts first; those that hang or crash are blocked
+//   restart.ts    reopens the document when its worker has hung or failed, and reports what was not applied
+import type { DocumentInfo } from '../../shared/documents';
+import { CANCELLED } from '../../shared/errorCodes';
+import { retryPage } from './blockedPages';
+import { discard, fail } from './calls';
+import { ClientDocument } from './ClientDocument';
+import { ClientState } from './ClientState';
+import { dispatch } from './dispatch';
+import { CLOSED, EngineRestartedError, LOST_TEXT, PageNotShownError } from './errors';
+import { leftoverOf } from './leftovers';
+import { ENDS_TRANSACTION, isRead, RUNS_PAGE, WORKER_STATE, type Args } from './operationClasses';
+import { pageIdOf, register, type PendingCall } from './PendingCall';
+import { receive } from './receive';
+import { endGhost } from './reopen';
+import { fault } from './restart';
+import type { CallArgs, CallOptions, EngineClient, EngineClientOptions } from './types';
+import { look } from './watchdog';
 
-export function createEngineClient(): EngineClient {
-  let lastId = 0;
-  const pending = new Map<number, (reply: ReplyMessage) => void>();
-  const ready = new Promise<void>(resolve => {
-    firstWorker.onmessage = ({ data }: MessageEvent<FromWorker>) => {
-      if (data.type === 'ready') resolve();
-      else if (data.type === undefined) pending.get(data.id)?.(data);
-    };
-  });
+type Caller = Pick<PendingCall, 'options' | 'resolve' | 'reject'>;
+
+export function createEngineClient(clientOptions: EngineClientOptions = {}): EngineClient {
+  const client = new ClientState(clientOptions, { receive, fault, look });
   return {
-    async call(method, args, { priority = 0 } = {}) {
-      await ready;
-      const id = ++lastId;
-      const reply = await new Promise<ReplyMessage>(resolve => {
-        pending.set(id, resolve);
-        firstWorker.postMessage({ type: 'call', id, method, args: { ...args, source: undefined }, priority });
-      });
-      pending.delete(id);
-      if (!reply.ok) throw new Error(reply.error);
-      return reply.result as never;
+    call: (method, args, options: CallOptions = {}) =>
+      new Promise((resolve, reject) => {
+        const caller = { options, resolve, reject };
+        if (options.signal?.aborted) throw new Error(CANCELLED);
+        if (method === 'core.open') open(client, args as CallArgs<'core.open'>, caller);
+        else callDocument(client, method, { ...args }, caller);
+      }),
+    terminate() {
+      for (const doc of client.docs.values()) discard(doc);
+      for (const channel of client.channels) channel.end();
     },
-    terminate: () => firstWorker.terminate(),
-    subscribe: () => () => {},
-    retryPage: async () => {},
+    subscribe(listener) {
+      client.listeners.add(listener);
+      return () => void client.listeners.delete(listener);
+    },
+    async retryPage(docId, pageId) {
+      const doc = client.docs.get(docId);
+      if (doc) await retryPage(doc, pageId);
+    },
   };
+}
+
+function open(client: ClientState, { source, bytes, ...rest }: CallArgs<'core.open'>, caller: Caller): void {
+  const docId = rest.docId ?? `doc-${crypto.randomUUID()}`;
+  if (client.docs.has(docId)) throw new Error('Document ID already exists.');
+  const doc = new ClientDocument(client, docId, { ...rest, docId }, bytes.byteLength, source);
+  if (!source || bytes.byteLength <= client.keepBytesUpTo) doc.original = copyIfPossible(bytes);
+  doc.adopt(client.startLine());
+  client.docs.set(docId, doc);
+
+  const resolve = (info: DocumentInfo) => {
+    doc.opened = true;
+    doc.take(info);
+    doc.openPages = doc.pageIds;
+    doc.log.startRevision = info.revision;
+    caller.resolve(info);
+  };
+  const reject = (error: unknown) => {
+    caller.reject(error);
+    discard(doc);
+  };
+  begin(doc, 'core.open', { ...doc.open, bytes }, { options: caller.options, resolve, reject });
+}
+
+/** A file too large to copy can still be opened. */
+function copyIfPossible(bytes: ArrayBuffer): ArrayBuffer | undefined {
+  try {
+    return bytes.slice(0);
+  } catch {
+    return undefined;
+  }
+}
+
+function callDocument(client: ClientState, method: string, args: Args, caller: Caller): void {
+  const doc = client.docs.get(args.docId as string);
+  if (!doc || doc.closing) throw new Error(CLOSED);
+  if (method === 'core.close') return close(doc, () => caller.resolve(undefined));
+  if (doc.lost) throw new EngineRestartedError(LOST_TEXT);
+
+  const pageId = pageIdOf(args);
+  if (pageId !== undefined && doc.blocked.has(pageId) && RUNS_PAGE.has(method)) throw new PageNotShownError('too-complex', pageId);
+
+  const reads = isRead({ method, args });
+  if (doc.ghost && !reads) {
+    if (method !== 'core.abortTransaction' && method !== 'core.beginTransaction') throw new EngineRestartedError();
+    return begin(doc, endGhost(doc, method), args, caller);
+  }
+  // What is kept for a replay must not change when the caller uses its objects again.
+  begin(doc, method, reads && !WORKER_STATE.has(method) ? args : structuredClone(args), caller);
+}
+
+function close(doc: ClientDocument, done: () => void): void {
+  doc.closing = done;
+  if (!doc.posted.size || doc.restarting) discard(doc);
+}
+
+function begin(doc: ClientDocument, method: string, args: Args, caller: Caller): void {
+  const call = register(doc, { method, args, internal: false, ...caller });
+  const { signal } = caller.options;
+  if (signal) {
+    const abort = () => cancel(call);
+    signal.addEventListener('abort', abort);
+    call.unlisten = () => signal.removeEventListener('abort', abort);
+  }
+  dispatch(doc, call);
+}
+
+function cancel(call: PendingCall): void {
+  const { doc, method, id } = call;
+  call.cancelled = true;
+  if (!doc.posted.has(call)) {
+    leftoverOf(call)?.drop();
+    fail(call, new Error(CANCELLED));
+  } else if (method !== 'core.beginTransaction' && !ENDS_TRANSACTION.has(method)) {
+    // Those run to their end: after a "CANCELLED" nobody could tell whether the transaction is open.
+    doc.line.post({ type: 'cancel', id });
+  }
 }

@@ -1,7 +1,26 @@
 // What the rest of the window sees of the engine client.
 import type { PageInfo } from '../../shared/documents';
 import type { ArgsOf, Method, ResultOf } from '../../shared/engineOperations';
+import type { FromWorker, ToWorker } from '../../shared/engineProtocol';
 import type { RereadResult } from '../../shared/files';
+
+/** A thread that runs the engine. */
+export interface EngineWorker {
+  post(message: ToWorker, transfer: ArrayBuffer[]): void;
+  /** Called once. Whatever the worker said before is delivered afterwards. */
+  listen(onMessage: (message: FromWorker) => void, onError: (text: string) => void): void;
+  terminate(): void;
+}
+
+export interface EngineClientOptions {
+  /** The watchdog's period in milliseconds. */
+  tick?: number;
+  /** Multiplies the time limits. */
+  limitScale?: number;
+  /** The largest file of which a copy is kept although it can be read again. */
+  keepBytesUpTo?: number;
+  createWorker?(): EngineWorker;
+}
 
 export interface CallOptions {
   /** Firing it fails the call with "CANCELLED". */

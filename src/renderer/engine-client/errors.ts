@@ -1,0 +1,77 @@
+// The ways in which an engine call fails, in words that the window shows unchanged.
+import { CANCELLED, ENGINE_RESTARTED, hasCode, messageOf, NOT_SHOWN, TOO_COMPLEX } from '../../shared/errorCodes';
+
+export const RETRY_TEXT = 'Pellix PDF had to reopen this file. Please try that again.';
+export const STOPPED_TEXT = 'That took too long and was stopped. Your changes are kept.';
+export const STOPPED_ONLY_TEXT = 'That took too long and was stopped.';
+export const STOPPED_BY_FAULT = 'That could not be finished. Your changes are kept.';
+export const STOPPED_BY_FAULT_ONLY = 'That could not be finished.';
+export const OPEN_STUCK_TEXT = 'This file took too long to open and was stopped.';
+export const LOST_TEXT = 'This file could not be reopened. Close it and open it again.';
+export const CLOSED = 'Document is closed or unavailable.';
+export const ENGINE_FAILED = 'PDF engine failed.';
+export const TOO_COMPLEX_TEXT = 'This page is too complex to show.';
+export const NOT_SHOWN_TEXT =
+  'Part of this page uses a newer kind of PDF that Pellix PDF cannot show yet. The file itself is not changed.';
+
+/** An error whose text form is its message alone. */
+export class PlainError extends Error {
+  override toString(): string {
+    return this.message;
+  }
+}
+
+export class PageNotShownError extends PlainError {
+  override readonly name = 'PageNotShownError';
+  readonly code: typeof TOO_COMPLEX | typeof NOT_SHOWN;
+
+  constructor(
+    readonly reason: 'too-complex' | 'undecodable',
+    readonly pageId?: number,
+  ) {
+    super(reason === 'too-complex' ? TOO_COMPLEX_TEXT : NOT_SHOWN_TEXT);
+    this.code = reason === 'too-complex' ? TOO_COMPLEX : NOT_SHOWN;
+  }
+}
+
+export class EngineRestartedError extends PlainError {
+  override readonly name = 'EngineRestartedError';
+  readonly code = ENGINE_RESTARTED;
+
+  constructor(message = RETRY_TEXT) {
+    super(message);
+  }
+}
+
+const PAGE_CODE = new RegExp(`(${TOO_COMPLEX}|${NOT_SHOWN})(?::(\\d+))?`);
+
+/** Why a page is not shown, when that is what the failure says. */
+export function pageNotShown(error: unknown): PageNotShownError | null {
+  if (error instanceof PageNotShownError) return error;
+  const [, code, pageId] = PAGE_CODE.exec(messageOf(error)) ?? [];
+  if (!code) return null;
+  return new PageNotShownError(code === TOO_COMPLEX ? 'too-complex' : 'undecodable', pageId ? Number(pageId) : undefined);
+}
+
+/** Being cancelled is no failure: nobody needs to be told. */
+export function wasCancelled(error: unknown): boolean {
+  return hasCode(error, CANCELLED);
+}
+
+/** The error for the text of a worker's failure reply. */
+export function errorOfReply(text: string): Error {
+  return pageNotShown(text) ?? new Error(text || ENGINE_FAILED);
+}
+
+/** The error of a call whose worker was ended under it. */
+export function stoppedError(blamedPage: number | undefined, failed: boolean): PlainError {
+  if (blamedPage !== undefined) return new PageNotShownError('too-complex', blamedPage);
+  return new EngineRestartedError(failed ? STOPPED_BY_FAULT : STOPPED_TEXT);
+}
+
+/** The same error without its promise that the changes are kept. */
+export function withoutReassurance(error: Error): Error {
+  if (error.message === STOPPED_TEXT) return new EngineRestartedError(STOPPED_ONLY_TEXT);
+  if (error.message === STOPPED_BY_FAULT) return new EngineRestartedError(STOPPED_BY_FAULT_ONLY);
+  return error;
+}

@@ -1,0 +1,53 @@
+// What finished calls have shown of a document's pages, and the limits that follow from it.
+import type { ClientDocument } from './ClientDocument';
+import { drawsInTime, megapixels, stuckLimit, type LimitContext } from './limits';
+import { DRAWS, isRead, PAGE_READS, READS_EVERY_PAGE } from './operationClasses';
+import { pageOf, type PendingCall } from './PendingCall';
+import { release } from './scouts';
+
+export function limitContext(doc: ClientDocument, pageId: number | undefined): LimitContext {
+  if (pageId === undefined) return { bytes: doc.bytes };
+  return { bytes: doc.bytes, page: doc.page(pageId), patience: doc.patience.get(pageId), evidence: doc.evidence.get(pageId) };
+}
+
+export function callLimit(doc: ClientDocument, call: PendingCall): number {
+  return stuckLimit(call.method, call.args, limitContext(doc, pageOf(call))) * doc.client.scale;
+}
+
+export function knownSafe(doc: ClientDocument, pageId: number, size: number): boolean {
+  const evidence = doc.evidence.get(pageId);
+  return evidence !== undefined && drawsInTime(evidence, size, doc.client.scale);
+}
+
+export function wasRead(doc: ClientDocument, pageId: number, kind: string): boolean {
+  return doc.read.get(pageId)?.has(kind) ?? false;
+}
+
+export function finished(doc: ClientDocument, call: PendingCall): void {
+  const { method, args, pageId, startedAt } = call;
+  if (startedAt === undefined) return;
+  const ms = performance.now() - startedAt;
+  if (isRead(call)) doc.slowest = Math.max(doc.slowest, ms);
+  if (DRAWS.has(method) && pageId !== undefined) drawn(doc, pageId, megapixels(args, doc.page(pageId)), ms);
+
+  const kind = PAGE_READS.get(method);
+  if (!kind) return;
+  if (pageId !== undefined) readThrough(doc, pageId, kind);
+  else if (READS_EVERY_PAGE.has(method)) {
+    for (const { id } of doc.pages) if (!doc.blocked.has(id)) readThrough(doc, id, kind);
+  }
+}
+
+export function drawn(doc: ClientDocument, pageId: number, size: number, ms: number): void {
+  if (size <= 0) return;
+  const known = doc.evidence.get(pageId);
+  if (!known || size > known.megapixels || (size === known.megapixels && ms > known.ms)) {
+    doc.evidence.set(pageId, { megapixels: size, ms: Math.max(ms, 1) });
+  }
+  doc.suspect.delete(pageId);
+  release(doc);
+}
+
+export function readThrough(doc: ClientDocument, pageId: number, kind: string): void {
+  doc.read.set(pageId, (doc.read.get(pageId) ?? new Set<string>()).add(kind));
+}

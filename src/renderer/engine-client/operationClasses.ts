@@ -1,0 +1,107 @@
+// What the client must know of each operation. An operation that is named nowhere here counts as a change.
+
+export type Args = Record<string, unknown>;
+
+/** An operation with its arguments. */
+export interface Request {
+  method: string;
+  args: Args;
+}
+
+/** They never change the document. */
+// prettier-ignore
+const READS = new Set([
+  'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.history',
+  'core.memory', 'core.pageInfo', 'core.render', 'core.save', 'core.search', 'core.snapshot', 'core.text', 'example.pageCount',
+  'export.buildFromImages', 'export.extractPages', 'export.renderPage', 'forms.list', 'layers.list', 'metadata.get',
+  'objects.extract', 'objects.inspect', 'optimize.reduce', 'outline.get', 'pages.boxes', 'pages.combine', 'pages.detectMargins',
+  'pages.findBlank', 'pages.fingerprints', 'pages.getLabels', 'pages.listStamps', 'pages.nup', 'pages.split', 'pages.splitPlan',
+  'pages.stampPreview', 'pages.thumbnail', 'redact.find', 'redact.marks', 'security.checkOwnerPassword',
+  'security.sanitizeScan', 'security.status', 'text.fonts', 'text.paragraphs', 'text.preview', 'text.room', 'word.build',
+  'word.page',
+]);
+
+/** Reads that still make sense when the document came back different, or has given up on a page. */
+// prettier-ignore
+export const SENT_AGAIN = new Set([
+  'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
+  'core.save', 'core.snapshot', 'annots.list', 'forms.list', 'layers.list', 'metadata.get', 'outline.get', 'attachments.list',
+  'security.status', 'pages.detectMargins', 'pages.findBlank', 'pages.getLabels', 'pages.listStamps', 'pages.thumbnail',
+  'redact.find', 'redact.marks',
+]);
+
+/** Changes that still make sense when the document came back different, but with the same pages. */
+// prettier-ignore
+export const CHANGES_SENT_AGAIN = new Set([
+  'annots.create', 'attachments.add', 'layers.setVisible', 'metadata.set', 'outline.set', 'pages.crop', 'pages.delete',
+  'pages.duplicate', 'pages.insertBlank', 'pages.move', 'pages.reorder', 'pages.resize', 'pages.reverse', 'pages.rotate',
+  'pages.setLabels', 'pages.stamp', 'redact.markAreas', 'text.commit',
+]);
+
+/** They run one page's content, and so are refused for a blocked page. */
+// prettier-ignore
+export const RUNS_PAGE = new Set([
+  'core.render', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
+  'text.paragraphs', 'text.preview', 'text.commit', 'text.transform', 'text.delete', 'pages.stampPreview', 'pages.thumbnail',
+  'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page',
+]);
+
+/** They draw one page. */
+// prettier-ignore
+export const DRAWS = new Set([
+  'core.render', 'export.renderPage', 'pages.stampPreview', 'pages.thumbnail', 'text.preview', 'word.page',
+]);
+
+/** They draw page after page, small. */
+export const WALKS = new Set(['pages.detectMargins', 'pages.findBlank']);
+
+/** Each read of a page's content with its kind: a page that one of them got through is safe for all of that kind. */
+export const PAGE_READS = new Map([
+  ['core.text', 'core.text'],
+  ['core.search', 'core.text'],
+  ['redact.find', 'core.text'],
+  ['redact.marks', 'core.text'],
+  ['text.paragraphs', 'text.paragraphs'],
+  ['text.room', 'text.paragraphs'],
+  ['text.fonts', 'text.paragraphs'],
+  ['content.objects', 'content.objects'],
+  ['objects.inspect', 'objects.inspect'],
+  ['objects.extract', 'objects.inspect'],
+]);
+
+/** Page reads that cover every page in one call. */
+export const READS_EVERY_PAGE = new Set(['core.search', 'redact.find']);
+
+/** Quick on any sound page. */
+export const READS_TEXT = new Set(['core.text', 'core.getLinks', 'core.search', 'redact.find', 'redact.marks']);
+
+/** They list the objects or paragraphs of a page. */
+// prettier-ignore
+export const LISTS = new Set([
+  'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
+]);
+
+/** They write the whole document. */
+export const SAVES = new Set(['core.save', 'core.snapshot']);
+
+/** They leave something in the worker, not in the document: every new worker needs them again. */
+export const WORKER_STATE = new Set(['text.registerFonts', 'security.checkOwnerPassword']);
+
+export const ENDS_TRANSACTION = new Set(['core.endTransaction', 'core.abortTransaction']);
+
+export function isRead({ method, args }: Request): boolean {
+  return READS.has(method) || (method === 'pages.extract' && !args.deleteAfter);
+}
+
+export function isChange(call: Request & { internal: boolean }): boolean {
+  return !call.internal && !isRead(call) && !WORKER_STATE.has(call.method) && call.method !== 'core.open';
+}
+
+export function runsContent({ method, internal }: Request & { internal: boolean }): boolean {
+  return !internal && (DRAWS.has(method) || WALKS.has(method) || PAGE_READS.has(method));
+}
+
+/** A pattern that a person typed can run forever on any page: when it does, the page is not to blame. */
+export function runsTypedPattern({ method, args }: Request): boolean {
+  return method === 'redact.find' && (args.spec as { kind?: string } | undefined)?.kind === 'regex';
+}

@@ -1,0 +1,137 @@
+// Brings a document back after its worker has ended: as a twin if it can, else from the newest bytes, else not at all.
+import type { DocumentInfo } from '../../shared/documents';
+import type { OpenArgs } from '../../shared/operations/core';
+import { tellBlocked } from './blockedPages';
+import { endWork, fail, request2 } from './calls';
+import type { ClientDocument } from './ClientDocument';
+import { dispatch } from './dispatch';
+import { EngineRestartedError, LOST_TEXT, withoutReassurance } from './errors';
+import { CHANGES_SENT_AGAIN, isRead, SENT_AGAIN } from './operationClasses';
+import { inOrder, type PendingCall } from './PendingCall';
+import { aliased } from './placement';
+import { changeName } from './reopenedText';
+import { movable, newest, type ReopenSource } from './sources';
+import { promote, twin } from './twin';
+
+export const REPLACED = 'PDF engine was restarted.';
+
+/** The call that the worker ended in, and the page that was blamed. */
+interface Cause {
+  method: string;
+  pageId?: number;
+}
+
+interface Outcome {
+  identical: boolean;
+  undoLost: boolean;
+  samePages: boolean;
+  /** The labels of the answered changes that the document now lacks. */
+  missing: string[];
+}
+
+export async function reopen(doc: ClientDocument, cause: Cause): Promise<void> {
+  const attempts = [doc.replayable ? asTwin : fromBytes, fromBytes];
+  let outcome: Outcome | undefined;
+  for (const attempt of attempts) {
+    if (!outcome && !doc.closed) outcome = await attempt(doc).catch(() => undefined);
+  }
+  doc.restarting = false;
+  if (doc.closed) return;
+  if (outcome) resume(doc, outcome, cause);
+  else lose(doc);
+}
+
+async function asTwin(doc: ClientDocument): Promise<Outcome | undefined> {
+  const channel = await twin(doc);
+  if (typeof channel === 'string') return undefined;
+  if (doc.closed) return void channel.end();
+  promote(doc, channel);
+  return { identical: true, undoLost: false, samePages: true, missing: [] };
+}
+
+async function fromBytes(doc: ClientDocument): Promise<Outcome | undefined> {
+  const source = await newest(doc);
+  if (!source || doc.closed) return undefined;
+  doc.endLine(REPLACED);
+  doc.adopt(doc.client.startLine());
+  const { generation, revision, pageIds, historySteps } = doc;
+  const missing = doc.log.missingFrom(source.revision);
+
+  const info = await request2<DocumentInfo>(doc, 'core.open', openArgs(doc, source, missing.length > 0));
+  doc.take(info);
+  for (const { method, args } of doc.workerState) {
+    if (doc.generation === generation) await request2(doc, method, args).catch(() => {});
+  }
+  if (doc.generation !== generation) return undefined;
+
+  doc.cameBack = { from: revision, source: source.revision };
+  doc.log.startAfresh(source.revision);
+  doc.historySteps = 0;
+  doc.ghost ||= doc.transaction;
+  doc.transaction = false;
+  for (const pageId of doc.blocked) if (!doc.page(pageId)) doc.blocked.delete(pageId);
+  return { identical: false, undoLost: historySteps > 0, samePages: doc.pageIds.join() === pageIds.join(), missing };
+}
+
+function openArgs(doc: ClientDocument, source: ReopenSource, lacksChanges: boolean) {
+  const { mime, password, state, pages } = source;
+  return {
+    ...doc.open,
+    bytes: movable(source),
+    mime,
+    password,
+    unsaved: doc.dirty || lacksChanges || doc.open.unsaved === true,
+    recoveryPoint: state !== undefined,
+    restore: { ...state, revision: doc.revision + 1, blocked: [...doc.blocked], pageIds: pages },
+  } satisfies OpenArgs;
+}
+
+function resume(doc: ClientDocument, outcome: Outcome, cause: Cause): void {
+  const { identical, undoLost } = outcome;
+  const notApplied = [...outcome.missing];
+  const waiting = inOrder(doc.waiting);
+  doc.waiting.clear();
+  // A scout may have blocked a page since the new worker was told.
+  if (doc.blocked.size) void tellBlocked(doc);
+
+  // They go out before the event does, or a listener's change could overtake them.
+  for (const call of waiting) {
+    if (doc.ghost && call.method === 'core.abortTransaction') call.method = endGhost(doc, call.method);
+    if (identical || stillMakesSense(doc, call, outcome)) dispatch(doc, call);
+    else {
+      call.refused = new EngineRestartedError();
+      if (!isRead(call)) notApplied.push(changeName(call.method));
+    }
+  }
+  doc.client.emit({ type: 'restarted', ...doc.now(), identical, undoLost, notApplied, ...cause });
+  for (const call of [...doc.pending.values()]) {
+    if (call.refused) fail(call, notApplied.length ? withoutReassurance(call.refused) : call.refused);
+  }
+}
+
+function stillMakesSense(doc: ClientDocument, call: PendingCall, { samePages }: Outcome): boolean {
+  if (SENT_AGAIN.has(call.method)) return true;
+  if (!samePages || doc.ghost || !CHANGES_SENT_AGAIN.has(call.method)) return false;
+  return call.method !== 'text.commit' || aliased(doc, call) !== call.args;
+}
+
+/** The caller has let go of its lost transaction. Answers the operation to send: there is nothing left to abort. */
+export function endGhost(doc: ClientDocument, method: string): string {
+  doc.ghost = false;
+  return method === 'core.abortTransaction' ? 'core.history' : method;
+}
+
+function lose(doc: ClientDocument): void {
+  const unanswered = inOrder(doc.waiting).filter(call => !isRead(call));
+  const notApplied = [...doc.log.labels(), ...unanswered.map(call => changeName(call.method))];
+  doc.lost = true;
+  endWork(doc, LOST_TEXT, new EngineRestartedError(LOST_TEXT));
+  doc.client.emit({
+    type: 'lost',
+    docId: doc.docId,
+    bytes: doc.copy?.bytes ?? doc.original,
+    revision: doc.copy?.revision ?? doc.revision,
+    dirty: doc.dirty || notApplied.length > 0,
+    notApplied,
+  });
+}

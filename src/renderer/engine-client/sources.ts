@@ -1,0 +1,104 @@
+// Finds bytes of a document for another worker to open: the kept snapshot, the kept original, or the file on disk.
+import type { RecoveryState } from '../../shared/documents';
+import type { RereadResult } from '../../shared/files';
+import { request2 } from './calls';
+import type { ClientDocument, KeptCopy } from './ClientDocument';
+
+export interface ReopenSource {
+  bytes: ArrayBuffer;
+  /** Nobody else holds the bytes. */
+  transfer: boolean;
+  revision: number;
+  /** The page ids in order, when they are known. */
+  pages?: number[];
+  password?: string;
+  /** Only the bytes that were first opened can be anything but PDF. */
+  mime?: string;
+  /** Of a snapshot, whose bytes are unprotected. */
+  state?: RecoveryState;
+}
+
+/** The bytes, free to be moved to a worker. */
+export function movable({ bytes, transfer }: ReopenSource): ArrayBuffer {
+  return transfer ? bytes : bytes.slice(0);
+}
+
+/** Whether a version of the document has the page as it is now. */
+export function holds(doc: ClientDocument, { pages, revision }: { pages?: number[]; revision: number }, pageId: number): boolean {
+  return pages !== undefined && pages.includes(pageId) && doc.unchangedSince(pageId, revision);
+}
+
+/** For a twin: the bytes that the document was opened from. */
+export async function originalBytes(doc: ClientDocument): Promise<ArrayBuffer | undefined> {
+  if (doc.original) return doc.original.slice(0);
+  if (!doc.diskOriginal) return undefined;
+  const file = await reread(doc);
+  if (file?.revision === null) return file.bytes;
+  doc.diskOriginal = false;
+  return undefined;
+}
+
+/** For a scout: the cheapest bytes that hold the page as it is now. */
+export async function bytesWith(doc: ClientDocument, pageId: number): Promise<ReopenSource | undefined> {
+  const kept = keptSources(doc).find(source => holds(doc, source, pageId));
+  if (kept) return kept;
+
+  const onDisk = doc.diskOriginal ? { revision: 0, pages: doc.openPages } : savedVersion(doc);
+  if (onDisk && holds(doc, onDisk, pageId)) {
+    const file = await fileSource(doc);
+    if (file?.revision === onDisk.revision) return file;
+  }
+
+  if (doc.restarting || doc.lost || doc.transaction) return undefined;
+  await request2(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
+  return doc.copy && holds(doc, doc.copy, pageId) ? copySource(doc.copy) : undefined;
+}
+
+/** For a reopen: the bytes that lack the least. */
+export async function newest(doc: ClientDocument): Promise<ReopenSource | undefined> {
+  const file = await fileSource(doc);
+  const sources = keptSources(doc);
+  // Of equal revisions the first is taken. A change of protection takes no revision, and only the file is sure to have it.
+  if (file && doc.savedPassword !== undefined) sources.unshift(file);
+  else if (file) sources.push(file);
+  return sources.sort((a, b) => b.revision - a.revision)[0];
+}
+
+function keptSources(doc: ClientDocument): ReopenSource[] {
+  const sources = doc.copy ? [copySource(doc.copy)] : [];
+  if (doc.original) sources.push(openedSource(doc, doc.original, false));
+  return sources;
+}
+
+function copySource(copy: KeptCopy): ReopenSource {
+  return { ...copy, transfer: false };
+}
+
+function openedSource({ open, openPages }: ClientDocument, bytes: ArrayBuffer, transfer: boolean): ReopenSource {
+  return { bytes, transfer, revision: 0, pages: openPages, password: open.password, mime: open.mime };
+}
+
+function savedVersion({ savedRevision: revision, pagesAt }: ClientDocument) {
+  return revision === undefined ? undefined : { revision, pages: pagesAt.get(revision) };
+}
+
+/** The file on disk, when it is the one that was opened or one that this document wrote. */
+async function fileSource(doc: ClientDocument): Promise<ReopenSource | undefined> {
+  const file = await reread(doc);
+  if (!file) return undefined;
+  const { bytes, revision } = file;
+  if (revision === null) return doc.diskOriginal ? openedSource(doc, bytes, true) : undefined;
+  const marked = revision === doc.savedRevision;
+  if (!marked && !doc.saves.has(revision)) return undefined;
+  const written = marked ? undefined : doc.saves.get(revision);
+  const password = (written ?? doc.savedPassword ?? doc.open.password) || undefined;
+  return { bytes, transfer: true, revision, pages: doc.pagesAt.get(revision), password };
+}
+
+async function reread(doc: ClientDocument): Promise<RereadResult | undefined> {
+  try {
+    return await doc.source?.();
+  } catch {
+    return undefined;
+  }
+}
