@@ -68,6 +68,13 @@ export function isOpResult(value: unknown): value is OpResult {
   return typeof value === 'object' && value !== null && 'journal' in value && 'changedPages' in value;
 }
 
+/** The change result in an operation's answer: the answer itself, or one of its fields. */
+export function opResultOf(answer: unknown): OpResult | undefined {
+  if (isOpResult(answer)) return answer;
+  if (typeof answer !== 'object' || answer === null || ArrayBuffer.isView(answer)) return undefined;
+  return Object.values(answer).find(isOpResult);
+}
+
 /** What a copy in another worker needs to carry on. It holds passwords: it stays in memory and out of every log. */
 export interface RecoveryState {
   revision: number;

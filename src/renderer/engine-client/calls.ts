@@ -31,7 +31,10 @@ function send(doc: ClientDocument, call: PendingCall): void {
   // Starting the history afresh for lack of memory would spoil a replay, so it is allowed only where none is left to spoil.
   const checkpoint = !doc.replayable || call.flips === true;
   const transfer = method === 'core.open' ? [call.args.bytes as ArrayBuffer] : [];
-  doc.line.post({ type: 'call', id, method, args: aliased(doc, call), priority: call.sentPriority, chance, checkpoint }, transfer);
+  doc.line.post(
+    { type: 'call', id, method, args: aliased(doc, call), priority: call.sentPriority, chance, checkpoint },
+    transfer,
+  );
 }
 
 /** A call of the client's own: never checked by a scout, and not held back by a restart. */

@@ -86,7 +86,8 @@ function callDocument(client: ClientState, method: string, args: Args, caller: C
   if (doc.lost) throw new EngineRestartedError(LOST_TEXT);
 
   const pageId = pageIdOf(args);
-  if (pageId !== undefined && doc.blocked.has(pageId) && RUNS_PAGE.has(method)) throw new PageNotShownError('too-complex', pageId);
+  if (pageId !== undefined && doc.blocked.has(pageId) && RUNS_PAGE.has(method))
+    throw new PageNotShownError('too-complex', pageId);
 
   const reads = isRead({ method, args });
   if (doc.ghost && !reads) {

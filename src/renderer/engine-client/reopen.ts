@@ -21,6 +21,13 @@ interface Cause {
   pageId?: number;
 }
 
+/** The document as it was when its worker ended. */
+interface Before {
+  revision: number;
+  pageIds: number[];
+  historySteps: number;
+}
+
 interface Outcome {
   identical: boolean;
   undoLost: boolean;
@@ -31,9 +38,10 @@ interface Outcome {
 
 export async function reopen(doc: ClientDocument, cause: Cause): Promise<void> {
   const attempts = [doc.replayable ? asTwin : fromBytes, fromBytes];
+  const before = { revision: doc.revision, pageIds: doc.pageIds, historySteps: doc.historySteps };
   let outcome: Outcome | undefined;
   for (const attempt of attempts) {
-    if (!outcome && !doc.closed) outcome = await attempt(doc).catch(() => undefined);
+    if (!outcome && !doc.closed) outcome = await attempt(doc, before).catch(() => undefined);
   }
   doc.restarting = false;
   if (doc.closed) return;
@@ -49,12 +57,12 @@ async function asTwin(doc: ClientDocument): Promise<Outcome | undefined> {
   return { identical: true, undoLost: false, samePages: true, missing: [] };
 }
 
-async function fromBytes(doc: ClientDocument): Promise<Outcome | undefined> {
+async function fromBytes(doc: ClientDocument, { revision, pageIds, historySteps }: Before): Promise<Outcome | undefined> {
   const source = await newest(doc);
   if (!source || doc.closed) return undefined;
   doc.endLine(REPLACED);
   doc.adopt(doc.client.startLine());
-  const { generation, revision, pageIds, historySteps } = doc;
+  const { generation } = doc;
   const missing = doc.log.missingFrom(source.revision);
 
   const info = await request2<DocumentInfo>(doc, 'core.open', openArgs(doc, source, missing.length > 0));

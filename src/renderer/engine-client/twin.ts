@@ -40,7 +40,9 @@ async function opensAlike(doc: ClientDocument, channel: HelperChannel, bytes: Ar
   // Left to read in idle time, the twin would meet damage at a moment of its own, and its revisions would be off by one.
   const restore = { ...doc.open.restore, revision: doc.log.startRevision };
   const args = { ...doc.open, bytes, readWhole: true, restore } satisfies OpenArgs;
-  const { result } = await channel.call('core.open', args, stuckLimit('core.open', args, { bytes: doc.bytes }), { transfer: [bytes] });
+  const { result } = await channel.call('core.open', args, stuckLimit('core.open', args, { bytes: doc.bytes }), {
+    transfer: [bytes],
+  });
   return (result as DocumentInfo).pages.map(page => page.id).join() === doc.openPages.join();
 }
 

@@ -22,6 +22,8 @@ export interface OpenArgs {
   recoveryPoint?: boolean;
   /** A short-lived copy, for which nothing is read ahead. */
   helper?: boolean;
+  /** Nothing is left to read in idle time, so no late repair raises the revision. */
+  readWhole?: boolean;
   restore?: Partial<RecoveryState>;
 }
 
