@@ -47,6 +47,7 @@ export async function startMuPDF(compiled: CompiledMuPDF): Promise<void> {
   lib = settings as unknown as Lib;
   stackPointer.value = (lib._wasm_malloc(STACK_BYTES) + STACK_BYTES) & ~15;
   stopObjectLeaks();
+  letNullAnswer();
 }
 
 /** After such a failure, or one that it has caused, nothing of this thread's library can be trusted: end the worker. */
@@ -95,4 +96,10 @@ function stopObjectLeaks(): void {
     lib._wasm_pdf_drop_obj(pointer);
     return object;
   };
+}
+
+/** The null object has no document, so asking it for an entry would fail: and any entry of a file may be missing. */
+function letNullAnswer(): void {
+  const { Null } = mupdf.PDFObject;
+  Null.get = Null.getInheritable = Null.resolve = () => Null;
 }

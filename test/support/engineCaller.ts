@@ -14,6 +14,10 @@ export class EngineCaller {
 
   constructor(private readonly deliver: (message: ToWorker) => void) {}
 
+  get isWorking(): boolean {
+    return this.waiting.size > 0;
+  }
+
   /** Answers the operation's result, or fails with its error text. */
   async call<M extends Method>(method: M, args: ArgsOf<M>, settings?: CallSettings): Promise<ResultOf<M>> {
     const reply = await this.send(method, args, settings).reply;
@@ -28,9 +32,11 @@ export class EngineCaller {
 
   /** The plain text of every page. */
   async pageTexts(docId: string): Promise<string[]> {
-    const pages = await this.call('core.pageInfo', { docId });
-    const texts = await Promise.all(pages.map(page => this.call('core.text', { docId, pageId: page.id })));
-    return texts.map(({ text }) => text.trim());
+    const texts: string[] = [];
+    for (const page of await this.call('core.pageInfo', { docId })) {
+      texts.push((await this.call('core.text', { docId, pageId: page.id })).text.trim());
+    }
+    return texts;
   }
 
   /** For tests of the protocol itself: the call's id and its whole reply. */

@@ -1,0 +1,29 @@
+// The PDF and image files of a folder, with the passwords that its MANIFEST.tsv gives.
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+export interface CorpusFile {
+  name: string;
+  path: string;
+  /** Empty for a file that opens without one. */
+  password: string;
+  ownerPassword?: string;
+}
+
+const OPENABLE = /\.(pdf|png|jpe?g|webp|tiff?)$/i;
+
+/** A row of the manifest begins with a file's name; somewhere in it may stand "password=…" and "owner-password=…". */
+export function corpusFiles(folder: string): CorpusFile[] {
+  const manifest = join(folder, 'MANIFEST.tsv');
+  const rows = existsSync(manifest) ? readFileSync(manifest, 'utf8').split('\n') : [];
+  const names = readdirSync(folder).filter(name => OPENABLE.test(name));
+  return names.sort().map(name => {
+    const row = rows.find(text => text.startsWith(`${name}\t`)) ?? '';
+    return {
+      name,
+      path: join(folder, name),
+      password: /\spassword=(?!\(none)(\S+)/.exec(row)?.[1] ?? '',
+      ownerPassword: /\sowner-password=(\S+)/.exec(row)?.[1],
+    };
+  });
+}
