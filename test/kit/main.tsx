@@ -41,6 +41,7 @@ function Theme({ theme }: { theme: 'light' | 'dark' }) {
 
 const query = new URLSearchParams(location.search);
 document.documentElement.dataset.theme = query.get('theme') ?? 'light';
+document.body.inert = query.has('open'); // or it would take the focus from the page around it
 createRoot(document.getElementById('root')!).render(
   HELD_OPEN[query.get('open') ?? ''] ?? (
     <>

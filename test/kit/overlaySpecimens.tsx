@@ -29,7 +29,7 @@ export const HELD_OPEN: Record<string, ReactNode> = {
 
 /** A modal takes the whole window, so each gets a small window of its own. */
 export function HeldOpen({ name, theme }: { name: string; theme: string }) {
-  return <iframe inert title={name} src={`?${new URLSearchParams({ open: name, theme })}`} />;
+  return <iframe tabIndex={-1} title={name} src={`?${new URLSearchParams({ open: name, theme })}`} />;
 }
 
 export function Openers() {

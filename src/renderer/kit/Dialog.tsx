@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, type MouseEvent, ty
 import { createPortal } from 'react-dom';
 import { IconButton } from './Button';
 import { classNames } from './classNames';
-import { tabStops, useFocusReturn } from './focus';
+import { hasStopBeyond, tabStops, useFocusReturn } from './focus';
 
 interface DialogProps {
   title: string;
@@ -39,7 +39,7 @@ export function Dialog({ title, onClose, children, wide, top, className }: Dialo
 
   // The focus falls to the body when its control is disabled or removed, and the keys with it.
   const onStrayKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.target === document.body && isTopmost(ref.current!)) onKeyDown(event);
+    if (event.target instanceof Element && isStray(event.target) && isTopmost(ref.current!)) onKeyDown(event);
   });
   useEffect(() => {
     const listener = (event: KeyboardEvent) => onStrayKey(event);
@@ -85,13 +85,17 @@ function takeFocus(dialog: HTMLElement): void {
 }
 
 function keepFocusInside(dialog: HTMLElement, event: KeyPress): void {
-  // React also hands up the keys of a dialog or menu that this one's content has opened.
-  if (event.target !== document.body && !dialog.contains(event.target as Node)) return;
+  const from = event.target as Element;
   const stops = tabStops(dialog);
-  const [leaving, arriving] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-  if (event.target !== leaving && event.target !== dialog && event.target !== document.body) return;
+  // React also hands up the keys of a dialog that this one's content has opened: those are neither inside nor stray.
+  const leaves = dialog.contains(from) ? !hasStopBeyond(from, stops, event.shiftKey) : isStray(from);
+  if (!leaves) return;
   event.preventDefault();
-  arriving?.focus();
+  stops.at(event.shiftKey ? -1 : 0)?.focus();
+}
+
+function isStray(focused: Element): boolean {
+  return !focused.closest('[role="dialog"], [role="menu"]');
 }
 
 function isTopmost(dialog: HTMLElement): boolean {

@@ -3,31 +3,52 @@ import { useLayoutEffect, useState, type RefObject } from 'react';
 
 const CONTROLS = 'button, input, select, textarea, summary, a[href], [contenteditable="true"], [tabindex]';
 
+/** For each open dialog or menu, where the focus was before it, the latest first. */
+const openersOf = new Map<Element, Element[]>();
+
 /** What the Tab key reaches inside `container`, in its order. */
 export function tabStops(container: Element): HTMLElement[] {
-  return [...container.querySelectorAll<HTMLElement>(CONTROLS)].filter(isTabStop);
+  return [...container.querySelectorAll<HTMLElement>(CONTROLS)].filter(
+    control =>
+      !control.matches(':disabled, [tabindex="-1"]') && control.checkVisibility?.() !== false && !isPassedOverRadio(control),
+  );
 }
 
-function isTabStop(element: HTMLElement): boolean {
-  if (element.matches(':disabled, [tabindex="-1"]') || element.checkVisibility?.() === false) return false;
-  return !isPassedOverRadio(element);
+/** Whether Tab, or Shift+Tab when `backwards`, would move from `element` to one of `stops`. */
+export function hasStopBeyond(element: Element, stops: HTMLElement[], backwards: boolean): boolean {
+  const side = backwards ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  return stops.some(stop => element.compareDocumentPosition(stop) & side && !inSameRadioGroup(element, stop));
 }
 
 /** Of a group of radio buttons, Tab stops only at the chosen one. */
-function isPassedOverRadio(element: HTMLElement): boolean {
-  if (!(element instanceof HTMLInputElement) || element.type !== 'radio' || element.checked || !element.name) return false;
-  return [...document.querySelectorAll<HTMLInputElement>('input:checked')].some(chosen => chosen.name === element.name);
+function isPassedOverRadio(control: Element): boolean {
+  if (!control.matches('[type="radio"]:not(:checked)')) return false;
+  return [...document.querySelectorAll('input:checked')].some(chosen => inSameRadioGroup(control, chosen));
+}
+
+function inSameRadioGroup(a: Element, b: Element): boolean {
+  return a.matches('[type="radio"][name]') && a.getAttribute('name') === b.getAttribute('name');
 }
 
 /** When the component goes, gives the focus back to where it was before, unless something else has taken it since. */
-export function useFocusReturn(container: RefObject<HTMLElement | null>): void {
+export function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
   // Read while drawing: by the time of the effects, a child with `autoFocus` has the focus already.
-  const [opener] = useState(() => document.activeElement);
+  const [openers] = useState(currentOpeners);
   useLayoutEffect(() => {
-    const element = container.current;
+    const container = ref.current!;
+    openersOf.set(container, openers);
     return () => {
-      const stillOurs = document.activeElement === document.body || element?.contains(document.activeElement);
+      openersOf.delete(container);
+      const stillOurs = document.activeElement === document.body || container.contains(document.activeElement);
+      const opener = openers.find(element => element.isConnected);
       if (stillOurs && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     };
-  }, [container, opener]);
+  }, [ref, openers]);
+}
+
+/** A menu or dialog that opens another may be gone before that closes. Its own opener then takes its place. */
+function currentOpeners(): Element[] {
+  const focused = document.activeElement;
+  const [, earlier = []] = [...openersOf].find(([container]) => container.contains(focused)) ?? [];
+  return focused ? [focused, ...earlier] : [];
 }

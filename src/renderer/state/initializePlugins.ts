@@ -1,11 +1,27 @@
-// Starts the built-in plugins. Only the window's start-up may import this, since it imports every plugin.
+// Starts the built-in plugins, and the watch over the engine client that they rely on.
+// Only the window's start-up may import this, since it imports every plugin.
 import { errorText } from '../kit/errorText';
 import { discoverPlugins } from '../plugins/discoverPlugins';
+import { raw } from './engine';
 import { host } from './host';
+import { notShownActions, useNotShown } from './notShown';
+import { onGuardEvent } from './onGuardEvent';
 import { toast } from './ui';
 
-/** A plugin that fails costs its own features only. */
+/** Called once, before any document is opened. */
 export function initializePlugins(): void {
+  followEngineClient();
+  activateAll();
+}
+
+function followEngineClient(): void {
+  raw.subscribe(onGuardEvent);
+  notShownActions.retry = (docId, pageId) => raw.retryPage(docId, pageId);
+  host.ctx.documents.subscribe('closed', ({ docId }) => useNotShown.getState().forget(docId));
+}
+
+/** A plugin that fails costs its own features only. */
+function activateAll(): void {
   const failures: string[] = [];
   for (const manifest of discoverPlugins()) {
     try {

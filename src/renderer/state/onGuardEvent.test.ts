@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeTab, pagesWithIds } from '../../../test/support/fakeEngineClient';
+import type { GuardEvent } from '../engine-client/types';
+import type { SelectionItem } from '../host/types';
+import { host } from './host';
+import { madeAgainAfterReopen } from './madeAgain';
+import { onGuardEvent } from './onGuardEvent';
+import { addTab, showPage, tabFor, useApp } from './store';
+import { useUI } from './ui';
+
+vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
+
+const write = vi.fn();
+const changed = vi.fn();
+host.ctx.documents.subscribe('changed', changed);
+
+const reopened = { docId: 'a', pages: pagesWithIds([4, 5]), pageCount: 2, dirty: true, revision: 8 };
+const restarted = { type: 'restarted' as const, ...reopened, identical: false, undoLost: false, notApplied: [] };
+const lost = {
+  type: 'lost' as const,
+  docId: 'a',
+  bytes: new ArrayBuffer(4),
+  revision: 8,
+  dirty: true,
+  notApplied: ['a comment'],
+};
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  vi.useFakeTimers();
+  vi.stubGlobal('pellix', { recovery: { write } });
+  useUI.setState({ toast: '' });
+  useApp.setState(useApp.getInitialState());
+  addTab(fakeTab('a'));
+  showPage('a', 2);
+  host.ctx.selection.set([{ id: 'chosen' } as SelectionItem]);
+});
+afterEach(() => void vi.useRealTimers());
+
+async function toastAfter(event: GuardEvent): Promise<string> {
+  onGuardEvent(event);
+  await vi.advanceTimersByTimeAsync(2000);
+  return useUI.getState().toast;
+}
+
+test.each<{ why: string; event: GuardEvent }>([
+  { why: 'an identical restart', event: { ...restarted, identical: true, undoLost: true } },
+  { why: 'a document without a tab', event: { ...lost, docId: 'closed' } },
+  { why: 'pages that a search skipped', event: { type: 'skipped', docId: 'a', method: 'core.search', pages: [1] } },
+])('$why changes nothing and shows nothing', async ({ event }) => {
+  const before = useApp.getState();
+  expect(await toastAfter(event)).toBe('');
+  expect(useApp.getState()).toBe(before);
+});
+
+test('other skipped pages are counted', async () => {
+  const event: GuardEvent = { type: 'skipped', docId: 'a', method: 'core.render', pages: [1, 2] };
+  expect(await toastAfter(event)).toBe('2 pages were left out: too complex to show.');
+});
+
+test('a refreshed document reaches its tab, and the selection is dropped', async () => {
+  expect(await toastAfter({ type: 'refreshed', ...reopened })).toBe('');
+  expect(tabFor('a')).toMatchObject({ page: 1, info: { ...reopened, repaired: true } });
+  expect(changed.mock.calls).toEqual([[{ docId: 'a', name: 'a.pdf', pageId: 5, pageCount: 2 }]]);
+  expect(host.selected).toEqual([]);
+});
+
+test('a reopen names the changes that were lost and not made again meanwhile', async () => {
+  setTimeout(() => madeAgainAfterReopen('a form entry'), 1000);
+  expect(await toastAfter({ ...restarted, notApplied: ['a form entry', 'a form entry'] })).toBe(
+    'Pellix PDF had to reopen this file. Not applied: a form entry. Please make that change again.',
+  );
+  expect(tabFor('a')!.info.revision).toBe(8);
+});
+
+test('what is left of a lost document is kept under an id of its own', async () => {
+  expect(await toastAfter(lost)).toMatch(/^a\.pdf could not be reopened\. What .* is kept: .* Not in it: a comment\.$/);
+  expect(write.mock.calls).toEqual([['a-kept', 'a.pdf', undefined, lost.bytes, 8, false]]);
+});
+
+test('nothing is said to be kept when there was nothing to write, or the write failed', async () => {
+  const advice = 'a.pdf could not be reopened. Close it and open it again.';
+  expect(await toastAfter({ ...lost, dirty: false, notApplied: [] })).toBe(advice);
+  expect(write).not.toHaveBeenCalled();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  write.mockRejectedValue(new Error('The disk is full.'));
+  expect(await toastAfter(lost)).toBe(`${advice} Not saved: a comment.`);
+});

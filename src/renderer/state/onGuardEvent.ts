@@ -1,0 +1,74 @@
+// What the window does when the engine client had to step in: pages given up, a document reopened or lost.
+import { bridge } from '../bridge';
+import { listChanges, reopenedText } from '../engine-client/reopenedText';
+import type { GuardEvent } from '../engine-client/types';
+import { takeDocumentState } from './engine';
+import { host } from './host';
+import { stillNotApplied } from './madeAgain';
+import { leftOutText, useNotShown } from './notShown';
+import { tabFor, updateInfo, useApp } from './store';
+import type { DocumentTab } from './types';
+import { toast } from './ui';
+
+type EventOf<Type> = Extract<GuardEvent, { type: Type }>;
+
+/** Milliseconds until a reopen is told. The longer one leaves plugins the time to make lost changes again. */
+const NOTICE_DELAY = { nothingLost: 50, changesLost: 1200 };
+
+export function onGuardEvent(event: GuardEvent): void {
+  const tab = tabFor(event.docId);
+  if (!tab) return;
+  switch (event.type) {
+    case 'blocked':
+      return useNotShown.getState().setBlocked(event.docId, event.pages);
+    case 'refreshed':
+      updateInfo(event.docId, { repaired: true });
+      return takeReopened(event);
+    case 'restarted':
+      if (event.identical) return;
+      takeReopened(event);
+      return tellOfReopen(event);
+    case 'skipped':
+      // The find bar reports its unsearched pages itself.
+      if (event.method !== 'core.search') toast(leftOutText(event.pages.length));
+      return;
+    case 'lost':
+      return void tellOfLoss(event, tab);
+  }
+}
+
+function takeReopened(event: EventOf<'refreshed' | 'restarted'>): void {
+  // What was selected may not exist in the reopened document.
+  if (useApp.getState().activeId === event.docId) host.ctx.selection.set([]);
+  takeDocumentState(event.docId, event);
+}
+
+function tellOfReopen({ notApplied, undoLost }: EventOf<'restarted'>): void {
+  const tell = () => {
+    const text = reopenedText({ undoLost, notApplied: stillNotApplied(notApplied) });
+    if (text) toast(text);
+  };
+  setTimeout(tell, notApplied.length > 0 ? NOTICE_DELAY.changesLost : NOTICE_DELAY.nothingLost);
+}
+
+async function tellOfLoss(event: EventOf<'lost'>, tab: DocumentTab): Promise<void> {
+  const changes = (lead: string) => (event.notApplied.length > 0 ? ` ${lead}: ${listChanges(event.notApplied)}.` : '');
+  const advice = (await keepWhatIsLeft(event, tab))
+    ? 'What Pellix PDF still holds of it is kept: close the file, and it is offered the next time Pellix PDF starts.' +
+      changes('Not in it')
+    : 'Close it and open it again.' + changes('Not saved');
+  toast(`${tab.file.name} could not be reopened. ${advice}`);
+}
+
+/** Answers whether a recovery copy was written. */
+async function keepWhatIsLeft({ docId, bytes, dirty, revision }: EventOf<'lost'>, { file, info }: DocumentTab): Promise<boolean> {
+  if (!bytes || !dirty) return false;
+  try {
+    // Not under the document's own id: closing the tab deletes the copies stored under that.
+    await bridge.recovery.write(`${docId}-kept`, file.name, file.handle || undefined, bytes, revision, info.encrypted);
+    return true;
+  } catch (error) {
+    console.error(error);
+    return false;
+  }
+}
