@@ -1,8 +1,9 @@
 // The built-in plugins: the one place outside their folders that names them.
 import type { PluginManifest } from '../host/types';
 import exampleHello from './example-hello';
+import organize from './organize';
 
-const BUILT_IN: PluginManifest[] = [exampleHello];
+const BUILT_IN: PluginManifest[] = [exampleHello, organize];
 
 /** In the order of activation, which is that of their folders' names. Toolbars and edit providers follow it. */
 export function discoverPlugins(): PluginManifest[] {

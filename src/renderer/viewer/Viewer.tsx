@@ -1,0 +1,76 @@
+// The scrolling area that shows the pages of the active tab. Only the rows around the view are laid out.
+import { useEffect, useRef } from 'react';
+import { classNames } from '../kit/classNames';
+import { useApp } from '../state/store';
+import type { DocumentTab } from '../state/types';
+import { PageBoxes } from './PageBoxes';
+import { handlePageKey } from './pageKeys';
+import { areaHeight } from './scrollArea';
+import { copySelectedText } from './textSelection';
+import { useNeighbourImages } from './useNeighbourImages';
+import { useScene } from './useScene';
+import { useSpaceHand } from './useSpaceHand';
+import { useViewerPointer } from './useViewerPointer';
+import { useViewer } from './viewerHandle';
+import './Viewer.css';
+
+export function Viewer({ tab }: { tab: DocumentTab }) {
+  const element = useRef<HTMLDivElement>(null);
+  const editing = useApp(state => state.mode === 'Edit');
+  const presentation = useApp(state => state.presentation);
+  const marqueeArmed = useViewer(state => state.marquee);
+  const handTool = useApp(state => state.hand);
+  const hand = useSpaceHand(element) || handTool;
+  const { scene, change, onScroll, onScrollEnd } = useScene(tab, element);
+  const { marquee, panning, handlers } = useViewerPointer(element, scene, change, hand);
+  useNeighbourImages(scene);
+
+  // The page keys work without a click first, but nobody's focus is taken away for them.
+  const { docId } = tab.info;
+  useEffect(() => {
+    if (presentation || document.activeElement === document.body) element.current!.focus({ preventScroll: true });
+  }, [docId, presentation]);
+
+  return (
+    <div
+      ref={element}
+      role="document"
+      aria-label={tab.file.name}
+      tabIndex={0}
+      data-doc-id={docId}
+      className={classNames(
+        'viewer',
+        editing && 'editing',
+        presentation && 'presenting',
+        marqueeArmed && 'marquee-armed',
+        hand && 'hand',
+        panning && 'panning',
+      )}
+      onScroll={onScroll}
+      onScrollEnd={onScrollEnd}
+      onKeyDown={event => scene && !editing && handlePageKey(event, scene, change)}
+      onCopy={copySelectedText}
+    >
+      {scene && (
+        <div
+          className="viewer-content"
+          style={{ width: scene.content.width, height: areaHeight(scene.content.height) }}
+          {...handlers}
+        >
+          <PageBoxes key={docId} scene={scene} viewer={element} />
+          {marquee && (
+            <div
+              className="marquee"
+              style={{
+                left: scene.left + marquee.x,
+                top: scene.top - scene.origin + marquee.y,
+                width: marquee.width,
+                height: marquee.height,
+              }}
+            />
+          )}
+        </div>
+      )}
+    </div>
+  );
+}

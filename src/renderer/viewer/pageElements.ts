@@ -1,0 +1,23 @@
+// Finds the viewer's pages by what lies on them. Every page's box carries its 1-based number as `data-page`.
+
+/** An editor whose typed text would be lost with its page carries this mark while it is open. */
+export const OPEN_EDITORS = '[data-open-editor]';
+
+export function pageIndexOf(node: Node | null): number | undefined {
+  const box = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('.page-box');
+  return box ? Number(box.dataset.page) - 1 : undefined;
+}
+
+/** The indices of the pages that stay drawn out of view: those with an open editor or the focus on them. */
+export function pagesHeld(viewer: Element): number[] {
+  return [...viewer.querySelectorAll(OPEN_EDITORS), document.activeElement].flatMap(element => pageIndexOf(element) ?? []);
+}
+
+/** The indices of the pages from one end of the text selection to the other. */
+export function pagesSelected(): number[] {
+  const selection = getSelection();
+  const ends = [selection?.anchorNode, selection?.focusNode].flatMap(node => pageIndexOf(node ?? null) ?? []);
+  if (!ends.length) return [];
+  const first = Math.min(...ends);
+  return Array.from({ length: Math.max(...ends) - first + 1 }, (_, step) => first + step);
+}

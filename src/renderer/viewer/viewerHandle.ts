@@ -1,0 +1,43 @@
+// What the rest of the window may ask of the viewer, and know of it.
+import { create } from 'zustand';
+import type { SearchHit } from '../../shared/operations/core';
+import { bounds } from '../geometry';
+import { showPage } from '../state/store';
+import { quadBounds } from './quadBounds';
+import type { Size } from './rows';
+import type { Reveal, ViewerSize } from './scene';
+
+interface ViewerState {
+  /** Absent while no viewer is on screen. */
+  size?: ViewerSize;
+  /** The next drag draws a rectangle to zoom to. */
+  marquee: boolean;
+  reveal?: Reveal;
+}
+
+export const useViewer = create<ViewerState>(() => ({ marquee: false }));
+
+/** The size that pages are fitted to. */
+export function viewerSize(): Size {
+  const { size } = useViewer.getState();
+  return size ? { width: size.width, height: size.outerHeight } : { width: 900, height: 650 };
+}
+
+/** Answers whether there is a viewer to drag in. */
+export function armMarquee(): boolean {
+  const marquee = useViewer.getState().size !== undefined;
+  useViewer.setState({ marquee });
+  return marquee;
+}
+
+/** Shows the top of a page, also when it is the current one already. */
+export function revealPage(docId: string, index: number): void {
+  showPage(docId, index);
+  useViewer.setState({ reveal: {} });
+}
+
+/** Turns to the hit's page, and scrolls on when the hit is outside the view. */
+export function revealHit(docId: string, { pageIndex, quads }: SearchHit): void {
+  showPage(docId, pageIndex);
+  if (quads.length) useViewer.setState({ reveal: { rect: bounds(quads.map(quadBounds)) } });
+}
