@@ -2,8 +2,9 @@
 import type { PluginManifest } from '../host/types';
 import exampleHello from './example-hello';
 import organize from './organize';
+import view from './view';
 
-const BUILT_IN: PluginManifest[] = [exampleHello, organize];
+const BUILT_IN: PluginManifest[] = [exampleHello, organize, view];
 
 /** In the order of activation, which is that of their folders' names. Toolbars and edit providers follow it. */
 export function discoverPlugins(): PluginManifest[] {

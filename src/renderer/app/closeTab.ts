@@ -1,0 +1,81 @@
+// Closing tabs and the window, never without a question about unsaved work.
+import { bridge } from '../bridge';
+import { engine } from '../state/engine';
+import { host } from '../state/host';
+import { redactionPending, saveProtection } from '../state/sharedObjects';
+import { documentRef, removeTab, tabFor, useApp } from '../state/store';
+import type { DocumentTab } from '../state/types';
+import { pageBitmaps } from '../viewer/pageBitmaps';
+import { closeChoice } from './questions';
+import { withoutRecoveryCopies } from './recoveryCopies';
+import { sendViewStates } from './rememberViews';
+import { savesEnded, saveTab } from './saveTab';
+import { settleDocument } from './settleDocument';
+
+const underWay = new Map<string, Promise<boolean>>();
+
+/** True when the tab is gone, false when the user kept it. */
+export function closeTab(docId: string): Promise<boolean> {
+  const closing = underWay.get(docId) ?? close(docId).finally(() => underWay.delete(docId));
+  underWay.set(docId, closing);
+  return closing;
+}
+
+/** For the window's own close button. */
+export async function closeWindow(): Promise<void> {
+  if (await closeAllTabs()) await bridge.window.close();
+}
+
+/** The main process holds the window open until it has this answer. */
+export async function answerCloseRequest(): Promise<void> {
+  if (await closeAllTabs()) await bridge.window.answerClose();
+}
+
+/** Also those that are opened meanwhile. Stops at the first one that the user keeps. */
+async function closeAllTabs(): Promise<boolean> {
+  for (let tab; (tab = useApp.getState().tabs[0]);) {
+    if (!(await closeTab(tab.info.docId))) return false;
+  }
+  // A tab that is gone already may still be deleting its recovery copies.
+  await Promise.allSettled(underWay.values());
+  return useApp.getState().tabs.length === 0 || closeAllTabs();
+}
+
+async function close(docId: string): Promise<boolean> {
+  if (!(await mayClose(docId))) return false;
+  const tab = tabFor(docId);
+  if (tab) await release(tab);
+  return true;
+}
+
+/** Looks at the document again after every save, since the user can go on working while one runs. */
+async function mayClose(docId: string): Promise<boolean> {
+  for (;;) {
+    await savesEnded(docId);
+    if (!(await settleDocument(docId))) return false;
+    const tab = tabFor(docId);
+    if (!tab?.info.dirty) return true;
+    const choice = await closeChoice(tab.file.name);
+    if (choice !== 'save') return choice === 'discard';
+    if (!(await saveTab(tab))) return false;
+  }
+}
+
+/** The tab goes first: nothing can be changed in it any more, and a failure below leaves no tab without a document. */
+async function release(tab: DocumentTab): Promise<void> {
+  const { docId } = tab.info;
+  const viewsSent = sendViewStates();
+  if (useApp.getState().activeId === docId) {
+    useApp.setState({ query: '', hits: [] });
+    host.ctx.selection.set([]);
+  }
+  removeTab(docId);
+  saveProtection.delete(docId);
+  redactionPending.delete(docId);
+
+  const copiesDeleted = withoutRecoveryCopies(docId, () => bridge.recovery.delete(docId));
+  const steps = await Promise.allSettled([engine.call('core.close', { docId }), copiesDeleted, viewsSent]);
+  host.emitDocument('closed', documentRef(tab));
+  pageBitmaps.clear();
+  for (const step of steps) if (step.status === 'rejected') throw step.reason;
+}

@@ -1,0 +1,18 @@
+// Files dropped anywhere on the window are opened.
+import { bridge } from '../bridge';
+import { reportFailure } from '../state/ui';
+import { openFiles } from './openDocuments';
+
+export function onWindowDragOver(event: DragEvent): void {
+  if (!event.dataTransfer?.types.includes('Files')) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = 'copy';
+}
+
+/** When one of the files is refused, none is opened. */
+export function onWindowDrop(event: DragEvent): void {
+  const files = [...(event.dataTransfer?.files ?? [])];
+  if (files.length === 0) return;
+  event.preventDefault();
+  Promise.all(files.map(file => bridge.registerDroppedFile(file))).then(openFiles, reportFailure);
+}

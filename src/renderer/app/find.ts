@@ -1,0 +1,112 @@
+// Searches the active document whenever it or the query changes, and steps through the hits.
+import type { SearchArgs, SearchHit, SearchProgress } from '../../shared/operations/core';
+import type { Dispose } from '../host/types';
+import { engine } from '../state/engine';
+import { activeTab, useApp } from '../state/store';
+import type { AppState } from '../state/types';
+import { reportFailure } from '../state/ui';
+import { revealHit } from '../viewer/viewerHandle';
+import { follow } from './follow';
+import { useFrame } from './frameStore';
+import { nearestHit } from './nearestHit';
+
+const TYPING_PAUSE_MILLISECONDS = 160;
+/** Hits reach the store in batches: one letter can have 100,000 of them. */
+const BATCH_MILLISECONDS = 100;
+
+type Subject = SearchArgs & { revision: number };
+
+/**
+ * The hit that the user is at. It outlives the list when the document changes, so that the repeated search leaves the view
+ * alone and takes up the count nearby. A new query has none until its first hit is found.
+ */
+let current: SearchHit | undefined;
+
+export function openFind(): void {
+  useApp.setState({ findOpen: true });
+  useFrame.setState(({ findRequests }) => ({ findRequests: findRequests + 1 }));
+}
+
+export function closeFind(): void {
+  useApp.setState({ findOpen: false, query: '', hits: [] });
+}
+
+export function showHit(index: number): void {
+  const { hits, activeId } = useApp.getState();
+  if (!hits[index] || !activeId) return;
+  current = hits[index];
+  useApp.setState({ hitIndex: index });
+  revealHit(activeId, current);
+}
+
+/** From the last hit on to the first, and from the first back to the last. */
+export function stepHit(direction: 1 | -1): void {
+  const { hits, hitIndex } = useApp.getState();
+  showHit((hitIndex + direction + hits.length) % hits.length);
+}
+
+export function followSearch(): Dispose {
+  let cancel: Dispose | undefined;
+  const stop = follow(subjectOf, (subject, before) => {
+    cancel?.();
+    useFrame.setState({ unsearched: 0 });
+    // Page ids begin anew in every document, so the old hits would mark the new document's pages.
+    if (!subject || subject.docId !== before?.docId) dropHits();
+    const repeated = subject && before && isSameQuestion(subject, before);
+    cancel = subject && searchSoon(subject, Boolean(repeated));
+  });
+  return () => {
+    stop();
+    cancel?.();
+  };
+}
+
+function subjectOf(state: AppState): Subject | undefined {
+  const { query, caseSensitive, wholeWord } = state;
+  const info = activeTab(state)?.info;
+  return info && query ? { docId: info.docId, revision: info.revision, query, caseSensitive, wholeWord } : undefined;
+}
+
+function isSameQuestion(a: SearchArgs, b: SearchArgs): boolean {
+  return a.docId === b.docId && a.query === b.query && a.caseSensitive === b.caseSensitive && a.wholeWord === b.wholeWord;
+}
+
+function dropHits(): void {
+  if (useApp.getState().hits.length > 0) useApp.setState({ hits: [], hitIndex: 0 });
+}
+
+function searchSoon({ revision: _revision, ...args }: Subject, repeated: boolean): Dispose {
+  const searching = new AbortController();
+  const { signal } = searching;
+  const timer = setTimeout(() => {
+    search(args, repeated, signal).catch(error => signal.aborted || reportFailure(error));
+  }, TYPING_PAUSE_MILLISECONDS);
+  return () => {
+    clearTimeout(timer);
+    searching.abort();
+  };
+}
+
+async function search(args: SearchArgs, repeated: boolean, signal: AbortSignal): Promise<void> {
+  if (!repeated) current = undefined;
+  dropHits();
+  const found: SearchHit[] = [];
+  const skipped = new Set<number>();
+
+  function publish(hits: SearchHit[]): void {
+    if (signal.aborted || hits.length === useApp.getState().hits.length) return;
+    const { pages } = activeTab()!.info;
+    useApp.setState({ hits, hitIndex: current ? nearestHit(hits, current, pages) : 0 });
+    if (!current && !repeated) showHit(0);
+  }
+
+  function onProgress(data: unknown): void {
+    const report = data as SearchProgress;
+    if (signal.aborted) return;
+    if (report.type === 'searchHit') found.push(report.hit);
+    if (report.type === 'searchSkipped') useFrame.setState({ unsearched: skipped.add(report.pageId).size });
+  }
+
+  const batches = setInterval(() => publish([...found]), BATCH_MILLISECONDS);
+  publish(await engine.call('core.search', args, { signal, onProgress }).finally(() => clearInterval(batches)));
+}

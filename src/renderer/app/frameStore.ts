@@ -1,0 +1,44 @@
+// What only the frame needs to know. It stands apart from the application store, so that a change here redraws little.
+import { create } from 'zustand';
+import type { RecentFile, RecoveryEntry } from '../../shared/files';
+
+export interface PrintProgress {
+  /** From 1, among the chosen pages. */
+  page: number;
+  total: number;
+  cancel(): void;
+}
+
+interface FrameState {
+  /** Until the files that the program was started with are open, so that the start screen doesn't flash up before them. */
+  starting: boolean;
+  /** Null until the list has been read. */
+  recent: RecentFile[] | null;
+  /** What the restore dialog still offers. */
+  recoveries: RecoveryEntry[];
+  settingsOpen: boolean;
+  aboutOpen: boolean;
+  palette: boolean;
+  paletteQuery: string;
+  printing: PrintProgress | null;
+  /** As the main process last reported it. */
+  fullscreen: boolean;
+  /** Counts how often find was asked for: each time its field takes the focus. */
+  findRequests: number;
+  /** How many pages the search had to skip. */
+  unsearched: number;
+}
+
+export const useFrame = create<FrameState>(() => ({
+  starting: true,
+  recent: null,
+  recoveries: [],
+  settingsOpen: false,
+  aboutOpen: false,
+  palette: false,
+  paletteQuery: '',
+  printing: null,
+  fullscreen: false,
+  findRequests: 0,
+  unsearched: 0,
+}));

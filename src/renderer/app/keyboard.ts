@@ -1,0 +1,33 @@
+// Turns key presses into commands.
+import { shortcutForEvent } from '../host/shortcuts';
+import { anyDialogOpen } from '../kit/Dialog';
+import { isMac } from '../kit/shortcutHints';
+import { host } from '../state/host';
+import { useApp } from '../state/store';
+import { reportFailure } from '../state/ui';
+import { execute } from './execute';
+import { useFrame } from './frameStore';
+import { isTextField } from './runMenuCommand';
+import { endPresentation } from './windowActions';
+
+export function onWindowKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape' && useApp.getState().presentation) return void endPresentation().catch(reportFailure);
+  // There Command does what Ctrl does elsewhere, and Ctrl moves the caret.
+  if (isMac() && event.ctrlKey) return;
+
+  const shortcut = shortcutForEvent(event);
+  if (shortcut === 'ctrl+k') {
+    event.preventDefault();
+    return useFrame.setState(({ palette }) => ({ palette: !palette }));
+  }
+  const commandId = host.keybindings.get(shortcut);
+  if (!commandId || anyDialogOpen() || belongsToField(event, commandId)) return;
+  event.preventDefault();
+  execute(commandId);
+}
+
+function belongsToField({ target, ctrlKey, metaKey }: KeyboardEvent, commandId: string): boolean {
+  if (!ctrlKey && !metaKey) return target instanceof HTMLInputElement || isTextField(target);
+  // The application menu hands these to the field.
+  return isMac() && isTextField(target) && (commandId === 'view.undo' || commandId === 'view.redo');
+}

@@ -1,0 +1,125 @@
+// Every way to a new tab: files, bytes that a tool has made, and recovery copies.
+import type { DocumentInfo } from '../../shared/documents';
+import { DAMAGED_FILE, PASSWORD_INCORRECT, PASSWORD_REQUIRED, UNSUPPORTED_FILE } from '../../shared/errorCodes';
+import type { FileDescriptor, FileHandle, RecoveryEntry, ViewState } from '../../shared/files';
+import { bridge } from '../bridge';
+import { errorText } from '../kit/errorText';
+import { engine } from '../state/engine';
+import { host } from '../state/host';
+import { addTab, tabFor, useApp } from '../state/store';
+import type { DocumentTab } from '../state/types';
+import { reportFailure, toast } from '../state/ui';
+import { askPassword } from './questions';
+import { switchToTab } from './tabs';
+import { withDefaultZoom } from './zoom';
+
+const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
+
+let queue: Promise<unknown> = Promise.resolve();
+
+/** One opening at a time: two at once could give one file two tabs, or ask for two passwords in one dialog. */
+function inTurn(opening: () => Promise<void>): Promise<void> {
+  const done = queue.then(opening);
+  queue = done.catch(() => {});
+  return done;
+}
+
+/** Never fails: what goes wrong with a file is told to the user, and the next one is opened. */
+export async function openFiles(files: FileDescriptor[]): Promise<void> {
+  await Promise.all(files.map(file => inTurn(() => openFile(file)).catch(error => toast(openFailureText(file.name, error)))));
+}
+
+/** Opens a PDF as a new document that has no file yet. The bytes move to the engine. */
+export function openBytes(bytes: ArrayBuffer, name: string): Promise<void> {
+  return inTurn(async () => {
+    const file: FileDescriptor = { handle: '', name, kind: 'pdf', size: bytes.byteLength, lastModified: Date.now() };
+    const info = await engine.call('core.open', { bytes, unsaved: true });
+    showOpened({ info, file, ...PLAIN_VIEW });
+  });
+}
+
+/** Never fails. The copy stays on the disk until the restored document is saved. */
+export function restoreRecovery({ id, name, originalHandle = '', createdAt, encrypted }: RecoveryEntry): Promise<void> {
+  return inTurn(async () => {
+    const bytes = await bridge.recovery.read(id);
+    const size = bytes.byteLength;
+    const info = await engine.call('core.open', { bytes, unsaved: true });
+    // With one handle in two tabs, each would save over the other's work without a question.
+    const handle = tabOfFile(originalHandle) ? '' : originalHandle;
+    const file: FileDescriptor = { handle, name, kind: 'pdf', size, lastModified: createdAt };
+    host.ctx.selection.set([]);
+    addTab({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW });
+    toast(`Restored ${name}. Save a copy to keep it.`);
+  }).catch(reportFailure);
+}
+
+async function openFile(file: FileDescriptor): Promise<void> {
+  const open = tabOfFile(file.handle);
+  if (open) return switchToTab(open.info.docId);
+
+  const bytes = await bridge.readFile(file.handle);
+  // Asked for now, so that the answer comes while the engine works. Its failure is met below.
+  const remembered = rememberedView(file.handle);
+  remembered.catch(() => {});
+  const info = await openWithPassword(file, bytes);
+  if (!info) return;
+  try {
+    const view = await remembered;
+    const tab = { info, file: descriptorOf(file), ...PLAIN_VIEW, ...view };
+    showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom));
+  } catch (error) {
+    await engine.call('core.close', { docId: info.docId }).catch(console.error);
+    throw error;
+  }
+}
+
+/** Null when the user gives up. */
+async function openWithPassword(file: FileDescriptor, bytes: ArrayBuffer): Promise<DocumentInfo | null> {
+  const opened = { docId: '' };
+  const source = sourceOf(file.handle, opened);
+  let password: string | undefined;
+  for (;;) {
+    try {
+      const info = await engine.call('core.open', { bytes: bytes.slice(0), password, source });
+      opened.docId = info.docId;
+      return info;
+    } catch (error) {
+      if (![PASSWORD_REQUIRED, PASSWORD_INCORRECT].some(code => errorText(error).includes(code))) throw error;
+    }
+    const answer = await askPassword(file.name, Boolean(password));
+    if (answer === null) return null;
+    password = answer;
+  }
+}
+
+/** The engine client keeps this as long as the document, so it is made where it can't hold on to the file's bytes. */
+function sourceOf(firstHandle: FileHandle, opened: { docId: string }) {
+  return () => bridge.rereadFile(tabFor(opened.docId)?.file.handle ?? firstHandle, opened.docId);
+}
+
+async function rememberedView(handle: FileHandle): Promise<ViewState | undefined> {
+  return (await bridge.recent.list()).find(row => row.handle === handle)?.viewState;
+}
+
+function showOpened(tab: DocumentTab): void {
+  const { docId, pages, pageCount } = tab.info;
+  addTab(tab);
+  switchToTab(docId);
+  host.emitDocument('opened', { docId, name: tab.file.name, pageId: pages[0]?.id, pageCount });
+}
+
+function tabOfFile(handle: FileHandle): DocumentTab | undefined {
+  return useApp.getState().tabs.find(tab => tab.file.handle === handle);
+}
+
+/** A row of the recent files serves as a descriptor, but carries a picture besides. */
+function descriptorOf({ handle, name, kind, size, lastModified }: FileDescriptor): FileDescriptor {
+  return { handle, name, kind, size, lastModified };
+}
+
+function openFailureText(name: string, error: unknown): string {
+  const text = errorText(error);
+  if (text.includes(DAMAGED_FILE)) return `${name} is damaged and cannot be opened.`;
+  if (text.includes(UNSUPPORTED_FILE)) return `${name} uses a newer kind of PDF that Pellix PDF cannot open yet.`;
+  return `Could not open ${name}: ${text}`;
+}

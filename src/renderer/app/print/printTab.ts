@@ -1,0 +1,82 @@
+// A print run: the question, then the chosen pages as pictures, one by one into a job of the main process.
+import type { PageInfo } from '../../../shared/documents';
+import { bridge } from '../../bridge';
+import { pageNotShown } from '../../engine-client/errors';
+import { pageCountText } from '../../kit/plural';
+import { blockedPages } from '../../state/notShown';
+import { tabFor } from '../../state/store';
+import type { DocumentTab } from '../../state/types';
+import { toast } from '../../state/ui';
+import { useFrame } from '../frameStore';
+import { printChoice } from '../questions';
+import { settleDocument } from '../settleDocument';
+import { drawPrintPage } from './drawPrintPage';
+import { parsePrintRange } from './parsePrintRange';
+
+const MOST_PAGES = 500;
+
+export async function printTab({ info: { docId } }: DocumentTab): Promise<void> {
+  if (!(await settleDocument(docId))) return;
+  const pages = tabFor(docId)?.info.pages;
+  const choice = pages && (await printChoice(pages.length));
+  if (!choice) return;
+  const { range, ...options } = choice;
+  const chosen = parsePrintRange(range, pages.length).map(index => pages[index]!);
+  // The job would refuse them too, but only after 500 were drawn.
+  if (chosen.filter(page => !isBlocked(docId, page)).length > MOST_PAGES) {
+    throw new Error(`Print job is limited to ${MOST_PAGES} pages.`);
+  }
+
+  const token = await bridge.printStream.begin(options);
+  try {
+    if (await sendPages(token, docId, chosen)) await bridge.printStream.finish(token);
+  } finally {
+    // A failure here must not hide why the run has ended.
+    await bridge.printStream.cancel(token).catch(console.error);
+  }
+}
+
+/** Answers whether there is something to print. */
+async function sendPages(token: string, docId: string, pages: PageInfo[]): Promise<boolean> {
+  let cancelled = false;
+  let leftOut = 0;
+  function cancel(): void {
+    cancelled = true;
+    useFrame.setState({ printing: null });
+  }
+  try {
+    for (const [index, page] of pages.entries()) {
+      useFrame.setState({ printing: { page: index + 1, total: pages.length, cancel } });
+      const png = await pictureOf(docId, page);
+      if (cancelled) return false;
+      if (png) await bridge.printStream.addPage(token, { png, width: page.width, height: page.height });
+      else leftOut++;
+      if (cancelled) return false;
+    }
+  } finally {
+    // After a cancel, the progress shown may be that of the next run.
+    if (!cancelled) useFrame.setState({ printing: null });
+  }
+  if (leftOut > 0) toast(leftOutText(leftOut, pages.length));
+  return leftOut < pages.length;
+}
+
+/** Null for a page that can't be drawn. */
+async function pictureOf(docId: string, page: PageInfo): Promise<ArrayBuffer | null> {
+  if (isBlocked(docId, page)) return null;
+  try {
+    return await drawPrintPage(docId, page);
+  } catch (error) {
+    if (pageNotShown(error)) return null;
+    throw error;
+  }
+}
+
+function isBlocked(docId: string, page: PageInfo): boolean {
+  return blockedPages(docId).includes(page.id);
+}
+
+function leftOutText(leftOut: number, total: number): string {
+  if (leftOut === total) return 'Nothing was printed: the chosen pages could not be drawn.';
+  return `${pageCountText(leftOut)} could not be drawn and ${leftOut === 1 ? 'was' : 'were'} left out of the print.`;
+}

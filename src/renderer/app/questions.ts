@@ -1,0 +1,43 @@
+// The questions that the window itself asks. Each answers null when it is cancelled.
+import type { EncryptionDecision } from '../../shared/documents';
+import { request, useUI } from '../state/ui';
+
+export interface PrintChoice {
+  range: string;
+  copies: number;
+  sizing: 'fit' | 'actual';
+  grayscale: boolean;
+}
+
+/** The `initial` text by which the encryption question knows a restored document, whose passwords nobody has. */
+export const RESTORED = 'recovery';
+
+export async function closeChoice(name: string): Promise<'save' | 'discard' | null> {
+  return (await request('close', `Save changes to ${name}?`)) as 'save' | 'discard' | null;
+}
+
+export async function encryptionChoice(restored: boolean): Promise<EncryptionDecision['mode'] | null> {
+  const answer = await request('encryption', 'Save encrypted document', restored ? RESTORED : undefined);
+  return answer as EncryptionDecision['mode'] | null;
+}
+
+export async function printChoice(total: number): Promise<PrintChoice | null> {
+  const answer = await request('print', 'Print document', String(total));
+  return answer === null ? null : (JSON.parse(answer) as PrintChoice);
+}
+
+/** Files arrive unasked, so this waits its turn: asking at once would dismiss the question that the user is answering. */
+export async function askPassword(fileName: string, afterWrongOne: boolean): Promise<string | null> {
+  while (useUI.getState().request) await nextMessageChange();
+  return request('prompt', afterWrongOne ? 'Incorrect password. Try again.' : 'Enter document password', undefined, fileName);
+}
+
+function nextMessageChange(): Promise<void> {
+  return new Promise(resolve => {
+    const stop = useUI.subscribe(() => {
+      stop();
+      // Later than whoever gets the answer, who may have a further question.
+      setTimeout(resolve);
+    });
+  });
+}

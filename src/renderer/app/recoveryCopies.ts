@@ -1,0 +1,86 @@
+// Writes copies of unsaved documents at intervals, from which the next start can bring the work back after a crash.
+import { clampRecoveryInterval } from '../../shared/settings';
+import { bridge } from '../bridge';
+import type { Dispose } from '../host/types';
+import { errorText } from '../kit/errorText';
+import { engine } from '../state/engine';
+import { host } from '../state/host';
+import { tabFor, useApp } from '../state/store';
+import { toast } from '../state/ui';
+import { follow } from './follow';
+
+interface Copying {
+  /** The revision of the newest copy. */
+  written?: number;
+  underWay?: { abandoned: boolean; writing?: Promise<void> };
+  pauses: number;
+  failureTold: boolean;
+}
+
+const documents = new Map<string, Copying>();
+
+function copyingOf(docId: string): Copying {
+  if (!documents.has(docId)) documents.set(docId, { pauses: 0, failureTold: false });
+  return documents.get(docId)!;
+}
+
+export function startRecoveryCopies(): Dispose {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  const stopFollowing = follow(
+    ({ settings }) => clampRecoveryInterval(settings.recoveryIntervalSeconds),
+    seconds => {
+      clearInterval(timer);
+      timer = setInterval(copyUnsavedDocuments, seconds * 1000);
+    },
+  );
+  const stopForgetting = host.ctx.documents.subscribe('closed', ({ docId }) => documents.delete(docId));
+  return () => {
+    stopFollowing();
+    stopForgetting();
+    clearInterval(timer);
+  };
+}
+
+/**
+ * Saving and closing delete a document's copies. One that arrived afterwards would bring the document back from the dead,
+ * redacted text and all. So `work` begins when a write under way has ended, and no copy taken before its end is written.
+ */
+export async function withoutRecoveryCopies<T>(docId: string, work: () => Promise<T>): Promise<T> {
+  const copying = copyingOf(docId);
+  copying.pauses++;
+  try {
+    if (copying.underWay) copying.underWay.abandoned = true;
+    await copying.underWay?.writing?.catch(() => {});
+    return await work();
+  } finally {
+    copying.pauses--;
+  }
+}
+
+async function copyUnsavedDocuments(): Promise<void> {
+  for (const { info } of useApp.getState().tabs) await copyIfDue(info.docId);
+}
+
+async function copyIfDue(docId: string): Promise<void> {
+  const tab = tabFor(docId);
+  if (!tab?.info.dirty) return;
+  const copying = copyingOf(docId);
+  if (copying.underWay || copying.pauses > 0 || copying.written === tab.info.revision) return;
+
+  const copy: Copying['underWay'] = { abandoned: false };
+  copying.underWay = copy;
+  try {
+    const { bytes, revision } = await engine.call('core.snapshot', { docId });
+    if (copy.abandoned) return;
+    copy.writing = bridge.recovery.write(docId, tab.file.name, tab.file.handle || undefined, bytes, revision, tab.info.encrypted);
+    await copy.writing;
+    copying.written = revision;
+    copying.failureTold = false;
+  } catch (error) {
+    if (copy.abandoned || copying.failureTold) return;
+    copying.failureTold = true;
+    toast(`Recovery snapshot: ${errorText(error)}`);
+  } finally {
+    copying.underWay = undefined;
+  }
+}

@@ -1,0 +1,54 @@
+// What the main process and the page's own root element are kept told of.
+import { bridge } from '../bridge';
+import type { Dispose } from '../host/types';
+import { host } from '../state/host';
+import { activeTab, useApp } from '../state/store';
+import { follow } from './follow';
+
+const ignore = () => {};
+
+/** The main process never lets a save replace a file that another tab holds. */
+export function reportOpenTabs(): Dispose {
+  return follow(
+    ({ tabs }) => [...new Set(tabs.map(tab => tab.file.handle).filter(Boolean))],
+    handles => bridge.setOpenFiles(handles).catch(ignore),
+  );
+}
+
+/** Only macOS has a menu that shows this. */
+export function reportMenuState(): Dispose {
+  let reported = '';
+  function report(): void {
+    const { platform, tabs, mode } = useApp.getState();
+    if (platform !== 'darwin') return;
+    const state = { hasDocument: tabs.length > 0, mode, modes: [...host.modes.keys()] };
+    if (JSON.stringify(state) === reported) return;
+    reported = JSON.stringify(state);
+    bridge.menu.setState(state).catch(ignore);
+  }
+  const stops = [useApp.subscribe(report), host.subscribe(report)];
+  return () => stops.forEach(stop => stop());
+}
+
+/** The system shows it in the window's frame and in its list of windows. */
+export function followTitle(): Dispose {
+  return follow(
+    state => activeTab(state)?.file.name,
+    name => (document.title = name ? `${name} - Pellix PDF` : 'Pellix PDF'),
+  );
+}
+
+export function followTheme(): Dispose {
+  const systemIsDark = window.matchMedia('(prefers-color-scheme: dark)');
+  function apply(): void {
+    const { theme } = useApp.getState().settings;
+    const systemTheme = systemIsDark.matches ? 'dark' : 'light';
+    document.documentElement.dataset.theme = theme === 'system' ? systemTheme : theme;
+  }
+  systemIsDark.addEventListener('change', apply);
+  const stop = follow(state => state.settings.theme, apply);
+  return () => {
+    stop();
+    systemIsDark.removeEventListener('change', apply);
+  };
+}

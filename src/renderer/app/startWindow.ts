@@ -1,0 +1,93 @@
+// Brings the window to life, once for each load of the page.
+import { bridge } from '../bridge';
+import { anyDialogOpen } from '../kit/Dialog';
+import { installShortcutHints, setPlatform } from '../kit/shortcutHints';
+import { host } from '../state/host';
+import { initializePlugins } from '../state/initializePlugins';
+import { actions, shell } from '../state/sharedObjects';
+import { activeTab, useApp } from '../state/store';
+import { reportFailure } from '../state/ui';
+import { answerCloseRequest, closeTab } from './closeTab';
+import { onWindowDragOver, onWindowDrop } from './fileDrops';
+import { followSearch } from './find';
+import { follow } from './follow';
+import { useFrame } from './frameStore';
+import { onWindowKey } from './keyboard';
+import { runMenuCommand, type MenuTargets } from './runMenuCommand';
+import { openBytes, openFiles } from './openDocuments';
+import { startRecoveryCopies } from './recoveryCopies';
+import { rememberViews } from './rememberViews';
+import { followTheme, followTitle, reportMenuState, reportOpenTabs } from './reports';
+import { smoke } from './smoke';
+import { windowActions } from './windowActions';
+import { setZoom } from './zoom';
+
+const menuTargets: MenuTargets = {
+  dialogOpen: anyDialogOpen,
+  focused: () => document.activeElement,
+  hasCommand: id => host.commands.has(id),
+  runCommand: id => host.execute(id),
+  editField: command => document.execCommand(command),
+  showAbout: () => useFrame.setState({ aboutOpen: true }),
+  closeTab() {
+    const tab = activeTab();
+    return tab ? closeTab(tab.info.docId) : bridge.window.close();
+  },
+  setZoom,
+  setMode: mode => host.modes.has(mode) && useApp.setState({ mode }),
+};
+
+/** All that is started here lasts as long as the page. Settles when the files that the program was started with are open. */
+export async function startWindow(): Promise<void> {
+  initializePlugins();
+  Object.assign(actions, windowActions);
+  shell.openBytes = openBytes;
+  // Before the main process hears of us: it then sends the commands that it has held back.
+  listen();
+  followStore();
+  await openFirstDocuments().catch(reportFailure);
+  useFrame.setState({ starting: false });
+}
+
+function listen(): void {
+  bridge.onOpenFiles(files => openFiles(files).then(refreshRecent));
+  bridge.onCloseRequested(() => answerCloseRequest().catch(reportFailure));
+  bridge.menu.onCommand(command => runMenuCommand(command, menuTargets).catch(reportFailure));
+  bridge.window.onFullScreen(fullscreen => useFrame.setState({ fullscreen }));
+  window.addEventListener('keydown', onWindowKey);
+  window.addEventListener('dragover', onWindowDragOver);
+  window.addEventListener('drop', onWindowDrop);
+}
+
+function followStore(): void {
+  followTheme();
+  followTitle();
+  followSearch();
+  reportOpenTabs();
+  reportMenuState();
+  rememberViews();
+  startRecoveryCopies();
+  follow(
+    ({ tabs }) => tabs.length === 0,
+    noTabs => noTabs && refreshRecent(),
+  );
+}
+
+async function openFirstDocuments(): Promise<void> {
+  useApp.setState({ settings: await bridge.settings.get() });
+  const { files, platform, smoke: isSmokeTest } = await bridge.startup();
+  useApp.setState({ platform });
+  setPlatform(platform);
+  installShortcutHints();
+  await openFiles(files);
+  if (isSmokeTest) {
+    const tab = activeTab();
+    return tab ? smoke(tab.info) : bridge.smoke.complete({ checks: { open: false }, error: 'Could not open input' });
+  }
+  useFrame.setState({ recoveries: await bridge.recovery.list() });
+  await refreshRecent();
+}
+
+function refreshRecent(): Promise<void> {
+  return bridge.recent.list().then(recent => useFrame.setState({ recent }), reportFailure);
+}

@@ -1,0 +1,64 @@
+// What the view commands, the menu and other plugins can ask the window to do.
+import type { ViewState } from '../../shared/files';
+import { bridge } from '../bridge';
+import { engine } from '../state/engine';
+import { host } from '../state/host';
+import type { ActionName } from '../state/sharedObjects';
+import { activeTab, setView, useApp } from '../state/store';
+import type { DocumentTab } from '../state/types';
+import { toast } from '../state/ui';
+import { armMarquee } from '../viewer/viewerHandle';
+import { openFind } from './find';
+import { useFrame } from './frameStore';
+import { openFiles } from './openDocuments';
+import { printTab } from './print/printTab';
+import { saveTab } from './saveTab';
+import { setZoom, zoomByStep } from './zoom';
+
+const NEXT_LAYOUT: Record<ViewState['layout'], ViewState['layout']> = {
+  continuous: 'single',
+  single: 'two-page',
+  'two-page': 'cover',
+  cover: 'continuous',
+};
+const NEXT_ROTATION = { 0: 90, 90: 180, 180: 270, 270: 0 } as const;
+
+export const windowActions: Record<ActionName, () => unknown> = {
+  open: async () => openFiles(await bridge.openDialog()),
+  save: onActiveTab(tab => saveTab(tab)),
+  saveAs: onActiveTab(tab => saveTab(tab, true)),
+  undo: onActiveTab(async ({ info: { docId } }) => (await host.undoLocal()) || engine.call('core.undo', { docId })),
+  redo: onActiveTab(async ({ info: { docId } }) => (await host.redoLocal()) || engine.call('core.redo', { docId })),
+  find: onActiveTab(openFind),
+  print: onActiveTab(printTab),
+  zoomIn: () => zoomByStep(1),
+  zoomOut: () => zoomByStep(-1),
+  rotateView: onActiveTab(({ info, rotation }) => setView(info.docId, { rotation: NEXT_ROTATION[rotation] })),
+  settings: () => useFrame.setState({ settingsOpen: true }),
+  fullscreen: () => bridge.window.fullscreen(!useFrame.getState().fullscreen),
+  sidebar: () => useApp.setState(({ sidebar }) => ({ sidebar: sidebar ? '' : 'Thumbnails' })),
+  layout: onActiveTab(({ info, layout }) => setView(info.docId, { layout: NEXT_LAYOUT[layout] })),
+  hand: () => useApp.setState(({ hand }) => ({ hand: !hand })),
+  presentation: beginPresentation,
+  marquee: () => armMarquee() && toast('Drag a rectangle over the area to zoom.'),
+};
+
+function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
+  return () => {
+    const tab = activeTab();
+    return tab && action(tab);
+  };
+}
+
+async function beginPresentation(): Promise<void> {
+  const tab = activeTab();
+  if (tab) setView(tab.info.docId, { layout: 'single' });
+  useApp.setState({ presentation: true });
+  await bridge.window.fullscreen(true);
+  setZoom('fit-page');
+}
+
+export async function endPresentation(): Promise<void> {
+  useApp.setState({ presentation: false });
+  await bridge.window.fullscreen(false);
+}

@@ -1,0 +1,48 @@
+// The right panel: the properties of what is selected, then the panels that plugins put there.
+import { MousePointer2 } from 'lucide-react';
+import { useMemo } from 'react';
+import type { SelectionItem } from '../host/types';
+import { Panel } from '../kit/groups';
+import { EmptyState } from '../kit/messages';
+import { PluginBoundary } from '../kit/PluginBoundary';
+import { host, useHostVersion } from '../state/host';
+import { sizeText } from './sizeText';
+
+export function Inspector() {
+  useHostVersion();
+  return (
+    <aside className="inspector" aria-label="Inspector">
+      <h2 className="panel-title">Inspector</h2>
+      <div className="panel-body">
+        {host.selected.map(item => (
+          <PluginBoundary key={`${item.providerId} ${item.pageId} ${item.id}`} name="These properties">
+            <ItemInspector item={item} />
+          </PluginBoundary>
+        ))}
+        {host.selected.length === 0 && (
+          <EmptyState>
+            <MousePointer2 />
+            Select an object to see its properties.
+          </EmptyState>
+        )}
+        {[...host.panels.right.values()].map(panel => (
+          <PluginBoundary key={panel.id} name={panel.title}>
+            <panel.component />
+          </PluginBoundary>
+        ))}
+      </div>
+    </aside>
+  );
+}
+
+function ItemInspector({ item }: { item: SelectionItem }) {
+  const selection = useMemo(() => [item], [item]);
+  const Registered = host.inspectors.get(item.kind);
+  if (Registered) return <Registered selection={selection} />;
+  const [left, top, right, bottom] = item.bounds;
+  return (
+    <Panel title={item.kind}>
+      <p className="muted">{sizeText(right - left, bottom - top)}</p>
+    </Panel>
+  );
+}

@@ -1,0 +1,48 @@
+// What lies over the window: its own dialogs, the pending question and the toast.
+import { useFrame, type PrintProgress } from '../../app/frameStore';
+import { Dialog } from '../../kit/Dialog';
+import { Progress } from '../../kit/forms';
+import { Toast } from '../../kit/messages';
+import { useUI } from '../../state/ui';
+import { About } from './About';
+import { CommandPalette } from './CommandPalette';
+import './Dialogs.css';
+import { RequestDialog } from './RequestDialog';
+import { RestoreDialog } from './RestoreDialog';
+import { SettingsDialog } from './SettingsDialog';
+
+export function Dialogs() {
+  const { settingsOpen, aboutOpen, palette, recoveries, printing } = useFrame();
+  const { request, toast } = useUI();
+  return (
+    <>
+      {settingsOpen && <SettingsDialog />}
+      {aboutOpen && <AboutDialog />}
+      {palette && <CommandPalette />}
+      {recoveries.length > 0 && <RestoreDialog entries={recoveries} />}
+      {printing && <PrintProgressDialog {...printing} />}
+      {request && <RequestDialog key={request.title} request={request} />}
+      {toast && <Toast>{toast}</Toast>}
+    </>
+  );
+}
+
+function AboutDialog() {
+  return (
+    <Dialog title="About Pellix PDF" onClose={() => useFrame.setState({ aboutOpen: false })}>
+      <div className="body">
+        <About />
+      </div>
+    </Dialog>
+  );
+}
+
+function PrintProgressDialog({ page, total, cancel }: PrintProgress) {
+  return (
+    <Dialog title="Preparing print" onClose={cancel}>
+      <div className="body">
+        <Progress label="Page" done={page} total={total} onCancel={cancel} />
+      </div>
+    </Dialog>
+  );
+}

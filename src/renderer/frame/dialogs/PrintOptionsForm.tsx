@@ -1,0 +1,56 @@
+// What to print, and how.
+import { useState, type SyntheticEvent } from 'react';
+import type { PrintChoice } from '../../app/questions';
+import { Button } from '../../kit/Button';
+import { Check, Field } from '../../kit/forms';
+import { NumberInput } from '../../kit/inputs';
+
+interface PrintOptionsFormProps {
+  pageCount: number;
+  onAnswer(choice: PrintChoice | null): void;
+}
+
+export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps) {
+  const [range, setRange] = useState(`1-${pageCount}`);
+  const [copies, setCopies] = useState('1');
+  const [sizing, setSizing] = useState<PrintChoice['sizing']>('fit');
+  const [grayscale, setGrayscale] = useState(false);
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault();
+    onAnswer({ range, copies: Number(copies), sizing, grayscale });
+  }
+
+  return (
+    <form onSubmit={submit}>
+      <div className="body">
+        <Field label="Pages">
+          <input
+            aria-label="Print pages"
+            spellCheck={false}
+            value={range}
+            onFocus={event => event.target.select()}
+            onChange={event => setRange(event.target.value)}
+          />
+        </Field>
+        <Field label="Copies">
+          <NumberInput required min={1} max={999} step={1} value={copies} onChange={event => setCopies(event.target.value)} />
+        </Field>
+        <Field label="Page sizing">
+          <select value={sizing} onChange={event => setSizing(event.target.value as PrintChoice['sizing'])}>
+            <option value="fit">Fit to printer paper</option>
+            <option value="actual">Actual size</option>
+          </select>
+        </Field>
+        <Check label="Grayscale" checked={grayscale} onChange={setGrayscale} />
+        <small className="muted">Choose your printer, duplex and other options in the system print dialog.</small>
+      </div>
+      <footer>
+        <Button onClick={() => onAnswer(null)}>Cancel</Button>
+        <Button type="submit" className="primary">
+          Continue to print
+        </Button>
+      </footer>
+    </form>
+  );
+}

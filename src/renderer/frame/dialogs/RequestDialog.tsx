@@ -1,0 +1,110 @@
+// Draws the window's one pending question.
+import { useState } from 'react';
+import { RESTORED } from '../../app/questions';
+import { Button } from '../../kit/Button';
+import { Dialog } from '../../kit/Dialog';
+import { PluginBoundary } from '../../kit/PluginBoundary';
+import type { UiRequest } from '../../state/ui';
+import { PrintOptionsForm } from './PrintOptionsForm';
+
+const BODIES = { prompt: Prompt, confirm: Confirm, close: Close, encryption: Encryption, print: Print, dialog: Content };
+
+export function RequestDialog({ request }: { request: UiRequest }) {
+  const Body = BODIES[request.kind];
+  return (
+    <Dialog title={request.title} className={`asks-${request.kind}`} onClose={() => request.resolve(null)}>
+      <Body {...request} />
+    </Dialog>
+  );
+}
+
+/** `content`, where there is one, tells what the question is about. */
+function Prompt({ title, initial = '', content, resolve }: UiRequest) {
+  const [text, setText] = useState(initial);
+  return (
+    <form
+      onSubmit={event => {
+        event.preventDefault();
+        resolve(text);
+      }}
+    >
+      <div className="body">
+        {content && <p className="muted cut">{content}</p>}
+        <input
+          type={/password/i.test(title) ? 'password' : 'text'}
+          aria-label={title}
+          autoComplete="off"
+          autoFocus
+          value={text}
+          onFocus={event => event.target.select()}
+          onChange={event => setText(event.target.value)}
+        />
+      </div>
+      <footer>
+        <Button onClick={() => resolve(null)}>Cancel</Button>
+        <Button type="submit" className="primary">
+          Continue
+        </Button>
+      </footer>
+    </form>
+  );
+}
+
+function Confirm({ resolve }: UiRequest) {
+  return (
+    <footer>
+      <Button onClick={() => resolve(null)}>Cancel</Button>
+      <Button className="primary" autoFocus onClick={() => resolve('yes')}>
+        Continue
+      </Button>
+    </footer>
+  );
+}
+
+function Close({ resolve }: UiRequest) {
+  return (
+    <>
+      <p className="body">Your changes have not been saved.</p>
+      <footer>
+        <Button onClick={() => resolve(null)}>Cancel</Button>
+        <Button onClick={() => resolve('discard')}>Don't save</Button>
+        <Button className="primary" autoFocus onClick={() => resolve('save')}>
+          Save
+        </Button>
+      </footer>
+    </>
+  );
+}
+
+function Encryption({ initial, resolve }: UiRequest) {
+  return (
+    <>
+      <p className="body">Choose how to protect the saved file. Keeping protection needs the existing passwords.</p>
+      <footer>
+        <Button onClick={() => resolve(null)}>Cancel</Button>
+        <Button onClick={() => resolve('remove')}>Remove protection</Button>
+        <Button onClick={() => resolve('set')}>Set new password</Button>
+        <Button className="primary" autoFocus disabled={initial === RESTORED} onClick={() => resolve('keep')}>
+          Keep protection
+        </Button>
+      </footer>
+    </>
+  );
+}
+
+function Print({ initial, resolve }: UiRequest) {
+  return <PrintOptionsForm pageCount={Number(initial)} onAnswer={choice => resolve(choice && JSON.stringify(choice))} />;
+}
+
+function Content({ content, resolve }: UiRequest) {
+  return (
+    <>
+      <div className="body">
+        <PluginBoundary name="This dialog">{content}</PluginBoundary>
+      </div>
+      <footer>
+        <Button onClick={() => resolve('yes')}>Close</Button>
+      </footer>
+    </>
+  );
+}
