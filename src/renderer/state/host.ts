@@ -2,10 +2,9 @@
 import { useSyncExternalStore } from 'react';
 import { bridge } from '../bridge';
 import { PluginHost } from '../host/PluginHost';
-import { anyDialogOpen } from '../kit/Dialog';
 import { documentChanges, engine, engineIsWorking, transaction } from './engine';
 import { activeTab, documentRef, useApp } from './store';
-import { reportFailure, request, toast } from './ui';
+import { reportFailure, request, toast, useUI } from './ui';
 
 export const host = new PluginHost({
   engine,
@@ -26,7 +25,7 @@ export const host = new PluginHost({
       await request('dialog', title || 'Pellix PDF', undefined, content);
     },
   },
-  awaitsAnswer: () => engineIsWorking() || anyDialogOpen(),
+  awaitsAnswer: () => engineIsWorking() || useUI.getState().request !== null,
   report: reportFailure,
 });
 
