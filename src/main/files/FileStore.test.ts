@@ -1,0 +1,87 @@
+import { mkdirSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { join, relative } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import { temporaryFolder } from '../../../test/support/temporaryFolder';
+import { FileStore } from './FileStore';
+
+let folder: string;
+let path: string;
+let store: FileStore;
+let handle: string;
+beforeEach(() => {
+  folder = temporaryFolder();
+  path = join(folder, 'a.pdf');
+  writeFileSync(path, 'first');
+  utimesSync(path, 1000, 1000);
+  store = new FileStore('linux');
+  handle = store.remember(path);
+});
+
+const reread = (docId: string) => store.reread(handle, docId).then(({ bytes, revision }) => [Buffer.from(bytes).toString(), revision]);
+
+test('a path has one handle, until another window is served', () => {
+  store.setOwner(0);
+  expect(store.remember(relative('.', path))).toBe(handle);
+  store.setOwner(1);
+  expect(() => store.path(handle)).toThrow('This file is no longer available. Open it again.');
+  expect(store.remember(path)).not.toBe(handle);
+});
+
+test('describes PDF files and pictures, and nothing else', async () => {
+  for (const name of ['b.PDF', 'c.TIFF', 'd.txt']) writeFileSync(join(folder, name), '');
+  mkdirSync(join(folder, 'folder.pdf'));
+  const describe = (name: string) => store.descriptor(join(folder, name));
+  expect(await describe('a.pdf')).toEqual({ handle, name: 'a.pdf', kind: 'pdf', size: 5, lastModified: statSync(path).mtimeMs });
+  expect([(await describe('b.PDF')).kind, (await describe('c.TIFF')).kind]).toEqual(['pdf', 'image']);
+  await expect(describe('d.txt')).rejects.toThrow('Choose a PDF or supported image file.');
+  await expect(describe('folder.pdf')).rejects.toThrow('Choose a file.');
+});
+
+test.each([
+  { why: 'nothing', change: () => {}, changed: false, rereads: true },
+  { why: 'a new date', change: () => utimesSync(path, 2000, 2000), changed: true, rereads: true },
+  { why: 'deletion', change: () => rmSync(path), changed: true, rereads: false },
+  {
+    why: 'other bytes of the same size and date',
+    change() {
+      writeFileSync(path, 'other');
+      utimesSync(path, 1000, 1000);
+    },
+    changed: true,
+    rereads: false,
+  },
+])('after $why from outside', async ({ change, changed, rereads }) => {
+  await store.refreshFingerprint(handle);
+  change();
+  expect(await reread('any').catch((error: Error) => error.message)).toEqual(rereads ? ['first', null] : 'FILE_CHANGED');
+  expect(await store.changedSinceOpen(handle)).toBe(changed);
+});
+
+test('a file that was never read is unchanged, and cannot be read again', async () => {
+  expect(await store.changedSinceOpen(handle)).toBe(false);
+  await expect(reread('any')).rejects.toThrow('FILE_CHANGED');
+});
+
+test('what a save wrote is read again only by the document that wrote it', async () => {
+  await store.refreshFingerprint(handle);
+  store.noteSaved(handle, 'A', 0);
+  await store.refreshFingerprint(handle);
+  expect(await reread('A')).toEqual(['first', 0]);
+  await expect(reread('B')).rejects.toThrow('FILE_CHANGED');
+  store.noteSaved(handle, 'A', undefined);
+  await expect(reread('A')).rejects.toThrow('FILE_CHANGED');
+});
+
+test.each([
+  { platform: 'linux', name: 'link.pdf', open: true },
+  { platform: 'linux', name: 'A.PDF', open: false },
+  { platform: 'darwin', name: 'A.PDF', open: true },
+  { platform: 'win32', name: 'A.PDF', open: true },
+])('on $platform, $name is the file of a tab: $open', async ({ platform, name, open }) => {
+  symlinkSync(path, join(folder, 'link.pdf'));
+  store = new FileStore(platform);
+  handle = store.remember(path);
+  store.setOpenFiles(['of an earlier window', handle]);
+  expect(await store.isOpenInTab(join(folder, name))).toBe(open);
+  expect(await store.isOpenInTab(join(folder, name), handle)).toBe(false);
+});

@@ -1,0 +1,116 @@
+import { chmodSync, closeSync, lstatSync, mkdirSync, openSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeDiskSteps, diskError } from '../../../test/support/diskSteps';
+import { temporaryFolder } from '../../../test/support/temporaryFolder';
+import { isNameTaken, saveAtomically, type SaveOptions } from './saveAtomically';
+
+let folder: string;
+let target: string;
+beforeEach(() => {
+  folder = temporaryFolder();
+  target = join(folder, 'a.pdf');
+});
+
+const save = (path: string, options?: SaveOptions) => saveAtomically(path, Buffer.from('new'), () => {}, options);
+const textOf = (path: string) => readFileSync(path, 'utf8');
+const modeOf = (path: string) => statSync(path).mode & 0o777;
+
+test('a new file is private, and a replaced one keeps its permissions', async () => {
+  await save(target);
+  expect(modeOf(target)).toBe(0o600);
+  chmodSync(target, 0o664);
+  await save(target);
+  expect([modeOf(target), textOf(target), readdirSync(folder)]).toEqual([0o664, 'new', ['a.pdf']]);
+});
+
+test('the bytes are on the disk before the rename, and the rename before the answer', async () => {
+  const steps: string[] = [];
+  onTestFinished(beforeDiskSteps(({ name, path }) => steps.push(path === folder ? `${name} folder` : name)));
+  await saveAtomically(target, Buffer.from('new'), written => steps.push(`verify ${written}`));
+  expect(steps.filter(step => step !== 'rm')).toEqual(['create', 'write', 'sync', 'verify new', 'rename', 'sync folder']);
+});
+
+test('a failed verification leaves the target as it was', async () => {
+  writeFileSync(target, 'old');
+  const cause = new Error('Not good.');
+  await expect(saveAtomically(target, Buffer.from('new'), () => Promise.reject(cause))).rejects.toMatchObject({
+    name: 'SaveError',
+    message: 'The file could not be saved. The original is unchanged.',
+    cause,
+  });
+  expect([textOf(target), readdirSync(folder)]).toEqual(['old', ['a.pdf']]);
+});
+
+test.each([
+  { name: 'gone/a.pdf', message: 'The destination folder is missing or cannot be written.' },
+  { name: 'read-only.pdf/a.pdf', message: 'The destination folder is missing or cannot be written.' },
+  { name: 'folder', message: 'The destination is not a file.' },
+  { name: 'read-only.pdf', message: 'The file is read-only. Use Save As.' },
+  { name: 'circle.pdf', message: 'The file is locked or cannot be written. Use Save As.' },
+])('refuses $name', async ({ name, message }) => {
+  mkdirSync(join(folder, 'folder'));
+  writeFileSync(join(folder, 'read-only.pdf'), 'old', { mode: 0o444 });
+  symlinkSync('circle.pdf', join(folder, 'circle.pdf'));
+  await expect(save(join(folder, name))).rejects.toMatchObject({ name: 'SaveError', message });
+  expect(readdirSync(folder)).toHaveLength(3);
+});
+
+test.each([true, false])('a link stays a link, and the file behind it is written (it exists: %s)', async exists => {
+  mkdirSync(join(folder, 'real'));
+  if (exists) writeFileSync(join(folder, 'real/b.pdf'), 'old');
+  symlinkSync('real/b.pdf', join(folder, 'between.pdf'));
+  symlinkSync('between.pdf', target);
+  await save(target);
+  expect([lstatSync(target).isSymbolicLink(), textOf(join(folder, 'real/b.pdf'))]).toEqual([true, 'new']);
+});
+
+test.each(['n'.repeat(251), `n${'ü'.repeat(125)}`])('saves under a name of 255 bytes (%#)', async stem => {
+  await save(join(folder, `${stem}.pdf`));
+  expect(readdirSync(folder)).toEqual([`${stem}.pdf`]);
+});
+
+describe('a file that another program holds', () => {
+  test('is replaced while that program goes on reading the old version', async () => {
+    writeFileSync(target, 'old');
+    const held = openSync(target, 'r');
+    onTestFinished(() => closeSync(held));
+    await save(target);
+    expect([textOf(target), readFileSync(held, 'utf8')]).toEqual(['new', 'old']);
+  });
+
+  test.each([
+    { code: 'EBUSY', refusals: 2, waits: [100, 200], text: 'new' },
+    { code: 'EPERM', refusals: 6, waits: [100, 200, 400, 800, 1600], text: 'old' },
+    { code: 'EIO', refusals: 1, waits: [], text: 'old' },
+  ])('with $refusals times $code holds the $text version', async ({ code, refusals, waits, text }) => {
+    writeFileSync(target, 'old');
+    const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(resume => setImmediate(resume) as never);
+    onTestFinished(() => timer.mockRestore());
+    onTestFinished(beforeDiskSteps(({ name }) => name === 'rename' && refusals-- > 0 && Promise.reject(diskError(code))));
+    const failure = await save(target).catch((error: Error) => error.message);
+    expect(failure).toBe(text === 'new' ? undefined : 'The file is locked or could not be replaced. The original is unchanged.');
+    expect([timer.mock.calls.map(([, delay]) => delay), textOf(target), readdirSync(folder)]).toEqual([waits, text, ['a.pdf']]);
+  });
+});
+
+describe.each([true, false])('a file that must be new (hard links: %s)', hasHardLinks => {
+  beforeEach(() => beforeDiskSteps(({ name }) => name === 'link' && !hasHardLinks && Promise.reject(diskError('EPERM'))));
+
+  test('is written under a free name', async () => {
+    await save(target, { mustBeNew: true });
+    expect([textOf(target), modeOf(target), readdirSync(folder)]).toEqual(['new', 0o600, ['a.pdf']]);
+  });
+
+  test('does not replace a file that appears at the last moment', async () => {
+    const beforeRename = async () => writeFileSync(target, 'theirs');
+    await expect(save(target, { mustBeNew: true, beforeRename })).rejects.toSatisfy(isNameTaken);
+    expect([textOf(target), readdirSync(folder)]).toEqual(['theirs', ['a.pdf']]);
+  });
+
+  test('does not follow a link', async () => {
+    symlinkSync('elsewhere.pdf', target);
+    await expect(save(target, { mustBeNew: true })).rejects.toSatisfy(isNameTaken);
+    expect(readdirSync(folder)).toEqual(['a.pdf']);
+  });
+});

@@ -1,0 +1,199 @@
+import { randomUUID } from 'node:crypto';
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeDiskSteps, diskError, type DiskStep } from '../../test/support/diskSteps';
+import { bufferOf, startFileRequests } from '../../test/support/fileRequests';
+import { numberedPages } from '../../test/support/pdfFile';
+import { temporaryFolder } from '../../test/support/temporaryFolder';
+import type { SaveRequest } from './save';
+
+const OLD = Buffer.from(numberedPages(1));
+const NEW = Buffer.from(numberedPages(2));
+const THEIRS = Buffer.from(numberedPages(3));
+
+let folder: string;
+let path: string;
+let handle: string;
+let program: ReturnType<typeof startFileRequests>;
+let dialogs: (typeof program)['dialogs'];
+beforeEach(async () => {
+  folder = temporaryFolder();
+  path = at('a.pdf');
+  writeFileSync(path, OLD);
+  program = startFileRequests(at('data'));
+  dialogs = program.dialogs;
+  handle = await program.open(path);
+  onTestFinished(async () => void (await program.ask('recent-list')));
+});
+
+const at = (name: string) => join(folder, name);
+const save = (more: Partial<SaveRequest> = {}) => program.ask('save-file', { handle, bytes: bufferOf(NEW), expectedPageCount: 2, ...more });
+const storedIn = (store: string) => (existsSync(at(`data/${store}`)) ? readdirSync(at(`data/${store}`)) : []);
+const backups = () => storedIn('backups').map(name => readFileSync(at(`data/backups/${name}`)));
+const snapshot = (revision: number) => program.ask('recovery-write', { id: 'doc', name: 'a.pdf', bytes: bufferOf(OLD), revision });
+const storePicture = () => program.ask('recent-thumbnail', { handle, png: bufferOf(Buffer.from('iVBORw0KGgo=', 'base64')) });
+
+function whenDisk(matches: (step: DiskStep) => boolean, act: () => unknown): void {
+  onTestFinished(beforeDiskSteps(step => matches(step) && act()));
+}
+function silenceLog(): void {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => logged.mockRestore());
+}
+
+test('a plain save asks nothing, keeps the old version, and retires the snapshots that it covers', async () => {
+  await snapshot(7);
+  await snapshot(8);
+  expect(await save({ recoveryId: 'doc', savedRevision: 7 })).toMatchObject({ handle, name: 'a.pdf', size: NEW.length });
+  expect([readFileSync(path), backups()]).toEqual([NEW, [OLD]]);
+  expect(storedIn('recovery')).toEqual([expect.stringMatching(/^doc-8-/), 'doc.json']);
+  expect(await program.ask('reread-file', { handle, docId: 'doc' })).toEqual({ bytes: bufferOf(NEW), revision: 7 });
+});
+
+test('a save that begins while the one before has just replaced the file sees no outside change', async () => {
+  let second: Promise<unknown> | undefined;
+  whenDisk(
+    step => step.name === 'sync' && step.path === folder && !second,
+    () => void (second = save({ bytes: bufferOf(THEIRS), expectedPageCount: 3 })),
+  );
+  await save();
+  await second;
+  expect([readFileSync(path), dialogs.shown.message]).toEqual([THEIRS, []]);
+});
+
+test.each([
+  { request: { expectedPageCount: 3 }, message: 'The file could not be saved. The original is unchanged.' },
+  { request: { bytes: bufferOf(NEW.subarray(0, -60)) }, message: 'The file could not be saved. The original is unchanged.' },
+  { request: { handle: randomUUID() }, message: 'This file is no longer available. Open it again.' },
+])('a bad request replaces nothing and keeps the snapshots (%#)', async ({ request, message }) => {
+  await snapshot(1);
+  await expect(save({ ...request, recoveryId: 'doc', savedRevision: 1, redactionApplied: true })).rejects.toThrow(message);
+  expect([readFileSync(path), storedIn('recovery').length]).toEqual([OLD, 2]);
+});
+
+describe('Save As', () => {
+  test.each([
+    { why: 'on request', request: { saveAs: true, suggestedName: 'b.pdf' }, proposed: () => 'b.pdf' },
+    { why: 'for a signed document', request: { hasSignatures: true }, proposed: () => path },
+    { why: 'for a document without a file', request: { handle: undefined }, proposed: () => 'Untitled.pdf' },
+  ])('is asked for $why', async ({ request, proposed }) => {
+    dialogs.answers.save.push(undefined, at('b.pdf'));
+    expect(await save(request)).toBeNull();
+    const saved = await save(request);
+    expect(dialogs.shown.save[0]).toEqual({
+      title: 'Save PDF As',
+      defaultPath: proposed(),
+      filters: [{ name: 'PDF document', extensions: ['pdf'] }],
+    });
+    expect([readFileSync(path), readFileSync(at('b.pdf')), backups()]).toEqual([OLD, NEW, []]);
+    expect((await program.ask('recent-list'))[0]).toMatchObject({ ...saved, name: 'b.pdf' });
+  });
+
+  test('never writes a PDF file over a picture or under a name that the program would not open', async () => {
+    writeFileSync(at('scan.png'), 'picture');
+    dialogs.answers.save.push(at('scan.png'));
+    expect(await save({ handle: await program.open(at('scan.png')) })).toMatchObject({ name: 'scan.png.pdf', kind: 'pdf' });
+    expect(readFileSync(at('scan.png'), 'utf8')).toBe('picture');
+  });
+
+  test('never replaces the file of another tab', async () => {
+    symlinkSync(path, at('link.pdf'));
+    await program.ask('open-files', [handle, await program.open(at('link.pdf'))]);
+    dialogs.answers.save.push(at('link.pdf'), path);
+    dialogs.answers.message.push('Choose another name', 'Cancel');
+    expect(await save()).toBeNull();
+    expect(dialogs.shown.message.map(box => box.message)).toEqual(['link.pdf is open in another tab.', 'a.pdf is open in another tab.']);
+    expect(readFileSync(path)).toEqual(OLD);
+  });
+
+  test('is offered once for a file that cannot be replaced', async () => {
+    chmodSync(path, 0o444);
+    mkdirSync(at('folder.pdf'));
+    dialogs.answers.message.push('Save As', 'Save As', 'Save As');
+    dialogs.answers.save.push(path, at('folder.pdf'), at('b.pdf'));
+    await expect(save()).rejects.toThrow('The file is read-only. Use Save As.');
+    await expect(save()).rejects.toThrow('The destination is not a file.');
+    expect(await save()).toMatchObject({ name: 'b.pdf' });
+    expect(dialogs.shown.message[0]).toMatchObject({ message: 'This file cannot be replaced.', detail: 'The file is read-only. Use Save As.' });
+    expect(backups()).toEqual([]);
+  });
+});
+
+describe('a file that changed outside', () => {
+  test.each([
+    { answer: 'Cancel', name: undefined, file: THEIRS, kept: [] },
+    { answer: 'Save As', name: 'b.pdf', file: THEIRS, kept: [] },
+    { answer: 'Overwrite', name: 'a.pdf', file: NEW, kept: [THEIRS] },
+  ])('is left to the user: $answer', async ({ answer, name, file, kept }) => {
+    writeFileSync(path, THEIRS);
+    dialogs.answers.message.push(answer);
+    dialogs.answers.save.push(at('b.pdf'));
+    expect([(await save())?.name, readFileSync(path), backups()]).toEqual([name, file, kept]);
+    expect(dialogs.shown.message).toMatchObject([{ message: 'This file changed outside Pellix PDF.', defaultId: 0, cancelId: 2 }]);
+  });
+
+  test('by being removed is written again when the user says so', async () => {
+    rmSync(path);
+    dialogs.answers.message.push('Overwrite');
+    await save();
+    expect(readFileSync(path)).toEqual(NEW);
+  });
+
+  test('during the write is not replaced, and fails the save that waits behind', async () => {
+    whenDisk(
+      step => step.name === 'write' && step.path.startsWith(path),
+      () => writeFileSync(path, THEIRS),
+    );
+    const outcomes = await Promise.all([save(), save()].map(saving => saving.catch((error: Error) => error.message)));
+    expect(outcomes.sort()).toEqual([
+      'The destination changed during save. The original is unchanged. Use Save As or retry.',
+      'The file changed again while saving. Use Save As or retry.',
+    ]);
+    expect([readFileSync(path), readdirSync(folder)]).toEqual([THEIRS, ['a.pdf', 'data']]);
+  });
+});
+
+describe('after the file is replaced', () => {
+  test('a redaction leaves no earlier version, also when it is saved through a link', async () => {
+    await save();
+    await snapshot(9);
+    await storePicture();
+    symlinkSync(path, at('link.pdf'));
+    await save({ handle: await program.open(at('link.pdf')), redactionApplied: true, recoveryId: 'doc', savedRevision: 2 });
+    expect(['backups', 'recovery', 'thumbnails'].flatMap(storedIn)).toEqual([]);
+  });
+
+  test('a password takes the picture of the first page away', async () => {
+    await storePicture();
+    await save();
+    expect(storedIn('thumbnails')).toHaveLength(1);
+    await save({ verificationPassword: 'secret' });
+    expect(storedIn('thumbnails')).toEqual([]);
+  });
+
+  test.each(['backups', 'recovery', 'thumbnails'])('the user is told when a redaction cannot empty the %s', async store => {
+    await save();
+    await snapshot(1);
+    await storePicture();
+    silenceLog();
+    whenDisk(
+      step => step.name === 'rm' && step.path.includes(`/data/${store}/`),
+      () => Promise.reject(diskError('EIO')),
+    );
+    dialogs.answers.message.push('OK');
+    expect(await save({ redactionApplied: true, recoveryId: 'doc' })).toMatchObject({ handle });
+    expect(dialogs.shown.message).toMatchObject([{ message: 'Earlier versions of this file could not be deleted.' }]);
+    expect(['backups', 'recovery', 'thumbnails'].filter(name => storedIn(name).length)).toEqual([store]);
+  });
+
+  test('no other failure is told: the descriptor is answered even when the file is gone at once', async () => {
+    silenceLog();
+    whenDisk(
+      step => step.name === 'sync' && step.path === folder,
+      () => rmSync(path),
+    );
+    expect(await save()).toMatchObject({ handle, name: 'a.pdf', kind: 'pdf', size: NEW.length });
+    expect(dialogs.shown.message).toEqual([]);
+  });
+});

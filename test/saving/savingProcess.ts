@@ -1,0 +1,45 @@
+// A process that takes a snapshot and saves, and meets the fate that its argument names. Prints how the save ended.
+import { verifyPdf } from '../../src/main/files/verifyPdf';
+import { messageOf } from '../../src/shared/errorCodes';
+import { beforeDiskSteps } from '../support/diskSteps';
+import { startFileRequests } from '../support/fileRequests';
+import { LAST_REVISION, placesIn, revisionBytes, saveLastRevision, takeSnapshot } from './scenario';
+
+export interface Fate {
+  folder: string;
+  /** Counted from 1. */
+  killedAtStep?: number;
+  /** The user to become: permissions do not bind root. */
+  user?: number;
+}
+export interface Outcome {
+  steps: number;
+  saved: boolean;
+  failure?: string;
+  warnings: (string | undefined)[];
+}
+
+const { folder, killedAtStep, user } = JSON.parse(process.argv[2]!) as Fate;
+if (user !== undefined) {
+  await verifyPdf(revisionBytes(0), 1); // that user may not be able to read the parsers' files
+  process.setgid!(user);
+  process.setuid!(user);
+}
+
+const { userData, document } = placesIn(folder);
+const program = startFileRequests(userData);
+program.dialogs.answers.message.push('Cancel');
+const handle = await program.open(document);
+await program.ask('recent-list'); // waits for the work in the background, so that every run counts the same steps
+
+const outcome: Outcome = { steps: 0, saved: false, warnings: [] };
+beforeDiskSteps(() => ++outcome.steps === killedAtStep && process.kill(process.pid, 'SIGKILL'));
+await takeSnapshot(program, LAST_REVISION).catch(() => {});
+try {
+  outcome.saved = (await saveLastRevision(program, handle)) !== null;
+} catch (error) {
+  outcome.failure = messageOf(error);
+}
+await program.ask('recent-list');
+outcome.warnings = program.dialogs.shown.message.map(({ detail }) => detail);
+console.log(JSON.stringify(outcome));
