@@ -74,16 +74,16 @@ test.each([
 
 describe('Save As', () => {
   test.each([
-    { why: 'on request', request: { saveAs: true, suggestedName: 'b.pdf' }, proposed: () => 'b.pdf' },
-    { why: 'for a signed document', request: { hasSignatures: true }, proposed: () => path },
-    { why: 'for a document without a file', request: { handle: undefined }, proposed: () => 'Untitled.pdf' },
+    { why: 'on request', request: { saveAs: true, suggestedName: 'b.pdf' }, proposed: 'b.pdf' },
+    { why: 'for a signed document', request: { hasSignatures: true }, proposed: undefined },
+    { why: 'for a document without a file', request: { handle: undefined }, proposed: 'Untitled.pdf' },
   ])('is asked for $why', async ({ request, proposed }) => {
     dialogs.answers.save.push(undefined, at('b.pdf'));
     expect(await save(request)).toBeNull();
     const saved = await save(request);
     expect(dialogs.shown.save[0]).toEqual({
       title: 'Save PDF As',
-      defaultPath: proposed(),
+      defaultPath: proposed ?? path,
       filters: [{ name: 'PDF document', extensions: ['pdf'] }],
     });
     expect([readFileSync(path), readFileSync(at('b.pdf')), backups()]).toEqual([OLD, NEW, []]);
