@@ -29,7 +29,9 @@ test("one key in the system's keyring serves all data and all runs, and nothing 
 
   const encrypted = [...(await Promise.all([keyring.encrypt('één'), keyring.encrypt('two')])), await beside.encrypt('three')];
   const nextRun = createKeyring(userData, 'linux', system);
-  expect(await Promise.all(encrypted.map(nextRun.decrypt))).toEqual(['één', 'two', 'three'].map(text => ({ text, shouldReEncrypt: false })));
+  expect(await Promise.all(encrypted.map(nextRun.decrypt))).toEqual(
+    ['één', 'two', 'three'].map(text => ({ text, shouldReEncrypt: false })),
+  );
   expect([system.keys.length, readdirSync(userData), warned.mock.calls]).toEqual([1, [], []]);
 });
 
@@ -49,7 +51,10 @@ test('without a keyring, Linux uses a private key file and warns, until a keyrin
   expect(readdirSync(userData).map(name => statSync(join(userData, name)).mode & 0o777)).toEqual([0o600]);
   expect([warned.mock.calls.length, locked.read.mock.calls.length, locked.keys]).toEqual([1, 1, []]);
 
-  expect(await createKeyring(userData, 'linux', systemKeyring()).decrypt(encrypted)).toEqual({ text: 'secret', shouldReEncrypt: true });
+  expect(await createKeyring(userData, 'linux', systemKeyring()).decrypt(encrypted)).toEqual({
+    text: 'secret',
+    shouldReEncrypt: true,
+  });
   const ofOtherUser = createKeyring(temporaryFolder(), 'linux', locked);
   await ofOtherUser.encrypt('anything');
   await expect(ofOtherUser.decrypt(encrypted)).rejects.toThrow('unable to authenticate');

@@ -28,10 +28,12 @@ beforeEach(async () => {
 });
 
 const at = (name: string) => join(folder, name);
-const save = (more: Partial<SaveRequest> = {}) => program.ask('save-file', { handle, bytes: bufferOf(NEW), expectedPageCount: 2, ...more });
+const save = (more: Partial<SaveRequest> = {}) =>
+  program.ask('save-file', { handle, bytes: bufferOf(NEW), expectedPageCount: 2, ...more });
 const storedIn = (store: string) => (existsSync(at(`data/${store}`)) ? readdirSync(at(`data/${store}`)) : []);
 const backups = () => storedIn('backups').map(name => readFileSync(at(`data/backups/${name}`)));
-const snapshot = (revision: number) => program.ask('recovery-write', { id: 'doc', name: 'a.pdf', bytes: bufferOf(OLD), revision });
+const snapshot = (revision: number) =>
+  program.ask('recovery-write', { id: 'doc', name: 'a.pdf', bytes: bufferOf(OLD), revision });
 const storePicture = () => program.ask('recent-thumbnail', { handle, png: bufferOf(Buffer.from('iVBORw0KGgo=', 'base64')) });
 
 function whenDisk(matches: (step: DiskStep) => boolean, act: () => unknown): void {
@@ -103,7 +105,10 @@ describe('Save As', () => {
     dialogs.answers.save.push(at('link.pdf'), path);
     dialogs.answers.message.push('Choose another name', 'Cancel');
     expect(await save()).toBeNull();
-    expect(dialogs.shown.message.map(box => box.message)).toEqual(['link.pdf is open in another tab.', 'a.pdf is open in another tab.']);
+    expect(dialogs.shown.message.map(box => box.message)).toEqual([
+      'link.pdf is open in another tab.',
+      'a.pdf is open in another tab.',
+    ]);
     expect(readFileSync(path)).toEqual(OLD);
   });
 
@@ -115,7 +120,10 @@ describe('Save As', () => {
     await expect(save()).rejects.toThrow('The file is read-only. Use Save As.');
     await expect(save()).rejects.toThrow('The destination is not a file.');
     expect(await save()).toMatchObject({ name: 'b.pdf' });
-    expect(dialogs.shown.message[0]).toMatchObject({ message: 'This file cannot be replaced.', detail: 'The file is read-only. Use Save As.' });
+    expect(dialogs.shown.message[0]).toMatchObject({
+      message: 'This file cannot be replaced.',
+      detail: 'The file is read-only. Use Save As.',
+    });
     expect(backups()).toEqual([]);
   });
 });
@@ -130,7 +138,9 @@ describe('a file that changed outside', () => {
     dialogs.answers.message.push(answer);
     dialogs.answers.save.push(at('b.pdf'));
     expect([(await save())?.name, readFileSync(path), backups()]).toEqual([name, file, kept]);
-    expect(dialogs.shown.message).toMatchObject([{ message: 'This file changed outside Pellix PDF.', defaultId: 0, cancelId: 2 }]);
+    expect(dialogs.shown.message).toMatchObject([
+      { message: 'This file changed outside Pellix PDF.', defaultId: 0, cancelId: 2 },
+    ]);
   });
 
   test('by being removed is written again when the user says so', async () => {

@@ -29,7 +29,8 @@ async function measureIn(folder: string): Promise<Figures> {
 
   const copy = async () => writeFile(join(folder, 'copy.pdf'), await readFile(path), { flush: true });
   const save = () => ask('save-file', { handle, bytes, expectedPageCount: PAGES });
-  const snapshot = (id: string, revision: number) => ask('recovery-write', { id, name: id, bytes, revision, encrypted: id === 'encrypted' });
+  const snapshot = (id: string, revision: number) =>
+    ask('recovery-write', { id, name: id, bytes, revision, encrypted: id === 'encrypted' });
 
   const firstSaveMs = await timed(save); // loads both parsers
   // Taking turns, so that all of them meet the same load of the machine.

@@ -46,7 +46,6 @@ async function lookAtDisk(folder: string) {
   const [offered] = await ask('recovery-list');
   const snapshot = offered && revisionOf(new Uint8Array(await ask('recovery-read', offered.id)));
   await open(document);
-  await ask('recent-list');
   const backupFolder = join(userData, 'backups');
   const backupNames = () => (existsSync(backupFolder) ? readdirSync(backupFolder) : []);
   await vi.waitUntil(() => backupNames().every(name => name.endsWith('.pdf')), { timeout: 20_000 });
@@ -64,24 +63,28 @@ const SOUND_STATES = [
   { file: 3, snapshot: undefined, backups: [0] },
 ];
 
-test('a process that is killed at any step leaves a whole file, a backup and the unsaved work', { timeout: 240_000 }, async () => {
-  const { steps, saved } = await runSavingProcess({ folder: await prepareDisk() });
-  expect(saved).toBe(true);
+test(
+  'a process that is killed at any step leaves a whole file, a backup and the unsaved work',
+  { timeout: 240_000 },
+  async () => {
+    const { steps, saved } = await runSavingProcess({ folder: await prepareDisk() });
+    expect(saved).toBe(true);
 
-  const states: unknown[] = [];
-  const waiting = Array.from({ length: steps }, (_, index) => index + 1);
-  async function killOneAfterAnother(): Promise<void> {
-    for (let step = waiting.shift(); step; step = waiting.shift()) {
-      const folder = await prepareDisk();
-      await expect(runSavingProcess({ folder, killedAtStep: step })).rejects.toMatchObject({ signal: 'SIGKILL' });
-      const state = await lookAtDisk(folder);
-      expect(SOUND_STATES, `killed at step ${step}`).toContainEqual(state);
-      states.push(state);
+    const states: unknown[] = [];
+    const waiting = Array.from({ length: steps }, (_, index) => index + 1);
+    async function killOneAfterAnother(): Promise<void> {
+      for (let step = waiting.shift(); step; step = waiting.shift()) {
+        const folder = await prepareDisk();
+        await expect(runSavingProcess({ folder, killedAtStep: step })).rejects.toMatchObject({ signal: 'SIGKILL' });
+        const state = await lookAtDisk(folder);
+        expect(SOUND_STATES, `killed at step ${step}`).toContainEqual(state);
+        states.push(state);
+      }
     }
-  }
-  await Promise.all([killOneAfterAnother(), killOneAfterAnother(), killOneAfterAnother()]);
-  expect(states).toEqual(expect.arrayContaining(SOUND_STATES));
-});
+    await Promise.all([killOneAfterAnother(), killOneAfterAnother(), killOneAfterAnother()]);
+    expect(states).toEqual(expect.arrayContaining(SOUND_STATES));
+  },
+);
 
 test('a disk that fills at any step fails the save or completes it, and the answer tells which', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -92,7 +95,6 @@ test('a disk that fills at any step fails the save or completes it, and the answ
     const { userData, documents, document } = placesIn(folder);
     const program = startFileRequests(userData);
     const handle = await program.open(document);
-    await program.ask('recent-list');
 
     steps = 0;
     const stop = beforeDiskSteps(({ name }) => {
@@ -123,9 +125,19 @@ test('a write that the system stops halfway leaves everything as it was', async 
 });
 
 test.each([
-  { why: 'a read-only folder', place: 'documents', mode: 0o555, warning: 'The destination folder is missing or cannot be written.' },
+  {
+    why: 'a read-only folder',
+    place: 'documents',
+    mode: 0o555,
+    warning: 'The destination folder is missing or cannot be written.',
+  },
   { why: 'a read-only file', place: 'document', mode: 0o444, warning: 'The file is read-only. Use Save As.' },
-  { why: 'a file that only others may write', place: 'document', mode: 0o446, warning: 'The file is locked or cannot be written. Use Save As.' },
+  {
+    why: 'a file that only others may write',
+    place: 'document',
+    mode: 0o446,
+    warning: 'The file is locked or cannot be written. Use Save As.',
+  },
 ] as const)('$why offers Save As and keeps the unsaved work', async ({ place, mode, warning }) => {
   const folder = await prepareDisk();
   const path = placesIn(folder)[place];

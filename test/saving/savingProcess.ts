@@ -30,7 +30,6 @@ const { userData, document } = placesIn(folder);
 const program = startFileRequests(userData);
 program.dialogs.answers.message.push('Cancel');
 const handle = await program.open(document);
-await program.ask('recent-list'); // waits for the work in the background, so that every run counts the same steps
 
 const outcome: Outcome = { steps: 0, saved: false, warnings: [] };
 beforeDiskSteps(() => ++outcome.steps === killedAtStep && process.kill(process.pid, 'SIGKILL'));

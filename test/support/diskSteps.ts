@@ -15,7 +15,11 @@ export const diskError = (code: string) => Object.assign(new Error(`${code}: as 
 export function beforeDiskSteps(before: Before): () => void {
   const real = { ...disk };
   const watched =
-    <Arguments extends unknown[], Result>(name: DiskStep['name'], pathAt: number, run: (...given: Arguments) => Promise<Result>) =>
+    <Arguments extends unknown[], Result>(
+      name: DiskStep['name'],
+      pathAt: number,
+      run: (...given: Arguments) => Promise<Result>,
+    ) =>
     async (...given: Arguments) => {
       await before({ name, path: String(given[pathAt]) });
       return run(...given);

@@ -23,6 +23,7 @@ export function startFileRequests(userData: string, { platform = 'linux', keyrin
     dialogs.answers.open.push([path]);
     const [file] = await ask('open-dialog');
     await ask('read-file', file!.handle);
+    await ask('recent-list'); // waits for the writing of that list, which goes on in the background
     return file!.handle;
   }
 

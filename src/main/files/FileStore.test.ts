@@ -17,7 +17,8 @@ beforeEach(() => {
   handle = store.remember(path);
 });
 
-const reread = (docId: string) => store.reread(handle, docId).then(({ bytes, revision }) => [Buffer.from(bytes).toString(), revision]);
+const reread = (docId: string) =>
+  store.reread(handle, docId).then(({ bytes, revision }) => [Buffer.from(bytes).toString(), revision]);
 
 test('a path has one handle, until another window is served', () => {
   store.setOwner(0);

@@ -45,7 +45,11 @@ test('a view and a picture keep the order, and move along when the file is opene
   await store.setThumbnail(a, png());
   expect(await names()).toEqual(['b.pdf', 'a.pdf']);
   await store.touchRecent(a);
-  expect((await store.recent())[0]).toMatchObject({ handle: a, viewState: VIEW, thumbnail: 'data:image/png;base64,iVBORw0KGgo=' });
+  expect((await store.recent())[0]).toMatchObject({
+    handle: a,
+    viewState: VIEW,
+    thumbnail: 'data:image/png;base64,iVBORw0KGgo=',
+  });
   await store.removeRecent(a);
   expect([await names(), pictures()]).toEqual([['b.pdf'], []]);
 });

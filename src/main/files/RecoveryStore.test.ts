@@ -24,7 +24,11 @@ const write = (revision?: number, more: Partial<OfferedSnapshot> = {}) =>
 const read = async (id = 'doc') => (await store.readRecovery(id)).toString();
 const snapshotNames = () => readdirSync(folder).filter(name => name.endsWith('.pdf'));
 const revisionsOnDisk = () => snapshotNames().map(name => Number(name.split('-')[1]));
-const pathOf = (revision: number) => join(folder, snapshotNames().find(name => name.startsWith(`doc-${revision}-`))!);
+const pathOf = (revision: number) =>
+  join(
+    folder,
+    snapshotNames().find(name => name.startsWith(`doc-${revision}-`))!,
+  );
 
 test.each([
   { why: 'a late snapshot is dropped', written: [3, 5, 4], kept: [3, 5] },

@@ -1,5 +1,5 @@
 // Tells beforehand what would become of each name in a folder.
-import { lstat, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { batchNames, numberedName } from '../../shared/fileNames';
 import type { PlannedFile } from '../../shared/files';
@@ -10,16 +10,14 @@ export interface Entry {
   /** "file": a regular one, also behind a link. "other": a folder, a device, a link to nothing. */
   kind: 'none' | 'file' | 'other';
   readOnly?: boolean;
-  /** Of the entry itself: a link has its own. */
+  /** Of the file that a write would replace: for a link, the one behind it. */
   id?: string;
 }
 
 export async function entryAt(path: string): Promise<Entry> {
-  const own = await lstat(path, { bigint: true }).catch(() => null);
-  if (!own) return { kind: 'none' };
-  const behind = await stat(path).catch(() => null);
-  const id = inodeOf(own);
-  return behind?.isFile() ? { kind: 'file', readOnly: isReadOnly(behind.mode), id } : { kind: 'other', id };
+  if (!(await isTaken(path))) return { kind: 'none' };
+  const status = await stat(path, { bigint: true }).catch(() => null);
+  return status?.isFile() ? { kind: 'file', readOnly: isReadOnly(Number(status.mode)), id: inodeOf(status) } : { kind: 'other' };
 }
 
 export async function planNames(folder: string, names: string[], isOpen: OpenTest): Promise<PlannedFile[]> {

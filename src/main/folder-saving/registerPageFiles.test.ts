@@ -73,7 +73,13 @@ test.each([
   { why: 'a taken name gets a number', asked: ['a', 'b'], replace: [], names: ['a (2).pdf', 'b.pdf'], replaced: 0 },
   { why: 'an allowed name is replaced once', asked: ['a', 'a'], replace: ['A'], names: ['a.pdf', 'a (2).pdf'], replaced: 1 },
   { why: 'a folder is never replaced', asked: ['folder'], replace: ['folder'], names: ['folder (2).pdf'], replaced: 0 },
-  { why: 'nor a file of the same batch', asked: ['a', 'a (2)'], replace: ['a (2)'], names: ['a (2).pdf', 'a (2) (2).pdf'], replaced: 0 },
+  {
+    why: 'nor a file of the same batch',
+    asked: ['a', 'a (2)'],
+    replace: ['a (2)'],
+    names: ['a (2).pdf', 'a (2) (2).pdf'],
+    replaced: 0,
+  },
   { why: 'not even through a link', asked: ['a', 'link'], replace: ['a', 'link'], names: ['a.pdf', 'link (2).pdf'], replaced: 1 },
 ])('$why', async ({ asked, replace, names, replaced }) => {
   mkdirSync(at('folder.pdf'));
@@ -117,8 +123,14 @@ test.each([
 ])('the batch stops with the reason $reason', async ({ name, code, reason }) => {
   writeFileSync(at('locked.pdf'), '', { mode: 0o444 });
   const failing = name === 'a' ? 'rename' : 'write';
-  onTestFinished(beforeDiskSteps(step => code && step.name === failing && step.path.startsWith(at(name)) && Promise.reject(diskError(code))));
-  expect(await write(['first', name, 'last'], [name])).toEqual({ names: ['first.pdf'], replaced: 0, failed: { name: `${name}.pdf`, reason } });
+  onTestFinished(
+    beforeDiskSteps(step => code && step.name === failing && step.path.startsWith(at(name)) && Promise.reject(diskError(code))),
+  );
+  expect(await write(['first', name, 'last'], [name])).toEqual({
+    names: ['first.pdf'],
+    replaced: 0,
+    failed: { name: `${name}.pdf`, reason },
+  });
   expect(readdirSync(folder)).toEqual(['a.pdf', 'first.pdf', 'locked.pdf']);
 });
 

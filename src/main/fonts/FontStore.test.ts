@@ -7,7 +7,8 @@ import { programFolder } from '../programFolder';
 import { buildFont, checksum } from './buildFont';
 import { FontStore } from './FontStore';
 
-const realFont = (style: string) => readFileSync(join(programFolder, `node_modules/pdfjs-dist/standard_fonts/LiberationSans-${style}.ttf`));
+const realFont = (style: string) =>
+  readFileSync(join(programFolder, `node_modules/pdfjs-dist/standard_fonts/LiberationSans-${style}.ttf`));
 const words = (...numbers: number[]) => Buffer.from(new Uint16Array(numbers).buffer).swap16();
 
 /** A font of nothing but a naming table. `names` holds texts by name ID. */
@@ -45,7 +46,8 @@ function install(name: string, bytes: Buffer | string): string {
   writeFileSync(path, bytes, { mode: 0o755 });
   return path;
 }
-const listed = async (store = new FontStore('linux', [folder])) => (await store.list()).map(({ family, style }) => `${family}, ${style}`);
+const listed = async (store = new FontStore('linux', [folder])) =>
+  (await store.list()).map(({ family, style }) => `${family}, ${style}`);
 
 test('a face of a collection becomes a sound font of its own', async () => {
   install('three.ttc', collectionOf(realFont('Regular'), realFont('Bold'), realFont('Italic')));

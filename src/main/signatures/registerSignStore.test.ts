@@ -28,7 +28,10 @@ const stored = () => readFileSync(join(userData, 'fill-sign/store.bin'));
 
 test('keeps the list that was sent last, encrypted', async () => {
   expect(await load()).toEqual({ available: true, items: [] });
-  expect(await Promise.all([save(item('largest', 4_000_000)), save(item('b'), item('a'))])).toEqual([{ saved: true }, { saved: true }]);
+  expect(await Promise.all([save(item('largest', 4_000_000)), save(item('b'), item('a'))])).toEqual([
+    { saved: true },
+    { saved: true },
+  ]);
   expect(await load()).toEqual({ available: true, items: [item('b'), item('a')] });
   expect(stored().includes('Lovelace')).toBe(false);
 });
@@ -49,7 +52,11 @@ test('the file of another account is left alone', async () => {
   await save(item('a'));
   const before = stored();
   program = startFileRequests(userData);
-  expect(await load()).toEqual({ available: true, reason: 'Saved signatures could not be decrypted on this account.', items: [] });
+  expect(await load()).toEqual({
+    available: true,
+    reason: 'Saved signatures could not be decrypted on this account.',
+    items: [],
+  });
   expect(stored()).toEqual(before);
 });
 

@@ -36,7 +36,9 @@ test.each([
   { request: { kind: 'pdf', bytes: PDF }, cause: 'The page count is needed to check the saved PDF.' },
   { request: { kind: 'pdf', bytes: PDF, expectedPageCount: 1 }, cause: 'Saved PDF has a different page count.' },
 ] as const)('a $request.kind file is not kept: $cause', async ({ request, cause }) => {
-  await expect(program.ask('p4b-write-file', { token, name: 'a', ...request })).rejects.toMatchObject({ cause: { message: cause } });
+  await expect(program.ask('p4b-write-file', { token, name: 'a', ...request })).rejects.toMatchObject({
+    cause: { message: cause },
+  });
   expect(readdirSync(folder)).toEqual([]);
 });
 
@@ -54,7 +56,10 @@ test('Save As replaces any file but that of a tab', async () => {
   const request = { suggestedName: '/etc/a:b.pdf', bytes: PDF, kind: 'pdf', expectedPageCount: 2 } as const;
   expect(await ask('p4b-save-as', request)).toBeNull();
   expect(await ask('p4b-save-as', request)).toEqual({ name: 'closed.pdf' });
-  expect([dialogs.shown.save[0]!.defaultPath, dialogs.shown.message[0]!.message]).toEqual(['a b.pdf', 'open.pdf is open in Pellix PDF.']);
+  expect([dialogs.shown.save[0]!.defaultPath, dialogs.shown.message[0]!.message]).toEqual([
+    'a b.pdf',
+    'open.pdf is open in Pellix PDF.',
+  ]);
   expect([readFileSync(at('open.pdf'), 'utf8'), bufferOf(readFileSync(at('closed.pdf')))]).toEqual(['old', PDF]);
 });
 
@@ -66,5 +71,7 @@ test('picked files are read in their order, up to 512 MiB in all', async () => {
     { name: 'b', bytes: bufferOf('b') },
     { name: 'a', bytes: bufferOf('a') },
   ]);
-  await expect(program.ask('p4b-pick-files', { purpose: 'images' })).rejects.toThrow('The chosen files are larger than 512 MB in total.');
+  await expect(program.ask('p4b-pick-files', { purpose: 'images' })).rejects.toThrow(
+    'The chosen files are larger than 512 MB in total.',
+  );
 });
