@@ -5,7 +5,7 @@ import type { ApplicationEvents, AppWindow } from './types';
 export class Lifetime extends Emitter<ApplicationEvents> {
   /** The window that is open now. */
   private window: AppWindow | undefined;
-  private isEnding = false;
+  isEnding = false;
   private reportEnd!: (code: number) => void;
   readonly ended = new Promise<number>(resolve => (this.reportEnd = resolve));
 

@@ -64,7 +64,11 @@ export function createDesktop({ name, version, userData, testing }: DesktopOptio
   };
 
   const asLaunched = (options: WindowOptions) => ({ ...options, show: options.show && !testing?.hidden });
-  const launch = (options: WindowOptions) => (launched = launchBrowser({ profile, switches, window: asLaunched(options) }));
+
+  function launch(options: WindowOptions): Promise<Browser> {
+    if (lifetime.isEnding) throw new Error('The program was ended before its window came.');
+    return (launched = launchBrowser({ profile, switches, window: asLaunched(options) }));
+  }
 
   /** A browser ends with its window, so each window but the first starts one of its own. */
   async function createWindow(options: WindowOptions): Promise<ChromiumWindow> {

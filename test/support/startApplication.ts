@@ -1,7 +1,8 @@
 // Starts the real application in a user-data folder of its own, and hands out its page and its scripted system.
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -73,16 +74,16 @@ export async function startApplication({ args = [], userData: given, env }: Star
       await ended;
       process.off('exit', stopWithTests);
       // After SIGKILL the browser goes by itself, a moment later.
-      while (page.context().browser()!.isConnected()) await sleep(20);
+      while (browserProcesses(userData).length) await sleep(20);
       system.stop();
-      if (!given) rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
+      if (!given) await rm(userData, { recursive: true, force: true, maxRetries: 10 });
     },
   };
 }
 
 async function connect(program: ChildProcess, portFile: string): Promise<Page> {
   let port: string | undefined;
-  while (!(port = readPort(portFile))) {
+  while (!(port = /^(\d+)\n/.exec(textOf(portFile))?.[1])) {
     if (program.exitCode !== null) throw new Error(`The application ended with ${program.exitCode} before its window came.`);
     await sleep(20);
   }
@@ -95,10 +96,17 @@ async function connect(program: ChildProcess, portFile: string): Promise<Page> {
   return page;
 }
 
-function readPort(file: string): string | undefined {
+/** The ids of the browser's processes that work in this folder. */
+export function browserProcesses(userData: string): number[] {
+  const ids = readdirSync('/proc').filter(name => /^\d+$/.test(name));
+  return ids.filter(id => textOf(`/proc/${id}/cmdline`).includes(`--user-data-dir=${userData}/`)).map(Number);
+}
+
+/** Empty for a file that isn't there. */
+function textOf(file: string): string {
   try {
-    return /^(\d+)\n/.exec(readFileSync(file, 'utf8'))?.[1];
+    return readFileSync(file, 'utf8');
   } catch {
-    return undefined;
+    return '';
   }
 }

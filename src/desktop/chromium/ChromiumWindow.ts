@@ -1,4 +1,5 @@
 // The application's window: one browser with one page, from its loading to its end.
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { PageNotice, Shortcut } from '../../shared/bridgeMessages';
 import { Emitter } from '../Emitter';
 import type { AppWindow, EditCommand, WindowEvents, WindowOptions } from '../types';
@@ -17,13 +18,15 @@ export interface WindowRules extends RequestRules {
   shortcut(shortcut: Shortcut): void;
 }
 
+const LEAVING_MS = 2000;
+
 let lastPageId = 0;
 
 export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   readonly pageId = ++lastPageId;
   private readonly line: PageLine;
   private readonly frame: WindowFrame;
-  /** Set once we have told the browser to go. */
+  /** Set once we have told the browser to go, or it has gone by itself. */
   private ending: { crashed: boolean } | undefined;
 
   constructor(
@@ -42,23 +45,14 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   async load(url: string, bridgeScript: string): Promise<void> {
-    const { page, session } = this.browser;
-    await Promise.all([
-      page.send('Page.enable'),
-      page.send('Inspector.enable'),
-      interceptRequests(page, this.rules),
-      this.line.open(bridgeScript),
-      session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
-      // To grant none is to deny all.
-      this.rules.refusesPermissions && session.send('Browser.grantPermissions', { permissions: [] }),
-    ]);
-    const loaded = this.watchDocument(url);
-    const { errorText } = await page.send('Page.navigate', { url: toBrowserUrl(url) });
-    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`);
-    if (!(await loaded)) throw new Error(`The window closed before ${url} was loaded.`);
-    // Nothing to go back to.
-    await page.send('Page.resetNavigationHistory');
-    this.emit('loaded');
+    try {
+      await this.navigate(url, bridgeScript);
+      this.emit('loaded');
+    } catch (error) {
+      // That the user closes the window at once is no failure. The browser breaks off its work a moment before it is gone.
+      await Promise.race([this.browser.exited, sleep(LEAVING_MS, undefined, { ref: false })]);
+      if (!this.ending || this.ending.crashed) throw error;
+    }
   }
 
   send(channel: string, ...payload: unknown[]): void {
@@ -107,6 +101,25 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   /** While a dialog of the system is open, the page gets no key and no click. */
   setBlocked(ignore: boolean): void {
     this.browser.page.send('Input.setIgnoreInputEvents', { ignore }).catch(ignoreGone);
+  }
+
+  private async navigate(url: string, bridgeScript: string): Promise<void> {
+    const { page, session } = this.browser;
+    await Promise.all([
+      page.send('Page.enable'),
+      page.send('Inspector.enable'),
+      interceptRequests(page, this.rules),
+      this.line.open(bridgeScript),
+      session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+      // To grant none is to deny all.
+      this.rules.refusesPermissions && session.send('Browser.grantPermissions', { permissions: [] }),
+    ]);
+    const loaded = this.watchDocument(url);
+    const { errorText } = await page.send('Page.navigate', { url: toBrowserUrl(url) });
+    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`);
+    if (!(await loaded)) throw new Error(`The window closed before ${url} was loaded.`);
+    // Nothing to go back to.
+    await page.send('Page.resetNavigationHistory');
   }
 
   private hear(notice: PageNotice): void {

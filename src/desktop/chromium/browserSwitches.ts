@@ -28,6 +28,8 @@ const UNWANTED_FEATURES = [
 const ALWAYS: Switch[] = [
   ['remote-debugging-pipe'],
   ['class', 'pellix-pdf'],
+  // Switches off most of the browser's own commands, and its hint over a full screen.
+  ['force-app-mode'],
   ['no-first-run'],
   ['no-default-browser-check'],
   ['no-pings'],
@@ -56,12 +58,17 @@ export function browserSwitches({ profile, window, switches }: LaunchOptions): s
     ['user-data-dir', profile],
     ['app', emptyPage(window)],
     ['window-size', `${window.width},${window.height}`],
-    ...switches,
+    ...switches.map(inTodaysSpelling),
   ];
   if (!window.show) all.push(['headless']);
   if (process.getuid?.() === 0) all.push(['no-sandbox']);
   if (hasLittleSharedMemory()) all.push(['disable-dev-shm-usage']);
   return joinLists(all).map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`));
+}
+
+/** The browser now hands "~NOTFOUND" on to its resolver, which opens a socket before it gives up. "^NOTFOUND" fails at once. */
+function inTodaysSpelling([name, value]: Switch): Switch {
+  return [name, value?.replace('~NOTFOUND', '^NOTFOUND')];
 }
 
 /** Stands in the window until the page comes. With about:blank the browser would show its tabs and address bar. */

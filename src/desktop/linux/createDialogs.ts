@@ -4,6 +4,7 @@ import type { Zenity } from './Zenity';
 
 /** No path holds two slashes in a row. */
 const SEPARATOR = '//|//';
+const LONGEST_TEXT = 1500;
 
 export function createDialogs(zenity: Pick<Zenity, 'ask'>, appName: string): Dialogs {
   async function choose(title: string, args: string[]): Promise<string[]> {
@@ -49,7 +50,7 @@ function filterOption({ name, extensions }: FileFilter): string {
 /** A box has a main button, one that cancels, and extra buttons, which answer with their label. */
 async function showMessage(zenity: Pick<Zenity, 'ask'>, title: string, options: MessageOptions): Promise<number> {
   const { type, message, detail, buttons, defaultId = 0, cancelId = buttons.length - 1, signal } = options;
-  const text = detail ? `${message}\n\n${detail}` : message;
+  const text = fitToBox(detail ? `${message}\n\n${detail}` : message);
   const box = [`--title=${title}`, `--text=${text}`, '--no-markup', '--width=440'];
   if (buttons.length < 2) {
     await zenity.ask([type === 'question' ? '--info' : `--${type}`, ...box, `--ok-label=${buttons[0] ?? 'OK'}`], signal);
@@ -71,4 +72,10 @@ async function showMessage(zenity: Pick<Zenity, 'ask'>, title: string, options: 
   );
   if (answer.accepted) return mainId;
   return extras.includes(answer.text) ? buttons.indexOf(answer.text) : cancelId;
+}
+
+/** The box grows with its text and breaks no word: a long address would push the buttons off the screen. */
+function fitToBox(text: string): string {
+  const shown = text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT)}…` : text;
+  return shown.replace(/\S{72}(?=\S)/gu, '$&\n');
 }
