@@ -1,0 +1,128 @@
+// Throws calls, cancels, crashes and late messages at the client in random orders. A failure names its seed.
+import { expect, test, vi } from 'vitest';
+import { ClientRig, pass, SECOND, type Answer } from '../../../test/support/ClientRig';
+import type { Cost } from '../../../test/support/modelEngine';
+import { seededRandom } from '../../engine/runtime/withChance';
+import type { RereadResult } from '../../shared/files';
+import { LOST_TEXT } from './errors';
+
+const SEEDS = Number(process.env.PELLIX_SEEDS ?? 150);
+
+class Session {
+  readonly answers: Answer[] = [];
+  /** By mark, in the order of sending. */
+  readonly changes = new Map<string, Answer>();
+  private readonly controllers: AbortController[] = [];
+
+  constructor(
+    readonly rig: ClientRig,
+    private readonly random: () => number,
+  ) {
+    rig.behaviour.latency = () => this.pick([0, 0, 1, 30, 400]);
+    rig.behaviour.startsIn = () => this.pick([10, 60, 2 * SECOND]);
+  }
+
+  pick<Item>(items: Item[]): Item {
+    return items[Math.floor(this.random() * items.length)]!;
+  }
+
+  send(method: string, args = {}): Answer {
+    const controller = new AbortController();
+    this.controllers.push(controller);
+    const answer = this.rig.send(method, args, { signal: controller.signal, priority: this.pick([0, 1, 100, 200]) });
+    this.answers.push(answer);
+    return answer;
+  }
+
+  change(): void {
+    const mark = `m${this.changes.size}`;
+    const manner = this.pick([{}, {}, {}, { yields: true }, { missesCancel: true }, { fails: 'No.' }]);
+    const cost = this.pick<Cost>([0, 0, 0, 50, 50, 700, 700, 'trap']);
+    this.changes.set(mark, this.send(this.pick(['annots.create', 'forms.set']), { mark, pageId: 1, cost, ...manner }));
+  }
+
+  read(): void {
+    const method = this.pick(['core.render', 'core.render', 'core.text', 'core.search', 'core.snapshot']);
+    this.send(method, method === 'core.search' || method === 'core.snapshot' ? {} : { pageId: this.pick([1, 2, 3, 4, 5]) });
+  }
+
+  cancel(): void {
+    this.controllers.at(-this.pick([1, 1, 2, 3, 6]))?.abort();
+  }
+
+  crash(): void {
+    this.pick(this.rig.living)?.crash();
+  }
+
+  retry(): void {
+    void this.rig.client.retryPage('doc', this.pick([3, 4, 5]));
+  }
+
+  /** Ends the replay of a large file. */
+  async save(): Promise<void> {
+    const { value } = await this.rig.run('core.save');
+    if (!value) return;
+    this.rig.disk = value as RereadResult;
+    this.send('core.markSaved', { revision: this.rig.disk.revision });
+  }
+
+  async play(actions: (() => unknown)[]): Promise<void> {
+    for (let step = 0; step < 40; step++) {
+      await this.pick(actions).call(this);
+      await pass(this.pick([0, 0, 0, 5, 40, 600, 5 * SECOND, 40 * SECOND]));
+    }
+  }
+
+  async settle(): Promise<void> {
+    for (const answer of this.answers) await this.rig.finish(answer);
+    await pass(60 * SECOND);
+  }
+}
+
+async function start(seed: number, large: boolean): Promise<Session> {
+  const rig = await ClientRig.with({ pages: [0, 20, 12 * SECOND, 'hang', 'trap'] }, { large });
+  return new Session(rig, seededRandom(seed));
+}
+
+const { change, read, cancel, crash, retry, save } = Session.prototype;
+const seeds = Array.from({ length: SEEDS }, (_, index) => index + 1);
+
+test.each(seeds)('seed %i: answered changes are kept in their order, or named as missing', async seed => {
+  const session = await start(seed, seed % 2 === 0);
+  const { rig, changes } = session;
+  await session.play([change, change, change, read, read, read, read, cancel, cancel, crash, retry, ...(seed % 3 ? [] : [save])]);
+  await session.settle();
+  expect(session.answers.filter(answer => answer.state === 'pending')).toEqual([]);
+  expect(vi.getTimerCount()).toBe(0);
+
+  if (rig.eventsOf('lost').length) {
+    expect([(await rig.run('core.history')).error, rig.living]).toEqual([LOST_TEXT, []]);
+    return;
+  }
+  expect(rig.living.length).toBe(1);
+  const marks = await rig.marks();
+  const reported = rig.eventsOf('restarted').flatMap(event => event.notApplied);
+  // A change that was cancelled too late may stay.
+  const expected = [...changes].filter(([mark, { state, error }]) =>
+    state === 'done' ? !reported.includes(`Add ${mark}`) : error === 'CANCELLED' && marks.includes(mark),
+  );
+  expect(marks).toEqual(expected.map(([mark]) => mark));
+
+  const history = await rig.value('core.history');
+  rig.behaviour.startsIn = () => 10;
+  await rig.crash();
+  const [historyAfter, marksAfter] = [await rig.value('core.history'), await rig.marks()];
+  if (rig.eventsOf('restarted').at(-1)!.identical) expect([historyAfter, marksAfter]).toEqual([history, marks]);
+});
+
+test.each(seeds)('seed %i: a close at any moment answers every caller and leaves no worker', async seed => {
+  const session = await start(seed, seed % 2 === 0);
+  const anyOtherChange = () =>
+    session.send(session.pick(['core.beginTransaction', 'core.endTransaction', 'core.abortTransaction', 'core.clearHistory']));
+  await session.play([change, change, read, read, read, cancel, crash, retry, anyOtherChange]);
+  const closed = await session.rig.run('core.close');
+  const eventsAtClose = session.rig.events.length;
+  await pass(600 * SECOND);
+  expect([closed, ...session.answers].filter(answer => answer.state === 'pending')).toEqual([]);
+  expect([session.rig.living.length, vi.getTimerCount(), session.rig.events.length]).toEqual([0, 0, eventsAtClose]);
+});
