@@ -7,7 +7,7 @@ import { messageOf, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/e
 import type { OpenArgs } from '../../shared/operations/core';
 import { ID_IN_USE } from '../document/DocumentStore';
 import { OWNER_RIGHTS, type PasswordRole } from '../document/protection';
-import { READ_BUDGET, readObjects } from '../document/readAhead';
+import { READ_BUDGET, readObjects, readRest } from '../document/readAhead';
 import { imageKind } from '../images/imageHeader';
 import { openImage } from '../images/openImage';
 import type { EngineContext } from '../runtime/context';
@@ -38,7 +38,9 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
     docId = context.add(pdf, args.docId, args.unsaved || isImage, role && args.password, role);
     context.get(docId).unread = unread;
     if (args.restore) context.restore(docId, args.restore, args.recoveryPoint === true);
-    return describeDocument(context, docId, leftOut);
+    const info = describeDocument(context, docId, leftOut);
+    if (args.readWhole) readRest(context.get(docId));
+    return info;
   } catch (error) {
     attempt(() => (docId === undefined ? document?.destroy() : context.remove(docId)));
     if (PLAIN_FAILURES.includes(messageOf(error))) throw error;

@@ -16,7 +16,7 @@ export async function withChance<Result>(chance: Chance | undefined, work: () =>
   }
 }
 
-function mulberry32(seed: number): () => number {
+export function mulberry32(seed: number): () => number {
   let state = seed >>> 0 || 0x9e3779b9;
   return () => {
     state = (state + 0x6d2b79f5) >>> 0;

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { ClientRig, pass, SECOND, type Answer } from '../../../test/support/ClientRig';
 import type { Cost } from '../../../test/support/modelEngine';
-import { seededRandom } from '../../engine/runtime/withChance';
+import { mulberry32 } from '../../engine/runtime/withChance';
 import type { RereadResult } from '../../shared/files';
 import { LOST_TEXT } from './errors';
 
@@ -73,27 +73,26 @@ class Session {
     }
   }
 
-  async settle(): Promise<void> {
-    for (const answer of this.answers) await this.rig.finish(answer);
-    await pass(60 * SECOND);
+}
+
+async function forEverySeed(run: (session: Session, seed: number) => Promise<void>): Promise<void> {
+  for (let seed = 1; seed <= SEEDS; seed++) {
+    const rig = await ClientRig.with({ pages: [0, 20, 12 * SECOND, 'hang', 'trap'] }, { large: seed % 2 === 0 });
+    await run(new Session(rig, mulberry32(seed)), seed).catch((error: Error) => {
+      error.message = `Seed ${seed}: ${error.message}`;
+      throw error;
+    });
+    vi.clearAllTimers();
   }
 }
 
-async function start(seed: number, large: boolean): Promise<Session> {
-  const rig = await ClientRig.with({ pages: [0, 20, 12 * SECOND, 'hang', 'trap'] }, { large });
-  return new Session(rig, seededRandom(seed));
-}
-
 const { change, read, cancel, crash, retry, save } = Session.prototype;
-const seeds = Array.from({ length: SEEDS }, (_, index) => index + 1);
 
-test.each(seeds)('seed %i: answered changes are kept in their order, or named as missing', async seed => {
-  const session = await start(seed, seed % 2 === 0);
+test('answered changes are kept in their order, or named as missing', () => forEverySeed(async (session, seed) => {
   const { rig, changes } = session;
   await session.play([change, change, change, read, read, read, read, cancel, cancel, crash, retry, ...(seed % 3 ? [] : [save])]);
-  await session.settle();
+  await vi.runAllTimersAsync(); // fails when the watchdog never comes to rest
   expect(session.answers.filter(answer => answer.state === 'pending')).toEqual([]);
-  expect(vi.getTimerCount()).toBe(0);
 
   if (rig.eventsOf('lost').length) {
     expect([(await rig.run('core.history')).error, rig.living]).toEqual([LOST_TEXT, []]);
@@ -113,10 +112,9 @@ test.each(seeds)('seed %i: answered changes are kept in their order, or named as
   await rig.crash();
   const [historyAfter, marksAfter] = [await rig.value('core.history'), await rig.marks()];
   if (rig.eventsOf('restarted').at(-1)!.identical) expect([historyAfter, marksAfter]).toEqual([history, marks]);
-});
+}));
 
-test.each(seeds)('seed %i: a close at any moment answers every caller and leaves no worker', async seed => {
-  const session = await start(seed, seed % 2 === 0);
+test('a close at any moment answers every caller and leaves no worker', () => forEverySeed(async session => {
   const anyOtherChange = () =>
     session.send(session.pick(['core.beginTransaction', 'core.endTransaction', 'core.abortTransaction', 'core.clearHistory']));
   await session.play([change, change, read, read, read, cancel, crash, retry, anyOtherChange]);
@@ -125,4 +123,4 @@ test.each(seeds)('seed %i: a close at any moment answers every caller and leaves
   await pass(600 * SECOND);
   expect([closed, ...session.answers].filter(answer => answer.state === 'pending')).toEqual([]);
   expect([session.rig.living.length, vi.getTimerCount(), session.rig.events.length]).toEqual([0, 0, eventsAtClose]);
-});
+}));
