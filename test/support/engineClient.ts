@@ -1,15 +1,13 @@
 // The window's engine client over real engine threads, for tests and benchmarks under Node.
-import { Worker } from 'node:worker_threads';
-import { threadScript } from '../../src/main/programFolder';
-import { compileMuPDFInNode } from '../../src/mupdf/node';
+import type { Worker } from 'node:worker_threads';
 import { createEngineClient } from '../../src/renderer/engine-client/createEngineClient';
 import type { EngineClient, EngineClientOptions, EngineWorker } from '../../src/renderer/engine-client/types';
 import { messageOf } from '../../src/shared/errorCodes';
+import { spawnEngineThread } from './engineThread';
 
 /** Ending `thread` itself is a crash to the client. */
 export function createThreadWorker(): EngineWorker & { thread: Worker } {
-  const thread = new Worker(threadScript('engine'));
-  void compileMuPDFInNode().then(library => thread.postMessage(library));
+  const thread = spawnEngineThread();
   return {
     thread,
     post: (message, transfer) => thread.postMessage(message, transfer),

@@ -72,7 +72,6 @@ class Session {
       await pass(this.pick([0, 0, 0, 5, 40, 600, 5 * SECOND, 40 * SECOND]));
     }
   }
-
 }
 
 async function forEverySeed(run: (session: Session, seed: number) => Promise<void>): Promise<void> {
@@ -88,39 +87,45 @@ async function forEverySeed(run: (session: Session, seed: number) => Promise<voi
 
 const { change, read, cancel, crash, retry, save } = Session.prototype;
 
-test('answered changes are kept in their order, or named as missing', () => forEverySeed(async (session, seed) => {
-  const { rig, changes } = session;
-  await session.play([change, change, change, read, read, read, read, cancel, cancel, crash, retry, ...(seed % 3 ? [] : [save])]);
-  await vi.runAllTimersAsync(); // fails when the watchdog never comes to rest
-  expect(session.answers.filter(answer => answer.state === 'pending')).toEqual([]);
+test('answered changes are kept in their order, or named as missing', () =>
+  forEverySeed(async (session, seed) => {
+    const { rig, changes } = session;
+    const hazards = [[], [crash], [crash, save]][seed % 3]!;
+    await session.play([change, change, change, read, read, read, read, cancel, cancel, retry, ...hazards]);
+    await vi.runAllTimersAsync(); // fails when the watchdog never comes to rest
+    expect(session.answers.filter(answer => answer.state === 'pending')).toEqual([]);
 
-  if (rig.eventsOf('lost').length) {
-    expect([(await rig.run('core.history')).error, rig.living]).toEqual([LOST_TEXT, []]);
-    return;
-  }
-  expect(rig.living.length).toBe(1);
-  const marks = await rig.marks();
-  const reported = rig.eventsOf('restarted').flatMap(event => event.notApplied);
-  // A change that was cancelled too late may stay.
-  const expected = [...changes].filter(([mark, { state, error }]) =>
-    state === 'done' ? !reported.includes(`Add ${mark}`) : error === 'CANCELLED' && marks.includes(mark),
-  );
-  expect(marks).toEqual(expected.map(([mark]) => mark));
+    // Hangs, traps and cancels alone never stand in a twin's way.
+    if (!hazards.length) expect(rig.eventsOf('restarted').filter(event => !event.identical)).toEqual([]);
 
-  const history = await rig.value('core.history');
-  rig.behaviour.startsIn = () => 10;
-  await rig.crash();
-  const [historyAfter, marksAfter] = [await rig.value('core.history'), await rig.marks()];
-  if (rig.eventsOf('restarted').at(-1)!.identical) expect([historyAfter, marksAfter]).toEqual([history, marks]);
-}));
+    if (rig.eventsOf('lost').length) {
+      expect([(await rig.run('core.history')).error, rig.living]).toEqual([LOST_TEXT, []]);
+      return;
+    }
+    expect(rig.living.length).toBe(1);
+    const marks = await rig.marks();
+    const reported = rig.eventsOf('restarted').flatMap(event => event.notApplied);
+    // A change that was cancelled too late may stay.
+    const expected = [...changes].filter(([mark, { state, error }]) =>
+      state === 'done' ? !reported.includes(`Add ${mark}`) : error === 'CANCELLED' && marks.includes(mark),
+    );
+    expect(marks).toEqual(expected.map(([mark]) => mark));
 
-test('a close at any moment answers every caller and leaves no worker', () => forEverySeed(async session => {
-  const anyOtherChange = () =>
-    session.send(session.pick(['core.beginTransaction', 'core.endTransaction', 'core.abortTransaction', 'core.clearHistory']));
-  await session.play([change, change, read, read, read, cancel, crash, retry, anyOtherChange]);
-  const closed = await session.rig.run('core.close');
-  const eventsAtClose = session.rig.events.length;
-  await pass(600 * SECOND);
-  expect([closed, ...session.answers].filter(answer => answer.state === 'pending')).toEqual([]);
-  expect([session.rig.living.length, vi.getTimerCount(), session.rig.events.length]).toEqual([0, 0, eventsAtClose]);
-}));
+    const history = await rig.value('core.history');
+    rig.behaviour.startsIn = () => 10;
+    await rig.crash();
+    const [historyAfter, marksAfter] = [await rig.value('core.history'), await rig.marks()];
+    if (rig.eventsOf('restarted').at(-1)!.identical) expect([historyAfter, marksAfter]).toEqual([history, marks]);
+  }));
+
+test('a close at any moment answers every caller and leaves no worker', () =>
+  forEverySeed(async session => {
+    const anyOtherChange = () =>
+      session.send(session.pick(['core.beginTransaction', 'core.endTransaction', 'core.abortTransaction', 'core.clearHistory']));
+    await session.play([change, change, read, read, read, cancel, crash, retry, anyOtherChange]);
+    const closed = await session.rig.run('core.close');
+    const eventsAtClose = session.rig.events.length;
+    await pass(600 * SECOND);
+    expect([closed, ...session.answers].filter(answer => answer.state === 'pending')).toEqual([]);
+    expect([session.rig.living.length, vi.getTimerCount(), session.rig.events.length]).toEqual([0, 0, eventsAtClose]);
+  }));

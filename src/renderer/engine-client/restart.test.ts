@@ -168,7 +168,10 @@ describe('a document that cannot be replayed', () => {
     await rig.mark('half');
     await rig.value('core.snapshot');
     for (const _ of [1, 2]) await rig.crash();
-    expect([rig.events, await rig.marks()]).toMatchObject([[{ notApplied: [] }, { notApplied: [] }], ['saved', 'a']]);
+    expect([rig.events, await rig.marks()]).toMatchObject([
+      [{ notApplied: [] }, { notApplied: [] }],
+      ['saved', 'a'],
+    ]);
   });
 
   test('names changes from before an earlier reopen when it has to go back further', async () => {

@@ -20,7 +20,11 @@ test('a plain error reads as its sentence, and a cancel is known with warnings b
 
 test.each([
   { methods: [], undoLost: false, text: '' },
-  { methods: [], undoLost: true, text: 'Pellix PDF had to reopen this file. Your changes are kept; Undo starts fresh from here.' },
+  {
+    methods: [],
+    undoLost: true,
+    text: 'Pellix PDF had to reopen this file. Your changes are kept; Undo starts fresh from here.',
+  },
   {
     methods: ['core.redo'],
     undoLost: false,

@@ -1,0 +1,28 @@
+// Files whose second page is built to take a worker down. The first and the third are sound.
+import { pageObject, pdfOfPages, stream, type PageSketch } from './pdfFile';
+
+const FIRST_OBJECT = pageObject(3);
+const next = (level: number) => `${FIRST_OBJECT + level + 1} 0 R`;
+
+function between(page: PageSketch, objects: string[]): Uint8Array<ArrayBuffer> {
+  return pdfOfPages([{ text: 'Page 1' }, page, { text: 'Page 3' }], { objects });
+}
+
+/** Patterns within patterns, each used 30 times by the one above it: more fills than a lifetime has room for. */
+export function endlessPage(): Uint8Array<ArrayBuffer> {
+  const levels = 8;
+  const fills = `/Pattern cs /P scn ${'1 1 8 8 re f '.repeat(30)}`;
+  const patterns = Array.from({ length: levels }, (_, level) => {
+    const cell = '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 10 10]/XStep 10/YStep 10';
+    return level < levels - 1
+      ? stream(fills, `${cell}/Resources<</Pattern<</P ${next(level)}>>>>`)
+      : stream('0 0 5 5 re f', `${cell}/Resources<<>>`);
+  });
+  return between({ content: fills, resources: `/Pattern<</P ${FIRST_OBJECT} 0 R>>` }, patterns);
+}
+
+/** A stream behind so many filters that reading it overflows the stack. */
+export function trappingPage(): Uint8Array<ArrayBuffer> {
+  const form = stream('00>', `/Subtype/Form/BBox[0 0 9 9]/Filter[${'/AHx'.repeat(100_000)}]`);
+  return between({ content: '/X Do', resources: `/XObject<</X ${FIRST_OBJECT} 0 R>>` }, [form]);
+}
