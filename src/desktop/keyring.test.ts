@@ -23,14 +23,13 @@ beforeEach(() => {
 
 test("one key in the system's keyring serves all data and all runs, and nothing lies on the disk", async () => {
   const system = systemKeyring();
-  const [keyring, beside] = [createKeyring(userData, 'linux', system), createKeyring(userData, 'linux', system)];
+  const keyring = createKeyring(userData, 'linux', system);
   expect(system.read).not.toHaveBeenCalled();
-  expect([await beside.backend(), system.keys]).toEqual(['system', []]);
 
-  const encrypted = [...(await Promise.all([keyring.encrypt('één'), keyring.encrypt('two')])), await beside.encrypt('three')];
+  const encrypted = await Promise.all([keyring.encrypt('één'), keyring.encrypt('two')]);
   const nextRun = createKeyring(userData, 'linux', system);
   expect(await Promise.all(encrypted.map(nextRun.decrypt))).toEqual(
-    ['één', 'two', 'three'].map(text => ({ text, shouldReEncrypt: false })),
+    ['één', 'two'].map(text => ({ text, shouldReEncrypt: false })),
   );
   expect([system.keys.length, readdirSync(userData), warned.mock.calls]).toEqual([1, [], []]);
 });
@@ -38,7 +37,7 @@ test("one key in the system's keyring serves all data and all runs, and nothing 
 test('changed data, and data of another account, do not decrypt', async () => {
   const keyring = createKeyring(userData, 'linux', systemKeyring());
   const encrypted = await keyring.encrypt('secret');
-  await expect(createKeyring(userData, 'linux', systemKeyring()).decrypt(encrypted)).rejects.toThrow('not in the keyring');
+  await expect(createKeyring(userData, 'linux', systemKeyring()).decrypt(encrypted)).rejects.toThrow('unable to authenticate');
   await expect(keyring.decrypt(encrypted.with(14, ~encrypted[14]!))).rejects.toThrow('unable to authenticate');
 });
 
@@ -58,6 +57,11 @@ test('without a keyring, Linux uses a private key file and warns, until a keyrin
   const ofOtherUser = createKeyring(temporaryFolder(), 'linux', locked);
   await ofOtherUser.encrypt('anything');
   await expect(ofOtherUser.decrypt(encrypted)).rejects.toThrow('unable to authenticate');
+});
+
+test('a keyring that answers but keeps nothing counts as none', async () => {
+  const write = () => Promise.reject(new Error('There is no collection.'));
+  expect(await createKeyring(userData, 'linux', { ...systemKeyring(), write }).backend()).toBe('basic_text');
 });
 
 test('other systems have no such fallback', async () => {

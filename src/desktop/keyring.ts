@@ -19,15 +19,10 @@ const UNDER_FILE_KEY = 2;
 
 /** Neither loads the native package nor asks the system before the first use. */
 export function createKeyring(userData: string, platform: string = process.platform, system = systemKeyring()): Keyring {
-  const systemKey = new Key(system);
-  const fileKey = new Key(keyFile(join(userData, 'basic-keyring.key')));
-  let answer: Promise<boolean> | undefined;
   // Asked once per run: a user who has declined to unlock the keyring is not asked again at every snapshot.
-  const systemAnswers = () =>
-    (answer ??= systemKey.stored().then(
-      () => true,
-      () => false,
-    ));
+  const systemKey = once(() => keyOf(system));
+  const fileKey = once(() => keyOf(keyFile(join(userData, 'basic-keyring.key'))));
+  const systemAnswers = () => systemKey().then(Boolean, () => false);
   const available = async () => platform === 'linux' || systemAnswers();
 
   return {
@@ -37,50 +32,28 @@ export function createKeyring(userData: string, platform: string = process.platf
     async encrypt(text) {
       if (!(await available())) throw new Error('The keyring of this system does not answer.');
       const [mark, key] = (await systemAnswers()) ? [UNDER_SYSTEM_KEY, systemKey] : [UNDER_FILE_KEY, fileKey];
-      return Buffer.concat([Uint8Array.of(mark), seal(await key.storedOrNew(), Buffer.from(text))]);
+      return Buffer.concat([Uint8Array.of(mark), seal(await key(), Buffer.from(text))]);
     },
 
     async decrypt(bytes) {
       const isUnderFileKey = bytes[0] === UNDER_FILE_KEY;
-      const key = await (isUnderFileKey ? fileKey : systemKey).stored();
-      if (!key) throw new Error('The key of this data is not in the keyring.');
+      const key = await (isUnderFileKey ? fileKey() : systemKey());
       return { text: unseal(key, bytes.subarray(1)).toString(), shouldReEncrypt: isUnderFileKey && (await systemAnswers()) };
     },
   };
 }
 
-/** The key of one holder, which is asked once per run and given a key only when it surely has none. */
-class Key {
-  private reading?: Promise<Buffer | null>;
-  private making?: Promise<Buffer>;
+function once<T>(make: () => T): () => T {
+  let made: T | undefined;
+  return () => (made ??= make());
+}
 
-  constructor(private readonly holder: KeyHolder) {}
-
-  stored(): Promise<Buffer | null> {
-    return this.making ?? (this.reading ??= this.read());
-  }
-
-  async storedOrNew(): Promise<Buffer> {
-    return (await this.stored()) ?? (this.making ??= this.make());
-  }
-
-  private async read(): Promise<Buffer | null> {
-    const text = await this.holder.read();
-    return text ? Buffer.from(text, 'base64') : null;
-  }
-
-  private async make(): Promise<Buffer> {
-    try {
-      // The program may have run with another data folder since this one last looked.
-      if (!(await this.read())) await this.holder.write(randomBytes(KEY_BYTES).toString('base64'));
-      const key = await this.read();
-      if (!key) throw new Error('The keyring did not keep the key.');
-      return key;
-    } catch (error) {
-      this.making = undefined;
-      throw error;
-    }
-  }
+/** Makes the key when there is none. Only that shows whether a keyring works: one without a collection answers, but keeps nothing. */
+async function keyOf(holder: KeyHolder): Promise<Buffer> {
+  if (!(await holder.read())) await holder.write(randomBytes(KEY_BYTES).toString('base64'));
+  const key = await holder.read();
+  if (!key) throw new Error('The keyring did not keep the key.');
+  return Buffer.from(key, 'base64');
 }
 
 function systemKeyring(): KeyHolder {
@@ -93,12 +66,9 @@ function systemKeyring(): KeyHolder {
 }
 
 function keyFile(path: string): KeyHolder {
-  let hasWarned = false;
+  console.warn(`Warning: a key that no keyring protects is in use. Whoever can read ${path} can read what it encrypts.`);
   return {
     async read() {
-      if (!hasWarned)
-        console.warn(`Warning: a key that no keyring protects is in use. Whoever can read ${path} can read what it encrypts.`);
-      hasWarned = true;
       try {
         return await readFile(path, 'utf8');
       } catch (error) {
