@@ -81,6 +81,8 @@ function passwordAsStored(pdf: PDFDocument, password: string): string {
 }
 
 async function checkWithSecondParser({ bytes, expectedPageCount, password }: ReadBackRequest): Promise<void> {
+  // It cannot be loaded without this class, which it otherwise takes from an optional native package. Only drawing uses it.
+  Object.assign(globalThis, { DOMMatrix: class {} });
   const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs');
   const task = getDocument({
     data: bytes,
