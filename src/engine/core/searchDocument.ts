@@ -17,8 +17,10 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
   if (!query) return [];
   const report = (progress: SearchProgress) => request.progress(progress);
   const hits: SearchHit[] = [];
+  const pages = pdf.countPages();
+  const { from, to } = args.range ?? { from: 0, to: pages };
 
-  for (let pageIndex = 0, pages = pdf.countPages(); pageIndex < pages; pageIndex++) {
+  for (let pageIndex = from; pageIndex < Math.min(to, pages); pageIndex++) {
     if (request.cancelled()) throw new Error(CANCELLED);
     const pageId = context.pageInfo(docId, pageIndex).id;
     const found = context.skipBlocked(docId, pageIndex)

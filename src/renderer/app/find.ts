@@ -11,8 +11,8 @@ import { useFrame } from './frameStore';
 import { nearestHit } from './nearestHit';
 
 const TYPING_PAUSE_MILLISECONDS = 160;
-/** Hits reach the store in batches: one letter can have 100,000 of them. */
-const BATCH_MILLISECONDS = 100;
+/** One letter can have 100,000 hits, too many for one answer. And between two batches the engine is free to draw pages. */
+const PAGES_A_BATCH = 10;
 
 type Subject = SearchArgs & { revision: number };
 
@@ -90,23 +90,21 @@ function searchSoon({ revision: _revision, ...args }: Subject, repeated: boolean
 async function search(args: SearchArgs, repeated: boolean, signal: AbortSignal): Promise<void> {
   if (!repeated) current = undefined;
   dropHits();
-  const found: SearchHit[] = [];
+  const { pages } = activeTab()!.info;
   const skipped = new Set<number>();
-
-  function publish(hits: SearchHit[]): void {
-    if (signal.aborted || hits.length === useApp.getState().hits.length) return;
-    const { pages } = activeTab()!.info;
-    useApp.setState({ hits, hitIndex: current ? nearestHit(hits, current, pages) : 0 });
-    if (!current && !repeated) showHit(0);
-  }
 
   function onProgress(data: unknown): void {
     const report = data as SearchProgress;
-    if (signal.aborted) return;
-    if (report.type === 'searchHit') found.push(report.hit);
-    if (report.type === 'searchSkipped') useFrame.setState({ unsearched: skipped.add(report.pageId).size });
+    if (report.type === 'searchSkipped' && !signal.aborted) useFrame.setState({ unsearched: skipped.add(report.pageId).size });
   }
 
-  const batches = setInterval(() => publish([...found]), BATCH_MILLISECONDS);
-  publish(await engine.call('core.search', args, { signal, onProgress }).finally(() => clearInterval(batches)));
+  for (let from = 0; from < pages.length; from += PAGES_A_BATCH) {
+    const range = { from, to: from + PAGES_A_BATCH };
+    const found = await engine.call('core.search', { ...args, range }, { signal, onProgress });
+    if (signal.aborted) return;
+    if (found.length === 0) continue;
+    const hits = useApp.getState().hits.concat(found);
+    useApp.setState({ hits, hitIndex: current ? nearestHit(hits, current, pages) : 0 });
+    if (!current && !repeated) showHit(0);
+  }
 }

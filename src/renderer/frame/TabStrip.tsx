@@ -8,6 +8,7 @@ import { IconButton } from '../kit/Button';
 import { Tabs } from '../kit/groups';
 import { tabFor, useApp } from '../state/store';
 import { reportFailure } from '../state/ui';
+import { focusViewer } from './focusViewer';
 import './TabStrip.css';
 import { useResize } from './useResize';
 
@@ -62,7 +63,7 @@ function DocumentTab({ docId, selected }: { docId: string; selected: boolean }) 
       draggable
       onClick={() => switchToTab(docId)}
       onAuxClick={event => event.button === MIDDLE_BUTTON && close()}
-      onKeyDown={moveAlongTabs}
+      onKeyDown={onTabKey}
       onDragStart={event => event.dataTransfer.setData(TAB_DRAG, docId)}
       onDragOver={acceptTabDrag}
       onDrop={event => moveTab(event.dataTransfer.getData(TAB_DRAG), docId)}
@@ -90,7 +91,9 @@ function acceptTabDrag(event: DragEvent): void {
   if (event.dataTransfer.types.includes(TAB_DRAG)) event.preventDefault();
 }
 
-function moveAlongTabs({ key, currentTarget: tab }: KeyboardEvent<HTMLElement>): void {
+/** The arrows bring the neighbours to the front, and Enter goes into the document. */
+function onTabKey({ key, target, currentTarget: tab }: KeyboardEvent<HTMLElement>): void {
+  if (key === 'Enter' && target === tab) return focusViewer();
   const { firstElementChild: first, lastElementChild: last } = tab.parentElement!;
   const byKey: Record<string, Element | null> = {
     ArrowLeft: tab.previousElementSibling ?? last,

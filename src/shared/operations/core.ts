@@ -69,6 +69,8 @@ export interface SearchArgs extends OnDocument {
   query: string;
   caseSensitive?: boolean;
   wholeWord?: boolean;
+  /** Only the pages with an index from `from` up to, but without, `to`. */
+  range?: { from: number; to: number };
 }
 /** One quad for each line that the match covers. */
 export interface SearchHit {

@@ -1,0 +1,221 @@
+// A person opens files and reads them.
+import { inflateSync } from 'node:zlib';
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { numberedPages, pageObject, pdfOfPages } from '../support/pdfFile';
+import { temporaryFolder } from '../support/temporaryFolder';
+import { startTestEngine } from '../support/testEngine';
+import {
+  answerPrompt,
+  button,
+  drawnPage,
+  expectCurrentPage,
+  putFile,
+  runCommand,
+  startForTest,
+  tabNames,
+  withPassword,
+} from '../support/windowDriver';
+
+async function startWith(pdf: Uint8Array) {
+  const folder = temporaryFolder();
+  const application = await startForTest({ args: [putFile(folder, 'report.pdf', pdf)] });
+  await drawnPage(application.page, 1).waitFor();
+  return { ...application, folder };
+}
+
+/** The colours on the screen at these shares of the element's height, in its middle. */
+async function coloursDown(element: Locator, shares: number[]): Promise<number[][]> {
+  const png = [...(await element.screenshot())];
+  return element.page().evaluate(
+    async ({ png, shares }) => {
+      const image = await createImageBitmap(new Blob([new Uint8Array(png)]));
+      const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+      context.drawImage(image, 0, 0);
+      return shares.map(share => [...context.getImageData(image.width / 2, image.height * share, 1, 1).data.slice(0, 3)]);
+    },
+    { png, shares },
+  );
+}
+
+function isInView(element: Locator): Promise<boolean> {
+  return element.evaluate(node => {
+    const { top, bottom } = node.getBoundingClientRect();
+    const view = node.closest('.viewer')!.getBoundingClientRect();
+    return top >= view.top && bottom <= view.bottom;
+  });
+}
+
+/** For each sheet, the colours met on the way down the middle of its picture. A seam between strips would be one more. */
+async function stripesOfSheets(job: Buffer): Promise<string[][]> {
+  const engine = await startTestEngine();
+  const { docId, pages } = await engine.open(job);
+  return pages.map(({ index }) => {
+    const colours: string[] = [];
+    engine.context
+      .get(docId)
+      .pdf.findPage(index)
+      .get('Resources', 'XObject')
+      .forEach(picture => {
+        const rowBytes = picture.get('Width').asNumber() * 3;
+        const samples = inflateSync(picture.readRawStream().asUint8Array());
+        for (let at = 3 * Math.floor(rowBytes / 6); at < samples.length; at += rowBytes)
+          colours.push(samples.subarray(at, at + 3).join());
+      });
+    // The one row in which two halves meet is a blend.
+    return colours.filter(
+      (colour, row) => colour !== colours[row - 1] && (colour === colours[row + 1] || colours[row - 1] === colours[row + 1]),
+    );
+  });
+}
+
+async function pressAndArrive(page: Page, steps: [key: string, pageNumber: number][]): Promise<void> {
+  for (const [key, number] of steps) {
+    await page.keyboard.press(key);
+    await expectCurrentPage(page, number);
+  }
+}
+
+test('the first page of the file on the command line is drawn', async () => {
+  const { page } = await startWith(pdfOfPages([{ size: [400, 100], content: '1 0 0 rg 0 0 400 50 re f' }]));
+  expect(await coloursDown(drawnPage(page, 1), [0.25, 0.75])).toEqual([
+    [255, 255, 255],
+    [255, 0, 0],
+  ]);
+  expect(await page.title()).toBe('report.pdf - Pellix PDF');
+});
+
+test('of two files one is protected, and both are read by keyboard alone', async () => {
+  const folder = temporaryFolder();
+  const secret = putFile(folder, 'secret.pdf', await withPassword(numberedPages(5), 'open', 'owner'));
+  const { page } = await startForTest({ args: [putFile(folder, 'plain.pdf', numberedPages(3)), secret] });
+
+  await page.getByRole('dialog').getByText('secret.pdf').waitFor();
+  await answerPrompt(page, 'Enter document password', 'wrong');
+  await answerPrompt(page, 'Incorrect password. Try again.', 'open');
+  await expect.poll(() => tabNames(page)).toEqual(['plain.pdf', 'secret.pdf']);
+  await drawnPage(page, 1).waitFor();
+  await pressAndArrive(page, [
+    ['PageDown', 2],
+    ['End', 5],
+    ['ArrowUp', 4],
+  ]);
+
+  while (!(await page.evaluate(() => document.activeElement?.role === 'tab'))) await page.keyboard.press('Shift+Tab');
+  await pressAndArrive(page, [['ArrowLeft', 1]]);
+  await page.getByRole('document', { name: 'plain.pdf' }).waitFor();
+  await page.keyboard.press('Enter');
+  await pressAndArrive(page, [
+    ['End', 3],
+    ['Control+w', 4],
+    ['Home', 1],
+  ]);
+  expect(await tabNames(page)).toEqual(['secret.pdf']);
+});
+
+test('a word is found, its hits are stepped through, and an edit leaves the view alone', async () => {
+  const atTheFoot = 'BT /F1 18 Tf 40 30 Td (needle) Tj ET';
+  const pages = Array.from({ length: 25 }, () => ({ text: 'hay', content: '' }));
+  pages[1]!.text = 'a needle';
+  pages[11]!.content = atTheFoot;
+  pages[24]!.text = 'Needles';
+  const { page } = await startWith(pdfOfPages(pages));
+  const count = page.locator('.find-bar .count');
+  async function expectHit(text: string, pageNumber: number): Promise<void> {
+    await expect.poll(() => count.textContent()).toBe(text);
+    await expectCurrentPage(page, pageNumber);
+    await expect.poll(() => isInView(drawnPage(page, pageNumber).locator('.hit'))).toBe(true);
+  }
+
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('needle');
+  await expectHit('1 of 3', 2);
+  await page.keyboard.press('Shift+Enter');
+  await expectHit('3 of 3', 25);
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expectHit('2 of 3', 12);
+
+  await button(page, 'Search results').click();
+  await button(page, 'Page 25: needle').click();
+  await expectHit('3 of 3', 25);
+  const marks = await page.locator('.page-box[data-page="25"] .page-marks').elementHandle();
+  await runCommand(page, 'Rotate page clockwise');
+  await marks!.waitForElementState('hidden');
+  await expect.poll(() => count.textContent()).toBe('3 of 3');
+  await expectCurrentPage(page, 25);
+
+  await page.getByLabel('Word').check();
+  await expectHit('1 of 2', 2);
+  await page.keyboard.press('Escape');
+  await count.waitFor({ state: 'detached' });
+  await pressAndArrive(page, [['End', 25]]);
+});
+
+test('a link is followed, and another one leads back', async () => {
+  const link = (target: string) => `/Annots[<</Type/Annot/Subtype/Link/Rect[40 770 200 810]/Dest${target}>>]`;
+  const pages = Array.from({ length: 8 }, (_, index) => ({ text: `Page ${index + 1}`, entries: '' }));
+  pages[0]!.entries = link('/appendix');
+  pages[6]!.entries = link(`[${pageObject(0)} 0 R/Fit]`);
+  const { page } = await startWith(pdfOfPages(pages, { catalog: `/Dests<</appendix[${pageObject(6)} 0 R/Fit]>>` }));
+
+  await drawnPage(page, 1).getByRole('button', { name: 'Open link' }).click();
+  await expectCurrentPage(page, 7);
+  await drawnPage(page, 7).getByRole('button', { name: 'Open link' }).press('Enter');
+  await expectCurrentPage(page, 1);
+});
+
+test('pages turn in every layout and in a presentation, and the file opens again as it was left', async () => {
+  const { page } = await startWith(numberedPages(7));
+  for (const layout of ['single', 'two page', 'cover', 'continuous']) {
+    await runCommand(page, 'Change page layout');
+    await page.locator('.status-bar').getByText(layout).waitFor();
+    await pressAndArrive(page, [
+      ['PageDown', 2],
+      ['PageDown', 3],
+      ['End', 7],
+      ['PageUp', 6],
+      ['Home', 1],
+    ]);
+  }
+
+  await page.keyboard.press('F5');
+  await page.locator('.mode-row').waitFor({ state: 'hidden' });
+  await pressAndArrive(page, [
+    ['ArrowRight', 2],
+    ['ArrowRight', 3],
+  ]);
+  await expect.poll(() => isInView(drawnPage(page, 3))).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.getByLabel('Zoom', { exact: true }).selectOption('0.5');
+
+  await button(page, 'Close report.pdf').click();
+  await page.getByRole('button', { name: 'report.pdf' }).filter({ hasText: 'KB' }).click();
+  await expectCurrentPage(page, 3);
+  await page.locator('.status-bar').getByText('single').waitFor();
+  expect(await page.getByLabel('Zoom', { exact: true }).inputValue()).toBe('0.5');
+});
+
+test('three pages are printed in the order written, one of them 5,000 points wide and high', async () => {
+  const halves = (size: number, upper: string, lower: string) => ({
+    size: [size, size] as [number, number],
+    content: `${lower} rg 0 0 ${size} ${size} re f ${upper} rg 0 ${size / 2} ${size} ${size / 2} re f`,
+  });
+  const pdf = pdfOfPages([
+    halves(200, '1 0 0', '0 1 0'),
+    { text: 'Not printed' },
+    halves(200, '0 0 1', '0 0 0'),
+    halves(5000, '1 1 0', '0 1 1'),
+  ]);
+  const { page, system } = await startWith(pdf);
+
+  await page.keyboard.press('Control+p');
+  await answerPrompt(page, 'Print document', '3-4, 1');
+  await expect.poll(() => system.printer.jobs.length, { timeout: 100_000 }).toBe(1);
+
+  expect(await stripesOfSheets(system.printer.jobs[0]!.pdf)).toEqual([
+    ['0,0,255', '0,0,0'],
+    ['255,255,0', '0,255,255'],
+    ['255,0,0', '0,255,0'],
+  ]);
+}, 120_000);

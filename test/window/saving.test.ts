@@ -1,0 +1,159 @@
+// A person changes a document, and never loses the work.
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Bridge } from '../../src/shared/requests';
+import { numberedPages } from '../support/pdfFile';
+import { spawnProgram } from '../support/startApplication';
+import { temporaryFolder } from '../support/temporaryFolder';
+import { startTestEngine } from '../support/testEngine';
+import {
+  answerPrompt,
+  button,
+  drawnPage,
+  expectCurrentPage,
+  putFile,
+  runCommand,
+  startForTest,
+  tabNames,
+  withPassword,
+} from '../support/windowDriver';
+
+declare const pellix: Bridge;
+
+async function rotationsIn(path: string, password?: string): Promise<number[]> {
+  const { pages } = await (await startTestEngine()).open(readFileSync(path), { password });
+  return pages.map(page => page.rotation);
+}
+
+async function turnPage(page: Page, number: number): Promise<void> {
+  await page.getByLabel('Page number').fill(String(number));
+  await expectCurrentPage(page, number);
+  await runCommand(page, 'Rotate page clockwise');
+  await page.getByText('842 × 595 pt').waitFor();
+}
+
+/** Lets the shortest interval between recovery copies pass in a moment, and chooses it. */
+async function copyOften(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const { setInterval } = window;
+    Object.assign(window, {
+      setInterval: (tick: () => void, delay: number) => setInterval(tick, delay === 15_000 ? 100 : delay),
+    });
+  });
+  await button(page, 'Settings').click();
+  await page.getByLabel('Recovery interval').selectOption('15 seconds');
+  await button(page, 'Close dialog').click();
+}
+
+const recoverable = (page: Page) => page.evaluate(async () => (await pellix.recovery.list()).map(entry => entry.name));
+
+test('a change is saved over the file, then under a new name, and closing the window asks about the rest', async () => {
+  const folder = temporaryFolder();
+  const [original, copy] = [putFile(folder, 'lease.pdf', numberedPages(3)), join(folder, 'lease 2.pdf')];
+  const { page, system, closeWindow, ended } = await startForTest({ args: [original] });
+
+  await turnPage(page, 1);
+  await page.getByRole('tab').getByLabel('Unsaved changes').waitFor();
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved lease.pdf').waitFor();
+  await page.getByText('All changes saved').waitFor();
+  expect(await rotationsIn(original)).toEqual([90, 0, 0]);
+
+  await turnPage(page, 2);
+  system.dialogs.answers.save.push(copy);
+  await page.keyboard.press('Control+Shift+s');
+  await page.getByText('Saved lease 2.pdf').waitFor();
+  expect(await tabNames(page)).toEqual(['lease 2.pdf']);
+  expect(await rotationsIn(copy)).toEqual([90, 90, 0]);
+
+  await button(page, 'History').click();
+  await button(page, 'Opened document').click();
+  await page.getByText('595 × 842 pt').waitFor();
+  const question = page.getByRole('dialog', { name: 'Save changes to lease 2.pdf?' });
+  await closeWindow();
+  await button(question, 'Cancel').click();
+  await closeWindow();
+  await button(question, 'Save').click();
+  expect(await ended).toBe(0);
+  expect([await rotationsIn(original), await rotationsIn(copy)]).toEqual([
+    [90, 0, 0],
+    [0, 0, 0],
+  ]);
+});
+
+test('a protected document keeps its protection, but only with the right passwords', async () => {
+  const file = putFile(temporaryFolder(), 'secret.pdf', await withPassword(numberedPages(2), 'open', 'owner'));
+  const { page } = await startForTest({ args: [file] });
+  async function saveKeeping(ownerPassword: string): Promise<void> {
+    await page.keyboard.press('Control+s');
+    await button(page, 'Keep protection').click();
+    await answerPrompt(page, 'Current password for opening the document', 'open');
+    await answerPrompt(page, 'Current owner password', ownerPassword);
+  }
+
+  await answerPrompt(page, 'Enter document password', 'open');
+  await turnPage(page, 2);
+  await saveKeeping('a guess');
+  await page.getByText('The owner password is incorrect.').waitFor();
+  await saveKeeping('owner');
+  await page.getByText('Saved secret.pdf').waitFor();
+  await expect(rotationsIn(file)).rejects.toThrow('PASSWORD_REQUIRED');
+  expect(await rotationsIn(file, 'open')).toEqual([0, 90]);
+});
+
+test('the program is killed in the middle of work, and the next start brings the work back', async () => {
+  const [folder, userData] = [temporaryFolder(), temporaryFolder()];
+  const [original, rescued] = [putFile(folder, 'thesis.pdf', numberedPages(3)), join(folder, 'rescued.pdf')];
+  const first = await startForTest({ args: [original], userData });
+  await turnPage(first.page, 3);
+  await copyOften(first.page);
+  await expect.poll(() => recoverable(first.page)).toEqual(['thesis.pdf']);
+  await first.stop('SIGKILL');
+
+  const { page, system } = await startForTest({ args: [original], userData });
+  await button(page.getByRole('dialog', { name: 'Restore recovered documents?' }), 'Restore').click();
+  await page.getByText('Restored thesis.pdf. Save a copy to keep it.').waitFor();
+  expect(await tabNames(page)).toEqual(['thesis.pdf', 'thesis.pdf']);
+  await drawnPage(page, 1).waitFor();
+  await page.keyboard.press('End');
+  await page.getByText('842 × 595 pt').waitFor();
+
+  system.dialogs.answers.save.push(rescued);
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved rescued.pdf').waitFor();
+  expect([await rotationsIn(original), await rotationsIn(rescued)]).toEqual([
+    [0, 0, 0],
+    [0, 0, 90],
+  ]);
+  expect(await recoverable(page)).toEqual([]);
+});
+
+test('the smoke test passes', async () => {
+  const folder = temporaryFolder();
+  const result = join(folder, 'result.json');
+  const program = spawnProgram(['--smoke-test', putFile(folder, 'input.pdf', numberedPages(2)), result], {
+    PELLIX_DATA: join(folder, 'data'),
+  });
+  const [code] = await once(program, 'exit');
+  const { checks, timings, error } = JSON.parse(readFileSync(result, 'utf8'));
+  expect({ code, error, passed: Object.keys(checks).filter(name => checks[name]), timed: Object.keys(timings) }).toEqual({
+    code: 0,
+    passed: [
+      'open',
+      'render',
+      'rotate',
+      'undo',
+      'redo',
+      'save',
+      'reopen',
+      'undoAfterSave',
+      'fiftySaveUndoCycles',
+      'workerMemory',
+      'offline',
+    ],
+    timed: ['renderMs', 'peakWorkerWasmBytes', 'render100p50Ms', 'render100p95Ms', 'render200p50Ms', 'render200p95Ms'],
+  });
+}, 180_000);
