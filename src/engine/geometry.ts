@@ -35,13 +35,17 @@ export function point(p: Point, m: Matrix): Point {
   return [m[0] * p[0] + m[2] * p[1] + m[4], m[1] * p[0] + m[3] * p[1] + m[5]];
 }
 
+export function distance(a: Point, b: Point): number {
+  return Math.hypot(a[0] - b[0], a[1] - b[1]);
+}
+
 /** The rectangle around the four mapped corners. */
 export function transformRect([x0, y0, x1, y1]: Rect, m: Matrix): Rect {
   return bounds([point([x0, y0], m), point([x1, y0], m), point([x1, y1], m), point([x0, y1], m)]);
 }
 
-export function expand([x0, y0, x1, y1]: Rect, distance: number): Rect {
-  return [x0 - distance, y0 - distance, x1 + distance, y1 + distance];
+export function expand([x0, y0, x1, y1]: Rect, by: number): Rect {
+  return [x0 - by, y0 - by, x1 + by, y1 + by];
 }
 
 /** Without points, the rectangle that changes nothing in a `union`. */

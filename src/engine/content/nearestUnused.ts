@@ -1,5 +1,5 @@
 // Finds the character nearest to a point without measuring the distance to every character of the page.
-import type { Point } from '../geometry';
+import { distance, type Point } from '../geometry';
 
 export interface PlacedCharacter {
   origin: Point;
@@ -20,18 +20,17 @@ type Grid = Map<string, number[]>;
 
 export function nearestUnused<Character extends PlacedCharacter>(characters: Character[]): CharacterFinder<Character> {
   const grids = gridsByText(characters);
-  return ([x, y], text = '', within = Infinity) => {
+  return (at, text = '', within = Infinity) => {
     const grid = grids.get(text);
-    if (!grid || !Number.isFinite(x) || !Number.isFinite(y)) return undefined;
+    if (!grid || !at.every(Number.isFinite)) return undefined;
     let nearest = Infinity;
     let nearestDistance = within;
     const visit = (cell: number[] = []) => {
       for (const index of cell) {
         const { origin, used } = characters[index]!;
         if (used) continue;
-        const distance = Math.hypot(origin[0] - x, origin[1] - y);
-        if (distance < nearestDistance || (distance === nearestDistance && index < nearest))
-          [nearest, nearestDistance] = [index, distance];
+        const away = distance(origin, at);
+        if (away < nearestDistance || (away === nearestDistance && index < nearest)) [nearest, nearestDistance] = [index, away];
       }
     };
     // After a ring, all that is left lies farther away than that many cells.
@@ -41,7 +40,7 @@ export function nearestUnused<Character extends PlacedCharacter>(characters: Cha
         for (const cell of grid.values()) visit(cell);
         break;
       }
-      for (const key of ringKeys(cellOf(x), cellOf(y), ring)) visit(grid.get(key));
+      for (const key of ringKeys(cellOf(at[0]), cellOf(at[1]), ring)) visit(grid.get(key));
     }
     return characters[nearest];
   };

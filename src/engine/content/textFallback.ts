@@ -1,7 +1,7 @@
 // Runs whose font gives codes without text take their characters from the PDF library's own text extraction.
 import type { PDFPage } from 'mupdf';
 import { lines } from '../../mupdf/lines';
-import { bounds, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../geometry';
+import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../geometry';
 import { flattenObjects, type PageModel, type TextRun } from './model';
 import { nearestUnused, type CharacterFinder, type PlacedCharacter } from './nearestUnused';
 import { glyphBounds, glyphText } from './operators/text';
@@ -9,6 +9,8 @@ import { glyphBounds, glyphText } from './operators/text';
 interface ExtractedCharacter extends PlacedCharacter {
   bbox: Rect;
 }
+
+const UNREADABLE = '\ufffd';
 
 const lacksText = (run: TextRun) => run.glyphs.some(glyph => glyph.unicode === '');
 const sizeOf = (run: TextRun) => Math.max(run.userSize, 1);
@@ -21,15 +23,18 @@ export function applyTextFallback(page: PDFPage, model: PageModel): void {
   const find = nearestUnused(extractCharacters(page, invert(model.userToPage)));
   const keepOut = unreadRuns.map(run => expand(run.bbox, sizeOf(run) * 0.5));
   for (const run of allRuns) if (!lacksText(run)) reserveCharacters(run, keepOut, find);
+  takeCharacters(unreadRuns, find);
   for (const run of unreadRuns) {
-    takeCharacters(run, find);
+    run.text = glyphText(run.glyphs);
+    run.bbox = glyphBounds(run.glyphs);
     run.pageBBox = transformRect(run.bbox, model.userToPage);
   }
   model.warnings.push('Unsupported font codes use MuPDF structured-text fallback; these runs are not editable');
 }
 
 function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacter[] {
-  const text = page.toStructuredText('preserve-whitespace,preserve-ligatures,inhibit-spaces');
+  // Unclipped: a glyph beyond the page's edge would else take the character of one that shows, and that one the next.
+  const text = page.toStructuredText('preserve-whitespace,preserve-ligatures,inhibit-spaces,clip=no');
   try {
     return lines(text)
       .flatMap(line => line.chars)
@@ -53,15 +58,24 @@ function reserveCharacters(run: TextRun, keepOut: Rect[], find: CharacterFinder<
   }
 }
 
-function takeCharacters(run: TextRun, find: CharacterFinder<ExtractedCharacter>): void {
-  for (const glyph of run.glyphs) {
-    const character = find(glyph.origin, glyph.unicode);
-    if (!character) continue;
-    character.used = true;
-    Object.assign(glyph, { origin: character.origin, bbox: character.bbox, unicode: character.unicode });
+function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacter>): void {
+  let last: { fontKey: string; code: number; origin: Point; character: ExtractedCharacter } | undefined;
+  for (const { glyphs, fontKey, userSize } of runs) {
+    const samePlace = userSize * 0.1;
+    for (const glyph of glyphs) {
+      const { code, origin, unicode } = glyph;
+      // A character that is printed over itself, as for fake bold, is extracted once. All unreadable ones count as the same.
+      const mayRepeat = last?.character.unicode === UNREADABLE || (last?.fontKey === fontKey && last.code === code);
+      const character =
+        last && mayRepeat && distance(last.origin, origin) < samePlace
+          ? (find(origin, unicode, samePlace) ?? last.character)
+          : find(origin, unicode);
+      if (!character) continue;
+      character.used = true;
+      last = { fontKey, code, origin, character };
+      Object.assign(glyph, { origin: [...character.origin], bbox: [...character.bbox], unicode: character.unicode });
+    }
   }
-  run.text = glyphText(run.glyphs);
-  run.bbox = glyphBounds(run.glyphs);
 }
 
 const touches = (a: Rect, b: Rect) => a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
