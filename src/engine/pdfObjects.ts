@@ -1,6 +1,8 @@
 // Reads the PDF library's objects without failing on what is missing or of another kind.
 import type { PDFObject } from 'mupdf';
-import { lib, mupdf, trapped } from '../mupdf/library';
+import { attempt } from '../mupdf/attempt';
+import { destroyAfter } from '../mupdf/destroyAfter';
+import { lib, mupdf } from '../mupdf/library';
 import type { Matrix, Rect } from './geometry';
 import { latinText } from './latinText';
 
@@ -70,22 +72,13 @@ export function objectId(object: PDFObject): number | null {
 
 /** A copy of a stream's data with its filters applied. `admit` may refuse the length by failing, before the copy is made. */
 export function streamBytes(stream: PDFObject, admit?: (length: number) => void): Uint8Array<ArrayBuffer> {
-  const buffer = stream.readStream();
-  try {
+  return destroyAfter(stream.readStream(), buffer => {
     admit?.(buffer.getLength());
     return buffer.asUint8Array().slice();
-  } finally {
-    buffer.destroy();
-  }
+  });
 }
 
 /** A stream's data with one character per byte; "" for anything else, and for a stream that can't be decoded. */
 export function latin(object: PDFObject): string {
-  if (!object.isStream()) return '';
-  try {
-    return latinText(streamBytes(object));
-  } catch (error) {
-    if (trapped(error)) throw error;
-    return '';
-  }
+  return (object.isStream() && attempt(() => latinText(streamBytes(object)))) || '';
 }

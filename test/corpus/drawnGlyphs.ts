@@ -39,7 +39,10 @@ export function drawnGlyphs(doc: PDFDocument, pageIndex: number): DrawnGlyph[] {
     clipStrokeText: (text: Text, _stroke: unknown, ctm: Matrix) => collect(text, ctm, true),
     beginMask: stepAside,
     endMask: stepBack,
-    beginTile: stepAside,
+    beginTile() {
+      stepAside();
+      return 0; // not in a cache: have it drawn
+    },
     endTile: stepBack,
   });
   try {

@@ -5,6 +5,7 @@ import { serializeName, serializeValue } from '../../src/engine/content/operands
 import { getPageDetails, type ContentSource } from '../../src/engine/content/pageDetails';
 import { serializeContent, type ContentOperation } from '../../src/engine/content/parseContent';
 import { latinBytes } from '../../src/engine/latinText';
+import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import { draw } from '../../src/mupdf/draw';
 import { mupdf } from '../../src/mupdf/library';
 import { joinBytes } from '../../src/shared/joinBytes';
@@ -37,12 +38,9 @@ function writtenAnew({ operands, operator, inlineImage }: ContentOperation): Uin
 }
 
 function pixelsOf(doc: PDFDocument, pageIndex: number): Uint8Array {
-  const page = doc.loadPage(pageIndex);
-  try {
+  return destroyAfter(doc.loadPage(pageIndex), page => {
     const [, , width, height] = page.getBounds();
     const scale = LONGEST_SIDE / Math.max(width, height);
     return new Uint8Array(draw(page, mupdf.Matrix.scale(scale, scale), { annots: false, forms: false }).pixels.buffer);
-  } finally {
-    page.destroy();
-  }
+  });
 }

@@ -23,7 +23,7 @@ export interface GraphicsState {
   fillAlpha: number;
   strokeAlpha: number;
 
-  font?: ResolvedFont;
+  font: ResolvedFont | undefined;
   /** Begins with "@" when the font was set through the graphics state of that name. */
   fontResName: string;
   size: number;
@@ -40,13 +40,13 @@ export interface GraphicsState {
   inText: boolean;
 
   /** The box around the clip, in user space. */
-  clip?: Rect;
+  clip: Rect | undefined;
   /** For each clip in force, outermost first, content that sets it again in user space. */
   clips: readonly string[];
   /** The names of the ExtGState resources that were applied, in order. */
   extStates: readonly string[];
   /** The crop box, while a soft mask is in force. */
-  maskBBox?: Rect;
+  maskBBox: Rect | undefined;
   /** Changes at every operator across which objects can't be reordered. */
   scope: number;
 }
@@ -88,16 +88,43 @@ export function initial(): GraphicsState {
   };
 }
 
-/** The font and the read-only lists stay shared. */
+/**
+ * The font and the read-only lists stay shared.
+ * Field by field, since a page makes two copies for each object: spreading so many fields is several times slower.
+ */
 export function copyState(state: GraphicsState): GraphicsState {
   return {
-    ...state,
     ctm: [...state.ctm],
-    tm: [...state.tm],
-    lm: [...state.lm],
+    lineWidth: state.lineWidth,
+    lineCap: state.lineCap,
+    lineJoin: state.lineJoin,
+    miter: state.miter,
+    dash: [...state.dash],
+    dashPhase: state.dashPhase,
     fill: [...state.fill],
     stroke: [...state.stroke],
-    dash: [...state.dash],
+    fillSpace: state.fillSpace,
+    strokeSpace: state.strokeSpace,
+    fillCommand: state.fillCommand,
+    strokeCommand: state.strokeCommand,
+    fillAlpha: state.fillAlpha,
+    strokeAlpha: state.strokeAlpha,
+    font: state.font,
+    fontResName: state.fontResName,
+    size: state.size,
+    charSpacing: state.charSpacing,
+    wordSpacing: state.wordSpacing,
+    hScale: state.hScale,
+    rise: state.rise,
+    leading: state.leading,
+    renderMode: state.renderMode,
+    tm: [...state.tm],
+    lm: [...state.lm],
+    inText: state.inText,
     clip: state.clip && [...state.clip],
+    clips: state.clips,
+    extStates: state.extStates,
+    maskBBox: state.maskBBox,
+    scope: state.scope,
   };
 }

@@ -1,5 +1,6 @@
 // Turns a page's content into objects. It never changes the document, and refuses no content: doubts become warnings.
 import type { PDFDocument, PDFObject, PDFPage } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { QuarterTurn } from '../../shared/pageSpaces';
 import { IDENTITY, type Rect } from '../geometry';
 import { n, objectId, rectOf } from '../pdfObjects';
@@ -31,8 +32,7 @@ const QUARTER_TURNS: QuarterTurn[] = [0, 90, 180, 270];
 export function interpretPage(doc: PDFDocument, pageIndex: number, options: InterpretOptions = {}): PageModel {
   const { fallback = true, maxFormDepth = MAX_FORM_DEPTH } = options;
   const budget = new PageBudget(passPageGate(doc, pageIndex));
-  const page = doc.loadPage(pageIndex);
-  try {
+  return destroyAfter(doc.loadPage(pageIndex), page => {
     const pageObject = page.getObject();
     const model = emptyModel(page, pageObject, pageIndex);
     const pageKey = `page${objectId(pageObject) ?? `@${pageIndex}`}`;
@@ -49,9 +49,7 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
     if (end.endState.inText) reading.warn('Page ends inside BT');
     if (fallback) applyTextFallback(page, model);
     return model;
-  } finally {
-    page.destroy();
-  }
+  });
 }
 
 function emptyModel(page: PDFPage, pageObject: PDFObject, pageIndex: number): PageModel {

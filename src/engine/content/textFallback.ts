@@ -1,5 +1,7 @@
 // Runs whose font gives codes without text take their characters from the PDF library's own text extraction.
 import type { PDFPage } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lines } from '../../mupdf/lines';
 import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../geometry';
 import { flattenObjects, type PageModel, type TextRun } from './model';
@@ -10,6 +12,8 @@ interface ExtractedCharacter extends PlacedCharacter {
   bbox: Rect;
 }
 
+/** Unclipped: a glyph beyond the page's edge would else take the character of one that shows, and that one the next. */
+const EXTRACTION = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,clip=no';
 const UNREADABLE = '\ufffd';
 
 const lacksText = (run: TextRun) => run.glyphs.some(glyph => glyph.unicode === '');
@@ -32,19 +36,15 @@ export function applyTextFallback(page: PDFPage, model: PageModel): void {
   model.warnings.push('Unsupported font codes use MuPDF structured-text fallback; these runs are not editable');
 }
 
+/** None for a page that the library fails to run: its objects are still worth having. */
 function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacter[] {
-  // Unclipped: a glyph beyond the page's edge would else take the character of one that shows, and that one the next.
-  const text = page.toStructuredText('preserve-whitespace,preserve-ligatures,inhibit-spaces,clip=no');
-  try {
-    return lines(text)
-      .flatMap(line => line.chars)
-      .map(({ c, origin, quad }) => {
-        const corners = [0, 2, 4, 6].map(at => point([quad[at]!, quad[at + 1]!], pageToUser));
-        return { unicode: c, origin: point([origin[0]!, origin[1]!], pageToUser), bbox: bounds(corners), used: false };
-      });
-  } finally {
-    text.destroy();
-  }
+  const extracted = attempt(() => destroyAfter(page.toStructuredText(EXTRACTION), lines)) ?? [];
+  return extracted
+    .flatMap(line => line.chars)
+    .map(({ c, origin, quad }) => {
+      const corners = [0, 2, 4, 6].map(at => point([quad[at]!, quad[at + 1]!], pageToUser));
+      return { unicode: c, origin: point(origin, pageToUser), bbox: bounds(corners), used: false };
+    });
 }
 
 /** Marks the characters that a readable run explains, so that no unread glyph takes them. */

@@ -37,5 +37,5 @@ export class PageModelCache {
 }
 
 function countObjects(objects: readonly ContentObject[]): number {
-  return objects.reduce((sum, object) => sum + 1 + (object.kind === 'form' ? countObjects(object.children ?? []) : 0), 0);
+  return objects.reduce((sum, object) => sum + 1 + (object.kind === 'form' ? countObjects(object.children) : 0), 0);
 }

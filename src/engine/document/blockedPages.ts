@@ -42,7 +42,9 @@ export function watchPages(record: DocumentRecord, report: (pageId: number) => v
     return page;
   };
   setPageGate(pdf, index => {
-    if (record.pdf === pdf) assertRunnable(record, index);
+    if (record.pdf !== pdf) return;
+    assertRunnable(record, index);
+    return pageIdAt(record, index);
   });
 }
 

@@ -1,6 +1,7 @@
 // What a worker keeps of each open document.
 import type { PDFDocument, PDFPage } from 'mupdf';
 import type { Journal } from '../../shared/documents';
+import { invalidateFontCache } from '../fonts/resolveFont';
 import { DisplayLists } from './DisplayLists';
 import { PageModelCache } from './PageModelCache';
 import type { Protection } from './protection';
@@ -88,4 +89,5 @@ export function forgetPageModels(record: DocumentRecord): void {
 export function forgetPageContent(record: DocumentRecord): void {
   forgetPageModels(record);
   record.contentMarks.clear();
+  invalidateFontCache(record.pdf);
 }

@@ -1,5 +1,6 @@
 // What a font's dictionaries say about it: names, style, heights, encoding and font program.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import { get, isPresent, latin, n, numbers, objectId, s, streamBytes } from '../pdfObjects';
 import { standardMetrics } from './standardFonts';
 import type { FontFile, FontInfo } from './types';
@@ -26,9 +27,7 @@ export function fontDictionaries(font: PDFObject): FontDictionaries {
   const subtype = s(get(font, 'Subtype')) || 'Type1';
   const descendants = get(font, 'DescendantFonts');
   const descendant = subtype === 'Type0' && descendants.isArray() ? descendants.get(0) : font;
-  const descriptor = [font, descendant]
-    .map(owner => get(owner, 'FontDescriptor'))
-    .reduce((own, other) => (isPresent(own) ? own : other));
+  const descriptor = get(isPresent(get(font, 'FontDescriptor')) ? font : descendant, 'FontDescriptor');
   const encoding = get(font, 'Encoding');
   const matrix = get(font, 'FontMatrix');
   const scaleAt = (index: number) => (subtype === 'Type3' && matrix.isArray() ? n(matrix.get(index), 0.001) * 1000 : 1);
@@ -107,10 +106,5 @@ export function fontFile(descriptor: PDFObject): FontFile | undefined {
 /** The bytes of the embedded font program, or null. */
 export function getFontProgram(doc: PDFDocument, font: FontInfo): Uint8Array<ArrayBuffer> | null {
   if (!font.fontFile?.objNum) return null;
-  const program = doc.newIndirect(font.fontFile.objNum);
-  try {
-    return program.isStream() ? streamBytes(program) : null;
-  } finally {
-    program.destroy();
-  }
+  return destroyAfter(doc.newIndirect(font.fontFile.objNum), program => (program.isStream() ? streamBytes(program) : null));
 }
