@@ -4,10 +4,12 @@ import { mupdf } from './library';
 const diagnostics: string[] = [];
 /** A hostile file can make MuPDF complain without end. */
 const MOST_KEPT = 1000;
+let readErrors = 0;
 
 /** The list that receives whatever MuPDF logs from now on. */
 export function captureDiagnostics(): readonly string[] {
   mupdf.setLog((message: string) => {
+    if (message.startsWith('read error')) readErrors++;
     const countsAnEarlierWarning = !diagnostics.length && message.startsWith('... repeated');
     if (!countsAnEarlierWarning && diagnostics.length < MOST_KEPT) diagnostics.push(message);
   });
@@ -19,3 +21,6 @@ export function clearDiagnostics(): void {
   new mupdf.Device({}).destroy(); // "dropping unclosed device"
   diagnostics.length = 0;
 }
+
+/** How often data has broken off while it was read. MuPDF then hands out what it has, and only its log tells. */
+export const readErrorCount = (): number => readErrors;

@@ -1,4 +1,5 @@
 // As much of WebAssembly's binary format as the repair of the PDF library needs.
+import { joinBytes } from '../shared/joinBytes';
 
 export const SECTION = { custom: 0, imports: 2, exports: 7, code: 10 };
 const HEADER_BYTES = 8;
@@ -52,7 +53,7 @@ export function readSections(binary: Uint8Array): Section[] {
 }
 
 export function writeSections(original: Uint8Array, sections: Section[]): Uint8Array<ArrayBuffer> {
-  return join([
+  return joinBytes([
     original.subarray(0, HEADER_BYTES),
     ...sections.flatMap(({ id, body }) => [[id], encodeNumber(body.length), body]),
   ]);
@@ -75,14 +76,4 @@ export function functionNumbers(sections: Section[]): Map<string, number> {
 
 export function encodeNumber(value: number): number[] {
   return value < 128 ? [value] : [(value & 127) | 128, ...encodeNumber(value >>> 7)];
-}
-
-export function join(parts: ArrayLike<number>[]): Uint8Array<ArrayBuffer> {
-  const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
-  let position = 0;
-  for (const part of parts) {
-    joined.set(part, position);
-    position += part.length;
-  }
-  return joined;
 }

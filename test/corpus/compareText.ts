@@ -8,7 +8,6 @@ import { cachedFont, invalidateFontCache } from '../../src/engine/fonts/resolveF
 import type { FontInfo } from '../../src/engine/fonts/types';
 import { distance } from '../../src/engine/geometry';
 import { get } from '../../src/engine/pdfObjects';
-import { captureDiagnostics, clearDiagnostics } from '../../src/mupdf/diagnostics';
 import { drawnGlyphs, type DrawnGlyph } from './drawnGlyphs';
 
 /** In points. */
@@ -16,7 +15,6 @@ const TOLERANCE = 0.01;
 
 export const UNEXPLAINED = 'UNEXPLAINED';
 const MALFORMED = 'the content is malformed, and is refused for editing';
-const DAMAGED = 'a content stream is damaged; MuPDF draws a few bytes more than it hands out';
 const SWAPPED = "codes without text: the same characters, but some take a neighbour's (overlapping glyphs, combining marks)";
 const ROUNDED = 'MuPDF rounds widths to whole thousandths; with them rounded here too, the places agree';
 const NO_WIDTHS = 'a font that is not a standard one states no widths; MuPDF measures a substitute';
@@ -27,14 +25,11 @@ type FontGlyph = Glyph & { font: FontInfo };
 
 /** Why the page differs, each reason with its first example. Empty for a page that agrees. */
 export function compareText(doc: PDFDocument, pageIndex: number): Map<string, string> {
-  const log = captureDiagnostics();
-  clearDiagnostics();
   const model = interpretPage(doc, pageIndex, { fallback: false });
-  const isDamaged = log.some(message => message.includes('read error'));
   const ours = glyphsOf(model);
   const theirs = drawnGlyphs(doc, pageIndex);
   const reasons = new Map<string, string>();
-  const otherwise = (isMalformed(model) && MALFORMED) || (isDamaged && DAMAGED) || UNEXPLAINED;
+  const otherwise = isMalformed(model) ? MALFORMED : UNEXPLAINED;
   if (ours.length !== theirs.length) return reasons.set(otherwise, `${ours.length} glyphs here, ${theirs.length} in MuPDF`);
   const note = (reason: string, index: number, glyph: FontGlyph) => {
     if (!reasons.has(reason)) reasons.set(reason, describe(glyph, theirs[index]!));

@@ -1,5 +1,6 @@
 // The PDF and image files of a folder, with the passwords that its MANIFEST.tsv gives.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 
 export interface CorpusFile {
@@ -11,6 +12,7 @@ export interface CorpusFile {
 }
 
 const OPENABLE = /\.(pdf|png|jpe?g|webp|tiff?)$/i;
+const AT_ONCE = Math.max(1, Math.min(4, availableParallelism() >> 1));
 
 /** A row of the manifest begins with a file's name; somewhere in it may stand "password=…" and "owner-password=…". */
 export function corpusFiles(folder: string): CorpusFile[] {
@@ -26,4 +28,13 @@ export function corpusFiles(folder: string): CorpusFile[] {
       ownerPassword: /\sowner-password=(\S+)/.exec(row)?.[1],
     };
   });
+}
+
+/** Works on a few files at a time. */
+export async function forEachFile(files: CorpusFile[], work: (file: CorpusFile) => Promise<void>): Promise<void> {
+  const waiting = files.values();
+  async function takeFiles(): Promise<void> {
+    for (const file of waiting) await work(file);
+  }
+  await Promise.all(Array.from({ length: AT_ONCE }, takeFiles));
 }

@@ -68,6 +68,7 @@ export class Lexer {
       return undefined;
     }
     if (isRegular(this.bytes[this.pos])) return this.regular();
+    this.budget?.spend('compoundTokens');
     const delimiter = this.bytes[this.pos++];
     if (delimiter === SLASH) return this.name();
     if (delimiter === OPEN_PAREN) return this.literal();

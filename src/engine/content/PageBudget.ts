@@ -5,7 +5,9 @@ import { TOO_COMPLEX } from '../../shared/errorCodes';
 const LIMITS = {
   /** Of the page's streams, of a form each time it is drawn, and of what inline images unpack to. */
   bytes: 256 * 2 ** 20,
-  tokens: 8_000_000,
+  tokens: 12_000_000,
+  /** The names, strings, arrays and dictionaries among them, each of which takes the room of thirty numbers. */
+  compoundTokens: 3_000_000,
   operations: 1_500_000,
   objects: 200_000,
   /** Of the strings that are shown: each may become a glyph. */

@@ -1,9 +1,11 @@
 // A page's content streams, which are read as one: an operation may begin in one of them and end in the next.
 import type { PDFObject } from 'mupdf';
+import { readErrorCount } from '../../mupdf/diagnostics';
 import { joinBytes } from '../../shared/joinBytes';
 import { elements, get, isPresent, streamBytes } from '../pdfObjects';
 import { LINE_FEED } from './byteClasses';
 import type { PageBudget } from './PageBudget';
+import { parseContent, type ParsedContent } from './parseContent';
 
 /** Where one stream lies in the joined bytes. */
 export interface ContentPart {
@@ -20,18 +22,37 @@ export function contentRefs(page: PDFObject): PDFObject[] {
 }
 
 /** Every stream is followed by a line feed that belongs to none, the last one too. */
-export function joinContent(page: PDFObject, budget?: PageBudget): { bytes: Uint8Array; parts: ContentPart[] } {
-  const separator = Uint8Array.of(LINE_FEED);
-  const pieces: Uint8Array[] = [];
+export function parsePageContent(page: PDFObject, budget: PageBudget): { parsed: ParsedContent; parts: ContentPart[] } {
+  const pieces: ArrayLike<number>[] = [];
+  const breaks: number[] = [];
   let start = 0;
   const parts = contentRefs(page).map((ref, index) => {
-    const bytes = streamBytes(ref, length => budget?.spend('bytes', length));
+    const { bytes, breaksOff } = readStream(ref, budget);
     const part = { ref, start, end: start + bytes.length, index };
-    pieces.push(bytes, separator);
-    start = part.end + separator.length;
+    pieces.push(bytes, [LINE_FEED]);
+    if (breaksOff) breaks.push(part.end);
+    start = part.end + 1;
     return part;
   });
-  return { bytes: joinBytes(pieces), parts };
+  return { parsed: parseWithBreaks(joinBytes(pieces), breaks, budget), parts };
+}
+
+export function parseFormContent(form: PDFObject, budget: PageBudget): ParsedContent {
+  const { bytes, breaksOff } = readStream(form, budget);
+  return parseWithBreaks(bytes, breaksOff ? [bytes.length] : [], budget);
+}
+
+function readStream(stream: PDFObject, budget: PageBudget): { bytes: Uint8Array; breaksOff: boolean } {
+  const errorsBefore = readErrorCount();
+  const bytes = streamBytes(stream, length => budget.spend('bytes', length));
+  return { bytes, breaksOff: readErrorCount() > errorsBefore };
+}
+
+/** The warning keeps edits away from a damaged stream: writing back what could be read would drop the rest for good. */
+function parseWithBreaks(bytes: Uint8Array, breaks: number[], budget: PageBudget): ParsedContent {
+  const parsed = parseContent(bytes, budget);
+  for (const offset of breaks) parsed.warnings.push(`Damaged stream at byte ${offset}`);
+  return parsed;
 }
 
 /** The indexes of the streams that a range of the joined bytes touches. */

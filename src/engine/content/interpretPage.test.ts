@@ -1,8 +1,11 @@
 import { deflateSync } from 'node:zlib';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { documentOf, form, formChain, IMAGE, openPdf, readContent, rounded } from '../../../test/support/contentFixture';
-import { pdfOfObjects, stream } from '../../../test/support/pdfFile';
+import { pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { startTestEngine } from '../../../test/support/testEngine';
+import { captureDiagnostics } from '../../mupdf/diagnostics';
 import { startMuPDFInNode } from '../../mupdf/node';
+import { measureCodes } from '../fonts/encodeText';
 import { latinBytes, latinText } from '../latinText';
 import { fingerprint } from './fingerprint';
 import { interpretPage } from './interpretPage';
@@ -50,6 +53,16 @@ describe('the page', () => {
     expect(ids(SQUARE)).toEqual([`r${revision}/p0/s0/o2-2`, `r${revision}/p0/s0/X@2/o0-1`]);
     expect(ids(`${SQUARE} `)[0]).not.toContain(revision);
     expect(fingerprint([latinBytes('abc')])).toBe('6733d798f08c1f7c');
+  });
+
+  test('is refused for editing where a stream breaks off, its own or that of a form', () => {
+    captureDiagnostics();
+    const hex = `${Buffer.from(SQUARE.padEnd(20_000)).toString('hex')}!`;
+    const objects = [stream(hex, '/Filter/ASCIIHexDecode/Subtype/Form/BBox[0 0 9 9]')];
+    const inPage = readContent([], { entries: '/Contents 10 0 R', objects });
+    const inForm = readContent('/X Do /X Do', { resources: '/XObject<</X 10 0 R>>', objects });
+    expect(inPage.model.warnings).toEqual([`s0: Damaged stream at byte ${inPage.model.streams[0]!.length}`]);
+    expect([...inPage.objects, ...inForm.objects].map(object => object.editability.move)).toEqual([false, true, false, true, false]);
   });
 
   test('has details only in the model that was made of it', () => {
@@ -286,4 +299,23 @@ test('fonts written directly into the resources of two pages are two fonts', () 
   expect([fontsOf(0), fontsOf(1)]).toEqual([['Courier'], ['Times-Roman']]);
   doc.deletePage(0);
   expect(fontsOf(0)).toEqual(['Times-Roman']);
+});
+
+describe('in an open document', () => {
+  test('a page that is too complex is named by its id', async () => {
+    const engine = await startTestEngine();
+    const { docId, pages } = await engine.open(pdfOfPages([{}, { content: '0 0 1 1 re W n '.repeat(20_000) }]));
+    expect(() => engine.context.pageModel(docId, 1)).toThrow(`PAGE_TOO_COMPLEX:${pages[1]!.id}`);
+  });
+
+  test('an undo forgets the fonts, which it may have changed', async () => {
+    const engine = await startTestEngine();
+    const { docId } = await engine.open(pdfOfPages([{ text: 'a' }]));
+    await engine.call('example.rotate', { docId, pageId: 1 });
+    const [font] = engine.context.pageModel(docId, 0).fonts.values();
+    const measure = () => measureCodes(engine.context.get(docId).pdf, font!, [97], 1000);
+    expect(measure()).toBeCloseTo(556);
+    await engine.call('core.undo', { docId });
+    expect(measure).toThrow('was not resolved');
+  });
 });

@@ -4,7 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { QuarterTurn } from '../../shared/pageSpaces';
 import { IDENTITY, type Rect } from '../geometry';
 import { n, objectId, rectOf } from '../pdfObjects';
-import { joinContent } from './contentStreams';
+import { parsePageContent } from './contentStreams';
 import { fingerprint } from './fingerprint';
 import { initial } from './graphicsState';
 import { harden } from './harden';
@@ -13,7 +13,6 @@ import { PageBudget } from './PageBudget';
 import { keepPageDetails, type ContentSource, type PageDetails } from './pageDetails';
 import { passPageGate } from './pageGate';
 import { PageReading } from './PageReading';
-import { parseContent } from './parseContent';
 import { applyTextFallback } from './textFallback';
 import { walk } from './walk';
 import { Walker } from './Walker';
@@ -71,12 +70,12 @@ function emptyModel(page: PDFPage, pageObject: PDFObject, pageIndex: number): Pa
 
 function walkContent(reading: PageReading, pageObject: PDFObject): Pick<PageDetails, 'endState' | 'stackDepth'> {
   const { model, budget } = reading;
-  const { bytes, parts } = joinContent(pageObject, budget);
+  const { parsed, parts } = parsePageContent(pageObject, budget);
   model.streams = parts.map(({ ref, start, end }) => ({ objNum: objectId(ref), length: end - start }));
   if (!parts[0]) return { endState: initial(), stackDepth: 0 };
   const source: ContentSource = {
     ref: parts[0].ref,
-    parsed: parseContent(bytes, budget),
+    parsed,
     resources: pageObject.getInheritable('Resources'),
     index: 0,
     tag: 's0',

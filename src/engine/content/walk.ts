@@ -3,7 +3,8 @@ import type { PDFObject } from 'mupdf';
 import { trapped } from '../../mupdf/library';
 import { messageOf } from '../../shared/errorCodes';
 import { concat, IDENTITY, transformRect, type Rect } from '../geometry';
-import { get, matrixOf, rectOf, s, streamBytes } from '../pdfObjects';
+import { get, matrixOf, rectOf, s } from '../pdfObjects';
+import { parseFormContent } from './contentStreams';
 import type { ContentObject } from './model';
 import { name, serializeNumber } from './operands';
 import { colourOperators } from './operators/colour';
@@ -14,7 +15,7 @@ import { stateOperators } from './operators/state';
 import { textOperators } from './operators/text';
 import { PageTooComplexError } from './PageBudget';
 import type { ContentSource } from './pageDetails';
-import { parseContent, type ContentOperation } from './parseContent';
+import type { ContentOperation } from './parseContent';
 import { OBJECT_OPERATORS, understood } from './vocabulary';
 import { Walker, type Step } from './Walker';
 
@@ -75,10 +76,9 @@ function drawForm(walker: Walker, step: Step, form: PDFObject): void {
   if (source.formPath.length >= page.maxFormDepth) return page.warn(`Form depth limit: ${step.name}`);
 
   const ownResources = get(form, 'Resources');
-  const bytes = streamBytes(form, length => page.budget.spend('bytes', length));
   const formSource: ContentSource = {
     ref: form,
-    parsed: parseContent(bytes, page.budget),
+    parsed: parseFormContent(form, page.budget),
     resources: ownResources.isDictionary() ? ownResources : source.resources,
     index: 0,
     tag: `${source.tag}/${step.name}@${step.index}`,
