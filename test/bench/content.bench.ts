@@ -10,7 +10,8 @@ import { documentOf, form, formChain } from '../support/contentFixture';
 import { medianOf, timed, type Figures } from './measure';
 
 const OBJECTS = 33_000;
-const repeated = (count: number, piece: (index: number) => string) => Array.from({ length: count }, (_, index) => piece(index)).join('\n');
+const repeated = (count: number, piece: (index: number) => string) =>
+  Array.from({ length: count }, (_, index) => piece(index)).join('\n');
 
 /** Fifty kerned lines of ninety characters. */
 const LINE = `[${'(The quick br) 12 (own fo) -8 (x jumps on. ) '.repeat(3)}] TJ T*`;

@@ -9,12 +9,12 @@ const LONGEST_REMARK = 200;
 export async function checkEngine(files: CorpusFile[]): Promise<boolean> {
   const counts: Record<Verdict, number> = { ok: 0, refused: 0, FAILED: 0, LOST: 0, HUNG: 0 };
   await forEachFile(files, async file => {
-      const start = performance.now();
-      const { verdict, remarks } = await tryFile(file);
-      counts[verdict]++;
-      const seconds = ((performance.now() - start) / 1000).toFixed(1);
-      const said = remarks.map(remark => remark.slice(0, LONGEST_REMARK)).join('; ');
-      console.log(`${verdict.padEnd(8)}${file.name.padEnd(44)}${seconds.padStart(6)} s  ${said}`);
+    const start = performance.now();
+    const { verdict, remarks } = await tryFile(file);
+    counts[verdict]++;
+    const seconds = ((performance.now() - start) / 1000).toFixed(1);
+    const said = remarks.map(remark => remark.slice(0, LONGEST_REMARK)).join('; ');
+    console.log(`${verdict.padEnd(8)}${file.name.padEnd(44)}${seconds.padStart(6)} s  ${said}`);
   });
 
   const summary = Object.entries(counts).map(([verdict, count]) => `${count} ${verdict.toLowerCase()}`);

@@ -3,7 +3,7 @@ import { TOO_COMPLEX } from '../../shared/errorCodes';
 
 /** Far above what real pages need, and low enough that the worker's memory outlasts each of them. */
 const LIMITS = {
-  /** Of the page's streams, of a form each time it is drawn, and of what inline images unpack to. */
+  /** Of the page's streams, of a form each time it is drawn, of what inline images unpack to, and of texts made from them. */
   bytes: 256 * 2 ** 20,
   tokens: 12_000_000,
   /** The names, strings, arrays and dictionaries among them, each of which takes the room of thirty numbers. */

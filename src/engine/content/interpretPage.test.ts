@@ -62,7 +62,13 @@ describe('the page', () => {
     const inPage = readContent([], { entries: '/Contents 10 0 R', objects });
     const inForm = readContent('/X Do /X Do', { resources: '/XObject<</X 10 0 R>>', objects });
     expect(inPage.model.warnings).toEqual([`s0: Damaged stream at byte ${inPage.model.streams[0]!.length}`]);
-    expect([...inPage.objects, ...inForm.objects].map(object => object.editability.move)).toEqual([false, true, false, true, false]);
+    expect([...inPage.objects, ...inForm.objects].map(object => object.editability.move)).toEqual([
+      false,
+      true,
+      false,
+      true,
+      false,
+    ]);
   });
 
   test('has details only in the model that was made of it', () => {
@@ -172,7 +178,8 @@ describe('the graphics state', () => {
     expect(filled.model.warnings).toEqual(warnings);
   });
 
-  const resources = '/ExtGState<</A<</ca .5/LW 3/LC 1/LJ 2/D[[4 2]1]/Font[4 0 R 7]>>/B<</CA .25>>/On<</SMask<<>>>>/Off<</SMask/None>>>>';
+  const resources =
+    '/ExtGState<</A<</ca .5/LW 3/LC 1/LJ 2/D[[4 2]1]/Font[4 0 R 7]>>/B<</CA .25>>/On<</SMask<<>>>>/Off<</SMask/None>>>>';
 
   test('takes from an ExtGState what that holds, and Q takes it back', () => {
     const { details } = readContent(`5 M [1] 9 d q /A gs /B gs /B gs /A gs ${SQUARE} Q ${SQUARE}`, { resources });
@@ -214,7 +221,16 @@ describe('pictures', () => {
       objects: [IMAGE, mask, rich, '[/CalGray<<>>]'],
     });
     expect(objects).toMatchObject([
-      { kind: 'image', bbox: [40, 50, 50, 70], resName: 'A', objNum: 10, bpc: 8, colorSpace: 'DeviceGray', filter: [], isMask: false },
+      {
+        kind: 'image',
+        bbox: [40, 50, 50, 70],
+        resName: 'A',
+        objNum: 10,
+        bpc: 8,
+        colorSpace: 'DeviceGray',
+        filter: [],
+        isMask: false,
+      },
       { width: 3, height: 2, bpc: 0, colorSpace: 'null', filter: ['DCTDecode'], isMask: true, hasSMask: false },
       { resName: 'é', colorSpace: '13 0 R', filter: ['ASCII85Decode', 'FlateDecode'], hasSMask: true },
       { kind: 'inline-image', bbox: [40, 50, 50, 70], width: 2, height: 1 },
@@ -236,7 +252,10 @@ describe('forms', () => {
 
   test('hold their objects, placed and clipped, in paint order', () => {
     const inner = form(`${SQUARE} /I Do`, '/BBox[0 0 2 3]/Matrix[2 0 0 2 0 0]');
-    const { objects, details, model } = readContent('1 0 0 1 10 0 cm /Tag BMC /X Do EMC /I Do', { resources, objects: [inner, IMAGE] });
+    const { objects, details, model } = readContent('1 0 0 1 10 0 cm /Tag BMC /X Do EMC /I Do', {
+      resources,
+      objects: [inner, IMAGE],
+    });
     expect(model.objects).toHaveLength(2);
     expect(objects).toMatchObject([
       { kind: 'form', z: 0, objNum: 10, bbox: [10, 0, 14, 6], ctm: [2, 0, 0, 2, 10, 0], formPath: [], clipped: false },
@@ -281,7 +300,11 @@ describe('forms', () => {
     ['forms that each draw the next ten times', '/X0 Do', formChain(12, 10)],
     ['a large form drawn again and again', '/X Do '.repeat(300), { resources, objects: [form('q Q '.repeat(5000))] }],
     ['inline images that unpack to ever more', `BI /F/Fl ID ${zeros} EI `.repeat(5), {}],
-    ['one stream named many times', [], { entries: `/Contents[${'10 0 R '.repeat(300)}]`, objects: [stream(' '.repeat(2 ** 20))] }],
+    [
+      'one stream named many times',
+      [],
+      { entries: `/Contents[${'10 0 R '.repeat(300)}]`, objects: [stream(' '.repeat(2 ** 20))] },
+    ],
     ['clips that pile up', '0 0 1 1 re W n '.repeat(20_000), {}],
   ])('too complex: %s', (_, content, sketch) => {
     const doc = documentOf(content, sketch);

@@ -10,7 +10,9 @@ describe('operations', () => {
 
   test('know their operands and their bytes', () => {
     const { operations, tailStart, warnings } = parse(content);
-    expect(operations.map(({ operator, operands, start, end }) => [operator, operands.length, content.slice(start, end)])).toEqual([
+    expect(
+      operations.map(({ operator, operands, start, end }) => [operator, operands.length, content.slice(start, end)]),
+    ).toEqual([
       ['q', 0, 'q'],
       ['g', 2, '1 %inner\n 0g'],
       ['Tj', 1, '(x)Tj'],

@@ -16,7 +16,10 @@ const sketch = {
   fonts: `/H${composite('Identity-H')}/V${composite('Identity-V')}/Own${standard('Times-Roman')}/Sym${standard('Symbol')}
     /Mac${standard('Helvetica', '/Encoding/MacRomanEncoding')}/Odd${standard('Helvetica', '/Encoding<</Differences[1/ecircumflex/ocircumflex]>>')}`,
   resources: '/XObject<</X 11 0 R>>/Properties<</Named<</ActualText<FEFF03A9>>>>>',
-  objects: [stream('1 beginbfrange <0020> <007e> <0020> endbfrange'), form('BT (in a form) Tj ET', '/BBox[0 0 99 99]/Matrix[0 1 -1 0 9 9]')],
+  objects: [
+    stream('1 beginbfrange <0020> <007e> <0020> endbfrange'),
+    form('BT (in a form) Tj ET', '/BBox[0 0 99 99]/Matrix[0 1 -1 0 9 9]'),
+  ],
 };
 
 test('a run tells where each glyph lies', () => {
@@ -61,7 +64,8 @@ test('actual text comes from the innermost marked content that has one', () => {
 });
 
 describe('beside MuPDF', () => {
-  const hexOf = (first: number, last: number) => Buffer.from(Array.from({ length: last - first + 1 }, (_, at) => first + at)).toString('hex');
+  const hexOf = (first: number, last: number) =>
+    Buffer.from(Array.from({ length: last - first + 1 }, (_, at) => first + at)).toString('hex');
 
   test.each([
     ['line moves', `BT /F1 12 Tf 50 700 Td (a) Tj 5 -14 TD (b) Tj T* (c) Tj (d) ' 2 1 (e f) " 9 TL T* (g) Tj ET`],
@@ -74,9 +78,15 @@ describe('beside MuPDF', () => {
     ['vertical writing', 'BT /V 12 Tf 1 Tc 50 500 Td [<00210041> 300 <0042>] TJ <0021> Tj ET'],
     ['the widths of WinAnsiEncoding', `BT /F1 4 Tf <${hexOf(32, 126)}> Tj <9f${hexOf(174, 255)}> Tj ET`],
     ['the widths of MacRomanEncoding', `BT /Mac 4 Tf <${hexOf(128, 172)}> Tj <${hexOf(222, 239)}${hexOf(241, 255)}> Tj ET`],
-    ['the widths of StandardEncoding', `BT /Own 4 Tf <${hexOf(32, 126)}${hexOf(161, 175)}b1b4b6bdbfc1c8cad0e1e3e8ebf1f5f8fb> Tj (x) Tj ET`],
+    [
+      'the widths of StandardEncoding',
+      `BT /Own 4 Tf <${hexOf(32, 126)}${hexOf(161, 175)}b1b4b6bdbfc1c8cad0e1e3e8ebf1f5f8fb> Tj (x) Tj ET`,
+    ],
     ['the Symbol font', 'BT /Sym 12 Tf 9 9 Td (ab Wp\xa5) Tj ET'],
-    ['an inline image between texts', 'BT /F1 9 Tf (a) Tj ET q 9 0 0 9 50 50 cm BI /W 4/H 1/CS/G ID  EI \nEI Q BT 9 9 Td (b) Tj ET'],
+    [
+      'an inline image between texts',
+      'BT /F1 9 Tf (a) Tj ET q 9 0 0 9 50 50 cm BI /W 4/H 1/CS/G ID  EI \nEI Q BT 9 9 Td (b) Tj ET',
+    ],
   ])('%s', (_, content) => {
     const open = () => documentOf(content, { ...sketch, entries: '/Rotate 90/CropBox[-10 -20 590 780]' });
     expect(readContent(content, sketch).runs.length).toBeGreaterThan(0);

@@ -3,6 +3,7 @@ import type { PDFObject, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { TOO_COMPLEX } from '../../shared/errorCodes';
+import { contentRefs } from '../content/contentStreams';
 import { setPageGate } from '../content/pageGate';
 import { indexesOfPages, listPages, pageIdAt } from './pageIdentity';
 import type { DocumentRecord } from './record';
@@ -75,9 +76,7 @@ export function contentMark(record: DocumentRecord, pageId: number, index: numbe
 }
 
 function contentStreams(page: PDFObject): PDFObject[] {
-  const contents = page.get('Contents');
-  const entries = contents.isArray() ? Array.from({ length: contents.length }, (_, index) => contents.get(index)) : [contents];
-  return entries.filter(entry => entry.isStream());
+  return contentRefs(page).filter(entry => entry.isStream());
 }
 
 function markOfStreams(streams: PDFObject[]): string {

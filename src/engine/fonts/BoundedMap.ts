@@ -9,6 +9,9 @@ export class BoundedMap<Value> {
   readonly entries = new Map<number, Value>();
   private writesLeft = MAX_WRITES;
 
+  /** `weigh` tells how many writes a value counts for. */
+  constructor(private readonly weigh: (value: Value) => number = () => 1) {}
+
   get isFull(): boolean {
     return this.writesLeft <= 0;
   }
@@ -20,8 +23,9 @@ export class BoundedMap<Value> {
   /** Sets `count` codes from `first` on. */
   setRange(first: number, count: number, valueAt: (distance: number) => Value): void {
     for (let distance = 0; distance < count && !this.isFull; distance++) {
-      this.entries.set(first + distance, valueAt(distance));
-      this.writesLeft--;
+      const value = valueAt(distance);
+      this.entries.set(first + distance, value);
+      this.writesLeft -= this.weigh(value);
     }
   }
 }

@@ -17,14 +17,26 @@ const chars = (entries: string) => `1 beginbfchar ${entries} endbfchar `;
 const ranges = (entries: string) => `1 beginbfrange ${entries} endbfrange `;
 
 test.each<[string, string, Record<number, string>]>([
-  ['single codes', chars('<0003> <0020> <04><FEFF0041> <05> <> <06> <e9> <07> <D83DDE00>'), { 3: ' ', 4: 'A', 5: '', 6: 'é', 7: '😀' }],
+  [
+    'single codes',
+    chars('<0003> <0020> <04><FEFF0041> <05> <> <06> <e9> <07> <D83DDE00>'),
+    { 3: ' ', 4: 'A', 5: '', 6: 'é', 7: '😀' },
+  ],
   ['spaces inside a string', chars('<01> <0066 0069> <02> <0041>'), { 1: 'fi', 2: 'A' }],
   ['a carry', ranges('<20> <22> <00FF>'), { 32: 'ÿ', 33: 'Ā', 34: 'ā' }],
   ['a long first text', ranges('<01> <02> <0066006600660069>'), { 1: 'fffi', 2: 'fffj' }],
   ['a short list', ranges('<01> <03> [<0041> <0042>] <04> <04> [<0043> <0044>]'), { 1: 'A', 2: 'B', 4: 'C' }],
   ['ranges over single codes', ranges('<01> <01> <0041>') + chars('<01> <0042> <02> <0043> <02> <0044>'), { 1: 'A', 2: 'D' }],
-  ['comments and nonsense', chars('% <01> <0041>\n<02> /name <> <0041>') + ranges('<05> <03> <0041>') + '1 beginbfchar <09> <41>', {}],
-  ['an empty section', `0 beginbfchar\nendbfchar ${ranges('<01> <02> <0041>')}${chars('<03> <0043>')}`, { 1: 'A', 2: 'B', 3: 'C' }],
+  [
+    'comments and nonsense',
+    chars('% <01> <0041>\n<02> /name <> <0041>') + ranges('<05> <03> <0041>') + '1 beginbfchar <09> <41>',
+    {},
+  ],
+  [
+    'an empty section',
+    `0 beginbfchar\nendbfchar ${ranges('<01> <02> <0041>')}${chars('<03> <0043>')}`,
+    { 1: 'A', 2: 'B', 3: 'C' },
+  ],
 ])('ToUnicode: %s', (_, text, expected) => {
   expect(Object.fromEntries(toUnicodeMap(cmap(text)))).toEqual(expected);
 });
@@ -46,7 +58,12 @@ test('width tables are read until something else comes', () => {
   const { ref } = objectOf('<</W[1 11 0 R 10 11 250 /odd 20[9]]/W2[1[-900 1 2 -800 3 4 5] 7 8 -700 5 6 9 9 1]>>', '[500 600]');
   const span = { advance: -700, x: 5, y: 6 };
   expect(Object.fromEntries(cidWidths(ref))).toEqual({ 1: 500, 2: 600, 10: 250, 11: 250 });
-  expect(Object.fromEntries(cidVertical(ref))).toEqual({ 1: { advance: -900, x: 1, y: 2 }, 2: { advance: -800, x: 3, y: 4 }, 7: span, 8: span });
+  expect(Object.fromEntries(cidVertical(ref))).toEqual({
+    1: { advance: -900, x: 1, y: 2 },
+    2: { advance: -800, x: 3, y: 4 },
+    7: span,
+    8: span,
+  });
 });
 
 describe('hostile ranges', () => {
@@ -57,6 +74,10 @@ describe('hostile ranges', () => {
   test('one is bounded', () => {
     expect(toUnicodeMap(cmap(ranges('<00> <ffffffff> <0000>'))).size).toBe(65_537);
     expect(cidWidths(objectOf('<</W[0 2000000000 5]>>').ref).size).toBe(65_536);
+  });
+
+  test('long texts count for more', () => {
+    expect(toUnicodeMap(cmap(ranges(`<0000> <ffff> <${'0041'.repeat(100_000)}>`))).size).toBe(4096);
   });
 
   test.each([
@@ -87,14 +108,19 @@ describe('glyph names', () => {
     const encoded = [...encodedGlyphs('WinAnsiEncoding'), ...encodedGlyphs('Symbol')];
     const others = [...glyphs].filter(([name, text]) => !encoded.some(glyph => glyph.name === name && glyph.text === text));
     expect(glyphs.size).toBe(141);
-    expect(others.flat().join(' ')).toBe('Lslash Ł lslash ł dotlessi ı fi fi fl fl ffi ffi ffl ffl Abreve Ă abreve ă Amacron Ā amacron ā');
+    expect(others.flat().join(' ')).toBe(
+      'Lslash Ł lslash ł dotlessi ı fi fi fl fl ffi ffi ffl ffl Abreve Ă abreve ă Amacron Ā amacron ā',
+    );
   });
 });
 
 test.each<[string, Record<number, string | undefined>]>([
   ['WinAnsiEncoding', { 39: "'", 128: '€', 129: undefined, 233: 'é' }],
   ['MacRomanEncoding', { 10: '\n', 142: 'é', 222: 'ﬁ' }],
-  ['PDFDocEncoding', { 23: undefined, 24: '˘', 31: '˜', 127: undefined, 128: '•', 158: 'ž', 159: undefined, 160: '€', 173: '\xad' }],
+  [
+    'PDFDocEncoding',
+    { 23: undefined, 24: '˘', 31: '˜', 127: undefined, 128: '•', 158: 'ž', 159: undefined, 160: '€', 173: '\xad' },
+  ],
   ['Symbol', { 32: ' ', 97: 'α' }],
   ['ZapfDingbats', { 52: '✔' }],
   ['AnythingElse', { 31: undefined, 39: "'", 126: '~', 233: undefined }],

@@ -39,7 +39,7 @@ function* entriesOf(text: string, kind: string, entry: RegExp): Generator<string
 /** For a code that is named twice, a range wins over a single entry, and otherwise the later one. */
 export function toUnicodeMap(stream: PDFObject): Map<number, string> {
   const text = withoutComments(stream);
-  const map = new BoundedMap<string>();
+  const map = new BoundedMap<string>(value => Math.max(1, value.length / 4));
   for (const [code, target] of entriesOf(text, 'bfchar', pattern(HEX, HEX)))
     if (valueOf(code!) >= 0) map.set(valueOf(code!), utf16(targetDigits(target!)));
 

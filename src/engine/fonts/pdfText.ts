@@ -27,9 +27,9 @@ function pdfDocCharacter(byte: number): string {
 
 /** Takes each unit as it is, an unpaired surrogate too. */
 function bigEndianUnits(bytes: ArrayLike<number>): string {
-  let text = '';
-  for (let at = 0; at + 1 < bytes.length; at += 2) text += String.fromCharCode(bytes[at]! * 256 + bytes[at + 1]!);
-  return text;
+  const units = [];
+  for (let at = 0; at + 1 < bytes.length; at += 2) units.push(String.fromCharCode(bytes[at]! * 256 + bytes[at + 1]!));
+  return units.join('');
 }
 
 /** An odd last digit is completed with 0, as in every hex string of a PDF. */

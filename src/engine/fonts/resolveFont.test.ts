@@ -54,7 +54,13 @@ describe('describing', () => {
 
   test('a font that is missing reads as ASCII', () => {
     const font = resolveFont(objectOf('null').doc, mupdf.PDFObject.Null, 'F9');
-    expect(font.info).toMatchObject({ key: 'F9', objNum: null, baseName: 'Unknown', subtype: 'Type1', encoding: 'StandardEncoding' });
+    expect(font.info).toMatchObject({
+      key: 'F9',
+      objNum: null,
+      baseName: 'Unknown',
+      subtype: 'Type1',
+      encoding: 'StandardEncoding',
+    });
     expect([font.decode(latinBytes('a'))[0]!.unicode, font.width(97)]).toEqual(['a', 500]);
   });
 
@@ -100,11 +106,17 @@ describe('decoding', () => {
     ]);
     expect([65, 0x8141, 255].map(code => latinText(font.codeBytes(code)))).toEqual(['A', '\x81\x41', '\x00\xff']);
     expect([info.encoding, info.wmode, font.editable, font.width(0x8141)]).toEqual(['Own', 1, true, 333]);
-    expect(['/Identity-H usecmap', '/Other usecmap'].map(text => fontOf(type0('11 0 R'), stream(text)).font.editable)).toEqual([true, false]);
+    expect(['/Identity-H usecmap', '/Other usecmap'].map(text => fontOf(type0('11 0 R'), stream(text)).font.editable)).toEqual([
+      true,
+      false,
+    ]);
   });
 
   test('a code is one to one when it alone means one character', () => {
-    const { font } = fontOf('/ToUnicode 11 0 R', toUnicode('<01><0041> <02><0041> <03><00660069> <04><> <05><FEF5> <06><D83DDE00>'));
+    const { font } = fontOf(
+      '/ToUnicode 11 0 R',
+      toUnicode('<01><0041> <02><0041> <03><00660069> <04><> <05><FEF5> <06><D83DDE00>'),
+    );
     expect([1, 2, 3, 4, 5, 6, 7].filter(font.oneToOne)).toEqual([6]);
     expect(fontOf('').font.oneToOne(1)).toBe(true);
   });
@@ -113,7 +125,10 @@ describe('decoding', () => {
 describe('measuring', () => {
   test.each<[string, Record<number, number>]>([
     ['/BaseFont/Helvetica', { 39: 222, 65: 667, 208: 1000, 1: 500 }],
-    ['/BaseFont/Helvetica/Encoding<</Differences[39/quotesingle]>>/FirstChar 65/Widths[10/odd]', { 39: 191, 65: 10, 66: 0, 67: 722 }],
+    [
+      '/BaseFont/Helvetica/Encoding<</Differences[39/quotesingle]>>/FirstChar 65/Widths[10/odd]',
+      { 39: 191, 65: 10, 66: 0, 67: 722 },
+    ],
     ['/BaseFont/Other/FontDescriptor<</MissingWidth 250>>', { 65: 250 }],
     ['/Subtype/Type3/FontMatrix[.5 0 0 .25 0 0]/Widths[3]', { 0: 1500 }],
     [type0('/Identity-H', '/W[1[500 600]10 20 250]'), { 1: 500, 2: 600, 3: 1000, 20: 250 }],
@@ -145,7 +160,11 @@ describe('encoding text', () => {
 
   test('prefers ligatures and first codes, and names what is missing', () => {
     const map = toUnicode('<0001><0066> <0002><0069> <0103><006600660069> <0004><0066> <0005><FEF5>');
-    expect(encoded('ffi😀f\u0644\u0622', `${type0('/Identity-H')}/ToUnicode 11 0 R`, map)).toEqual([[0x103, 1, 5], '\x01\x03\0\x01\0\x05', ['😀']]);
+    expect(encoded('ffi😀f\u0644\u0622', `${type0('/Identity-H')}/ToUnicode 11 0 R`, map)).toEqual([
+      [0x103, 1, 5],
+      '\x01\x03\0\x01\0\x05',
+      ['😀'],
+    ]);
   });
 
   test('uses the encoding of a font without a map; of a subset only what has a width', () => {

@@ -47,6 +47,7 @@ function setColour(paint: Paint): Handler {
     const values = step.operation.operands.filter(operand => typeof operand === 'number');
     state[paint] = rgb(values, space);
     state[`${paint}Command`] = `${serializeName(space)} ${SPACE_OPERATOR[paint]} ${written(step)}`;
+    page.budget.spend('bytes', space.length);
     if (!DEVICE_SPACES.includes(space)) page.warn(`Approximate colour: ${space}`);
   };
 }

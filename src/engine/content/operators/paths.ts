@@ -7,19 +7,13 @@ import type { OperatorHandlers, Step, Walker } from '../Walker';
 type Handler = OperatorHandlers[string];
 
 export const pathOperators: OperatorHandlers = {
-  m: segment(1, (path, [target]) => path.moveTo(target!)),
-  l: segment(1, (path, points) => path.drawTo('l', points)),
-  c: segment(3, (path, points) => path.drawTo('c', points)),
-  v: segment(2, (path, points) => path.drawTo('v', points)),
-  y: segment(2, (path, points) => path.drawTo('y', points)),
-  h: segment(0, path => path.close()),
-  re({ path, state }, step) {
-    const [x0, y0] = [step.number(0), step.number(1)];
-    const [x1, y1] = [x0 + step.number(2), y0 + step.number(3)];
-    const corner = (x: number, y: number) => point([x, y], state.ctm);
-    path.operations.push(step.index);
-    path.rectangle([corner(x0, y0), corner(x1, y0), corner(x1, y1), corner(x0, y1)]);
-  },
+  m: segment(pairs(1), (path, [target]) => path.moveTo(target!)),
+  l: segment(pairs(1), (path, points) => path.drawTo('l', points)),
+  c: segment(pairs(3), (path, points) => path.drawTo('c', points)),
+  v: segment(pairs(2), (path, points) => path.drawTo('v', points)),
+  y: segment(pairs(2), (path, points) => path.drawTo('y', points)),
+  h: segment(pairs(0), path => path.close()),
+  re: segment(corners, (path, points) => path.rectangle(points)),
   W: ({ path }) => (path.pendingClip = 'W'),
   'W*': ({ path }) => (path.pendingClip = 'W*'),
 
@@ -35,17 +29,31 @@ export const pathOperators: OperatorHandlers = {
   n: painting({}),
 };
 
-function segment(pointCount: number, add: (path: PathBuilder, points: Point[]) => void): Handler {
-  return ({ path, state }, step) => {
+/** `add` gets the operation's points in user space. */
+function segment(pointsOf: (step: Step) => Point[], add: (path: PathBuilder, points: Point[]) => void): Handler {
+  return ({ path, state, page }, step) => {
+    const points = pointsOf(step).map(given => point(given, state.ctm));
+    const lengthBefore = path.commands.length;
     path.operations.push(step.index);
-    add(path, userPoints(step, pointCount, state.ctm));
+    add(path, points);
+    page.budget.spend('bytes', path.commands.length - lengthBefore);
   };
 }
 
-function userPoints(step: Step, count: number, ctm: Matrix): Point[] {
-  const points = [];
-  for (let place = 0; place < 2 * count; place += 2) points.push(point([step.number(place), step.number(place + 1)], ctm));
-  return points;
+function pairs(count: number): (step: Step) => Point[] {
+  const places = [0, 2, 4].slice(0, count);
+  return step => places.map(place => [step.number(place), step.number(place + 1)]);
+}
+
+function corners(step: Step): Point[] {
+  const [x0, y0] = [step.number(0), step.number(1)];
+  const [x1, y1] = [x0 + step.number(2), y0 + step.number(3)];
+  return [
+    [x0, y0],
+    [x1, y0],
+    [x1, y1],
+    [x0, y1],
+  ];
 }
 
 function painting({ fill = false, stroke = false, evenOdd = false, close = false }): Handler {
