@@ -21,6 +21,8 @@ type Subject = SearchArgs & { revision: number };
  * alone and takes up the count nearby. A new query has none until its first hit is found.
  */
 let current: SearchHit | undefined;
+/** What was searched for last. */
+let searched: SearchArgs | undefined;
 
 export function openFind(): void {
   useApp.setState({ findOpen: true });
@@ -51,9 +53,11 @@ export function followSearch(): Dispose {
     cancel?.();
     useFrame.setState({ unsearched: 0 });
     // Page ids begin anew in every document, so the old hits would mark the new document's pages.
-    if (!subject || subject.docId !== before?.docId) dropHits();
-    const repeated = subject && before && isSameQuestion(subject, before);
-    cancel = subject && searchSoon(subject, Boolean(repeated));
+    if (subject?.docId !== before?.docId) {
+      searched = undefined;
+      dropHits();
+    }
+    cancel = subject && searchSoon(subject);
   });
   return () => {
     stop();
@@ -75,11 +79,11 @@ function dropHits(): void {
   if (useApp.getState().hits.length > 0) useApp.setState({ hits: [], hitIndex: 0 });
 }
 
-function searchSoon({ revision: _revision, ...args }: Subject, repeated: boolean): Dispose {
+function searchSoon({ revision: _revision, ...args }: Subject): Dispose {
   const searching = new AbortController();
   const { signal } = searching;
   const timer = setTimeout(() => {
-    search(args, repeated, signal).catch(error => signal.aborted || reportFailure(error));
+    search(args, signal).catch(error => signal.aborted || reportFailure(error));
   }, TYPING_PAUSE_MILLISECONDS);
   return () => {
     clearTimeout(timer);
@@ -87,7 +91,9 @@ function searchSoon({ revision: _revision, ...args }: Subject, repeated: boolean
   };
 }
 
-async function search(args: SearchArgs, repeated: boolean, signal: AbortSignal): Promise<void> {
+async function search(args: SearchArgs, signal: AbortSignal): Promise<void> {
+  const repeated = searched && isSameQuestion(args, searched);
+  searched = args;
   if (!repeated) current = undefined;
   dropHits();
   const { pages } = activeTab()!.info;

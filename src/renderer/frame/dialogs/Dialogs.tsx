@@ -21,7 +21,7 @@ export function Dialogs() {
       {palette && <CommandPalette />}
       {recoveries.length > 0 && <RestoreDialog entries={recoveries} />}
       {printing && <PrintProgressDialog {...printing} />}
-      {request && <RequestDialog key={request.title} request={request} />}
+      {request && <RequestDialog request={request} />}
       {toast && <Toast>{toast}</Toast>}
     </>
   );

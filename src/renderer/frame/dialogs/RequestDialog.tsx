@@ -1,5 +1,5 @@
 // Draws the window's one pending question.
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { RESTORED } from '../../app/questions';
 import { Button } from '../../kit/Button';
 import { Dialog } from '../../kit/Dialog';
@@ -11,8 +11,10 @@ const BODIES = { prompt: Prompt, confirm: Confirm, close: Close, encryption: Enc
 
 export function RequestDialog({ request }: { request: UiRequest }) {
   const Body = BODIES[request.kind];
+  // Built afresh for each question, also under the same title: a password typed for one must not stand in the next.
+  const key = useMemo(() => crypto.randomUUID(), [request]);
   return (
-    <Dialog title={request.title} className={`asks-${request.kind}`} onClose={() => request.resolve(null)}>
+    <Dialog key={key} title={request.title} className={`asks-${request.kind}`} onClose={() => request.resolve(null)}>
       <Body {...request} />
     </Dialog>
   );

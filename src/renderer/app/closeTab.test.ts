@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import {
+  answerQuestion,
+  edit,
+  holdNextCall,
+  main,
+  openNames,
+  openTab,
+  operations,
+  resetWindow,
+} from '../../../test/support/fakeWindow';
+import { holdEdit } from '../state/pendingEdits';
+import { saveProtection } from '../state/sharedObjects';
+import { tabFor } from '../state/store';
+import { useUI } from '../state/ui';
+import { answerCloseRequest, closeTab } from './closeTab';
+import { saveTab } from './saveTab';
+
+vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
+
+beforeEach(resetWindow);
+
+const aMoment = () => new Promise(resolve => setTimeout(resolve));
+
+test('a tab without changes closes unasked, and nothing of it is kept', async () => {
+  const docId = openTab('a.pdf');
+  saveProtection.set(docId, { mode: 'set', userPassword: 'secret' });
+  expect(await Promise.all([closeTab(docId), closeTab(docId)])).toEqual([true, true]);
+  expect([openNames(), saveProtection.has(docId)]).toEqual([[], false]);
+  expect([operations['core.close'].mock.calls, main.recovery.delete.mock.calls]).toEqual([[[{ docId }]], [[docId]]]);
+});
+
+test('text in an open editor counts as a change', async () => {
+  const docId = openTab('a.pdf');
+  const release = holdEdit(docId, () => edit(docId).then(release));
+  const closing = closeTab(docId);
+  await answerQuestion('Save changes to a.pdf?', null);
+  expect([await closing, openNames()]).toEqual([false, ['a.pdf']]);
+});
+
+test('an editor that cannot hand its text over keeps the tab open', async () => {
+  const docId = openTab('a.pdf');
+  onTestFinished(holdEdit(docId, () => false));
+  expect([await closeTab(docId), openNames()]).toEqual([false, ['a.pdf']]);
+});
+
+test('a change made while the closing save runs is asked about again', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const writing = holdNextCall(main.saveFile);
+  const closing = closeTab(docId);
+  await answerQuestion('Save changes to a.pdf?', 'save');
+  await writing.reached;
+  await edit(docId);
+  writing.release();
+  await answerQuestion('Save changes to a.pdf?', 'save');
+  expect([await closing, main.saveFile.mock.calls.map(([request]) => request.savedRevision)]).toEqual([true, [0, 1]]);
+});
+
+test('closing waits for a save that is running, and then has nothing to ask', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const writing = holdNextCall(main.saveFile);
+  void saveTab(tabFor(docId)!);
+  await writing.reached;
+  const closing = closeTab(docId);
+  await aMoment();
+  expect([openNames(), useUI.getState().request]).toEqual([['a.pdf'], null]);
+  writing.release();
+  expect([await closing, openNames()]).toEqual([true, []]);
+});
+
+test('a save that fails keeps the tab and the window open', async () => {
+  openTab('a.pdf', { dirty: true });
+  main.saveFile.mockRejectedValueOnce(new Error('The disk is full.'));
+  const closing = answerCloseRequest();
+  await answerQuestion('Save changes to a.pdf?', 'save');
+  await expect(closing).rejects.toThrow('The disk is full.');
+  expect([openNames(), main.window.answerClose.mock.calls]).toEqual([['a.pdf'], []]);
+});
+
+test('the window asks about each tab in turn, and stays when one is kept', async () => {
+  openTab('a.pdf', { dirty: true }, { recoverySourceId: 'old' });
+  openTab('b.pdf', { dirty: true });
+  const closing = answerCloseRequest();
+  await answerQuestion('Save changes to a.pdf?', 'discard');
+  await answerQuestion('Save changes to b.pdf?', null);
+  await closing;
+  expect([openNames(), main.window.answerClose.mock.calls]).toEqual([['b.pdf'], []]);
+  expect(main.recovery.delete).not.toHaveBeenCalledWith('old');
+});
+
+test('the window closes only when the recovery copies of its last tab are deleted', async () => {
+  const deleting = holdNextCall(main.recovery.delete);
+  void closeTab(openTab('a.pdf'));
+  await deleting.reached;
+  const closing = answerCloseRequest();
+  await aMoment();
+  expect(main.window.answerClose).not.toHaveBeenCalled();
+  deleting.release();
+  await closing;
+  expect(main.window.answerClose).toHaveBeenCalledOnce();
+});
+
+test('a document that the engine fails to close leaves no tab and no recovery copy', async () => {
+  const docId = openTab('a.pdf');
+  operations['core.close'].mockRejectedValueOnce(new Error('PDF engine failed.'));
+  await expect(closeTab(docId)).rejects.toThrow('PDF engine failed.');
+  expect([openNames(), main.recovery.delete.mock.calls]).toEqual([[], [[docId]]]);
+});

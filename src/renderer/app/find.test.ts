@@ -1,0 +1,117 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { changeResult, pagesWithIds } from '../../../test/support/fakeEngineClient';
+import { edit, holdNextCall, openTab, operations, resetWindow, shownToast } from '../../../test/support/fakeWindow';
+import type { SearchArgs, SearchHit } from '../../shared/operations/core';
+import { engine } from '../state/engine';
+import { activeTab, showPage, useApp } from '../state/store';
+import { followSearch, showHit, stepHit } from './find';
+import { useFrame } from './frameStore';
+
+vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
+
+const PAGE_IDS = Array.from({ length: 30 }, (_, index) => index + 1);
+const search = operations['core.search'];
+let docId: string;
+let inDocument: SearchHit[];
+
+const hitAt = (pageIndex: number, y = 0): SearchHit => ({
+  pageId: pageIndex + 1,
+  pageIndex,
+  quads: [[0, y, 9, y, 0, y + 9, 9, y + 9]],
+});
+const pause = () => vi.advanceTimersByTimeAsync(160);
+const state = () => ({ count: `${useApp.getState().hitIndex + 1} of ${useApp.getState().hits.length}`, page: activeTab()!.page });
+
+async function find(query: string): Promise<void> {
+  useApp.setState({ query });
+  await pause();
+}
+
+beforeEach(() => {
+  resetWindow();
+  vi.useFakeTimers();
+  docId = openTab('a.pdf', { pages: pagesWithIds(PAGE_IDS), pageCount: PAGE_IDS.length });
+  inDocument = [hitAt(2), hitAt(15, 100), hitAt(15, 500), hitAt(28)];
+  search.mockImplementation(args => {
+    const { from, to } = (args as unknown as SearchArgs).range!;
+    return inDocument.filter(hit => hit.pageIndex >= from && hit.pageIndex < to);
+  });
+  operations['example.rotate'].mockImplementation(() => changeResult(activeTab()!.info.revision + 1, PAGE_IDS));
+  return followSearch();
+});
+
+test('quick typing makes one search, which shows the first hit; the steps go round', async () => {
+  for (const query of ['w', 'wo', 'word']) {
+    useApp.setState({ query });
+    await vi.advanceTimersByTimeAsync(159);
+  }
+  await pause();
+  expect(new Set(search.mock.calls.map(([args]) => args.query))).toEqual(new Set(['word']));
+  expect(state()).toEqual({ count: '1 of 4', page: 2 });
+  stepHit(-1);
+  expect(state()).toEqual({ count: '4 of 4', page: 28 });
+  stepHit(1);
+  expect(state()).toEqual({ count: '1 of 4', page: 2 });
+});
+
+test('hits come in batches, and later ones do not move a reader who has stepped on', async () => {
+  search.mockReturnValueOnce([hitAt(2), hitAt(5)]);
+  const secondBatch = holdNextCall(search);
+  await find('word');
+  stepHit(1);
+  expect(state()).toEqual({ count: '2 of 2', page: 5 });
+  secondBatch.release();
+  await pause();
+  expect(state()).toEqual({ count: '2 of 5', page: 5 });
+});
+
+test.each([
+  { why: 'is still there', after: [hitAt(2), hitAt(15, 100), hitAt(15, 500), hitAt(28)], count: '3 of 4' },
+  { why: 'has moved a little', after: [hitAt(15, 100), hitAt(15, 480), hitAt(28)], count: '2 of 3' },
+  { why: 'is gone', after: [hitAt(2), hitAt(17), hitAt(28)], count: '2 of 3' },
+])('after an edit the page stays, and the count goes on near a hit that $why', async ({ after, count }) => {
+  await find('word');
+  showHit(2);
+  showPage(docId, 20);
+  inDocument = after;
+  await edit(docId);
+  await pause();
+  expect(state()).toEqual({ count, page: 20 });
+});
+
+test('an edit before the first answer does not keep a new query from showing its hit', async () => {
+  await find('old');
+  showHit(3);
+  useApp.setState({ query: 'new' });
+  await edit(docId);
+  await pause();
+  expect(state()).toEqual({ count: '1 of 4', page: 2 });
+});
+
+test('the late answer of a replaced search is dropped', async () => {
+  const late = holdNextCall(search);
+  await find('old');
+  inDocument = [hitAt(7)];
+  await find('new');
+  late.release();
+  await pause();
+  expect([useApp.getState().hits, shownToast()]).toEqual([[hitAt(7)], '']);
+});
+
+test('another document never shows the hits of this one', async () => {
+  await find('word');
+  openTab('b.pdf');
+  expect(useApp.getState().hits).toEqual([]);
+});
+
+test('pages that cannot be searched are counted, each once and only for their own search', async () => {
+  vi.spyOn(engine, 'call').mockImplementationOnce(async (_method, _args, options) => {
+    for (const pageId of [4, 5, 4]) options!.onProgress!({ type: 'searchSkipped', pageId });
+    return [];
+  });
+  await find('word');
+  expect(useFrame.getState().unsearched).toBe(2);
+  await find('other');
+  expect(useFrame.getState().unsearched).toBe(0);
+});

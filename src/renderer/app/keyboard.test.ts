@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { resetWindow } from '../../../test/support/fakeWindow';
+import { setPlatform } from '../kit/shortcutHints';
+import { host } from '../state/host';
+import { useFrame } from './frameStore';
+import { onWindowKey } from './keyboard';
+
+vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
+
+const ran = vi.fn();
+for (const [shortcut, id] of Object.entries({ H: 'view.hand', 'Ctrl+S': 'view.save', 'Ctrl+Z': 'view.undo' })) {
+  host.ctx.commands.register({ id, title: id, run: () => ran(id) });
+  host.ctx.keybindings.register(shortcut, id);
+}
+window.addEventListener('keydown', onWindowKey);
+
+beforeEach(resetWindow);
+
+const [BUTTON, FIELD, DIALOG] = ['<button id="at"></button>', '<input id="at">', '<div role="dialog"><input id="at"></div>'];
+
+test.each([
+  { why: 'a letter runs its command', at: BUTTON, press: { key: 'h' }, result: 'view.hand' },
+  { why: 'but not in a field', at: FIELD, press: { key: 'h' } },
+  { why: 'with Ctrl it does there too', at: FIELD, press: { key: 's', ctrlKey: true }, result: 'view.save' },
+  { why: 'a dialog keeps the keys', at: DIALOG, press: { key: 's', ctrlKey: true } },
+  { why: 'but for that of the palette', at: DIALOG, press: { key: 'k', ctrlKey: true }, result: 'palette' },
+  { why: 'on macOS Command counts', mac: true, at: BUTTON, press: { key: 'z', metaKey: true }, result: 'view.undo' },
+  { why: 'and Ctrl does not', mac: true, at: BUTTON, press: { key: 'k', ctrlKey: true } },
+  { why: 'and a field has its own undo', mac: true, at: FIELD, press: { key: 'z', metaKey: true } },
+])('$why', ({ mac, at, press, result }) => {
+  setPlatform(mac ? 'darwin' : 'linux');
+  document.body.innerHTML = at;
+  const event = new KeyboardEvent('keydown', { ...press, bubbles: true, cancelable: true });
+  document.getElementById('at')!.dispatchEvent(event);
+  expect(useFrame.getState().palette ? 'palette' : ran.mock.lastCall?.[0]).toBe(result);
+  expect(event.defaultPrevented).toBe(result !== undefined);
+});

@@ -1,0 +1,138 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import {
+  answerQuestion,
+  fakeFile,
+  main,
+  openNames,
+  openTab,
+  operations,
+  resetWindow,
+  shownToast,
+} from '../../../test/support/fakeWindow';
+import type { RecoveryEntry } from '../../shared/files';
+import { host } from '../state/host';
+import { activeTab, updateTab, useApp } from '../state/store';
+import { request, useUI } from '../state/ui';
+import { onWindowDrop } from './fileDrops';
+import { openBytes, openFiles, restoreRecovery } from './openDocuments';
+
+vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
+
+beforeEach(resetWindow);
+
+const [a, b, c] = [fakeFile('a.pdf'), fakeFile('b.pdf'), fakeFile('c.pdf')];
+const open = operations['core.open'];
+const opensAsUsual = open.getMockImplementation()!;
+
+function protectWith(secret: string): void {
+  open.mockImplementation(args => {
+    if (args.password !== secret) throw new Error(args.password ? 'PASSWORD_INCORRECT' : 'PASSWORD_REQUIRED');
+    return opensAsUsual(args);
+  });
+}
+
+test('a file that is opened twice at once gets one tab, and is announced once', async () => {
+  const opened = vi.fn();
+  onTestFinished(host.ctx.documents.subscribe('opened', opened));
+  await Promise.all([openFiles([a, b]), openFiles([a])]);
+  expect([openNames(), activeTab()?.file.name, opened.mock.calls.length]).toEqual([['a.pdf', 'b.pdf'], 'a.pdf', 2]);
+});
+
+test('two protected files ask for their passwords one after the other', async () => {
+  protectWith('secret');
+  const opening = Promise.all([openFiles([a]), openFiles([b]), openFiles([c])]);
+  await answerQuestion('Enter document password', 'wrong');
+  await answerQuestion('Incorrect password. Try again.', 'secret');
+  await answerQuestion('Enter document password', null);
+  await answerQuestion('Enter document password', 'secret');
+  await opening;
+  expect([openNames(), shownToast()]).toEqual([['a.pdf', 'c.pdf'], '']);
+});
+
+test('a protected file that arrives during another question waits for its answer', async () => {
+  protectWith('secret');
+  const earlier = request('confirm', 'Delete?');
+  const opening = openFiles([a]);
+  await vi.waitFor(() => expect(open).toHaveBeenCalled());
+  useUI.getState().request!.resolve('yes');
+  await answerQuestion('Enter document password', 'secret');
+  expect([await earlier, await opening.then(openNames)]).toEqual(['yes', ['a.pdf']]);
+});
+
+test.each([
+  { error: 'DAMAGED_FILE: no pages', told: 'b.pdf is damaged and cannot be opened.' },
+  { error: 'UNSUPPORTED_FILE: Brotli', told: 'b.pdf uses a newer kind of PDF that Pellix PDF cannot open yet.' },
+  { error: 'This file is not a PDF.', told: 'Could not open b.pdf: This file is not a PDF.' },
+])('$error stops only its own file', async ({ error, told }) => {
+  open.mockImplementationOnce(opensAsUsual).mockRejectedValueOnce(new Error(error));
+  await openFiles([a, b, c]);
+  expect([openNames(), shownToast()]).toEqual([['a.pdf', 'c.pdf'], told]);
+});
+
+test('a failure after the engine has opened the file closes the document again', async () => {
+  main.recent.list.mockRejectedValueOnce(new Error('The list is gone.'));
+  await openFiles([a]);
+  expect([openNames(), shownToast()]).toEqual([[], 'Could not open a.pdf: The list is gone.']);
+  expect(operations['core.close']).toHaveBeenCalledExactlyOnceWith({ docId: open.mock.results[0]!.value.docId });
+});
+
+test.each([
+  { defaultZoom: 'fit-width' as const, view: { fit: 'width', zoom: 1140 / 800 } },
+  { defaultZoom: 'fit-page' as const, view: { fit: 'page', zoom: 695 / (3200 / 3) } },
+  { defaultZoom: 'actual' as const, view: { zoom: 1 } },
+  { defaultZoom: 2.5, view: { zoom: 2.5 } },
+])('the default zoom $defaultZoom', async ({ defaultZoom, view }) => {
+  Object.assign(window, { innerWidth: 1440, innerHeight: 900 });
+  useApp.setState(({ settings }) => ({ settings: { ...settings, defaultZoom } }));
+  await openFiles([a]);
+  expect({ fit: activeTab()!.fit, zoom: activeTab()!.zoom }).toEqual({ ...view, zoom: expect.closeTo(view.zoom) });
+});
+
+test('a remembered view holds over the default fit, as far as the file still has its page', async () => {
+  const viewState = { page: 12, zoom: 2, rotation: 90, layout: 'cover' } as const;
+  main.recent.list.mockResolvedValue([{ ...a, lastOpened: 0, viewState }]);
+  await openFiles([a]);
+  expect(activeTab()).toEqual({ ...viewState, page: 2, file: a, info: expect.anything() });
+});
+
+test('the engine rereads the file that the tab holds now', async () => {
+  await openFiles([a]);
+  const { docId } = activeTab()!.info;
+  updateTab(docId, { file: b });
+  (open.mock.calls[0]![0].source as () => void)();
+  expect(main.rereadFile).toHaveBeenCalledWith(b.handle, docId);
+});
+
+test('bytes open as an unsaved document without a file', async () => {
+  await openBytes(new ArrayBuffer(300), 'Images.pdf');
+  expect(activeTab()).toMatchObject({ file: { handle: '', name: 'Images.pdf', size: 300 }, info: { dirty: true }, zoom: 1 });
+});
+
+test.each([
+  { why: 'has the handle of its file', others: [], handle: a.handle },
+  { why: 'has no handle while its file is open too', others: ['a.pdf'], handle: '' },
+])('a restored document $why', async ({ others, handle }) => {
+  for (const name of others) openTab(name);
+  const entry: RecoveryEntry = { id: 'old', name: 'a.pdf', originalHandle: a.handle, createdAt: 5, revision: 1, encrypted: true };
+  await restoreRecovery(entry);
+  expect(activeTab()).toMatchObject({
+    recoverySourceId: 'old',
+    file: { handle, size: 20 },
+    info: { dirty: true, encrypted: true },
+  });
+});
+
+test('of dropped files none is opened when one is refused', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const drop = (...names: string[]) => {
+    const dataTransfer = { files: names.map(name => new File([], name)) };
+    onWindowDrop(Object.assign(new Event('drop'), { dataTransfer }) as unknown as DragEvent);
+  };
+  main.registerDroppedFile.mockResolvedValueOnce(c).mockRejectedValueOnce(new Error('This file cannot be opened from a drop.'));
+  drop('c.pdf', 'nowhere.pdf');
+  drop('a.pdf', 'b.pdf');
+  await vi.waitFor(() =>
+    expect([openNames(), shownToast()]).toEqual([['a.pdf', 'b.pdf'], 'This file cannot be opened from a drop.']),
+  );
+});
