@@ -5,7 +5,15 @@ const FIRST_OBJECT = pageObject(3);
 const next = (level: number) => `${FIRST_OBJECT + level + 1} 0 R`;
 
 function between(page: PageSketch, objects: string[]): Uint8Array<ArrayBuffer> {
-  return pdfOfPages([{ text: 'Page 1' }, page, { text: 'Page 3' }], { objects });
+  const size: PageSketch['size'] = [600, 90]; // all three fit into a window
+  return pdfOfPages(
+    [
+      { text: 'Page 1', size },
+      { ...page, size },
+      { text: 'Page 3', size },
+    ],
+    { objects },
+  );
 }
 
 /** Patterns within patterns, each used 30 times by the one above it: more fills than a lifetime has room for. */

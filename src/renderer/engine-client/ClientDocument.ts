@@ -6,7 +6,7 @@ import type { ClientState } from './ClientState';
 import type { HelperChannel } from './HelperChannel';
 import type { Leftover } from './leftovers';
 import type { DrawEvidence } from './limits';
-import type { Request } from './operationClasses';
+import type { Invocation } from './operationClasses';
 import type { PendingCall } from './PendingCall';
 import { ReplayLog } from './ReplayLog';
 import type { Scout } from './scouts';
@@ -75,7 +75,7 @@ export class ClientDocument {
 
   // Replaying it.
   readonly log = new ReplayLog();
-  readonly workerState: Request[] = [];
+  readonly workerState: Invocation[] = [];
   /** Twins being built. */
   readonly preparing = new Set<HelperChannel>();
   handover = false;

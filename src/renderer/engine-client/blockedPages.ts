@@ -16,10 +16,10 @@ export function block(doc: ClientDocument, pageId: number | undefined): boolean 
   return true;
 }
 
-/** A worker that is yet to come is told when it takes the document. */
-export async function tellBlocked(doc: ClientDocument, priority = FIRST): Promise<void> {
+/** Always first, so that no older list overtakes a newer one. A worker yet to come is told when it takes the document. */
+export async function tellBlocked(doc: ClientDocument): Promise<void> {
   if (doc.restarting || doc.lost) return;
-  await request2(doc, 'core.setBlockedPages', { pageIds: [...doc.blocked] }, priority).catch(() => {});
+  await request2(doc, 'core.setBlockedPages', { pageIds: [...doc.blocked] }, FIRST).catch(() => {});
 }
 
 /** A copy of a blocked page would hang just the same, so new pages are compared with the blocked ones. */
@@ -48,7 +48,7 @@ export async function retryPage(doc: ClientDocument, pageId: number): Promise<vo
   if (doc.closed || doc.lost || !doc.blocked.delete(pageId)) return;
   doc.patience.set(pageId, Math.min(2 * (doc.patience.get(pageId) ?? 1), MAX_PATIENCE));
   doc.suspect.add(pageId);
-  await tellBlocked(doc, 0);
+  await tellBlocked(doc);
   announce(doc);
 }
 

@@ -3,7 +3,7 @@
 export type Args = Record<string, unknown>;
 
 /** An operation with its arguments. */
-export interface Request {
+export interface Invocation {
   method: string;
   args: Args;
 }
@@ -89,19 +89,19 @@ export const WORKER_STATE = new Set(['text.registerFonts', 'security.checkOwnerP
 
 export const ENDS_TRANSACTION = new Set(['core.endTransaction', 'core.abortTransaction']);
 
-export function isRead({ method, args }: Request): boolean {
+export function isRead({ method, args }: Invocation): boolean {
   return READS.has(method) || (method === 'pages.extract' && !args.deleteAfter);
 }
 
-export function isChange(call: Request & { internal: boolean }): boolean {
+export function isChange(call: Invocation & { internal: boolean }): boolean {
   return !call.internal && !isRead(call) && !WORKER_STATE.has(call.method) && call.method !== 'core.open';
 }
 
-export function runsContent({ method, internal }: Request & { internal: boolean }): boolean {
+export function runsContent({ method, internal }: Invocation & { internal: boolean }): boolean {
   return !internal && (DRAWS.has(method) || WALKS.has(method) || PAGE_READS.has(method));
 }
 
 /** A pattern that a person typed can run forever on any page: when it does, the page is not to blame. */
-export function runsTypedPattern({ method, args }: Request): boolean {
+export function runsTypedPattern({ method, args }: Invocation): boolean {
   return method === 'redact.find' && (args.spec as { kind?: string } | undefined)?.kind === 'regex';
 }

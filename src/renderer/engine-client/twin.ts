@@ -8,7 +8,7 @@ import { sameSummary, summary, type LogEntry } from './ReplayLog';
 import { originalBytes } from './sources';
 
 export async function twin(doc: ClientDocument): Promise<HelperChannel | 'no file' | 'different'> {
-  const bytes = await originalBytes(doc);
+  const bytes = await originalBytes(doc).catch(() => undefined); // there may be no memory for a copy
   if (!bytes || doc.closed || doc.lost || !doc.log.complete) return 'no file';
   const channel = new HelperChannel(doc.client);
   doc.preparing.add(channel);
