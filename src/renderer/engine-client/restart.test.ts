@@ -39,6 +39,18 @@ describe('the call that ended its worker', () => {
   });
 });
 
+test('whatever a replaced worker still says does nothing', async () => {
+  const rig = await ClientRig.with({ pages: [0] });
+  await rig.run('metadata.get', { cost: 'hang' });
+  const change = rig.send('annots.create', { mark: 'a', cost: 100 });
+  const [old, present] = rig.workers;
+  old!.say({ type: 'ready' });
+  old!.say({ type: 'refresh', docId: 'doc' });
+  old!.say({ id: present!.calls.at(-1)!.id, ok: false, error: 'late', fatal: true });
+  old!.crash();
+  expect([(await rig.finish(change)).state, rig.events.length, rig.living]).toEqual(['done', 1, [present]]);
+});
+
 describe('a twin', () => {
   test('gets the waiting changes before any that a listener sends, and arguments as they were', async () => {
     const rig = await ClientRig.with({ pages: ['trap'] });
