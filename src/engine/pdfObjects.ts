@@ -51,6 +51,11 @@ export function s(object: PDFObject): string {
   return object.isString() ? object.asString() : '';
 }
 
+/** The text of a name; "" for anything else. */
+export function nameOf(object: PDFObject): string {
+  return object.isName() ? object.asName() : '';
+}
+
 /** The value of a number, else the fallback. */
 export function n(object: PDFObject, fallback = 0): number {
   return object.isNumber() ? object.asNumber() : fallback;

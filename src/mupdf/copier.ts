@@ -17,13 +17,14 @@ export interface CopierOptions {
   tolerant?: boolean;
 }
 
+/** When source and target are the same document, references stay as they are: only what an object holds in place is copied. */
 export function copier(source: PDFDocument, target: PDFDocument, { keepNumbers, tolerant }: CopierOptions = {}): Copier {
   const numbers = new Map<number, number>();
   const waiting: number[] = [];
 
   /** 0 for a reference to an object that cannot exist. */
   function targetNumber(number: number): number {
-    const known = numbers.get(number);
+    const known = source === target ? number : numbers.get(number);
     if (known !== undefined) return known;
     if (number <= 0 || number >= source.countObjects()) return 0;
     while (keepNumbers && target.countObjects() <= number) lib._wasm_pdf_create_object(target.pointer);

@@ -5,6 +5,7 @@ import { attempt } from './attempt';
 import { copier } from './copier';
 import { destroyAfter } from './destroyAfter';
 import { lib, mupdf } from './library';
+import { readObjects } from './readObjects';
 
 /** MuPDF's write options by name, such as `encrypt`, `user-password` and `permissions`. */
 export type WriteOptions = Record<string, string | number | boolean>;
@@ -45,6 +46,7 @@ export function deepCopy(doc: PDFDocument): PDFDocument {
 
 /** An independent, unencrypted copy with the same object numbers. The document and its journal stay as they are. */
 export function copyDocument(doc: PDFDocument): PDFDocument {
+  readObjects(doc); // so that no repair happens in the middle of writing
   const reopen = () =>
     destroyAfter(
       doc.saveToBuffer({ encrypt: 'none' }),

@@ -1,6 +1,6 @@
 // Tells whether a document is digitally signed.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { nameOf } from '../resources/scanResources';
+import { elements, isPresent, nameOf } from '../pdfObjects';
 
 /** True when a signature field holds a signature. */
 export function hasSignatures(pdf: PDFDocument): boolean {
@@ -11,10 +11,9 @@ export function hasSignatures(pdf: PDFDocument): boolean {
 
   for (const list of lists) {
     if (!isNew(list)) continue;
-    for (let index = 0; index < list.length; index++) {
-      const field = list.get(index);
+    for (const field of elements(list)) {
       if (!field.isDictionary() || !isNew(field)) continue;
-      if (nameOf(field.get('FT')) === 'Sig' && !field.get('V').resolve().isNull()) return true;
+      if (nameOf(field.get('FT')) === 'Sig' && isPresent(field.get('V'))) return true;
       lists.push(field.get('Kids'));
     }
   }

@@ -2,12 +2,13 @@
 import type { Document, PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { mupdf } from '../../mupdf/library';
+import { readObjects } from '../../mupdf/readObjects';
 import type { DocumentInfo } from '../../shared/documents';
 import { messageOf, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/errorCodes';
 import type { OpenArgs } from '../../shared/operations/core';
 import { ID_IN_USE } from '../document/DocumentStore';
 import { OWNER_RIGHTS, type PasswordRole } from '../document/protection';
-import { READ_BUDGET, readObjects, readRest } from '../document/readAhead';
+import { READ_BUDGET, readRest } from '../document/readAhead';
 import { imageKind } from '../images/imageHeader';
 import { openImage } from '../images/openImage';
 import type { EngineContext } from '../runtime/context';

@@ -2,11 +2,12 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
+import { n } from '../pdfObjects';
 import type { DocumentRecord } from './record';
 
 /** The page's own or inherited /Rotate as it is stored; 0 when that is no number. */
 export function storedRotation(page: PDFObject): number {
-  return destroyAfter(page.getInheritable('Rotate'), rotate => (rotate.isNumber() ? rotate.asNumber() : 0));
+  return destroyAfter(page.getInheritable('Rotate'), n);
 }
 
 /** Gives the page its id at first sight. */

@@ -3,12 +3,14 @@ import type { PDFDocument, PDFObject, Rect } from 'mupdf';
 import { copier } from '../../mupdf/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { nameOf } from './scanResources';
+import { nameOf, rectOf } from '../pdfObjects';
 
 /** The old appearance, and entries that draw nothing but lead to the rest of the document. */
 const LEFT_OUT = new Set(['AP', 'P', 'Popup', 'IRT', 'Parent', 'StructParent', 'OC', 'A', 'AA', 'Dest', 'Kids']);
 /** What a widget inherits from the fields above it and, last, from the form. */
 const FIELD_ENTRIES = ['FT', 'Ff', 'V', 'DA', 'Q', 'MaxLen', 'Opt'];
+
+const LETTER_PAGE: Rect = [0, 0, 612, 792];
 
 type Entries = Map<string, PDFObject>;
 
@@ -18,7 +20,7 @@ export function rebuildAppearance(pdf: PDFDocument, annotRef: PDFObject, pageObj
   const entries = isWidget ? fieldEntries(pdf, annotRef) : ownEntries(annotRef);
 
   return destroyAfter(new mupdf.PDFDocument(), scratch => {
-    const page = scratch.addPage(mediaBoxOf(pageObj), 0, {}, '');
+    const page = scratch.addPage(rectOf(pageObj.getInheritable('MediaBox')) ?? LETTER_PAGE, 0, {}, '');
     const copy = scratch.addObject({ P: page });
     const toScratch = copier(pdf, scratch);
     for (const [key, value] of entries) copy.put(key, toScratch.copy(value));
@@ -70,9 +72,4 @@ function showChoiceByLabel(entries: Entries): void {
   entries.get('Opt')?.forEach(option => {
     if (option.length > 1 && option.get(0).asString() === stored.asString()) entries.set('V', option.get(1));
   });
-}
-
-function mediaBoxOf(page: PDFObject): Rect {
-  const box = page.getInheritable('MediaBox');
-  return box.length === 4 ? ([0, 1, 2, 3].map(index => box.get(index).asNumber()) as Rect) : [0, 0, 612, 792];
 }

@@ -1,5 +1,6 @@
 // Finds the entries of a resource dictionary that lead to a font or picture which an undo has taken away.
 import type { PDFObject } from 'mupdf';
+import { nameOf } from '../pdfObjects';
 
 export interface Problem {
   /** The Font or XObject dictionary that holds the entry. */
@@ -37,10 +38,6 @@ export function appearanceStreams(annotation: PDFObject): PDFObject[] {
     else if (appearance.isDictionary()) appearance.forEach(state => streams.push(state));
   }
   return streams.filter(stream => stream.isStream());
-}
-
-export function nameOf(value: PDFObject): string {
-  return value.isName() ? value.asName() : '';
 }
 
 function validFont(value: PDFObject): boolean {
