@@ -25,7 +25,7 @@ const PACKAGE_ALONE = `
   });`;
 
 function textPages(count: number): Uint8Array {
-  const line = '(The quick brown fox jumps over the lazy dog, and then does it all over again until the line is full.) \'\n';
+  const line = "(The quick brown fox jumps over the lazy dog, and then does it all over again until the line is full.) '\n";
   return pdfOfPages(Array.from({ length: count }, () => ({ content: `BT /F1 10 Tf 12 TL 50 800 Td\n${line.repeat(60)}ET` })));
 }
 

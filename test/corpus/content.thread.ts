@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
 import type { PDFDocument } from 'mupdf';
 import { mendPageTree } from '../../src/engine/core/mendPageTree';
-import { readObjects } from '../../src/engine/document/readAhead';
+import { readObjects } from '../../src/mupdf/readObjects';
 import { captureDiagnostics } from '../../src/mupdf/diagnostics';
 import { mupdf, startMuPDF, trapped, type CompiledMuPDF } from '../../src/mupdf/library';
 import { messageOf } from '../../src/shared/errorCodes';

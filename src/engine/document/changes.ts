@@ -21,13 +21,12 @@ export function changeAsStep(record: DocumentRecord, label: string, changedPages
   try {
     change(record.pdf);
     guard(record, changedPages);
-    record.pdf.endOperation();
   } catch (error) {
-    if (!trapped(error)) record.pdf.abandonOperation();
+    if (!trapped(error)) takeBack(record, position);
     throw error;
-  } finally {
-    forgetPageModels(record);
   }
+  record.pdf.endOperation();
+  forgetPageModels(record);
   recordMutation(record, position);
 }
 
@@ -70,11 +69,27 @@ export function endTransaction(record: DocumentRecord): ChangedPages {
 }
 
 export function abortTransaction(record: DocumentRecord): void {
-  openTransaction(record);
-  record.pdf.abandonOperation();
+  const { beforeJournal } = openTransaction(record);
   record.transaction = undefined;
+  takeBack(record, beforeJournal.position);
   raiseRevision(record);
+}
+
+/**
+ * Takes the open operation back by ending and undoing it. MuPDF's `abandonOperation` restores the objects, but not what it has
+ * derived from them: pages would stay in the order, and keep the annotations, that the operation gave them.
+ */
+function takeBack(record: DocumentRecord, beforePosition: number): void {
+  const { pdf } = record;
   forgetPageContent(record);
+  pdf.endOperation();
+  if (pdf.getJournal().position === beforePosition) return;
+  pdf.undo();
+  // It must not be redone, and the only way to drop later steps is to alter something. That has cost the earlier ones already.
+  pdf.beginOperation('');
+  pdf.getTrailer().get('Root').put('Type', 'Catalog');
+  pdf.abandonOperation();
+  record.stateIds.length = beforePosition + 1;
 }
 
 function openTransaction(record: DocumentRecord): Transaction {

@@ -18,8 +18,7 @@ export function raiseRevision(record: DocumentRecord): void {
 
 /** After an operation of the journal has ended. One that altered nothing has made no step, and spends no revision. */
 export function recordMutation(record: DocumentRecord, beforePosition: number): void {
-  const { position, steps } = journalOf(record);
-  if (position === beforePosition && steps.length === record.stateIds.length - 1) return;
+  if (journalOf(record).position === beforePosition) return;
   record.stateIds = [...record.stateIds.slice(0, beforePosition + 1), newStateId()];
   raiseRevision(record);
 }

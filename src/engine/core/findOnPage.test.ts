@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { findOnPage, type PageChar } from './findOnPage';
+
+/** Each letter is one point wide and each line ten high. */
+function charsOf(text: string): PageChar[] {
+  return text.split('\n').flatMap((letters, line): PageChar[] => {
+    const [top, bottom] = [line * 10, line * 10 + 10];
+    const chars = [...letters].map((c, x): PageChar => ({ c, line, quad: [x, top, x + 1, top, x, bottom, x + 1, bottom] }));
+    return [...chars, { c: '\n', line }];
+  });
+}
+
+test.each([
+  { text: 'Straße STRASSE ẞ', query: 'strasse', found: ['Straße', 'STRASSE'] },
+  { text: 'ΟΔΟΣ οδός', query: 'οδος', found: ['ΟΔΟΣ'] },
+  { text: 'é e\u0301 e', query: 'e', found: ['e'] },
+  { text: 'é e\u0301 e', query: 'é', found: ['é', 'e\u0301'] },
+  { text: 'ﬁne', query: 'fi', found: ['ﬁ'] },
+  { text: 'ﬁne', query: 'f', found: [] },
+  { text: 'ﬁne', query: 'ine', found: [] },
+  { text: 'İ', query: 'i', found: ['İ'] },
+  { text: '😀a😀', query: 'a😀', found: ['a😀'] },
+  { text: 'aaaa', query: 'aa', found: ['aa', 'aa'] },
+  { text: 'a b', query: '  ', found: [] },
+  { text: 'a \u00a0 b', query: ' a  b ', found: ['a \u00a0 b'] },
+  { text: 'end of\nline two', query: 'of line', found: ['of|line'] },
+  { text: 'Cat cat', query: 'Cat', caseSensitive: true, found: ['Cat'] },
+  { text: 'é e', query: 'e', caseSensitive: true, found: ['e'] },
+  { text: 'Cat. (CAT) concatenate cat_1 cat2\ncat', query: 'cat', wholeWord: true, found: ['Cat', 'CAT', 'cat'] },
+])('$query in $text', ({ text, query, found, ...options }) => {
+  const lines = text.split('\n').map(line => [...line]);
+  const hits = findOnPage(charsOf(text), query, options);
+  expect(hits.map(quads => quads.map(([left, top, right]) => lines[top / 10]!.slice(left, right).join('')).join('|'))).toEqual(
+    found,
+  );
+});
+
+test('a hit in slanted text runs from the corners of its first letter to those of its last', () => {
+  const chars = [0, 1].map((at): PageChar => ({
+    c: 'a',
+    line: 0,
+    quad: [at, at, at + 1, at + 1, at - 2, at + 2, at - 1, at + 3],
+  }));
+  expect(findOnPage(chars, 'aa')).toEqual([[[0, 0, 2, 2, -2, 2, 0, 4]]]);
+});

@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest';
+import { numberedPages, pageObject, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { startTestEngine } from '../../../test/support/testEngine';
+
+const engine = await startTestEngine();
+const EXTRA = pageObject(1);
+const latin = (text: string) => Buffer.from(text, 'latin1');
+const edited = (bytes: Uint8Array, from: RegExp | string, to: string) =>
+  latin(Buffer.from(bytes).toString('latin1').replace(from, to));
+
+/** Object 3 is a page that reads "Same"; its size and font come from the tree. */
+function withKids(kids: string[], count = kids.length): Uint8Array {
+  return pdfOfObjects([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    `<</Type/Pages/Kids[${kids.join(' ')}]/Count ${count}/MediaBox[0 0 100 50]/Resources<</Font<</F<</Subtype/Type1/BaseFont/Courier>>>>>>>>`,
+    '<</Type/Page/Parent 2 0 R/Contents 4 0 R>>',
+    stream('BT /F 10 Tf 10 10 Td (Same) Tj ET'),
+    ...Array<string>(count).fill('42'),
+  ]);
+}
+const [PAGE, NO_PAGE] = ['3 0 R', '5 0 R'];
+
+test('tells all about a document', async () => {
+  const objects = [
+    '<</Title(Minutes)/Author()>>',
+    `<</First ${EXTRA + 2} 0 R/Last ${EXTRA + 2} 0 R>>`,
+    `<</Title(Top)/Parent ${EXTRA + 1} 0 R/Dest[${pageObject(0)} 0 R/Fit]/First ${EXTRA + 3} 0 R/Last ${EXTRA + 3} 0 R>>`,
+    `<</Parent ${EXTRA + 2} 0 R/A<</S/URI/URI(https://example.org)>>>>`,
+  ];
+  const bytes = pdfOfPages([{}], { objects, catalog: `/Outlines ${EXTRA + 1} 0 R`, trailer: `/Info ${EXTRA} 0 R` });
+  expect(await engine.open(bytes, { docId: 'mine', password: 'not needed' })).toEqual({
+    docId: 'mine',
+    pageCount: 1,
+    pages: [{ id: 1, index: 0, width: 595, height: 842, rotation: 0, label: '1' }],
+    outline: [{ title: 'Top', page: 0, uri: '#page=1&view=Fit', children: [{ title: '', uri: 'https://example.org' }] }],
+    metadata: { format: 'PDF 1.7', encryption: 'None', 'info:Title': 'Minutes' },
+    permissions: expect.objectContaining({ print: true, edit: true, 'print-hq': true }),
+    repaired: false,
+    encrypted: false,
+    hasSignatures: false,
+    dirty: false,
+    revision: 0,
+  });
+});
+
+test('an id in use is refused, and its document stays until it is closed', async () => {
+  const { docId } = await engine.open(numberedPages(2));
+  await expect(engine.open(numberedPages(1), { docId })).rejects.toThrow(/^Document ID already exists\.$/);
+  expect(await engine.pageTexts(docId)).toEqual(['Page 1', 'Page 2']);
+  await engine.call('core.close', { docId });
+  await expect(engine.call('core.close', { docId })).rejects.toThrow('Document is closed or unavailable.');
+});
+
+test.each([
+  { why: 'empty', bytes: latin(''), error: /^DAMAGED_FILE: ./ },
+  { why: 'text', bytes: latin('Dear Sir'), error: /^DAMAGED_FILE: ./ },
+  { why: 'half a PNG', bytes: latin('\x89PNG\r\n\x1a\n\0\0'), error: /^DAMAGED_FILE: ./ },
+  { why: 'no pages', bytes: withKids([]), error: /^DAMAGED_FILE: it has no readable pages/ },
+  { why: 'only unreadable pages', bytes: withKids([NO_PAGE]), error: /^DAMAGED_FILE: it has no readable pages/ },
+  { why: 'another kind of document', bytes: latin('P5 1 1 255\n\0'), error: /^This file is not a PDF\./ },
+  {
+    why: 'its objects are packed with Brotli',
+    bytes: latin(
+      `%PDF-1.7\n1 0 obj\n${stream('xxxx', '/Type/XRef/Size 2/W[1 1 1]/Root 2 0 R/Filter/BrotliDecode')}\nendobj\nstartxref\n9\n%%EOF`,
+    ),
+    error: /^UNSUPPORTED_FILE: it uses Brotli compression/,
+  },
+])('a file is refused and leaves nothing behind: $why', async ({ bytes, error }) => {
+  await expect(engine.open(bytes, { docId: 'refused' })).rejects.toThrow(error);
+  expect(engine.context.documents.has('refused')).toBe(false);
+});
+
+test('a repaired file says so, with what MuPDF has logged', async () => {
+  const info = await engine.open(edited(numberedPages(1), 'startxref', 'gone'));
+  expect(info).toMatchObject({ repaired: true, dirty: false, diagnostics: expect.arrayContaining(['repairing PDF document']) });
+});
+
+test.each([
+  { kids: [PAGE, NO_PAGE], left: 1, notice: 'Page 2 is damaged in the file and could not be read. It is left out.' },
+  { kids: [PAGE], claimed: 2, left: 1, notice: 'Page 2 is damaged in the file and could not be read. It is left out.' },
+  {
+    kids: ['99 0 R', PAGE, 'null', PAGE],
+    left: 2,
+    notice: '2 pages are damaged in the file and could not be read (pages 1, 3). They are left out.',
+  },
+  {
+    kids: [...Array<string>(10).fill(NO_PAGE), PAGE],
+    left: 1,
+    notice: '10 pages are damaged in the file and could not be read (pages 1, 2, 3, 4, 5, 6, 7, 8 and more). They are left out.',
+  },
+])('unreadable pages are left out, in the saved file too: $kids', async ({ kids, claimed, left, notice }) => {
+  const info = await engine.open(withKids(kids, claimed));
+  expect(info).toMatchObject({ pageCount: left, notices: [notice], repaired: true, dirty: false });
+  const saved = await engine.open((await engine.call('core.save', { docId: info.docId })).bytes);
+  expect([saved.repaired, await engine.pageTexts(saved.docId)]).toEqual([false, Array(left).fill('Same')]);
+});
+
+test('pages that share one object, or have none, each get their own id and change alone', async () => {
+  const direct = '<</Type/Page/Parent 2 0 R/Contents 4 0 R>>';
+  const { docId } = await engine.open(withKids([PAGE, PAGE, direct, direct]));
+  const { pages } = await engine.call('example.rotate', { docId, pageId: 2 });
+  expect(pages.map(({ id, width }) => `${id}: ${width}`)).toEqual(['1: 100', '2: 50', '3: 100', '4: 100']);
+  expect(await engine.pageTexts(docId)).toEqual(['Same', 'Same', 'Same', 'Same']);
+});
+
+test('bookmarks that run in a circle are a notice at opening, and a failure when asked for', async () => {
+  const objects = [`<</First ${EXTRA + 1} 0 R>>`, `<</Title(Again)/Parent ${EXTRA} 0 R/Next ${EXTRA + 1} 0 R>>`];
+  const info = await engine.open(pdfOfPages([{}], { objects, catalog: `/Outlines ${EXTRA} 0 R` }));
+  expect(info).toMatchObject({ outline: [], notices: ['Bookmarks could not be read.'] });
+  await expect(engine.call('core.getOutline', { docId: info.docId })).rejects.toThrow();
+});
+
+test.each([
+  { why: 'signed, two levels down', field: '<</Kids[<</Kids[<</FT/Sig/V<<>>>>]>>]>>', isSigned: true },
+  { why: 'an empty signature field', field: '<</FT/Sig>>', isSigned: false },
+  { why: 'a value that does not exist', field: '<</FT/Sig/V 99 0 R>>', isSigned: false },
+  { why: 'a filled text field', field: '<</FT/Tx/V(x)>>', isSigned: false },
+  { why: 'a field that is its own kid', field: `<</Kids[${EXTRA} 0 R]>>`, isSigned: false },
+])('signatures: $why', async ({ field, isSigned }) => {
+  const info = await engine.open(pdfOfPages([{}], { objects: [field], catalog: `/AcroForm<</Fields[${EXTRA} 0 R]>>` }));
+  expect([info.hasSignatures, info.notices]).toEqual([isSigned, undefined]);
+  expect((await engine.call('core.save', { docId: info.docId })).hasSignatures).toBe(isSigned);
+});

@@ -1,0 +1,43 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/pdfFile';
+import { startTestEngine } from '../../../test/support/testEngine';
+import { READ_BUDGET } from './readAhead';
+
+const engine = await startTestEngine();
+const { context } = engine;
+
+/** Its last object, which no page needs, is not where the table says: MuPDF notices only when it reads that one. */
+function damagedAtItsEnd(): Uint8Array {
+  const sound = Buffer.from(pdfOfPages([{ text: 'One' }], { objects: ['(far away)'] })).toString('latin1');
+  return Buffer.from(sound.replace(`${pageObject(1)} 0 obj`, '9 0 obj'), 'latin1');
+}
+
+beforeEach(() => {
+  const usual = { ...READ_BUDGET };
+  READ_BUDGET.atOpen = 0;
+  onTestFinished(() => void Object.assign(READ_BUDGET, usual));
+});
+
+test('idle reading tells the window of a late repair, which changes nothing that must be saved', async () => {
+  const { docId, repaired } = await engine.open(damagedAtItsEnd());
+  expect(repaired).toBe(false);
+  await expect.poll(() => engine.messages).toContainEqual({ type: 'refresh', docId });
+  expect(await engine.call('core.history', { docId })).toMatchObject({ revision: 1, dirty: false, pages: [{ id: 1 }] });
+});
+
+test('a sound file is read to its end without a word', async () => {
+  const { docId } = await engine.open(numberedPages(20));
+  await expect.poll(() => context.get(docId).unread).toBe(0);
+  expect(engine.messages).not.toContainEqual({ type: 'refresh', docId });
+});
+
+test.each([{}, { helper: true }, { recoveryPoint: true }])(
+  'the first change outlives damage that was not read yet (%o)',
+  async args => {
+    const { docId } = await engine.open(damagedAtItsEnd(), args);
+    context.mutate(docId, 'Turn', [1], pdf => pdf.findPage(0).put('Rotate', 90));
+    const { bytes } = await engine.call('core.save', { docId });
+    expect(context.get(docId).pdf.wasRepaired()).toBe(true);
+    expect(await engine.open(bytes)).toMatchObject({ pages: [{ rotation: 90 }] });
+  },
+);

@@ -1,0 +1,116 @@
+// Each case fails, or destroys the library, with the package as it is published.
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/pdfFile';
+import { attempt } from './attempt';
+import { destroyAfter } from './destroyAfter';
+import { captureDiagnostics, clearDiagnostics } from './diagnostics';
+import { draw } from './draw';
+import { heapBytes, keySource, mupdf, trapped } from './library';
+import { lines } from './lines';
+import { listen } from './listen';
+import { startMuPDFInNode } from './node';
+import { repairWasm } from './repair';
+import { save } from './save';
+
+beforeAll(async () => {
+  await startMuPDFInNode();
+  captureDiagnostics();
+});
+afterEach(() => vi.restoreAllMocks());
+
+const open = (bytes: Uint8Array) => mupdf.Document.openDocument(bytes, 'application/pdf').asPDF()!;
+const firstPageText = (bytes: Uint8Array) => lines(open(bytes).loadPage(0).toStructuredText('')).map(line => line.text);
+
+test('thousands of reported errors leave the library sound', () => {
+  const pdf = open(numberedPages(1));
+  for (let count = 0; count < 100_000; count++) attempt(() => pdf.loadPage(7));
+  expect(firstPageText(numberedPages(1))).toEqual(['Page 1']);
+});
+
+test('fifty nested forms are drawn', () => {
+  const first = pageObject(1);
+  const form = (content: string, next: number) =>
+    stream(content, `/Subtype/Form/BBox[0 0 10 10]/Resources<</XObject<</X ${next} 0 R>>>>`);
+  const objects = Array.from({ length: 50 }, (_, depth) => form(depth < 49 ? '/X Do' : '0 0 10 10 re f', first + depth + 1));
+  const pdf = open(pdfOfPages([{ size: [10, 10], content: '/X Do', resources: `/XObject<</X ${first} 0 R>>` }], { objects }));
+  expect([...draw(pdf.loadPage(0), mupdf.Matrix.identity).pixels.slice(0, 4)]).toEqual([0, 0, 0, 255]);
+});
+
+test('encryption draws all its chance from the key source', () => {
+  const pdf = open(numberedPages(1));
+  const encrypted = () => save(pdf, { encrypt: 'aes-256', 'user-password': 'u', 'owner-password': 'o' });
+  expect(encrypted()).not.toEqual(encrypted());
+  vi.spyOn(keySource, 'fill').mockImplementation(bytes => void bytes.fill(7));
+  expect(encrypted()).toEqual(encrypted());
+});
+
+test('a binary that is not the known one is refused', () => {
+  expect(() => repairWasm(Uint8Array.of(0, 0x61, 0x73, 0x6d, 1, 0, 0, 0))).toThrow('Unknown build');
+});
+
+test('destroyed objects give their memory back', () => {
+  const pdf = new mupdf.PDFDocument();
+  const before = heapBytes();
+  const text = 'x'.repeat(100_000);
+  for (let count = 0; count < 1000; count++) pdf.newString(text).destroy();
+  expect(heapBytes()).toBe(before);
+});
+
+test('a missing entry can be asked for more', () => {
+  const missing = open(numberedPages(1)).getTrailer().get('Nothing');
+  expect([missing.get('More'), missing.resolve(), missing.getInheritable('More')].map(value => value.isNull())).toEqual([
+    true,
+    true,
+    true,
+  ]);
+});
+
+test('failures of a listener come out of finish, and harm nothing', () => {
+  const page = open(numberedPages(1)).loadPage(0);
+  for (let count = 0; count < 300; count++) {
+    const listener = listen({
+      fillText() {
+        throw new Error('Enough.');
+      },
+    });
+    page.run(listener.device, mupdf.Matrix.identity);
+    expect(() => listener.finish()).toThrow('Enough.');
+  }
+  expect(firstPageText(numberedPages(1))).toEqual(['Page 1']);
+});
+
+test('characters above U+FFFF stay whole', () => {
+  const toUnicode = stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar');
+  const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(1)} 0 R>>`;
+  const page = { content: 'BT /F2 10 Tf 50 50 Td (A) Tj ET', entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  expect(firstPageText(pdfOfPages([page], { objects: [toUnicode] }))).toEqual(['😀']);
+});
+
+test('a warning is heard again in the next call', () => {
+  const log = captureDiagnostics();
+  const heard = [1, 2].map(() => {
+    clearDiagnostics();
+    destroyAfter(open(pdfOfPages([{ content: '/Nowhere gs' }])).loadPage(0), page => draw(page, mupdf.Matrix.scale(0.1, 0.1)));
+    return [...log];
+  });
+  expect(heard[0]).not.toEqual([]);
+  expect(heard[1]).toEqual(heard[0]);
+});
+
+test.each([
+  { error: new WebAssembly.RuntimeError('memory access out of bounds'), isTrap: true },
+  { error: new RangeError('Maximum call stack size exceeded'), isTrap: true },
+  { error: { name: 'ExitStatus' }, isTrap: true },
+  { error: new Error('DAMAGED_FILE: unreachable', { cause: new WebAssembly.RuntimeError('unreachable') }), isTrap: true },
+  { error: new RangeError('Invalid array length'), isTrap: false },
+  { error: new Error('malloc failed'), isTrap: false },
+  { error: undefined, isTrap: false },
+])('$error is a trap: $isTrap', ({ error, isTrap }) => {
+  expect(trapped(error)).toBe(isTrap);
+  const tried = () =>
+    attempt(() => {
+      throw error;
+    });
+  if (isTrap) expect(tried).toThrow();
+  else expect(tried()).toBeUndefined();
+});

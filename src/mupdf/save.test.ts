@@ -1,0 +1,87 @@
+import type { PDFDocument } from 'mupdf';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { deflateSync } from 'node:zlib';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/pdfFile';
+import { copier } from './copier';
+import { captureDiagnostics } from './diagnostics';
+import { mupdf } from './library';
+import { outline } from './navigation';
+import { startMuPDFInNode } from './node';
+import { save } from './save';
+
+beforeAll(async () => {
+  await startMuPDFInNode();
+  captureDiagnostics();
+});
+
+const EXTRA = pageObject(1);
+const open = (bytes: Uint8Array) => mupdf.Document.openDocument(bytes, 'application/pdf').asPDF()!;
+const withExtra = (object: string) => open(pdfOfPages([{ text: 'Kept' }], { catalog: `/Extra ${EXTRA} 0 R`, objects: [object] }));
+const extraOf = (pdf: PDFDocument) => pdf.getTrailer().get('Root', 'Extra');
+const hex = (bytes: Uint8Array) => `${Buffer.from(bytes).toString('hex')}>`;
+
+/** Each bookmark refers to the next. */
+function withBookmarks(count: number): PDFDocument {
+  const last = EXTRA + count;
+  const link = (key: string, number: number) => (number > EXTRA && number <= last ? `/${key} ${number} 0 R` : '');
+  const items = Array.from({ length: count }, (_, index) => {
+    const number = EXTRA + 1 + index;
+    return `<</Title(${index})/Parent ${EXTRA} 0 R${link('Prev', number - 1)}${link('Next', number + 1)}>>`;
+  });
+  const root = `<</Type/Outlines/First ${EXTRA + 1} 0 R/Last ${last} 0 R>>`;
+  return open(pdfOfPages([{}], { catalog: `/Outlines ${EXTRA} 0 R`, objects: [root, ...items] }));
+}
+
+test('a long chain of references is saved whole', () => {
+  expect(outline(open(save(withBookmarks(20_000))))).toHaveLength(20_000);
+});
+
+test('a long chain of references is copied whole', () => {
+  const source = withBookmarks(2000);
+  const target = new mupdf.PDFDocument();
+  const bookmarks = copier(source, target).copy(source.getTrailer().get('Root', 'Outlines'));
+  target.getTrailer().get('Root').put('Outlines', bookmarks);
+  expect(outline(target)).toHaveLength(2000);
+});
+
+test('what nothing refers to is left out, and every other object keeps its number', () => {
+  const pdf = open(
+    pdfOfPages([{}], { catalog: `/Extra ${EXTRA + 1} 0 R`, objects: ['(secret)', '(kept)'], trailer: `/Odd ${EXTRA} 0 R` }),
+  );
+  const text = Buffer.from(save(pdf, { compress: false, objstms: false })).toString('latin1');
+  expect(text).toContain(`${EXTRA + 1} 0 obj\n(kept)`);
+  expect(text).not.toMatch(/secret|Odd/);
+});
+
+test('saving twice gives the same bytes: the first save has not spoilt hexadecimal streams', () => {
+  const pdf = withExtra(stream(hex(Buffer.from('data')), '/Filter/ASCIIHexDecode'));
+  const first = save(pdf);
+  expect(save(pdf)).toEqual(first);
+  expect(extraOf(open(first)).readStream().asString()).toBe('data');
+});
+
+test.each(['[]', '[null]'])(
+  'two filters with the decode parameters %s are saved, and the document stays as it is',
+  parameters => {
+    const pdf = withExtra(stream(hex(deflateSync('data')), `/Filter[/ASCIIHexDecode/FlateDecode]/DecodeParms${parameters}`));
+    expect(
+      extraOf(open(save(pdf)))
+        .readStream()
+        .asString(),
+    ).toBe('data');
+    expect(extraOf(pdf).get('DecodeParms').toString()).toBe(parameters);
+  },
+);
+
+test('a document that MuPDF cannot write is copied object by object, with the same numbers', () => {
+  const pdf = open(numberedPages(3));
+  pdf.deletePage(0);
+  pdf.setMetaData('info:Title', 'Three less one');
+  vi.spyOn(pdf, 'saveToBuffer').mockImplementation(() => {
+    throw new Error('cannot load object');
+  });
+  const saved = open(save(pdf));
+  expect([saved.wasRepaired(), saved.countPages(), saved.getMetaData('info:Title')]).toEqual([false, 2, 'Three less one']);
+  expect(saved.findPage(1).asIndirect()).toBe(pageObject(2));
+  expect(saved.loadPage(1).toStructuredText('').asText().trim()).toBe('Page 3');
+});
