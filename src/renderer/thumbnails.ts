@@ -5,6 +5,7 @@ import { pageContext } from './organize/pageContext';
 import { useOrganize, type ThumbnailSurface } from './organize/store';
 import { BitmapCache, MiB } from './viewer/BitmapCache';
 import { PAINT_EVENT } from './viewer/paintEvent';
+import { afterPageImages } from './viewer/rightOfWay';
 import type { Size } from './viewer/rows';
 
 const THUMB_LOOK = { annots: true, forms: true };
@@ -109,6 +110,7 @@ export async function renderThumb(
   await whenViewHasDrawn(docId, signal);
   await takeSlot(signal);
   try {
+    await afterPageImages();
     if (signal.aborted) return undefined;
     const cached = cache.get(thumbKey(docId, fingerprint, bucket));
     if (cached) return cached;

@@ -1,6 +1,6 @@
 // The pages around the view, each in its place.
 import type { RefObject } from 'react';
-import { pagesHeld, pagesSelected } from './pageElements';
+import { pagesHeld, usePagesSelected } from './pageElements';
 import { PageView, type Presence } from './PageView';
 import { areaOfPage, rowsBetween } from './rows';
 import type { Scene } from './scene';
@@ -16,13 +16,13 @@ function pagesWithin({ rows, top, size }: Scene, band: number): number[] {
 }
 
 /** By page index, in page order; a page without a presence is a placeholder. */
-function presences(scene: Scene, viewer: HTMLElement | null): [number, Presence | undefined][] {
+function presences(scene: Scene, viewer: HTMLElement | null, selected: number[]): [number, Presence | undefined][] {
   const found = new Map<number, Presence | undefined>();
   const enter = (indices: number[], presence?: Presence) => indices.forEach(index => found.set(index, presence));
   enter(pagesWithin(scene, PLACEHOLDER_BAND));
   // What is on screen may still be another document.
   if (viewer?.dataset.docId === scene.tab.info.docId) {
-    enter(pagesSelected(), 'selected');
+    enter(selected, 'selected');
     enter(pagesHeld(viewer), 'held');
   }
   enter(pagesWithin(scene, DRAWING_BAND), 'visible');
@@ -31,8 +31,9 @@ function presences(scene: Scene, viewer: HTMLElement | null): [number, Presence 
 
 export function PageBoxes({ scene, viewer }: { scene: Scene; viewer: RefObject<HTMLElement | null> }) {
   const pixelRatio = usePixelRatio();
+  const selected = usePagesSelected();
   const { tab, rows, content, left, top, origin, size, zoom } = scene;
-  return presences(scene, viewer.current).map(([index, presence]) => {
+  return presences(scene, viewer.current, selected).map(([index, presence]) => {
     const area = areaOfPage(rows, content.width, index);
     if (!area) return null;
     const page = tab.info.pages[index]!;

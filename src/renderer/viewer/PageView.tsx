@@ -2,7 +2,7 @@
 import { useMemo } from 'react';
 import type { PageInfo } from '../../shared/documents';
 import type { QuarterTurn } from '../../shared/pageSpaces';
-import { pageModel, viewMatrix } from '../geometry';
+import { intersects, pageModel, viewMatrix } from '../geometry';
 import { usePageBlocked } from '../state/notShown';
 import { planImages, seenPart } from './imagePlan';
 import { LinkLayer } from './LinkLayer';
@@ -43,10 +43,7 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
   const blocked = usePageBlocked(docId, pageId);
   const seen = seenPart(page, viewport, scale, rotation);
   const plan = planImages(page, zoom, pixelRatio);
-  const picture = usePagePicture(version, plan, seen, {
-    draw: presence === 'visible' && !blocked,
-    keep: presence === 'held' && !blocked,
-  });
+  const picture = usePagePicture(version, plan, seen, { draw: presence === 'visible' && !blocked, keep: presence === 'held' && !blocked, inView: intersects(seen, [0, 0, width, height]) });
   const { lines, links } = usePageContents(version, !blocked);
   const { onContextMenu, menu } = usePageMenu();
   const notShown = blocked ? 'too-complex' : picture.failed;

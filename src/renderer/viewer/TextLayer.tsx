@@ -2,6 +2,7 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { pageSize } from '../geometry';
 import type { PageGeometry } from '../host/types';
+import { watchSelection } from './pageElements';
 import { boxesOver, textLineStyle, type PlacedLine } from './textLines';
 import { beginSelecting, layerContents, selectedRanges } from './textSelection';
 
@@ -33,8 +34,7 @@ export function TextLayer({ page, lines, scale }: Props) {
   useEffect(() => {
     const mark = () => setOutline(layer.current ? outlineOfSelection(layer.current, lines) : '');
     mark();
-    document.addEventListener('selectionchange', mark);
-    return () => document.removeEventListener('selectionchange', mark);
+    return watchSelection(mark);
   }, [lines]);
 
   return (

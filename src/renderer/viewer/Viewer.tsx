@@ -1,5 +1,5 @@
 // The scrolling area that shows the pages of the active tab. Only the rows around the view are laid out.
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { classNames } from '../kit/classNames';
 import { useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -24,12 +24,7 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
   const { scene, change, onScroll, onScrollEnd } = useScene(tab, element);
   const { marquee, panning, handlers } = useViewerPointer(element, scene, change, hand);
   useNeighbourImages(scene);
-
-  // The page keys work without a click first, but nobody's focus is taken away for them.
   const { docId } = tab.info;
-  useEffect(() => {
-    if (presentation || document.activeElement === document.body) element.current!.focus({ preventScroll: true });
-  }, [docId, presentation]);
 
   return (
     <div

@@ -1,9 +1,10 @@
 // Finds the viewer's pages by what lies on them. Every page's box carries its 1-based number as `data-page`.
+import { useSyncExternalStore } from 'react';
 
 /** An editor whose typed text would be lost with its page carries this mark while it is open. */
 export const OPEN_EDITORS = '[data-open-editor]';
 
-export function pageIndexOf(node: Node | null): number | undefined {
+export function pageIndexOf(node: Node | null | undefined): number | undefined {
   const box = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('.page-box');
   return box ? Number(box.dataset.page) - 1 : undefined;
 }
@@ -13,11 +14,15 @@ export function pagesHeld(viewer: Element): number[] {
   return [...viewer.querySelectorAll(OPEN_EDITORS), document.activeElement].flatMap(element => pageIndexOf(element) ?? []);
 }
 
+export function watchSelection(onChange: () => void): () => void {
+  document.addEventListener('selectionchange', onChange);
+  return () => document.removeEventListener('selectionchange', onChange);
+}
+
 /** The indices of the pages from one end of the text selection to the other. */
-export function pagesSelected(): number[] {
-  const selection = getSelection();
-  const ends = [selection?.anchorNode, selection?.focusNode].flatMap(node => pageIndexOf(node ?? null) ?? []);
-  if (!ends.length) return [];
-  const first = Math.min(...ends);
-  return Array.from({ length: Math.max(...ends) - first + 1 }, (_, step) => first + step);
+export function usePagesSelected(): number[] {
+  const anchor = useSyncExternalStore(watchSelection, () => pageIndexOf(getSelection()?.anchorNode));
+  const focus = useSyncExternalStore(watchSelection, () => pageIndexOf(getSelection()?.focusNode));
+  if (anchor === undefined || focus === undefined) return [];
+  return Array.from({ length: Math.abs(focus - anchor) + 1 }, (_, step) => Math.min(anchor, focus) + step);
 }

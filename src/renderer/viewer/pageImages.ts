@@ -3,6 +3,7 @@ import { engine } from '../state/engine';
 import { paintCanvas } from './canvas';
 import { tileRect } from './imagePlan';
 import { pageBitmaps } from './pageBitmaps';
+import { countAsDrawing } from './rightOfWay';
 import type { Area, Size } from './rows';
 
 /** A page as it is at one revision; its size is in points. */
@@ -29,8 +30,8 @@ export function cachedImage(image: PageImage): ImageBitmap | undefined {
 export async function renderImage(image: PageImage, priority: number, signal: AbortSignal): Promise<ImageBitmap> {
   const { page, factor, tile } = image;
   const args = { docId: page.docId, pageId: page.pageId, scale: factor, dpr: 1, annots: true, forms: true };
-  const result = await engine.call('core.render', tile ? { ...args, rect: tileRect(tile, factor) } : args, { priority, signal });
-  const bitmap = result.bitmap!;
+  const call = engine.call('core.render', tile ? { ...args, rect: tileRect(tile, factor) } : args, { priority, signal });
+  const bitmap = (await countAsDrawing(call)).bitmap!;
   if (signal.aborted) bitmap.close();
   signal.throwIfAborted();
   pageBitmaps.set(keyOf(image), bitmap);

@@ -83,7 +83,8 @@ export function panned(scene: Scene, left: number, top: number): Scene {
 
 /** The same view, with the thumb put back where it belongs. */
 export function rested(scene: Scene): Scene {
-  return { ...scene, origin: originFor(scene.top, heightsOf(scene)) };
+  const origin = originFor(scene.top, heightsOf(scene));
+  return origin === scene.origin ? scene : { ...scene, origin };
 }
 
 function atCurrentRow(scene: Scene, { centred = false } = {}): Scene {

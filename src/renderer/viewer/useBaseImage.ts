@@ -1,5 +1,5 @@
 // Keeps a page's base canvas drawn: the quick image, then the sharp one. What it holds stays until something better has come.
-import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { PRIORITY } from '../engine-client/priorities';
 import { pageNotShown, wasCancelled } from '../engine-client/errors';
 import { errorText } from '../kit/errorText';
@@ -9,6 +9,7 @@ import type { ImagePlan } from './imagePlan';
 import { cachedImage, renderImage, showImage, type PageImage, type PageVersion } from './pageImages';
 import type { NotShownReason } from './PageNotShown';
 import { announcePaint } from './paintEvent';
+import { afterPageImages } from './rightOfWay';
 
 const SLOW_AFTER_MS = 5000;
 
@@ -16,6 +17,8 @@ const SLOW_AFTER_MS = 5000;
 export interface Upkeep {
   draw: boolean;
   keep: boolean;
+  /** A page that is only near the view lets those in it go first. */
+  inView: boolean;
 }
 
 interface BaseImage {
@@ -38,13 +41,14 @@ export function useBaseImage(
   canvas: RefObject<HTMLCanvasElement | null>,
   page: PageVersion,
   plan: ImagePlan,
-  { draw: active, keep }: Upkeep,
+  { draw: active, keep, inView }: Upkeep,
 ) {
   const [state, setState] = useState<BaseImage>({});
   const held = useRef<PageImage>(undefined);
   const { quick, tiled } = plan;
   // Under tiles the base image is the same at every zoom, so a zoom leaves its call alone.
   const sharp = tiled ? quick : plan.sharp;
+  const isInView = useEffectEvent(() => inView);
 
   useLayoutEffect(() => {
     if (!active) return;
@@ -56,6 +60,8 @@ export function useBaseImage(
       for (const factor of stepsFor(page, { quick, sharp, tiled }, held.current)) {
         const image = { page, factor };
         const priority = factor === sharp && !tiled ? PRIORITY.fullImage : PRIORITY.quickImage;
+        if (!isInView() && !cachedImage(image)) await afterPageImages();
+        if (run.signal.aborted) return;
         const bitmap = cachedImage(image) ?? (await renderImage(image, priority, run.signal));
         if (run.signal.aborted) return;
         showImage(canvas.current!, image, bitmap);

@@ -6,6 +6,9 @@ import { engine } from '../state/engine';
 import type { PageVersion } from './pageImages';
 import { placeLine, type PlacedLine } from './textLines';
 
+/** Taking in a page's text costs about a frame, which is not spent on a page that is only scrolled past. */
+const STAY_MS = 100;
+
 export function usePageContents({ docId, pageId, revision }: PageVersion, active: boolean) {
   const [lines, setLines] = useState<PlacedLine[]>([]);
   const [links, setLinks] = useState<LinkInfo[]>([]);
@@ -16,15 +19,16 @@ export function usePageContents({ docId, pageId, revision }: PageVersion, active
     const { signal } = run;
     // Nobody sees these layers come, so scrolling may interrupt their drawing.
     const take = (update: () => void) => signal.aborted || startTransition(update);
-    engine.call('core.text', { docId, pageId }, { priority: PRIORITY.text, signal }).then(
-      text => take(() => setLines(text.lines.map(placeLine))),
-      () => {},
-    );
-    engine.call('core.getLinks', { docId, pageId }, { priority: PRIORITY.links, signal }).then(
-      found => take(() => setLinks(found)),
-      () => {},
-    );
-    return () => run.abort();
+    const timer = setTimeout(() => {
+      void Promise.allSettled([
+        engine.call('core.text', { docId, pageId }, { priority: PRIORITY.text, signal }).then(text => take(() => setLines(text.lines.map(placeLine)))),
+        engine.call('core.getLinks', { docId, pageId }, { priority: PRIORITY.links, signal }).then(found => take(() => setLinks(found))),
+      ]);
+    }, STAY_MS);
+    return () => {
+      clearTimeout(timer);
+      run.abort();
+    };
   }, [docId, pageId, revision, active]);
 
   return { lines, links };

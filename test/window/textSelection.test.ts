@@ -1,0 +1,84 @@
+// Selecting text with the mouse in the real window: the selection lies on the glyphs, whatever their widths and direction.
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../support/pdfFile';
+import { Reader } from '../support/Reader';
+
+// The red letters are to be selected. The wide spacing is nothing that a font of the system would have.
+const words = (red: string, [before, after]: string[]) => `(${before}) Tj 1 0 0 rg (${red}) Tj 0 g (${after}) Tj`;
+const latin = `BT /F1 30 Tf 60 200 Td 9 Tc (illi ) Tj 0 Tc ${words('HMEN', ['WW', 'iii'])} ET`;
+const PAGES: (PageSketch & { why: string; selected: string; reads: 'right' | 'left' | 'down' | 'up'; turns?: number })[] = [
+  { why: 'upright text', content: latin, selected: 'HMEN', reads: 'right' },
+  { why: 'a page turned in the file', content: latin, entries: '/Rotate 90', selected: 'HMEN', reads: 'down' },
+  { why: 'a turned view', content: latin, turns: 3, selected: 'HMEN', reads: 'up' },
+  { why: 'both', content: latin, entries: '/Rotate 90', turns: 1, selected: 'HMEN', reads: 'left' },
+  { why: 'right-to-left text', content: `BT /F2 30 Tf 60 200 Td ${words('HMEN', ['BB', 'DDDD'])} ET`, selected: 'ודהג', reads: 'left' },
+];
+const count = PAGES.length + 8;
+const hebrew = Object.entries({ B: 0x5d0, D: 0x5d1, H: 0x5d2, M: 0x5d4, E: 0x5d3, N: 0x5d5 });
+const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${hebrew.length} beginbfchar ${hebrew
+  .map(([glyph, letter]) => `<${glyph.charCodeAt(0).toString(16)}> <0${letter.toString(16)}>`)
+  .join(' ')} endbfchar`;
+
+let reader: Reader;
+beforeAll(async () => {
+  const pages = Array.from({ length: count }, (_, index): PageSketch => ({
+    size: [400, 400],
+    resources: `/Font<</F1 3 0 R/F2 ${pageObject(count)} 0 R>>`,
+    ...(PAGES[index] ?? { text: `Sheet ${index + 1}`, content: 'BT /F1 18 Tf 40 100 Td (second line) Tj ET' }),
+  }));
+  const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(count) + 1} 0 R>>`;
+  reader = await Reader.open(pdfOfPages(pages, { objects: [font, stream(toUnicode)] }));
+  await reader.zoom(1.5);
+});
+afterAll(() => reader.close());
+
+async function readable(number: number): Promise<void> {
+  await reader.goTo(number);
+  await reader.sharp(number);
+  await reader.box(number).locator('.text-layer > span').first().waitFor({ state: 'attached' });
+}
+
+function copiedText(): Promise<string> {
+  return reader.viewer.evaluate(viewer => {
+    const clipboardData = new DataTransfer();
+    viewer.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
+    return clipboardData.getData('text/plain');
+  });
+}
+
+test.each(PAGES.map((page, index) => ({ ...page, number: index + 1 })))('$why', async ({ number, turns = 0, reads, selected }) => {
+  for (let turn = 0; turn < turns; turn++) await reader.press('Rotate view');
+  await readable(number);
+  const ink = await reader.pixelsWhere((red, green) => red > 200 && green < 100);
+  const [x, y] = [(ink.left + ink.right) / 2, (ink.top + ink.bottom) / 2];
+  const ends: [number, number][] = reads === 'left' || reads === 'right' ? [[ink.left, y], [ink.right, y]] : [[x, ink.top], [x, ink.bottom]];
+  if (reads === 'left' || reads === 'up') ends.reverse();
+  await reader.drag(ends[0]!, ends[1]!);
+  const mark = (await reader.box(number).locator('.selected-text').boundingBox())!;
+  const copied = await copiedText();
+  for (let turn = turns; turn % 4; turn++) await reader.press('Rotate view');
+
+  expect(copied).toBe(selected);
+  // Along the line the mark reaches past the ink by the letters' side bearings alone.
+  const margins = [ink.left - mark.x, mark.x + mark.width - ink.right, ink.top - mark.y, mark.y + mark.height - ink.bottom];
+  expect(Math.min(...margins)).toBeGreaterThanOrEqual(0);
+  expect(Math.max(...(reads === 'left' || reads === 'right' ? margins.slice(0, 2) : margins.slice(2)))).toBeLessThan(7);
+});
+
+test('a double click takes a word, a third the line, and Shift reaches over pages that were never drawn', async () => {
+  const first = PAGES.length + 1;
+  await readable(first);
+  const word = await reader.pointOn(first, 0.15, 0.74);
+  await reader.page.mouse.dblclick(...word);
+  expect(await copiedText()).toBe('second');
+  await reader.page.mouse.click(...word, { clickCount: 3 });
+  expect(await copiedText()).toBe('second line');
+
+  await reader.viewer.press('End');
+  await reader.box(count).locator('.text-layer > span').first().waitFor({ state: 'attached' });
+  await reader.page.keyboard.down('Shift');
+  await reader.page.mouse.click(...(await reader.pointOn(count, 0.9, 0.14)));
+  await reader.page.keyboard.up('Shift');
+  const sheets = Array.from({ length: count - first }, (_, step) => `second line\nSheet ${first + step + 1}`);
+  await expect.poll(copiedText).toBe(sheets.join('\n'));
+});
