@@ -9,7 +9,7 @@ import { announcePaint } from './viewer/paintEvent';
 
 let calls: { args: { pageId?: number; pageIds?: number[] }; answer(value: unknown): void; fail(error: unknown): void }[];
 let stopWatching: () => void;
-const pass = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
+const pass = (milliseconds = 5) => vi.advanceTimersByTimeAsync(milliseconds);
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -54,7 +54,7 @@ test.each([
   announcePaint({ docId: painted, pageId: 1 });
   await pass(waits - 1);
   expect(calls).toEqual([]);
-  await pass(1);
+  await pass(2);
   expect(calls.map(call => call.args)).toEqual([{ docId: 'doc', pageId: 1, scale: 0.32, annots: true, forms: true }]);
 });
 

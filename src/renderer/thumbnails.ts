@@ -4,6 +4,7 @@ import { PRIORITY } from './engine-client/priorities';
 import { pageContext } from './organize/pageContext';
 import { useOrganize, type ThumbnailSurface } from './organize/store';
 import { BitmapCache, MiB } from './viewer/BitmapCache';
+import { FINEST_FACTOR } from './viewer/imagePlan';
 import { PAINT_EVENT } from './viewer/paintEvent';
 import { afterPageImages } from './viewer/rightOfWay';
 import type { Size } from './viewer/rows';
@@ -119,7 +120,7 @@ export async function renderThumb(
     useOrganize.getState().countRender(surface, drawnPages.has(drawn));
     drawnPages.add(drawn);
     const box = thumbBox(bucket);
-    const scale = Math.min(box.width / size.width, box.height / size.height);
+    const scale = Math.min(box.width / size.width, box.height / size.height, FINEST_FACTOR);
     const answer = await pageContext().engine.call(
       'pages.thumbnail',
       { docId, pageId, scale, ...THUMB_LOOK },

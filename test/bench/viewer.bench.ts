@@ -7,8 +7,10 @@ const PAGE_COUNT = 1000;
 const RUNS = 3;
 
 function book(): Uint8Array {
-  const line = (page: number, row: number) => `(Line ${row} of page ${page}: the quick brown fox jumps over the lazy dog, and then it does so again.) '`;
-  const content = (page: number) => `BT /F1 11 Tf 14 TL 56 800 Td ${Array.from({ length: 52 }, (_, row) => line(page, row)).join('\n')} ET`;
+  const line = (page: number, row: number) =>
+    `(Line ${row} of page ${page}: the quick brown fox jumps over the lazy dog, and then it does so again.) '`;
+  const content = (page: number) =>
+    `BT /F1 11 Tf 14 TL 56 800 Td ${Array.from({ length: 52 }, (_, row) => line(page, row)).join('\n')} ET`;
   return pdfOfPages(Array.from({ length: PAGE_COUNT }, (_, page) => ({ content: content(page + 1) })));
 }
 

@@ -29,7 +29,9 @@ export class Reader {
     const [file, browser] = [join(folder, 'document.pdf'), join(folder, 'chromium')];
     writeFileSync(file, bytes);
     // An emulated ratio would scale the finished picture; this is the way of a real display.
-    writeFileSync(browser, `#!/bin/sh\nexec '${findChromium()}' --force-device-scale-factor=${pixelRatio} "$@"\n`, { mode: 0o755 });
+    writeFileSync(browser, `#!/bin/sh\nexec '${findChromium()}' --force-device-scale-factor=${pixelRatio} "$@"\n`, {
+      mode: 0o755,
+    });
     const reader = new Reader(await startApplication({ args: [file], env: { PELLIX_CHROMIUM: browser } }), folder);
     await reader.sharp(1);
     return reader;
@@ -94,7 +96,9 @@ export class Reader {
     await session.detach();
     const area = await this.viewer.evaluate(viewer => {
       const { x, y } = viewer.getBoundingClientRect();
-      return [x + 1, y + 1, x + viewer.clientWidth - 2, y + viewer.clientHeight - 2].map(edge => Math.ceil(edge * devicePixelRatio));
+      return [x + 1, y + 1, x + viewer.clientWidth - 2, y + viewer.clientHeight - 2].map(edge =>
+        Math.ceil(edge * devicePixelRatio),
+      );
     });
     const pixmap = destroyAfter(new mupdf.Image(Buffer.from(data, 'base64')), image => image.toPixmap());
     const [pixels, stride, step] = [pixmap.getPixels(), pixmap.getStride(), pixmap.getNumberOfComponents()];

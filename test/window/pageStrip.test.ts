@@ -14,21 +14,30 @@ afterAll(() => reader.close());
 
 const strip = () => reader.page.getByRole('listbox', { name: 'Page thumbnails' });
 const tile = (number: number) => strip().locator(`[aria-posinset="${number}"]`);
-const numbersOf = (selector: string) => strip().locator(selector).evaluateAll(tiles => tiles.map(one => Number(one.ariaPosInSet)));
+const numbersOf = (selector: string) =>
+  strip()
+    .locator(selector)
+    .evaluateAll(tiles => tiles.map(one => Number(one.ariaPosInSet)));
 const renders = async () => Number(await reader.page.locator('.strip-stats').getAttribute('data-renders'));
 const allDrawn = () => expect.poll(() => strip().locator('canvas[hidden]').count()).toBe(0);
 
 test('draws the tiles near its view only, and gives the first one to the recent files', async () => {
   await allDrawn();
   expect(await renders()).toBeLessThan(10);
-  expect([await tile(1).getAttribute('aria-label'), await tile(2).getAttribute('aria-label')]).toEqual(['Page 1, labelled i', 'Page 2']);
+  expect([await tile(1).getAttribute('aria-label'), await tile(2).getAttribute('aria-label')]).toEqual([
+    'Page 1, labelled i',
+    'Page 2',
+  ]);
   const folder = join(reader.application.userData, 'thumbnails');
   await expect.poll(() => existsSync(folder) && readdirSync(folder)).toEqual([expect.stringMatching(/\.png$/)]);
 });
 
 test('draws only the changed page again, and none for an undo', async () => {
   const before = await renders();
-  const width = () => tile(1).locator('canvas').evaluate((canvas: HTMLCanvasElement) => canvas.width);
+  const width = () =>
+    tile(1)
+      .locator('canvas')
+      .evaluate((canvas: HTMLCanvasElement) => canvas.width);
   const upright = await width();
   await reader.press('Tools');
   await reader.press('Rotate page');
@@ -42,12 +51,20 @@ test('selects by mouse and keys, and turns the viewer along', async () => {
   await tile(2).click();
   await tile(3).click({ modifiers: ['Control'] });
   await reader.page.keyboard.press('Shift+ArrowDown');
-  expect([await numbersOf('[aria-selected="true"]'), await numbersOf(':focus'), await reader.currentPage()]).toEqual([[3, 4], [4], 4]);
+  expect([await numbersOf('[aria-selected="true"]'), await numbersOf(':focus'), await reader.currentPage()]).toEqual([
+    [3, 4],
+    [4],
+    4,
+  ]);
 
   await reader.page.keyboard.press('End');
   await reader.page.keyboard.press('ArrowUp');
   await reader.sharp(999);
-  expect([await numbersOf('[aria-selected="true"]'), await numbersOf(':focus'), await reader.currentPage()]).toEqual([[999], [999], 999]);
+  expect([await numbersOf('[aria-selected="true"]'), await numbersOf(':focus'), await reader.currentPage()]).toEqual([
+    [999],
+    [999],
+    999,
+  ]);
 });
 
 test('follows the current page without taking the focus', async () => {

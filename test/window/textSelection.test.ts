@@ -11,7 +11,12 @@ const PAGES: (PageSketch & { why: string; selected: string; reads: 'right' | 'le
   { why: 'a page turned in the file', content: latin, entries: '/Rotate 90', selected: 'HMEN', reads: 'down' },
   { why: 'a turned view', content: latin, turns: 3, selected: 'HMEN', reads: 'up' },
   { why: 'both', content: latin, entries: '/Rotate 90', turns: 1, selected: 'HMEN', reads: 'left' },
-  { why: 'right-to-left text', content: `BT /F2 30 Tf 60 200 Td ${words('HMEN', ['BB', 'DDDD'])} ET`, selected: 'ודהג', reads: 'left' },
+  {
+    why: 'right-to-left text',
+    content: `BT /F2 30 Tf 60 200 Td ${words('HMEN', ['BB', 'DDDD'])} ET`,
+    selected: 'ודהג',
+    reads: 'left',
+  },
 ];
 const count = PAGES.length + 8;
 const hebrew = Object.entries({ B: 0x5d0, D: 0x5d1, H: 0x5d2, M: 0x5d4, E: 0x5d3, N: 0x5d5 });
@@ -46,23 +51,49 @@ function copiedText(): Promise<string> {
   });
 }
 
-test.each(PAGES.map((page, index) => ({ ...page, number: index + 1 })))('$why', async ({ number, turns = 0, reads, selected }) => {
-  for (let turn = 0; turn < turns; turn++) await reader.press('Rotate view');
-  await readable(number);
-  const ink = await reader.pixelsWhere((red, green) => red > 200 && green < 100);
-  const [x, y] = [(ink.left + ink.right) / 2, (ink.top + ink.bottom) / 2];
-  const ends: [number, number][] = reads === 'left' || reads === 'right' ? [[ink.left, y], [ink.right, y]] : [[x, ink.top], [x, ink.bottom]];
-  if (reads === 'left' || reads === 'up') ends.reverse();
-  await reader.drag(ends[0]!, ends[1]!);
-  const mark = (await reader.box(number).locator('.selected-text').boundingBox())!;
-  const copied = await copiedText();
-  for (let turn = turns; turn % 4; turn++) await reader.press('Rotate view');
+test.each(PAGES.map((page, index) => ({ ...page, number: index + 1 })))(
+  '$why',
+  async ({ number, turns = 0, reads, selected }) => {
+    for (let turn = 0; turn < turns; turn++) await reader.press('Rotate view');
+    await readable(number);
+    const ink = await reader.pixelsWhere((red, green) => red > 200 && green < 100);
+    const [x, y] = [(ink.left + ink.right) / 2, (ink.top + ink.bottom) / 2];
+    const ends: [number, number][] =
+      reads === 'left' || reads === 'right'
+        ? [
+            [ink.left, y],
+            [ink.right, y],
+          ]
+        : [
+            [x, ink.top],
+            [x, ink.bottom],
+          ];
+    if (reads === 'left' || reads === 'up') ends.reverse();
+    await reader.drag(ends[0]!, ends[1]!);
+    const mark = (await reader.box(number).locator('.selected-text').boundingBox())!;
+    const copied = await copiedText();
+    for (let turn = turns; turn % 4; turn++) await reader.press('Rotate view');
 
-  expect(copied).toBe(selected);
-  // Along the line the mark reaches past the ink by the letters' side bearings alone.
-  const margins = [ink.left - mark.x, mark.x + mark.width - ink.right, ink.top - mark.y, mark.y + mark.height - ink.bottom];
-  expect(Math.min(...margins)).toBeGreaterThanOrEqual(0);
-  expect(Math.max(...(reads === 'left' || reads === 'right' ? margins.slice(0, 2) : margins.slice(2)))).toBeLessThan(7);
+    expect(copied).toBe(selected);
+    // Along the line the mark reaches past the ink by the letters' side bearings alone.
+    const margins = [ink.left - mark.x, mark.x + mark.width - ink.right, ink.top - mark.y, mark.y + mark.height - ink.bottom];
+    expect(Math.min(...margins)).toBeGreaterThanOrEqual(0);
+    expect(Math.max(...(reads === 'left' || reads === 'right' ? margins.slice(0, 2) : margins.slice(2)))).toBeLessThan(7);
+  },
+);
+
+test('Ctrl+A takes the current page, and a drag past the viewer’s edge scrolls on', async () => {
+  const number = PAGES.length + 1;
+  await readable(number);
+  await reader.viewer.press('Control+a');
+  expect(await copiedText()).toBe(`Sheet ${number}\nsecond line`);
+
+  const viewer = (await reader.viewer.boundingBox())!;
+  await reader.page.mouse.move(...(await reader.pointOn(number, 0.05, 0.14)));
+  await reader.page.mouse.down();
+  await reader.page.mouse.move(viewer.x + 500, viewer.y + viewer.height + 20);
+  await expect.poll(copiedText).toMatch(`Sheet ${number}\nsecond line\nSheet ${number + 1}\nsecond line`);
+  await reader.page.mouse.up();
 });
 
 test('a double click takes a word, a third the line, and Shift reaches over pages that were never drawn', async () => {

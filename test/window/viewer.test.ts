@@ -3,7 +3,8 @@ import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test
 import { numberedPages, pageObject, pdfOfPages, type PageSketch } from '../support/pdfFile';
 import { Reader } from '../support/Reader';
 
-const near = (value: number, slack = 1.5) => expect.toSatisfy((found: number) => Math.abs(found - value) <= slack, `about ${value}`);
+const near = (value: number, slack = 1.5) =>
+  expect.toSatisfy((found: number) => Math.abs(found - value) <= slack, `about ${value}`);
 
 describe('a short document', () => {
   let reader: Reader;
@@ -112,10 +113,15 @@ describe('a short document', () => {
   });
 
   test('keeps the page with the focus on it, however far away', async () => {
-    await reader.page.getByRole('button', { name: /^Open link / }).first().focus();
+    await reader.page
+      .getByRole('button', { name: /^Open link / })
+      .first()
+      .focus();
     await reader.viewer.evaluate(viewer => viewer.scrollTo(0, viewer.scrollHeight));
     await reader.sharp(7);
-    expect([await reader.box(1).locator('.page-link:focus').count(), await reader.box(2).locator('canvas').count()]).toEqual([1, 0]);
+    expect([await reader.box(1).locator('.page-link:focus').count(), await reader.box(2).locator('canvas').count()]).toEqual([
+      1, 0,
+    ]);
   });
 });
 
@@ -140,5 +146,8 @@ test('the last pages of a very long document are reached at the largest zoom', a
   await reader.viewer.evaluate(viewer => viewer.scrollTo(0, viewer.scrollHeight));
   await reader.sharp(2000);
   const { y, height } = await reader.placeOf(2000);
-  expect([await reader.currentPage(), y + height + 24]).toEqual([2000, near(await reader.viewer.evaluate(viewer => viewer.clientHeight))]);
+  expect([await reader.currentPage(), y + height + 24]).toEqual([
+    2000,
+    near(await reader.viewer.evaluate(viewer => viewer.clientHeight)),
+  ]);
 });

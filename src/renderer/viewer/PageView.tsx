@@ -43,7 +43,11 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
   const blocked = usePageBlocked(docId, pageId);
   const seen = seenPart(page, viewport, scale, rotation);
   const plan = planImages(page, zoom, pixelRatio);
-  const picture = usePagePicture(version, plan, seen, { draw: presence === 'visible' && !blocked, keep: presence === 'held' && !blocked, inView: intersects(seen, [0, 0, width, height]) });
+  const picture = usePagePicture(version, plan, seen, {
+    draw: presence === 'visible' && !blocked,
+    keep: presence === 'held' && !blocked,
+    inView: intersects(seen, [0, 0, width, height]),
+  });
   const { lines, links } = usePageContents(version, !blocked);
   const { onContextMenu, menu } = usePageMenu();
   const notShown = blocked ? 'too-complex' : picture.failed;

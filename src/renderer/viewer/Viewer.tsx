@@ -1,5 +1,5 @@
 // The scrolling area that shows the pages of the active tab. Only the rows around the view are laid out.
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { classNames } from '../kit/classNames';
 import { useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -24,6 +24,8 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
   const { scene, change, onScroll, onScrollEnd } = useScene(tab, element);
   const { marquee, panning, handlers } = useViewerPointer(element, scene, change, hand);
   useNeighbourImages(scene);
+  // The viewer has the focus nearly always, so its ring shows only to someone who has come by Tab.
+  const [tabbedInto, setTabbedInto] = useState(false);
   const { docId } = tab.info;
 
   return (
@@ -40,16 +42,20 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
         marqueeArmed && 'marquee-armed',
         hand && 'hand',
         panning && 'panning',
+        tabbedInto && 'tabbed-into',
       )}
       onScroll={onScroll}
       onScrollEnd={onScrollEnd}
       onKeyDown={event => scene && !editing && handlePageKey(event, scene, change)}
+      onKeyUp={event => setTabbedInto(event.key === 'Tab' || (event.key === 'Shift' && tabbedInto))}
+      onBlur={() => setTabbedInto(false)}
       onCopy={copySelectedText}
     >
       {scene && (
         <div
           className="viewer-content"
           style={{ width: scene.content.width, height: areaHeight(scene.content.height) }}
+          onMouseDown={press => press.target === press.currentTarget && getSelection()?.removeAllRanges()}
           {...handlers}
         >
           <PageBoxes key={docId} scene={scene} viewer={element} />

@@ -4,7 +4,7 @@ import { inverse, transformRect, viewMatrix } from '../geometry';
 import { CSS_DPI, type Area, type Size } from './rows';
 
 /** The engine draws no finer; beyond it the tiles are enlarged. */
-const FINEST_FACTOR = 64;
+export const FINEST_FACTOR = 64;
 const QUICK_SCALE = 0.55;
 const TILES_ABOVE_ZOOM = 2;
 const MOST_PIXELS = 24_000_000;

@@ -1,7 +1,9 @@
-// The keys that turn pages while the viewer has the focus.
+// What the keys do while the viewer has the focus.
 import type { KeyboardEvent } from 'react';
+import { shortcutForEvent } from '../host/shortcuts';
 import { showPage } from '../state/store';
 import { panned, type Scene } from './scene';
+import { selectPageText } from './textSelection';
 import type { ChangeScene } from './useScene';
 import { revealPage } from './viewerHandle';
 
@@ -24,6 +26,8 @@ export function handlePageKey(event: KeyboardEvent<HTMLElement>, { tab }: Scene,
   else if (step) showPage(docId, tab.page + step);
   else if (event.key === 'Home') revealPage(docId, 0);
   else if (event.key === 'End') revealPage(docId, pageCount - 1);
+  // The browser would select the window's own words too, and only those pages that happen to be drawn.
+  else if (shortcutForEvent(event) === 'ctrl+a') selectPageText(event.currentTarget, tab.page);
   else return;
   event.preventDefault();
 }

@@ -98,6 +98,11 @@ export function beginSelecting(press: ReactMouseEvent): void {
   window.addEventListener('blur', end, { signal });
 }
 
+export function selectPageText(viewer: Element, index: number): void {
+  const layer = viewer.querySelector(`.page-box[data-page="${index + 1}"] .text-layer`);
+  if (layer) getSelection()!.selectAllChildren(layer);
+}
+
 function offsetWithin(line: Element, node: Node, offset: number): number {
   const before = new Range();
   before.setStart(line, 0);

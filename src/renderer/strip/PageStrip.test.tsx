@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { cleanup, render, waitFor } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { engineAnswers, fakeTab } from '../../../test/support/fakeEngineClient';
+import organize from '../plugins/organize';
+import { host } from '../state/host';
+import { announcePaint } from '../viewer/paintEvent';
+import { PageStrip } from './PageStrip';
+
+vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
+const setThumbnail = vi.fn(async () => {});
+vi.stubGlobal('pellix', { recent: { setThumbnail } });
+vi.stubGlobal('ImageData', class {});
+vi.stubGlobal('createImageBitmap', async () => ({ width: 6, height: 8, close() {} }));
+vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(600);
+const toBlob = vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation(take => take(new Blob(['png'])));
+engineAnswers.mockImplementation(method => (method === 'pages.fingerprints' ? { 1: 'a', 2: 'b' } : { fingerprint: 'a' }));
+host.activate(organize);
+afterEach(cleanup);
+
+test.each([
+  { docId: 'a file', handle: 'plain', encrypted: false, sent: ['plain'] },
+  { docId: 'a protected file', handle: 'secret', encrypted: true, sent: [] },
+  { docId: 'a document without a file', handle: '', encrypted: false, sent: [] },
+])(
+  'the first page of $docId goes to the recent files of $sent, however often it is shown',
+  async ({ docId, handle, encrypted, sent }) => {
+    setThumbnail.mockClear();
+    toBlob.mockClear();
+    const { info, file, ...view } = fakeTab(docId, [1, 2]);
+    announcePaint({ docId, pageId: 1 });
+    for (let shown = 0; shown < 2; shown++) {
+      const { container } = render(<PageStrip tab={{ ...view, info: { ...info, encrypted }, file: { ...file, handle } }} />);
+      await waitFor(() => expect(container.querySelector('canvas:not([hidden])')).not.toBeNull(), { timeout: 20_000 });
+      cleanup();
+    }
+    expect(toBlob).toHaveBeenCalledTimes(sent.length);
+    await expect.poll(() => setThumbnail.mock.calls).toEqual(sent.map(to => [to, expect.anything()]));
+  },
+);
