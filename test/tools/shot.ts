@@ -1,15 +1,10 @@
 // npm run shot -- [FILE…] OUT.png [--mode NAME] [--size WxH] [--theme light|dark]: a picture of the window, which is never shown.
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
+import { writeFileSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { parseArgs } from 'node:util';
-import type { Page } from 'playwright-core';
-import { startApplication } from '../support/startApplication';
+import { pictureOfWindow } from './pictureOfWindow';
 
 const USAGE = 'Usage: npm run shot -- [FILE…] OUT.png [--mode NAME] [--size WxH] [--theme light|dark]';
-const LOOK_EVERY_MS = 400;
-const MOST_LOOKS = 50;
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -27,26 +22,4 @@ if (!output?.endsWith('.png') || !width || !height || !['light', 'dark'].include
   process.exit(1);
 }
 
-/** Pages are drawn in several steps: the picture is taken once it has stayed the same for three looks. */
-async function settledPicture(page: Page): Promise<Buffer> {
-  const pictures: Buffer[] = [];
-  while (pictures.length < MOST_LOOKS) {
-    await sleep(LOOK_EVERY_MS);
-    pictures.push(await page.screenshot({ animations: 'disabled' }));
-    if (pictures.length >= 3 && pictures.slice(-3).every(picture => picture.equals(pictures.at(-1)!))) break;
-  }
-  return pictures.at(-1)!;
-}
-
-const userData = mkdtempSync(join(tmpdir(), 'pellix-shot-'));
-writeFileSync(join(userData, 'settings.json'), JSON.stringify({ theme: values.theme }));
-const { page, stop } = await startApplication({ args: files, userData });
-try {
-  await page.setViewportSize({ width, height });
-  await settledPicture(page);
-  if (values.mode) await page.getByText(values.mode, { exact: true }).first().click();
-  writeFileSync(output, await settledPicture(page));
-} finally {
-  await stop();
-  rmSync(userData, { recursive: true, force: true });
-}
+writeFileSync(output, await pictureOfWindow({ files, width, height, mode: values.mode, settings: { theme: values.theme } }));
