@@ -38,7 +38,6 @@ async function askForPrinter(zenity: Pick<Zenity, 'ask'>, printers: string[], or
     const { accepted, text } = await zenity.ask(
       [
         '--list',
-        '--radiolist',
         '--title=Print',
         `--text=Print ${counted(copies, 'copy', 'copies')} of ${counted(pageCount, 'page', 'pages')} on:`,
         '--ok-label=Print',
@@ -46,15 +45,16 @@ async function askForPrinter(zenity: Pick<Zenity, 'ask'>, printers: string[], or
         '--width=420',
         '--height=320',
         '--hide-header',
-        '--column=',
         '--column=Printer',
-        ...printers.flatMap((name, index) => [index === 0 ? 'TRUE' : 'FALSE', name]),
+        '--column=Note',
+        '--separator= ',
+        ...printers.flatMap((name, index) => [name, index === 0 ? '(default)' : '']),
       ],
       signal,
     );
-    if (accepted && printers.includes(text)) return { printer: text, copies };
-    if (!accepted && text !== CHANGE_COPIES) return undefined;
-    if (accepted) throw new Error('Choose a printer.');
+    // No row is chosen at first, and some versions of zenity answer a double-clicked one twice.
+    if (accepted) return { printer: text.split(' ')[0] || printers[0]!, copies };
+    if (text !== CHANGE_COPIES) return undefined;
   }
 }
 

@@ -25,12 +25,11 @@ export interface Placement {
   picture: [width: number, height: number];
 }
 
-const A4: Placement['sheet'] = [595, 842];
-
-/** A picture that is to be contained gets a sheet of the usual shape, which the print system then scales to the paper in the printer. */
+/**
+ * A sheet has its page's size; the print system turns it, and for "fit" scales it, to the paper in the printer.
+ * Only an upright page that is fitted into a landscape job needs another sheet.
+ */
 export function placeOnSheet({ imageFit }: PrintPageLayout, width: number, height: number, landscape: boolean): Placement {
-  if (imageFit === 'fill') return { sheet: [width, height], picture: [width, height] };
-  const sheet: Placement['sheet'] = landscape ? [A4[1], A4[0]] : A4;
-  const scale = Math.min(sheet[0] / width, sheet[1] / height);
-  return { sheet, picture: [width * scale, height * scale] };
+  if (imageFit === 'fill' || !landscape || width >= height) return { sheet: [width, height], picture: [width, height] };
+  return { sheet: [height, width], picture: [(width * width) / height, width] };
 }
