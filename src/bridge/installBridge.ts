@@ -1,7 +1,7 @@
 // Runs in every frame before its own scripts: guards it, and gives the top frame the one object that reaches the main process.
-import { RECEIVER_NAME, SEND_NAME, type BridgeMember, type PageNotice } from '../shared/bridgeMessages';
+import { COVERED_EVENT, RECEIVER_NAME, SEND_NAME, type BridgeMember, type PageNotice } from '../shared/bridgeMessages';
 import { createBridge } from './createBridge';
-import { guardInput } from './guardInput';
+import { guardInput, swallowInputWhile } from './guardInput';
 import { confineFrame, guardDocument } from './guardDocument';
 import { Messenger } from './Messenger';
 
@@ -11,12 +11,16 @@ export function installBridge(members: BridgeMember[]): void {
   confineFrame();
   if (window !== window.top) return;
 
+  const messenger = new Messenger(send);
+  let isCovered = false;
+  messenger.listen(COVERED_EVENT, value => (isCovered = value === true));
+  swallowInputWhile(() => isCovered);
+
   const tell = (notice: PageNotice) => send(JSON.stringify(notice));
   guardDocument(url => tell({ kind: 'blocked', url }));
   guardInput(shortcut => tell({ kind: 'shortcut', shortcut }));
   addEventListener('resize', () => tell({ kind: 'resized' }));
 
-  const messenger = new Messenger(send);
   Object.defineProperty(globalThis, RECEIVER_NAME, { value: messenger, configurable: true });
   Object.defineProperty(globalThis, 'pellix', { value: createBridge(members, messenger) });
 }

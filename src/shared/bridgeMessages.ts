@@ -5,6 +5,8 @@ export const SEND_NAME = 'pellixSend';
 /** Where the script leaves its `Receiver`, until the runtime has picked it up. */
 export const RECEIVER_NAME = 'pellixReceiver';
 export const CHANNEL_PREFIX = 'pellix:';
+/** The runtime's own event: whether a dialog of the system stands over the window. */
+export const COVERED_EVENT = 'covered';
 
 /** One member of the bridge object: `recent.list` sends `recent-list`. */
 export interface BridgeMember {

@@ -1,6 +1,6 @@
 // The application's window: one browser with one page, from its loading to its end.
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { PageNotice, Shortcut } from '../../shared/bridgeMessages';
+import { COVERED_EVENT, type PageNotice, type Shortcut } from '../../shared/bridgeMessages';
 import { Emitter } from '../Emitter';
 import type { AppWindow, EditCommand, WindowEvents, WindowOptions } from '../types';
 import { toAppUrl, toBrowserUrl } from './addresses';
@@ -98,9 +98,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
     await this.browser.page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
   }
 
-  /** While a dialog of the system is open, the page gets no key and no click. */
-  setBlocked(ignore: boolean): void {
-    this.browser.page.send('Input.setIgnoreInputEvents', { ignore }).catch(ignoreGone);
+  /** The page's guard then swallows keys and clicks. The browser could too, but its page never gets the keyboard back. */
+  setCovered(value: boolean): void {
+    this.send(COVERED_EVENT, value);
   }
 
   private async navigate(url: string, bridgeScript: string): Promise<void> {

@@ -4,7 +4,7 @@ import { runProgram } from './runProgram';
 /** The window that a dialog belongs to. */
 export interface DialogParent {
   processId: number;
-  setBlocked(value: boolean): void;
+  setCovered(value: boolean): void;
 }
 
 export interface ZenityAnswer {
@@ -24,21 +24,19 @@ export class Zenity {
     const parent = this.parent();
     const dialog = new AbortController();
     this.open.add(dialog);
-    parent?.setBlocked(true);
+    parent?.setCovered(true);
     try {
       const windowId = parent && (await findWindow(parent.processId));
       const modal = windowId ? ['--modal', `--attach=${windowId}`] : [];
-      const { code, output, complaints } = await runProgram('zenity', [...args, ...modal], {
-        env: utf8Locale(),
-        signal: signal ? AbortSignal.any([signal, dialog.signal]) : dialog.signal,
-      });
-      if (code === null) return { accepted: false, text: '' };
+      const takenBack = signal ? AbortSignal.any([signal, dialog.signal]) : dialog.signal;
+      const { code, output, complaints } = await runProgram('zenity', [...args, ...modal], { env: utf8Locale(), signal: takenBack });
+      if (takenBack.aborted) return { accepted: false, text: '' };
       // Without a display it ends as if the user had cancelled.
-      if (code > 1 || /open display/.test(complaints)) throw new Error(`The dialog could not be shown. ${complaints}`.trim());
+      if (code === null || code > 1 || /open display/.test(complaints)) throw new Error(`The dialog could not be shown. ${complaints}`.trim());
       return { accepted: code === 0, text: output.replace(/\n$/, '') };
     } finally {
       this.open.delete(dialog);
-      if (!this.open.size) parent?.setBlocked(false);
+      if (!this.open.size) parent?.setCovered(false);
     }
   }
 

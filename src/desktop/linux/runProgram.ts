@@ -6,7 +6,7 @@ import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 
 export interface Outcome {
-  /** Null when it was ended from outside, or by `signal`. */
+  /** Null when it crashed or was ended. */
   code: number | null;
   output: string;
   complaints: string;
@@ -39,7 +39,7 @@ export async function runProgram(program: keyof typeof PACKAGES, args: string[],
   pipeline(Readable.from(input), child.stdin).catch(() => {});
   const [[code], output, complaints] = await Promise.all([once(child, 'exit'), text(child.stdout), text(child.stderr)]);
   signal?.removeEventListener('abort', stop);
-  return { code: signal?.aborted ? null : (code as number | null), output, complaints: complaints.trim() };
+  return { code: code as number | null, output, complaints: complaints.trim() };
 }
 
 /** For a program that may go on for as long as the user likes, and outlive us. Answers its exit code, if that comes soon. */

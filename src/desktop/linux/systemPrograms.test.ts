@@ -1,0 +1,105 @@
+// Dialogs, printer and file manager, against shell scripts in the place of the system's programs.
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { temporaryFolder } from '../../../test/support/temporaryFolder';
+import type { PrintOrder } from '../types';
+import { createDialogs } from './createDialogs';
+import { createPrinter } from './createPrinter';
+import { preferredLanguages } from './preferredLanguages';
+import { system } from './system';
+import { Zenity, type ZenityAnswer } from './Zenity';
+
+/** Only these programs are on the PATH. Answers a function that tells the arguments of a program's last call. */
+function install(scripts: Record<string, string>): (program: string) => string[] {
+  const folder = temporaryFolder();
+  for (const [name, script] of Object.entries(scripts)) {
+    writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s\\0' "$@" > "$0.arguments"\n${script}`, { mode: 0o755 });
+  }
+  vi.stubEnv('PATH', folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  return program => readFileSync(join(folder, `${program}.arguments`), 'utf8').split('\0');
+}
+
+describe('dialogs', () => {
+  const zenity = new Zenity(() => undefined);
+  const dialogs = createDialogs(zenity, 'Pellix PDF');
+  const question = { type: 'question' as const, message: 'A & B?', buttons: ['Replace', 'Keep both', 'Cancel'], cancelId: 2 };
+
+  test.each([
+    { defaultId: 0, zenity: 'exit 0', chosen: 'Replace' },
+    { defaultId: 1, zenity: 'exit 0', chosen: 'Keep both' },
+    { defaultId: 1, zenity: 'echo Replace; exit 1', chosen: 'Replace' },
+    { defaultId: 2, zenity: 'echo Keep both; exit 1', chosen: 'Keep both' },
+    { defaultId: 0, zenity: 'exit 1', chosen: 'Cancel' },
+  ])('default $defaultId and "$zenity" mean $chosen', async ({ defaultId, zenity, chosen }) => {
+    const argumentsOf = install({ zenity });
+    expect(question.buttons[await dialogs.message({ ...question, defaultId })]).toBe(chosen);
+    expect(argumentsOf('zenity')).toContain('--no-markup');
+    expect(argumentsOf('zenity').includes('--default-cancel')).toBe(defaultId === 2);
+  });
+
+  test.each([
+    { why: 'no zenity', scripts: {} as Record<string, string>, message: 'Install the package "zenity"' },
+    { why: 'no display', scripts: { zenity: 'echo "cannot open display: " >&2; exit 1' }, message: 'could not be shown' },
+    { why: 'a crash', scripts: { zenity: 'kill -SEGV $$' }, message: 'could not be shown' },
+  ])('$why is not taken for the user cancelling', async ({ scripts, message }) => {
+    install(scripts);
+    await expect(dialogs.save({})).rejects.toThrow(message);
+  });
+
+  test('a question that is taken back, or whose window has gone, counts as cancelled', async () => {
+    install({ zenity: 'exec /bin/sleep 100' });
+    expect(await dialogs.message({ ...question, signal: AbortSignal.timeout(50) })).toBe(2);
+    const paths = dialogs.open({});
+    zenity.closeAll();
+    expect(await paths).toEqual([]);
+  });
+});
+
+describe('the printer', () => {
+  const lpstat = 'if [ "$1" = -e ]; then echo Attic; echo Office; else echo "system default destination: Office"; fi';
+  const order: PrintOrder = { title: 'Job', pdf: [], pageCount: 1, copies: 2, fitToPaper: false, signal: new AbortController().signal };
+  const answering = (...answers: ZenityAnswer[]) => createPrinter({ ask: async () => answers.shift()! });
+  const ok = (text: string) => ({ accepted: true, text });
+  const copiesButton = { accepted: false, text: 'Copies…' };
+
+  test.each([
+    { why: 'no row chosen', answers: [ok('')], sent: '-d Office -n 2' },
+    { why: 'a double click', answers: [ok('Attic Attic')], sent: '-d Attic -n 2' },
+    { why: 'other copies, at the third try', answers: [copiesButton, ok('1000'), ok('x'), ok('999'), ok('')], sent: '-d Office -n 999' },
+  ])('$why: lp $sent', async ({ answers, sent }) => {
+    const argumentsOf = install({ lpstat, lp: '' });
+    expect(await answering(...answers).print(order)).toBe(true);
+    expect(argumentsOf('lp').slice(0, 4).join(' ')).toBe(sent);
+  });
+
+  test('cancelling prints nothing', async () => {
+    install({ lpstat });
+    expect(await answering({ accepted: false, text: '' }).print(order)).toBe(false);
+  });
+
+  test.each<{ scripts: Record<string, string>; message: string | RegExp }>([
+    { scripts: {}, message: 'Install the package "cups-client"' },
+    { scripts: { lpstat: '' }, message: 'No printer is set up.' },
+    { scripts: { lpstat, lp: 'echo "lp: Error - Not accepting jobs." >&2; exit 1' }, message: /^Not accepting jobs\.$/ },
+  ])('fails with $message', async ({ scripts, message }) => {
+    install(scripts);
+    await expect(answering(ok('')).print({ ...order, pdf: [new Uint8Array(1e6)] })).rejects.toThrow(message);
+  });
+});
+
+test('without a file manager that can select a file, its folder is opened', async () => {
+  const argumentsOf = install({ gdbus: 'exit 1', 'xdg-open': '' });
+  await system.showInFolder('/home/a/"], [".pdf');
+  expect(argumentsOf('gdbus')).toContainEqual(expect.stringMatching(/^\["file:\/\/\/home\/a\/[^"]+"\]$/));
+  expect(argumentsOf('xdg-open')[0]).toBe('/home/a');
+});
+
+test.each([
+  { env: { LANGUAGE: 'de_AT:de', LANG: 'de_AT.UTF-8' }, languages: ['de-AT', 'de'] },
+  { env: { LC_ALL: 'sr_RS@latin', LANG: 'en_US.UTF-8' }, languages: ['sr-RS'] },
+  { env: { LANG: 'C.UTF-8' }, languages: [] },
+])('the languages of $env', ({ env, languages }) => {
+  expect(preferredLanguages(env)).toEqual(languages);
+});

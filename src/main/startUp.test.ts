@@ -1,0 +1,155 @@
+// The main process from its start to its end, on the fake runtime.
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { numberedPages } from '../../test/support/pdfFile';
+import { startShell } from '../../test/support/startShell';
+import { temporaryFolder } from '../../test/support/temporaryFolder';
+import { putFile } from '../../test/support/windowDriver';
+import type { FakeDesktop } from '../desktop/fake/FakeDesktop';
+import { START_PAGE } from './installProtocol';
+
+const pdf = (name: string) => putFile(temporaryFolder(), name, numberedPages(1));
+const named = (...names: string[]) => names.map(name => expect.objectContaining({ name }));
+const pageLoaded = (desktop: FakeDesktop, count: number) => expect.poll(() => desktop.seen.windows[count - 1]?.url).toBe(START_PAGE);
+
+function quietErrors() {
+  const spy = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => spy.mockRestore());
+  return spy;
+}
+
+describe('files', () => {
+  test('of the command line only absolute paths of existing files of our kinds are opened', async () => {
+    const folder = join(temporaryFolder(), 'folder.pdf');
+    mkdirSync(folder);
+    const argv = [pdf('a.PDF'), 'package.pdf', pdf('b.txt'), '/missing.pdf', folder, pdf('c.png'), '--smoke-test', 'alone'];
+    const { ask } = await startShell({ argv });
+    expect(await ask('startup')).toEqual({ files: named('a.PDF', 'c.png'), smoke: false, platform: 'linux' });
+    expect((await ask('recent-list')).map(file => file.name).sort()).toEqual(['a.PDF', 'c.png']);
+  });
+
+  test('those that arrive before the interface asks are in its answer, later ones come as events', async () => {
+    const { desktop, ask, heard } = await startShell({
+      prepare: fake => (fake.app.ready = async () => void fake.lifetime.emit('second-instance', [pdf('first.pdf')])),
+    });
+    desktop.lifetime.emit('open-file', pdf('second.pdf'));
+    const startup = ask('startup');
+    desktop.lifetime.emit('open-file', pdf('meanwhile.pdf'));
+    expect((await startup).files).toEqual(named('first.pdf', 'second.pdf', 'meanwhile.pdf'));
+
+    await ask('window-minimize');
+    desktop.lifetime.emit('second-instance', [pdf('late.pdf'), '/missing.pdf']);
+    await expect.poll(heard).toEqual([['open-files', named('late.pdf')]]);
+    expect(desktop.window.state.minimized).toBe(false);
+  });
+});
+
+describe('the start', () => {
+  test('a second instance leaves without a browser', async () => {
+    const { desktop } = await startShell({ prepare: fake => (fake.script.isFirstInstance = false) });
+    expect([await desktop.app.ended, desktop.seen.isReady, desktop.seen.windows]).toEqual([0, false, []]);
+  });
+
+  test('a page that does not load ends the program with 1', async () => {
+    const errors = quietErrors();
+    const { desktop } = await startShell({ prepare: fake => (fake.script.loadPage = () => Promise.reject(new Error('No page.'))) });
+    expect(await desktop.app.ended).toBe(1);
+    expect(errors).toHaveBeenCalledWith('Error: No page.');
+  });
+
+  test.each([
+    { packaged: false, wish: 'win32', reported: 'win32' },
+    { packaged: false, wish: 'plan9', reported: 'linux' },
+    { packaged: true, wish: 'win32', reported: 'linux' },
+  ])('PELLIX_TEST_PLATFORM=$wish, packaged $packaged: $reported', async ({ packaged, wish, reported }) => {
+    vi.stubEnv('PELLIX_TEST_PLATFORM', wish);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const { ask } = await startShell({ app: { packaged } });
+    expect((await ask('startup')).platform).toBe(reported);
+  });
+
+  test.each([
+    { platform: 'darwin', chrome: { buttonsAt: { x: 14, y: 14 } } },
+    { platform: 'win32', chrome: { overlay: { color: '#f7f8fa', symbolColor: '#273448', height: 46 } } },
+    { platform: 'linux', chrome: { frame: false } },
+  ])('the title bar on $platform', async ({ platform, chrome }) => {
+    const { desktop } = await startShell({ app: { platform } });
+    expect(desktop.window.options.chrome).toEqual({ titleBar: 'hidden', ...chrome });
+  });
+});
+
+describe('closing', () => {
+  test('a page that never asked for its start is not asked', async () => {
+    const { desktop, heard } = await startShell();
+    desktop.window.close();
+    expect([await desktop.app.ended, heard()]).toEqual([0, []]);
+  });
+
+  test.each(['linux', 'darwin'])('on %s a quit waits until the interface has closed its tabs', async platform => {
+    const { desktop, ask, heard } = await startShell({ app: { platform } });
+    await ask('startup');
+    desktop.app.quit();
+    await nextTurn();
+    expect([heard(), desktop.window.isClosed]).toEqual([[['close-requested']], false]);
+    await ask('window-close-answer');
+    expect(await desktop.app.ended).toBe(0);
+  });
+
+  test('on macOS the program outlives its window, even after a quit that the user thought better of', async () => {
+    const { desktop, ask, heard } = await startShell({ app: { platform: 'darwin' }, argv: [pdf('a.pdf')] });
+    const [file] = (await ask('startup')).files;
+    desktop.app.quit();
+    desktop.window.close();
+    await ask('window-close-answer');
+    await nextTurn();
+    expect([desktop.window.isClosed, desktop.seen.exitCode]).toEqual([true, undefined]);
+    await expect(ask('app-info')).rejects.toThrow('Access denied.');
+
+    const items = desktop.seen.menu.flatMap(menu => menu.submenu!);
+    for (const label of ['Open…', 'Settings…']) items.find(item => item.label === label)!.click!();
+    await pageLoaded(desktop, 2);
+    await ask('startup');
+    expect([desktop.seen.windows.length, heard()]).toEqual([2, []]);
+    await expect.poll(heard).toEqual([
+      ['menu-command', 'view.open'],
+      ['menu-command', 'view.settings'],
+    ]);
+    await expect(ask('read-file', file!.handle)).rejects.toThrow('This file is no longer available. Open it again.');
+  });
+
+  test('the last words of the program are waited for', async () => {
+    const { desktop, ask } = await startShell();
+    let isDone = false;
+    desktop.app.on('will-quit', async () => void (isDone = await nextTurn(true)));
+    await ask('startup');
+    await ask('window-close');
+    expect([await desktop.app.ended, isDone]).toEqual([0, true]);
+  });
+
+  test('a page that hangs is waited for or closed, as the user says; the question goes when it answers again', async () => {
+    const { desktop, ask } = await startShell();
+    const { window, dialogs } = desktop;
+    await ask('startup');
+    dialogs.answers.message.push(() => nextTurn('Wait'), 'Close');
+    window.emit('unresponsive');
+    window.emit('unresponsive');
+    window.emit('responsive');
+    await nextTurn();
+    expect([window.isClosed, dialogs.shown.message.map(({ signal }) => signal?.aborted)]).toEqual([false, [true]]);
+    window.emit('unresponsive');
+    expect(await desktop.app.ended).toBe(0);
+  });
+
+  test('a crashed window is replaced, but not for ever', async () => {
+    quietErrors();
+    const { desktop } = await startShell();
+    for (const count of [2, 3, 4]) {
+      desktop.window.crash();
+      await pageLoaded(desktop, count);
+    }
+    desktop.window.crash();
+    expect([await desktop.app.ended, desktop.seen.windows.length]).toEqual([1, 4]);
+  });
+});

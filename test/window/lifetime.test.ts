@@ -1,0 +1,67 @@
+// The real program beside a second start, a crash and a kill.
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { Bridge } from '../../src/shared/requests';
+import { numberedPages } from '../support/pdfFile';
+import { browserProcesses, spawnProgram } from '../support/startApplication';
+import { temporaryFolder } from '../support/temporaryFolder';
+import { drawnPage, putFile, startForTest, tabNames } from '../support/windowDriver';
+
+declare const pellix: Bridge;
+
+async function exitCodeOf(args: string[], env: NodeJS.ProcessEnv): Promise<number> {
+  const [code] = await once(spawnProgram(args, env), 'exit');
+  return code as number;
+}
+
+test('a second start hands over its file and leaves; a smoke test runs by itself', async () => {
+  const folder = temporaryFolder();
+  const { page, userData } = await startForTest({});
+  putFile(folder, 'typed.pdf', numberedPages(1));
+  const env = { PELLIX_DATA: userData, INIT_CWD: folder };
+
+  expect(await exitCodeOf(['typed.pdf'], env)).toBe(0);
+  await expect.poll(() => tabNames(page)).toEqual(['typed.pdf']);
+
+  expect(await exitCodeOf(['--smoke-test', 'missing.pdf', 'result.json'], env)).toBe(1);
+  const result = JSON.parse(readFileSync(join(folder, 'result.json'), 'utf8'));
+  expect(result).toEqual({ checks: {}, error: expect.stringContaining('missing.pdf') });
+});
+
+test('after a crash of the page a new window offers the snapshots, and closing that ends the program', async () => {
+  const application = await startForTest({ args: [putFile(temporaryFolder(), 'work.pdf', numberedPages(1))] });
+  await drawnPage(application.page, 1).waitFor();
+  await application.page.evaluate(
+    numbers => pellix.recovery.write('doc', 'unsaved.pdf', undefined, Uint8Array.from(numbers).buffer, 1, false),
+    [...numberedPages(1)],
+  );
+
+  const page = await application.crashPage();
+  await page.getByText('unsaved.pdf').waitFor();
+  await application.closeWindow();
+  expect(await application.ended).toBe(0);
+  await expect.poll(() => browserProcesses(application.userData)).toEqual([]);
+});
+
+test('when the program is killed, the browser goes too, even while its page hangs', async () => {
+  const { page, userData, stop } = await startForTest({});
+  const hangs = page.waitForEvent('console', message => message.text() === 'hanging');
+  await page.evaluate(() => {
+    setTimeout(() => {
+      console.log('hanging');
+      for (;;);
+    });
+  });
+  await hangs;
+  expect(browserProcesses(userData)).not.toEqual([]);
+  await stop('SIGKILL');
+  expect(browserProcesses(userData)).toEqual([]);
+});
+
+test('a browser that cannot start ends the program with 1', async () => {
+  for (const program of ['/bin/false', '/missing']) {
+    expect(await exitCodeOf([], { PELLIX_DATA: temporaryFolder(), PELLIX_CHROMIUM: program })).toBe(1);
+  }
+});
