@@ -5,19 +5,6 @@ import { isBrowserShortcut } from './isBrowserShortcut';
 const BACK_BUTTON = 3;
 const FORWARD_BUTTON = 4;
 
-/** What starts an action. Releases pass, so that a key or a drag from before the dialog comes to its end. */
-const STARTING_EVENTS = ['keydown', 'pointerdown', 'mousedown', 'click', 'dblclick', 'contextmenu', 'wheel', 'drop'];
-
-/** Makes a dialog of the system modal, which belongs to another program than the window. */
-export function swallowInputWhile(isCovered: () => boolean): void {
-  const swallow = (event: Event) => {
-    if (!event.isTrusted || !isCovered()) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  };
-  for (const type of STARTING_EVENTS) addEventListener(type, swallow, { capture: true, passive: false });
-}
-
 /** `onShortcut` gets the shortcuts that the page did not handle, so that the menu may. */
 export function guardInput(onShortcut: (shortcut: Shortcut) => void): void {
   guard('keydown', isBrowserShortcut, event => {

@@ -1,7 +1,8 @@
 // Runs in every frame before its own scripts: guards it, and gives the top frame the one object that reaches the main process.
 import { COVERED_EVENT, RECEIVER_NAME, SEND_NAME, type BridgeMember, type PageNotice } from '../shared/bridgeMessages';
 import { createBridge } from './createBridge';
-import { guardInput, swallowInputWhile } from './guardInput';
+import { createCover } from './createCover';
+import { guardInput } from './guardInput';
 import { confineFrame, guardDocument } from './guardDocument';
 import { Messenger } from './Messenger';
 
@@ -12,9 +13,8 @@ export function installBridge(members: BridgeMember[]): void {
   if (window !== window.top) return;
 
   const messenger = new Messenger(send);
-  let isCovered = false;
-  messenger.listen(COVERED_EVENT, value => (isCovered = value === true));
-  swallowInputWhile(() => isCovered);
+  const setCovered = createCover();
+  messenger.listen(COVERED_EVENT, value => setCovered(value === true));
 
   const tell = (notice: PageNotice) => send(JSON.stringify(notice));
   guardDocument(url => tell({ kind: 'blocked', url }));

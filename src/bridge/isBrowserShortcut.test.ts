@@ -10,7 +10,8 @@ function press(keys: string) {
 }
 
 test('whatever the browser might act on is kept from it', () => {
-  const keys = 'F5 F12 F1 Ctrl+r Ctrl+к/R Ctrl+Shift+C Ctrl+Shift+A Ctrl+Shift+Delete Ctrl+- Ctrl+Tab Alt+ArrowLeft Shift+Escape BrowserBack';
+  const keys =
+    'F5 F12 F1 Ctrl+r Ctrl+к/R Ctrl+Shift+C Ctrl+Shift+A Ctrl+Shift+Delete Ctrl+- Ctrl+Tab Alt+ArrowLeft Shift+Escape BrowserBack';
   expect(keys.split(' ').filter(name => !isBrowserShortcut(press(name)))).toEqual([]);
 });
 

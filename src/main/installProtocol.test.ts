@@ -24,5 +24,9 @@ test.each([
   installProtocol(desktop.scheme, root);
 
   const headers = { 'Content-Type': type, 'Content-Security-Policy': CSP, 'X-Content-Type-Options': 'nosniff' };
-  expect(await desktop.fetch(url)).toEqual({ status, body: Buffer.from(text), headers: type && expect.objectContaining(headers) });
+  expect(await desktop.fetch(url)).toEqual({
+    status,
+    body: Buffer.from(text),
+    headers: type && expect.objectContaining(headers),
+  });
 });

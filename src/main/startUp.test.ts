@@ -12,7 +12,8 @@ import { START_PAGE } from './installProtocol';
 
 const pdf = (name: string) => putFile(temporaryFolder(), name, numberedPages(1));
 const named = (...names: string[]) => names.map(name => expect.objectContaining({ name }));
-const pageLoaded = (desktop: FakeDesktop, count: number) => expect.poll(() => desktop.seen.windows[count - 1]?.url).toBe(START_PAGE);
+const pageLoaded = (desktop: FakeDesktop, count: number) =>
+  expect.poll(() => desktop.seen.windows[count - 1]?.url).toBe(START_PAGE);
 
 function quietErrors() {
   const spy = vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -54,7 +55,9 @@ describe('the start', () => {
 
   test('a page that does not load ends the program with 1', async () => {
     const errors = quietErrors();
-    const { desktop } = await startShell({ prepare: fake => (fake.script.loadPage = () => Promise.reject(new Error('No page.'))) });
+    const { desktop } = await startShell({
+      prepare: fake => (fake.script.loadPage = () => Promise.reject(new Error('No page.'))),
+    });
     expect(await desktop.app.ended).toBe(1);
     expect(errors).toHaveBeenCalledWith('Error: No page.');
   });

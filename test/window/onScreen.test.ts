@@ -22,14 +22,21 @@ let page: Page;
 const press = (keys: string) => display.run('xdotool', 'key', '--delay', '30', ...keys.split(' '));
 const takeHeard = () => page.evaluate(() => heard.splice(0));
 const size = () => page.evaluate(() => [outerWidth, outerHeight]);
-const windowInFront = async () => Number(await display.run('xdotool', 'getactivewindow').catch(() => ''));
+
+/** Waits until this many windows are open and the newest has the keyboard, and answers its id. */
+async function inFront(count: number): Promise<string> {
+  await expect.poll(() => display.windows()).toHaveLength(count);
+  const newest = (await display.windows()).at(-1)!;
+  await expect.poll(() => display.run('xdotool', 'getactivewindow')).toBe(String(Number(newest)));
+  return newest;
+}
 
 beforeAll(async () => {
   display = await startDisplay();
   const args = ['a.pdf', 'b.pdf'].map(name => putFile(folder, name, numberedPages(1)));
-  application = await startApplication({ args, env: { ...display.env, PATH: process.env.PATH, HOME: folder } });
+  application = await startApplication({ args, env: { ...display.env, PATH: process.env.PATH, HOME: folder, INIT_CWD: folder } });
   page = application.page;
-  await expect.poll(() => tabNames(page)).toHaveLength(2);
+  await page.getByRole('tab', { name: 'b.pdf' }).waitFor();
   await drawnPage(page, 1).waitFor();
   await page.waitForFunction(() => document.hasFocus());
   await page.evaluate(() => {
@@ -44,7 +51,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-test("no shortcut of the browser acts, even in a field that keeps its keys to itself; editing keys do", async () => {
+test('no shortcut of the browser acts, even in a field that keeps its keys to itself; editing keys do', async () => {
   await page.evaluate(() => {
     const field = document.body.appendChild(Object.assign(document.createElement('textarea'), { id: 'field' }));
     field.style.cssText = 'position: fixed; inset: 0; width: 100%; z-index: 9999; height: 100%';
@@ -57,7 +64,9 @@ test("no shortcut of the browser acts, even in a field that keeps its keys to it
       });
     }
   });
-  await press('F5 ctrl+r ctrl+shift+r ctrl+n ctrl+t ctrl+p ctrl+s ctrl+o ctrl+f ctrl+u ctrl+h ctrl+j F12 ctrl+shift+i ctrl+shift+c');
+  await press(
+    'F5 ctrl+r ctrl+shift+r ctrl+n ctrl+t ctrl+p ctrl+s ctrl+o ctrl+f ctrl+u ctrl+h ctrl+j F12 ctrl+shift+i ctrl+shift+c',
+  );
   await press('F1 F3 F7 alt+f alt+Left alt+Home shift+Escape ctrl+shift+Delete ctrl+minus ctrl+shift+w ctrl+F4 XF86Reload');
   await display.run('xdotool', ...'mousemove 700 400 click 3 click 8 keydown ctrl click 4 keyup ctrl'.split(' '));
   // A menu, a find bar or another window would take these keys.
@@ -82,31 +91,27 @@ test("the menu's keys and the page's own each act once", async () => {
 });
 
 test('the window is maximised and restored, and does not stay smaller than its least size', async () => {
-  for (const [isMaximized, width] of [[true, 1600], [false, 1440]] as const) {
+  for (const [isMaximized, width] of [
+    [true, 1600],
+    [false, 1440],
+  ] as const) {
     await page.evaluate(() => pellix.window.maximize());
-    await expect.poll(async () => [await page.evaluate(() => pellix.window.isMaximized()), (await size())[0]]).toEqual([isMaximized, width]);
+    await expect
+      .poll(async () => [await page.evaluate(() => pellix.window.isMaximized()), (await size())[0]])
+      .toEqual([isMaximized, width]);
   }
   await display.run('xdotool', 'windowsize', (await display.windows())[0]!, '400', '700');
   await expect.poll(size).toEqual([820, 700]);
 });
 
-test('the save dialog stands over the window, and asks before it replaces a file', async () => {
+test('the save dialog keeps keys from the window, and asks before it replaces a file', async () => {
   const target = putFile(folder, 'Über & co.pdf', Buffer.from('precious'));
   const saved = page.evaluate(
     ({ numbers, suggestedName }) => pellix.p4b.saveAs({ suggestedName, bytes: Uint8Array.from(numbers).buffer, kind: 'any' }),
     { numbers: [1, 2, 3], suggestedName: 'Über & co.pdf' },
   );
-  const inFront = async (count: number) => {
-    await expect.poll(() => display.windows()).toHaveLength(count);
-    const newest = (await display.windows()).at(-1)!;
-    await expect.poll(windowInFront).toBe(Number(newest));
-    return newest;
-  };
-  const dialog = await inFront(2);
-  expect(await display.run('xprop', '-id', dialog, 'WM_TRANSIENT_FOR')).toContain((await display.windows())[0]);
+  await inFront(2);
   await page.keyboard.press('Control+w');
-  await press('Home');
-  await display.run('xdotool', 'type', `${folder}/`);
   await press('Return');
   await inFront(3);
   await press('Escape');
@@ -116,7 +121,15 @@ test('the save dialog stands over the window, and asks before it replaces a file
   await inFront(1);
 });
 
-test('Ctrl+Q ends the program', async () => {
+test('a question belongs to the window, and Return cancels the one about a link', async () => {
+  const opened = page.evaluate(() => pellix.openExternal('https://example.org/?a&b'));
+  expect(await display.run('xprop', '-id', await inFront(2), 'WM_TRANSIENT_FOR')).toContain((await display.windows())[0]);
+  await press('Return');
+  expect(await opened).toBe(false);
+  await inFront(1);
+});
+
+test('after the dialogs the keyboard is back, and Ctrl+Q ends the program', async () => {
   await page.waitForFunction(() => document.hasFocus());
   await press('ctrl+q');
   expect(await application.ended).toBe(0);

@@ -98,7 +98,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
     await this.browser.page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
   }
 
-  /** The page's guard then swallows keys and clicks. The browser could too, but its page never gets the keyboard back. */
+  /** The bridge script then swallows keys and clicks. The browser could too, but its page never gets the keyboard back. */
   setCovered(value: boolean): void {
     this.send(COVERED_EVENT, value);
   }

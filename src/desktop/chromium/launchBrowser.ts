@@ -37,7 +37,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const session = pipe.session();
 
   const targetId = await Promise.race([keepOnlyFirstPage(session), exited.then(() => undefined)]);
-  if (!targetId) throw new Error(`Chromium ended before its window came.\n${lastWords()}`);
+  if (!targetId) throw new Error(`Chromium ended before its window came. ${lastWords()}`.trim());
   const [{ sessionId }, { product }] = await Promise.all([
     session.send('Target.attachToTarget', { targetId, flatten: true }),
     session.send('Browser.getVersion'),

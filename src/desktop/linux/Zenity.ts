@@ -29,10 +29,14 @@ export class Zenity {
       const windowId = parent && (await findWindow(parent.processId));
       const modal = windowId ? ['--modal', `--attach=${windowId}`] : [];
       const takenBack = signal ? AbortSignal.any([signal, dialog.signal]) : dialog.signal;
-      const { code, output, complaints } = await runProgram('zenity', [...args, ...modal], { env: utf8Locale(), signal: takenBack });
+      const { code, output, complaints } = await runProgram('zenity', [...args, ...modal], {
+        env: utf8Locale(),
+        signal: takenBack,
+      });
       if (takenBack.aborted) return { accepted: false, text: '' };
       // Without a display it ends as if the user had cancelled.
-      if (code === null || code > 1 || /open display/.test(complaints)) throw new Error(`The dialog could not be shown. ${complaints}`.trim());
+      if (code === null || code > 1 || /open display/.test(complaints))
+        throw new Error(`The dialog could not be shown. ${complaints}`.trim());
       return { accepted: code === 0, text: output.replace(/\n$/, '') };
     } finally {
       this.open.delete(dialog);

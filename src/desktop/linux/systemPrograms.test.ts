@@ -59,7 +59,14 @@ describe('dialogs', () => {
 
 describe('the printer', () => {
   const lpstat = 'if [ "$1" = -e ]; then echo Attic; echo Office; else echo "system default destination: Office"; fi';
-  const order: PrintOrder = { title: 'Job', pdf: [], pageCount: 1, copies: 2, fitToPaper: false, signal: new AbortController().signal };
+  const order: PrintOrder = {
+    title: 'Job',
+    pdf: [],
+    pageCount: 1,
+    copies: 2,
+    fitToPaper: false,
+    signal: new AbortController().signal,
+  };
   const answering = (...answers: ZenityAnswer[]) => createPrinter({ ask: async () => answers.shift()! });
   const ok = (text: string) => ({ accepted: true, text });
   const copiesButton = { accepted: false, text: 'Copies…' };
@@ -67,7 +74,11 @@ describe('the printer', () => {
   test.each([
     { why: 'no row chosen', answers: [ok('')], sent: '-d Office -n 2' },
     { why: 'a double click', answers: [ok('Attic Attic')], sent: '-d Attic -n 2' },
-    { why: 'other copies, at the third try', answers: [copiesButton, ok('1000'), ok('x'), ok('999'), ok('')], sent: '-d Office -n 999' },
+    {
+      why: 'other copies, at the third try',
+      answers: [copiesButton, ok('1000'), ok('x'), ok('999'), ok('')],
+      sent: '-d Office -n 999',
+    },
   ])('$why: lp $sent', async ({ answers, sent }) => {
     const argumentsOf = install({ lpstat, lp: '' });
     expect(await answering(...answers).print(order)).toBe(true);

@@ -45,7 +45,10 @@ function sheetsOf(pdf: Uint8Array[]) {
   return Array.from({ length: document.countPages() }, (_, index) => {
     const pixmap = document.loadPage(index).toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceRGB);
     const [width, height] = [pixmap.getWidth(), pixmap.getHeight()];
-    const colorAt = (x: number) => Buffer.from(pixmap.getPixels()).toString('hex').substr(6 * ((height / 2) * width + x), 6);
+    const colorAt = (x: number) =>
+      Buffer.from(pixmap.getPixels())
+        .toString('hex')
+        .substr(6 * ((height / 2) * width + x), 6);
     return `${width}x${height} ${colorAt(2)} ${colorAt(width / 2)}`;
   });
 }

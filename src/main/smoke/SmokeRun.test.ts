@@ -17,7 +17,10 @@ async function startSmokeTest({ output = 'out.json', prepare = (_: FakeDesktop):
   const folder = temporaryFolder();
   const argv = [putFile(folder, 'in.pdf', numberedPages(1)), '--smoke-test', join(folder, 'in.pdf'), join(folder, output)];
   const shell = await startShell({ argv, prepare });
-  const outcome = async () => ({ code: await shell.desktop.app.ended, ...JSON.parse(readFileSync(join(folder, output), 'utf8')) });
+  const outcome = async () => ({
+    code: await shell.desktop.app.ended,
+    ...JSON.parse(readFileSync(join(folder, output), 'utf8')),
+  });
   return { ...shell, folder, outcome };
 }
 
@@ -61,7 +64,9 @@ test.each<{ why: string; happen(desktop: FakeDesktop): unknown; error: RegExp }>
 });
 
 test('so does one that cannot start', async () => {
-  const { outcome } = await startSmokeTest({ prepare: desktop => (desktop.app.ready = () => Promise.reject(new Error('No browser.'))) });
+  const { outcome } = await startSmokeTest({
+    prepare: desktop => (desktop.app.ready = () => Promise.reject(new Error('No browser.'))),
+  });
   expect(await outcome()).toEqual({ code: 1, checks: {}, error: 'Error: No browser.' });
 });
 

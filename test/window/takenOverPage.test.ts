@@ -49,7 +49,12 @@ async function run(script: string): Promise<unknown> {
     await fetch('/');
     return result;
   })()`;
-  const { result } = await session.send('Runtime.evaluate', { expression, userGesture: true, awaitPromise: true, returnByValue: true });
+  const { result } = await session.send('Runtime.evaluate', {
+    expression,
+    userGesture: true,
+    awaitPromise: true,
+    returnByValue: true,
+  });
   return result.value;
 }
 
@@ -93,6 +98,16 @@ test('without its content-security policy a request still goes nowhere', async (
   const expression = `fetch('${foreign}/unguarded').catch(error => error.name)`;
   expect((await session.send('Runtime.evaluate', { contextId, expression, awaitPromise: true })).result.value).toBe('TypeError');
   expect(await attempts()).toContain(`${foreign}/unguarded`);
+});
+
+test('with the guard in the page disarmed, it still cannot leave', async () => {
+  await run(`
+    const { preventDefault } = Event.prototype;
+    Event.prototype.preventDefault = () => {};
+    window.rearm = () => (Event.prototype.preventDefault = preventDefault);
+    location.href = foreign + '/escape';`);
+  await expect.poll(attempts).toContain(`${foreign}/escape`);
+  await run('rearm()');
 });
 
 test('the page gets no permission, no file picker and no peer connection', async () => {
@@ -193,7 +208,7 @@ describe('every channel', () => {
         const call = member.split('.').reduce((group, name) => Reflect.get(group, name), pellix as object);
         const withBytes = (_: string, value: unknown) => (value === '(bytes)' ? new ArrayBuffer(8) : value);
         const asText = (_: string, value: unknown) => (value instanceof ArrayBuffer ? new TextDecoder().decode(value) : value);
-        const answer = Reflect.apply(call as () => void, undefined, JSON.parse(json, withBytes)) as Promise<unknown>;
+        const answer = Reflect.apply(call as () => Promise<unknown>, undefined, JSON.parse(json, withBytes)) as Promise<unknown>;
         return answer.then(
           value => `answered ${JSON.stringify(value, asText)}`,
           (error: Error) => `failed: ${error.message}`,
@@ -218,19 +233,23 @@ describe('every channel', () => {
     }
   });
 
-  test.each(['/etc/passwd', '../../../../../../../../etc/passwd', 'file:///etc/passwd', { path: '/etc/passwd' }, { $dropped: 0 }])(
-    'keeps the text of /etc/passwd to itself when it is given %j',
-    async path => {
-      const isText = (value: unknown) => typeof value === 'string' && value !== bytes;
-      const answers = [];
-      for (const channel of channels) {
-        for (const payload of variants(SOUND[channel], isText, path)) answers.push(await send(channel, payload));
-      }
-      for (const channel of ['recent-list', 'recovery-list', 'sign-store-load'] as const) answers.push(await send(channel, undefined));
-      answers.push(await run(`return (await fetch(${JSON.stringify(path)})).text()`));
-      expect(answers.length).toBeGreaterThan(50);
-      expect(answers.join()).not.toContain('root:');
-      expect([application.system.openedLinks, application.system.shownInFolder]).toEqual([[], []]);
-    },
-  );
+  test.each([
+    '/etc/passwd',
+    '../../../../../../../../etc/passwd',
+    'file:///etc/passwd',
+    { path: '/etc/passwd' },
+    { $dropped: 0 },
+  ])('keeps the text of /etc/passwd to itself when it is given %j', async path => {
+    const isText = (value: unknown) => typeof value === 'string' && value !== bytes;
+    const answers = [];
+    for (const channel of channels) {
+      for (const payload of variants(SOUND[channel], isText, path)) answers.push(await send(channel, payload));
+    }
+    for (const channel of ['recent-list', 'recovery-list', 'sign-store-load'] as const)
+      answers.push(await send(channel, undefined));
+    answers.push(await run(`return (await fetch(${JSON.stringify(path)})).text()`));
+    expect(answers.length).toBeGreaterThan(50);
+    expect(answers.join()).not.toContain('root:');
+    expect([application.system.openedLinks, application.system.shownInFolder]).toEqual([[], []]);
+  });
 });

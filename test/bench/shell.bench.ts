@@ -1,0 +1,75 @@
+// How soon the window can be used, and how fast a large file crosses between the disk and the page.
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { findChromium } from '../../src/desktop/chromium/findChromium';
+import type { Bridge } from '../../src/shared/requests';
+import { startApplication } from '../support/startApplication';
+import { medianOf, timed, type Figures } from './measure';
+
+declare const pellix: Bridge;
+
+const RUNS = 5;
+const LARGE_BYTES = 100_000_000;
+
+export default async function measure(): Promise<Figures> {
+  const folder = mkdtempSync(join(tmpdir(), 'pellix-bench-'));
+  try {
+    const startMs = await laterStarts(() => timeOurStart(join(folder, 'data')));
+    const emptyBrowserMs = await laterStarts(() => timeEmptyBrowser(join(folder, 'profile')));
+    return { startMs, emptyBrowserMs, startRatio: startMs / emptyBrowserMs, ...(await timeLargeFile(folder)) };
+  } finally {
+    await rm(folder, { recursive: true, force: true, maxRetries: 10 });
+  }
+}
+
+/** The first start makes the profile, and doesn't count. */
+async function laterStarts(start: () => Promise<number>): Promise<number> {
+  await start();
+  return medianOf(RUNS, start);
+}
+
+/** From `npm start`'s script to the start screen. */
+async function timeOurStart(userData: string): Promise<number> {
+  const from = performance.now();
+  const { page, stop } = await startApplication({ userData });
+  await page.waitForFunction(() => document.querySelector('main button'));
+  const took = performance.now() - from;
+  await stop();
+  return took;
+}
+
+async function timeEmptyBrowser(profile: string): Promise<number> {
+  const from = performance.now();
+  const context = await chromium.launchPersistentContext(profile, { executablePath: findChromium() });
+  await context.pages()[0]!.waitForFunction(() => document.body);
+  const took = performance.now() - from;
+  await context.close();
+  return took;
+}
+
+/** The way to the disk is that of an attachment, which is written, synced and read back, but not parsed. */
+async function timeLargeFile(folder: string): Promise<Figures> {
+  const path = join(folder, 'large.pdf');
+  writeFileSync(path, randomBytes(LARGE_BYTES));
+  const { page, system, stop } = await startApplication();
+  try {
+    system.dialogs.answers.open.push([path]);
+    const handle = await page.evaluate(async () => (await pellix.openDialog())[0]!.handle);
+    const bytes = await page.evaluateHandle(handle => pellix.readFile(handle), handle);
+    const read = () => page.evaluate(async handle => void (await pellix.readFile(handle)), handle);
+    const write = () => {
+      system.dialogs.answers.save.push(join(folder, 'copy.bin'));
+      return bytes.evaluate(bytes => pellix.p4b.saveAs({ suggestedName: 'copy.bin', bytes, kind: 'any' }));
+    };
+    return {
+      diskToPage100MbMs: await medianOf(RUNS, () => timed(read)),
+      pageToDisk100MbMs: await medianOf(RUNS, () => timed(write)),
+    };
+  } finally {
+    await stop();
+  }
+}
