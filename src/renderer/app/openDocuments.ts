@@ -8,7 +8,7 @@ import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { addTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { reportFailure, toast } from '../state/ui';
+import { toast } from '../state/ui';
 import { askPassword } from './questions';
 import { switchToTab } from './tabs';
 import { withDefaultZoom } from './zoom';
@@ -50,7 +50,7 @@ export function restoreRecovery({ id, name, originalHandle = '', createdAt, encr
     host.ctx.selection.set([]);
     addTab({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW });
     toast(`Restored ${name}. Save a copy to keep it.`);
-  }).catch(reportFailure);
+  }).catch(error => toast(unreadableText(`The copy of ${name}`, error) ?? errorText(error)));
 }
 
 async function openFile(file: FileDescriptor): Promise<void> {
@@ -118,8 +118,13 @@ function descriptorOf({ handle, name, kind, size, lastModified }: FileDescriptor
 }
 
 function openFailureText(name: string, error: unknown): string {
+  return unreadableText(name, error) ?? `Could not open ${name}: ${errorText(error)}`;
+}
+
+/** A sentence for the failures that the engine tells by a code. */
+function unreadableText(name: string, error: unknown): string | undefined {
   const text = errorText(error);
   if (text.includes(DAMAGED_FILE)) return `${name} is damaged and cannot be opened.`;
   if (text.includes(UNSUPPORTED_FILE)) return `${name} uses a newer kind of PDF that Pellix PDF cannot open yet.`;
-  return `Could not open ${name}: ${text}`;
+  return undefined;
 }

@@ -1,9 +1,11 @@
 // What lies over the window: its own dialogs, the pending question and the toast.
+import { useEffect } from 'react';
 import { useFrame, type PrintProgress } from '../../app/frameStore';
 import { Dialog } from '../../kit/Dialog';
 import { Progress } from '../../kit/forms';
 import { Toast } from '../../kit/messages';
 import { useUI } from '../../state/ui';
+import { focusViewer } from '../focusViewer';
 import { About } from './About';
 import { CommandPalette } from './CommandPalette';
 import './Dialogs.css';
@@ -14,6 +16,10 @@ import { SettingsDialog } from './SettingsDialog';
 export function Dialogs() {
   const { settingsOpen, aboutOpen, palette, recoveries, printing } = useFrame();
   const { request, toast } = useUI();
+  // A dialog gives the focus back to where it was, which is nowhere when the first document came while it was open.
+  useEffect(() => {
+    if (document.activeElement === document.body) focusViewer();
+  }, [request, recoveries]);
   return (
     <>
       {settingsOpen && <SettingsDialog />}
