@@ -164,6 +164,8 @@ async function bytesInUse(page: Page): Promise<number> {
   await sleep(REST_MS);
   const browser = await page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
-  const kilobytes = processInfo.flatMap(({ id }) => [...readFileSync(`/proc/${id}/status`, 'utf8').matchAll(/Rss(?:Anon|Shmem):\s*(\d+)/g)]);
+  const kilobytes = processInfo.flatMap(({ id }) => [
+    ...readFileSync(`/proc/${id}/status`, 'utf8').matchAll(/Rss(?:Anon|Shmem):\s*(\d+)/g),
+  ]);
   return 1024 * kilobytes.reduce((sum, [, count]) => sum + Number(count), 0);
 }

@@ -59,7 +59,9 @@ export function numberedPages(count: number): Uint8Array<ArrayBuffer> {
 
 /** Pages full of text, 52 lines each. */
 export function book(pageCount: number): Uint8Array<ArrayBuffer> {
-  const line = (page: number, row: number) => `(Line ${row} of page ${page}: the quick brown fox jumps over the lazy dog, and then it does so again.) '`;
-  const content = (page: number) => `BT /F1 11 Tf 14 TL 56 800 Td ${Array.from({ length: 52 }, (_, row) => line(page, row)).join('\n')} ET`;
+  const line = (page: number, row: number) =>
+    `(Line ${row} of page ${page}: the quick brown fox jumps over the lazy dog, and then it does so again.) '`;
+  const content = (page: number) =>
+    `BT /F1 11 Tf 14 TL 56 800 Td ${Array.from({ length: 52 }, (_, row) => line(page, row)).join('\n')} ET`;
   return pdfOfPages(Array.from({ length: pageCount }, (_, page) => ({ content: content(page + 1) })));
 }

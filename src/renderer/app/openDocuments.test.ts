@@ -18,6 +18,7 @@ import { onWindowDrop } from './fileDrops';
 import { openBytes, openFiles, restoreRecovery } from './openDocuments';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
+vi.mock('../engine-client/windowWorkers', () => ({ prepareWorker() {} }));
 
 beforeEach(resetWindow);
 

@@ -3,6 +3,7 @@ import type { DocumentInfo } from '../../shared/documents';
 import { DAMAGED_FILE, PASSWORD_INCORRECT, PASSWORD_REQUIRED, UNSUPPORTED_FILE } from '../../shared/errorCodes';
 import type { FileDescriptor, FileHandle, RecoveryEntry, ViewState } from '../../shared/files';
 import { bridge } from '../bridge';
+import { prepareWorker } from '../engine-client/windowWorkers';
 import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
@@ -27,6 +28,11 @@ function inTurn(opening: () => Promise<void>): Promise<void> {
 /** Never fails: what goes wrong with a file is told to the user, and the next one is opened. */
 export async function openFiles(files: FileDescriptor[]): Promise<void> {
   await Promise.all(files.map(file => inTurn(() => openFile(file)).catch(error => toast(openFailureText(file.name, error)))));
+}
+
+export async function chooseAndOpenFiles(): Promise<void> {
+  prepareWorker(); // it starts while the user chooses
+  await openFiles(await bridge.openDialog());
 }
 
 /** Opens a PDF as a new document that has no file yet. The bytes move to the engine. */
@@ -57,6 +63,7 @@ async function openFile(file: FileDescriptor): Promise<void> {
   const open = tabOfFile(file.handle);
   if (open) return switchToTab(open.info.docId);
 
+  prepareWorker(); // it starts while the file is read
   const bytes = await bridge.readFile(file.handle);
   // Asked for now, so that the answer comes while the engine works. Its failure is met below.
   const remembered = rememberedView(file.handle);

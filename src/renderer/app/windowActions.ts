@@ -10,7 +10,7 @@ import { toast } from '../state/ui';
 import { armMarquee } from '../viewer/viewerHandle';
 import { openFind } from './find';
 import { useFrame } from './frameStore';
-import { openFiles } from './openDocuments';
+import { chooseAndOpenFiles } from './openDocuments';
 import { printTab } from './print/printTab';
 import { saveTab } from './saveTab';
 import { setZoom, zoomByStep } from './zoom';
@@ -24,7 +24,7 @@ const NEXT_LAYOUT: Record<ViewState['layout'], ViewState['layout']> = {
 const NEXT_ROTATION = { 0: 90, 90: 180, 180: 270, 270: 0 } as const;
 
 export const windowActions: Record<ActionName, () => unknown> = {
-  open: async () => openFiles(await bridge.openDialog()),
+  open: chooseAndOpenFiles,
   save: onActiveTab(tab => saveTab(tab)),
   saveAs: onActiveTab(tab => saveTab(tab, true)),
   undo: onActiveTab(async ({ info: { docId } }) => (await host.undoLocal()) || engine.call('core.undo', { docId })),

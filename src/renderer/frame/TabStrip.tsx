@@ -39,7 +39,10 @@ export function TabStrip() {
 }
 
 function fitTabs(strip: HTMLElement): void {
-  strip.classList.toggle('crowded', [...strip.children].some(tab => tab.clientWidth < ROOMY_TAB));
+  strip.classList.toggle(
+    'crowded',
+    [...strip.children].some(tab => tab.clientWidth < ROOMY_TAB),
+  );
   strip.querySelector('[aria-selected="true"]')?.scrollIntoView({ inline: 'nearest', block: 'nearest' });
   markHiddenEnds(strip);
 }
