@@ -113,6 +113,18 @@ test('of two files one is protected, and both are read by keyboard alone', async
   expect(await tabNames(page)).toEqual(['secret.pdf']);
 });
 
+test('tabs are dragged into another order, and closed with the middle button', async () => {
+  const folder = temporaryFolder();
+  const { page } = await startForTest({ args: ['a.pdf', 'b.pdf', 'c.pdf'].map(name => putFile(folder, name, numberedPages(1))) });
+  const tab = (name: string) => page.getByRole('tab', { name });
+  await tab('c.pdf').waitFor();
+  await tab('a.pdf').dragTo(tab('c.pdf'));
+  await expect.poll(() => tabNames(page)).toEqual(['b.pdf', 'c.pdf', 'a.pdf']);
+  await tab('b.pdf').click({ button: 'middle' });
+  await expect.poll(() => tabNames(page)).toEqual(['c.pdf', 'a.pdf']);
+  await page.getByRole('document', { name: 'c.pdf' }).waitFor();
+});
+
 test('a word is found, its hits are stepped through, and an edit leaves the view alone', async () => {
   const atTheFoot = 'BT /F1 18 Tf 40 30 Td (needle) Tj ET';
   const pages = Array.from({ length: 25 }, () => ({ text: 'hay', content: '' }));

@@ -39,6 +39,17 @@ test('text in an open editor counts as a change', async () => {
   expect([await closing, openNames()]).toEqual([false, ['a.pdf']]);
 });
 
+test('so does a change that the engine is still working on', async () => {
+  const docId = openTab('a.pdf');
+  const working = holdNextCall(operations['example.rotate']);
+  void edit(docId);
+  const closing = closeTab(docId);
+  await aMoment();
+  working.release();
+  await answerQuestion('Save changes to a.pdf?', null);
+  expect(await closing).toBe(false);
+});
+
 test('an editor that cannot hand its text over keeps the tab open', async () => {
   const docId = openTab('a.pdf');
   onTestFinished(holdEdit(docId, () => false));

@@ -1,4 +1,5 @@
 // What comes before saving, closing and printing.
+import { changesEnded } from '../state/engine';
 import { host } from '../state/host';
 import { settleEdits } from '../state/pendingEdits';
 
@@ -6,5 +7,6 @@ import { settleEdits } from '../state/pendingEdits';
 export async function settleDocument(docId: string): Promise<boolean> {
   if (!(await settleEdits(docId))) return false;
   await host.whenRecorded();
+  await changesEnded(docId);
   return true;
 }

@@ -1,6 +1,7 @@
 // The window's road to the engine: calls go to the one engine client, and their change results reach the store.
 import { isOpResult, type DocumentInfo, type OpResult } from '../../shared/documents';
 import { createEngineClient } from '../engine-client/createEngineClient';
+import { isRead, type Invocation } from '../engine-client/operationClasses';
 import type { Engine } from '../engine-client/types';
 import { Listeners } from '../host/Listeners';
 import type { DocumentRef } from '../host/types';
@@ -17,12 +18,13 @@ export const documentChanges = new Listeners<[DocumentRef]>(reportFailure);
 
 /** The documents with an open transaction. Their change results are provisional; the closing one tells the whole. */
 const inTransaction = new Set<string>();
-let callsUnderWay = 0;
+const callsUnderWay = new Map<Promise<unknown>, Invocation>();
 
 export const engine: Engine = {
   async call(method, args, options) {
-    callsUnderWay++;
-    const result = await raw.call(method, args, options).finally(() => callsUnderWay--);
+    const answer = raw.call(method, args, options).finally(() => callsUnderWay.delete(answer));
+    callsUnderWay.set(answer, { method, args: { ...args } });
+    const result = await answer;
     const { docId } = (args ?? {}) as { docId?: string };
     // The window reads the history after every change, so applying that answer would never end.
     if (method !== 'core.history' && isOpResult(result) && docId) {
@@ -35,7 +37,14 @@ export const engine: Engine = {
 };
 
 export function engineIsWorking(): boolean {
-  return callsUnderWay > 0;
+  return callsUnderWay.size > 0;
+}
+
+/** Settles when the tab knows the outcome of every change that has been sent for its document. */
+export async function changesEnded(docId: string): Promise<void> {
+  for (const [answer, call] of callsUnderWay) {
+    if (call.args.docId === docId && !isRead(call)) await answer.catch(() => {});
+  }
 }
 
 /** `engine.call` does this by itself. Call it for a change result that arrives inside another result. */
