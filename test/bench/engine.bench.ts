@@ -6,7 +6,7 @@ import { startEngineThread, type EngineThread } from '../support/engineThread';
 import { numberedPages, pdfOfPages } from '../support/pdfFile';
 import { median, medianOf, timed, type Figures } from './measure';
 
-const RUNS = 9;
+const RUNS = 15;
 const MIXED_CALLS = 10_000;
 
 /** The package as it comes, given the same compiled code as the engine so that neither has to wait for the compiler. */
@@ -16,10 +16,16 @@ const PACKAGE_ALONE = `
     instantiateWasm: (imports, done) => done(new WebAssembly.Instance(module, imports), module) ?? {},
   };
   import(entry).then(mupdf => {
-    parentPort.on('message', bytes => {
-      const page = mupdf.Document.openDocument(bytes, 'application/pdf').loadPage(0);
-      const pixels = page.toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceRGB).getPixels().slice();
-      parentPort.postMessage(pixels, [pixels.buffer]);
+    parentPort.on('message', ({ bytes, listsPages }) => {
+      const pdf = mupdf.Document.openDocument(bytes, 'application/pdf');
+      const pages = Array.from({ length: listsPages ? pdf.countPages() : 0 }, (_, index) => {
+        const page = pdf.loadPage(index);
+        const info = { bounds: page.getBounds(), label: page.getLabel(), rotation: page.getObject().getInheritable('Rotate').asNumber() };
+        page.destroy();
+        return info;
+      });
+      const pixels = pdf.loadPage(0).toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceRGB).getPixels().slice();
+      parentPort.postMessage({ pages, pixels }, [pixels.buffer]);
     });
     parentPort.postMessage('ready');
   });`;
@@ -49,25 +55,33 @@ function firstPageInEngine(bytes: Uint8Array): Promise<number> {
   );
 }
 
-async function firstPageInPackage(bytes: Uint8Array): Promise<number> {
+async function firstPageInPackage(bytes: Uint8Array, listsPages: boolean): Promise<number> {
   const workerData = { module: (await compileMuPDFInNode()).module, entry: import.meta.resolve('mupdf') };
   const worker = new Worker(PACKAGE_ALONE, { eval: true, workerData });
   await once(worker, 'message');
-  worker.postMessage(bytes);
-  const elapsed = await timed(() => once(worker, 'message'));
+  const elapsed = await timed(() => {
+    worker.postMessage({ bytes, listsPages });
+    return once(worker, 'message');
+  });
   await worker.terminate();
   return elapsed;
 }
 
-/** Each in a fresh thread, by turns. */
+/** Each in a fresh thread, by turns. Opening in the engine lists every page, so the package is timed with and without that. */
 async function firstPage(name: string, bytes: Uint8Array): Promise<Figures> {
   const inEngine = [];
   const inPackage = [];
+  const withoutList = [];
   for (let run = 0; run < RUNS; run++) {
     inEngine.push(await firstPageInEngine(bytes));
-    inPackage.push(await firstPageInPackage(bytes));
+    inPackage.push(await firstPageInPackage(bytes, true));
+    withoutList.push(await firstPageInPackage(bytes, false));
   }
-  return { [`${name}Ms`]: median(inEngine), [`${name}ToPackageRatio`]: median(inEngine) / median(inPackage) };
+  return {
+    [`${name}Ms`]: median(inEngine),
+    [`${name}ToPackageRatio`]: median(inEngine) / median(inPackage),
+    [`${name}ToPackageWithoutPageListRatio`]: median(inEngine) / median(withoutList),
+  };
 }
 
 async function thousandPagesListed(engine: EngineThread): Promise<number> {

@@ -12,7 +12,7 @@ export interface ImageHeader {
 const SIGNATURES: [ImageKind, RegExp][] = [
   ['png', /^\x89PNG/],
   ['jpeg', /^\xff\xd8/],
-  ['tiff', /^(II[*+]\0|MM\0[*+])/],
+  ['tiff', /^(II\*\0|MM\0\*)/],
   ['webp', /^RIFF....WEBP/s],
 ];
 const JPEG = { jfif: 0xe0, exif: 0xe1, startOfScan: 0xda, padding: 0xff };
@@ -70,7 +70,6 @@ function tiffHeaders(view: DataView): ImageHeader[] {
     const short = (at: number) => view.getUint16(at, littleEndian);
     const long = (at: number) => view.getUint32(at, littleEndian);
     const fraction = (at: number | undefined) => (at === undefined ? 0 : long(long(at)) / long(long(at) + 4));
-    if (short(2) !== 42) return; // BigTIFF has another layout
 
     const seen = new Set<number>();
     for (let directory = long(4); directory && !seen.has(directory); directory = long(directory + 2 + 12 * short(directory))) {
