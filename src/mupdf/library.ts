@@ -4,8 +4,6 @@ import type * as MuPDF from 'mupdf';
 import type { Lib } from './lowLevel';
 import { STACK_POINTER } from './repair';
 
-export type { Lib };
-
 /** The package's classes, and the module behind them. Both exist once `startMuPDF` has answered: use neither while a module loads. */
 export let mupdf: typeof MuPDF;
 export let lib: Lib;

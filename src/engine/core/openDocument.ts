@@ -8,7 +8,7 @@ import { messageOf, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/e
 import type { OpenArgs } from '../../shared/operations/core';
 import { ID_IN_USE } from '../document/DocumentStore';
 import { OWNER_RIGHTS, type PasswordRole } from '../document/protection';
-import { READ_BUDGET, readRest } from '../document/readAhead';
+import { readBudget, readRest } from '../document/readAhead';
 import { imageKind } from '../images/imageHeader';
 import { openImage } from '../images/openImage';
 import type { EngineContext } from '../runtime/context';
@@ -27,13 +27,13 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
   let document: Document | undefined;
   let docId: string | undefined;
   try {
-    document = isImage ? await openImage(bytes) : mupdf.Document.openDocument(bytes, 'application/pdf');
+    document = isImage ? await openImage(bytes) : mupdf.Document.openDocument(args.bytes, 'application/pdf');
     const pdf = document.asPDF();
     if (!pdf) throw new Error(NOT_A_PDF);
     const role = authenticate(pdf, args.password);
 
     const readsAhead = !isImage && !args.recoveryPoint && !args.helper;
-    const unread = readsAhead ? readObjects(pdf, 1, READ_BUDGET.atOpen) : 0;
+    const unread = readsAhead ? readObjects(pdf, 1, readBudget.atOpen) : 0;
     const leftOut = mendPageTree(pdf);
 
     docId = context.add(pdf, args.docId, args.unsaved || isImage, role && args.password, role);

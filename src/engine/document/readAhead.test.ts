@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
-import { READ_BUDGET } from './readAhead';
+import { readBudget } from './readAhead';
 
 const engine = await startTestEngine();
 const { context } = engine;
@@ -13,9 +13,9 @@ function damagedAtItsEnd(): Uint8Array {
 }
 
 beforeEach(() => {
-  const usual = { ...READ_BUDGET };
-  READ_BUDGET.atOpen = 0;
-  onTestFinished(() => void Object.assign(READ_BUDGET, usual));
+  const usual = { ...readBudget };
+  readBudget.atOpen = 0;
+  onTestFinished(() => void Object.assign(readBudget, usual));
 });
 
 test('idle reading tells the window of a late repair, which changes nothing that must be saved', async () => {

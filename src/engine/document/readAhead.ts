@@ -4,12 +4,12 @@ import { raiseRevision } from './journal';
 import { forgetPageContent, type DocumentRecord } from './record';
 
 /** In milliseconds. */
-export const READ_BUDGET = { atOpen: 40, idle: 25 };
+export const readBudget = { atOpen: 40, idle: 25 };
 
 /** One slice of reading in idle time. */
 export function readMore(record: DocumentRecord): 'more' | 'done' | 'repaired' {
   if (!record.unread || record.transaction) return 'done';
-  record.unread = readObjects(record.pdf, record.unread, READ_BUDGET.idle);
+  record.unread = readObjects(record.pdf, record.unread, readBudget.idle);
   if (!noticeRepair(record)) return record.unread ? 'more' : 'done';
   raiseRevision(record);
   return 'repaired';

@@ -119,6 +119,8 @@ export class CallRunner {
 
   private describe(error: unknown): string {
     const logged = this.diagnostics.slice(0, DIAGNOSTICS_IN_A_FAILURE);
-    return logged.length ? `${messageOf(error)} (${logged.join('; ')})` : messageOf(error);
+    // What MuPDF throws when it gives up has a message but is no `Error`.
+    const message = trapped(error) ? (error as Error).message : messageOf(error);
+    return logged.length ? `${message} (${logged.join('; ')})` : message;
   }
 }

@@ -1,14 +1,13 @@
 // Keeps drawn pictures, so that scrolling back costs no drawing.
+import type { Picture } from '../../mupdf/draw';
 import type { RenderArgs, RenderResult } from '../../shared/operations/core';
-
-type Picture = Required<Pick<RenderResult, 'pixels' | 'width' | 'height'>>;
 
 export function renderKey(args: RenderArgs, revision: number): string {
   const { docId, pageId, scale, dpr = 1, annots, forms, rect } = args;
   return JSON.stringify([docId, revision, pageId, Math.round(scale * 1000), dpr, annots !== false, forms !== false, rect]);
 }
 
-/** Pixels are copied on their way in and out, since a reply takes its buffer away. */
+/** Holds the very pixels that it is given and answers: nobody may change them or move their buffer away. */
 export class RenderCache {
   /** The least recently used first. */
   private readonly pictures = new Map<string, Picture>();
@@ -21,13 +20,13 @@ export class RenderCache {
     if (!picture) return undefined;
     this.pictures.delete(key);
     this.pictures.set(key, picture);
-    return { ...picture, pixels: picture.pixels.slice(), elapsedMs: 0 };
+    return { ...picture, elapsedMs: 0 };
   }
 
   remember(key: string, { pixels, width, height }: RenderResult): void {
     if (!pixels || pixels.length > this.limit) return;
     this.drop(key);
-    this.pictures.set(key, { pixels: pixels.slice(), width, height });
+    this.pictures.set(key, { pixels, width, height });
     this.bytes += pixels.length;
     for (const oldest of this.pictures.keys()) {
       if (this.bytes <= this.limit) break;

@@ -23,10 +23,14 @@ export async function packResult(method: string, result: unknown, diagnostics: s
   }
 }
 
+/** Sends a copy in either form, since the render cache keeps the pixels themselves. */
 async function packPicture(picture: RenderResult): Promise<PackedResult> {
   const { pixels, ...rest } = picture;
   if (!pixels) return { result: picture, transfers: [] };
-  if (typeof createImageBitmap !== 'function') return { result: picture, transfers: [pixels.buffer] };
+  if (typeof createImageBitmap !== 'function') {
+    const copy = pixels.slice();
+    return { result: { ...rest, pixels: copy }, transfers: [copy.buffer] };
+  }
   const bitmap = await createImageBitmap(new ImageData(pixels, picture.width, picture.height));
   return { result: { ...rest, bitmap }, transfers: [bitmap], discard: () => bitmap.close() };
 }
