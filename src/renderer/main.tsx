@@ -3,6 +3,9 @@ import './kit/styles.css';
 import { createRoot } from 'react-dom/client';
 import { startWindow } from './app/startWindow';
 import { App } from './frame/App';
+import mark from './frame/mark.svg';
 
+// The system shows it in the window's frame and in its list of windows.
+document.querySelector<HTMLLinkElement>('link[rel="icon"]')!.href = mark;
 void startWindow();
 createRoot(document.getElementById('root')!).render(<App />);

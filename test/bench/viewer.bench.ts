@@ -1,18 +1,10 @@
 // Scrolling through 1,000 pages of text in the real window, and what the page strip costs the page that is read.
-import { pdfOfPages } from '../support/pdfFile';
+import { book } from '../support/pdfFile';
 import { Reader } from '../support/Reader';
 import { median, medianOf, type Figures } from './measure';
 
 const PAGE_COUNT = 1000;
 const RUNS = 3;
-
-function book(): Uint8Array {
-  const line = (page: number, row: number) =>
-    `(Line ${row} of page ${page}: the quick brown fox jumps over the lazy dog, and then it does so again.) '`;
-  const content = (page: number) =>
-    `BT /F1 11 Tf 14 TL 56 800 Td ${Array.from({ length: 52 }, (_, row) => line(page, row)).join('\n')} ET`;
-  return pdfOfPages(Array.from({ length: PAGE_COUNT }, (_, page) => ({ content: content(page + 1) })));
-}
 
 /** Scrolls by `step` pixels a frame from a share of the way down, and answers the longest time from one frame to the next. */
 function longestFrame(reader: Reader, selector: string, from: number, step: number | 'all the way'): Promise<number> {
@@ -76,7 +68,7 @@ async function withAndWithoutStrip(reader: Reader): Promise<[open: number, close
 }
 
 export default async function measure(): Promise<Figures> {
-  const reader = await Reader.open(book());
+  const reader = await Reader.open(book(PAGE_COUNT));
   try {
     await reader.zoom(1.25);
     const [pageSharpWithStripMs, pageSharpWithoutStripMs] = await withAndWithoutStrip(reader);

@@ -1,8 +1,9 @@
 // A person opens files and reads them.
 import { inflateSync } from 'node:zlib';
 import type { Locator, Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages } from '../support/pdfFile';
+import { Reader } from '../support/Reader';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
 import {
@@ -18,24 +19,9 @@ import {
 } from '../support/windowDriver';
 
 async function startWith(pdf: Uint8Array) {
-  const folder = temporaryFolder();
-  const application = await startForTest({ args: [putFile(folder, 'report.pdf', pdf)] });
+  const application = await startForTest({ args: [putFile(temporaryFolder(), 'report.pdf', pdf)] });
   await drawnPage(application.page, 1).waitFor();
-  return { ...application, folder };
-}
-
-/** The colours on the screen at these shares of the element's height, in its middle. */
-async function coloursDown(element: Locator, shares: number[]): Promise<number[][]> {
-  const png = [...(await element.screenshot())];
-  return element.page().evaluate(
-    async ({ png, shares }) => {
-      const image = await createImageBitmap(new Blob([new Uint8Array(png)]));
-      const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
-      context.drawImage(image, 0, 0);
-      return shares.map(share => [...context.getImageData(image.width / 2, image.height * share, 1, 1).data.slice(0, 3)]);
-    },
-    { png, shares },
-  );
+  return application;
 }
 
 function isInView(element: Locator): Promise<boolean> {
@@ -77,12 +63,13 @@ async function pressAndArrive(page: Page, steps: [key: string, pageNumber: numbe
 }
 
 test('the first page of the file on the command line is drawn', async () => {
-  const { page } = await startWith(pdfOfPages([{ size: [400, 100], content: '1 0 0 rg 0 0 400 50 re f' }]));
-  expect(await coloursDown(drawnPage(page, 1), [0.25, 0.75])).toEqual([
-    [255, 255, 255],
-    [255, 0, 0],
-  ]);
-  expect(await page.title()).toBe('report.pdf - Pellix PDF');
+  const reader = await Reader.open(pdfOfPages([{ size: [400, 100], content: '1 0 0 rg 0 0 400 50 re f' }]));
+  onTestFinished(() => reader.close());
+  const red = await reader.pixelsWhere((red, green, blue) => red === 255 && green === 0 && blue === 0);
+  const { y, width, height } = (await reader.box(1).boundingBox())!;
+  expect(red.count / (width * height)).toBeCloseTo(0.5, 1);
+  expect((red.top - y) / height).toBeCloseTo(0.5, 1);
+  expect(await reader.page.title()).toBe('document.pdf - Pellix PDF');
 });
 
 test('of two files one is protected, and both are read by keyboard alone', async () => {

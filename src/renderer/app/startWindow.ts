@@ -37,7 +37,7 @@ const menuTargets: MenuTargets = {
   setMode: mode => host.modes.has(mode) && useApp.setState({ mode }),
 };
 
-/** All that is started here lasts as long as the page. Settles when the files that the program was started with are open. */
+/** All that is started here lasts as long as the page. */
 export async function startWindow(): Promise<void> {
   initializePlugins();
   Object.assign(actions, windowActions);

@@ -2,7 +2,7 @@
 import { fail, post } from './calls';
 import type { ClientDocument } from './ClientDocument';
 import { PageNotShownError } from './errors';
-import { knownSafe, wasRead } from './evidence';
+import { knownSafe, pagesCovered, wasRead } from './evidence';
 import { megapixels } from './limits';
 import { DRAWS, isChange, PAGE_READS, runsContent, WALKS } from './operationClasses';
 import { isPending, type PendingCall } from './PendingCall';
@@ -46,7 +46,8 @@ function undecided(doc: ClientDocument, check: PageCheck, pageId: number): boole
   return !doc.blocked.has(pageId) && !check.safe(pageId);
 }
 
-function checkFor(doc: ClientDocument, { method, args, pageId }: PendingCall): PageCheck {
+function checkFor(doc: ClientDocument, call: PendingCall): PageCheck {
+  const { method, args, pageId } = call;
   if (DRAWS.has(method)) {
     const size = megapixels(args, doc.page(pageId));
     const pages = pageId === undefined ? [] : [pageId];
@@ -57,7 +58,7 @@ function checkFor(doc: ClientDocument, { method, args, pageId }: PendingCall): P
     return { kind: DRAW, pages, safe: id => doc.evidence.has(id), run: id => vouch(doc, id, PROBE_MEGAPIXELS) };
   }
   const kind = PAGE_READS.get(method)!;
-  const pages = pageId === undefined ? doc.pageIds : [pageId];
+  const pages = pageId === undefined ? pagesCovered(doc, call) : [pageId];
   return { kind, pages, safe: id => wasRead(doc, id, kind), run: id => vouchRead(doc, id, kind) };
 }
 

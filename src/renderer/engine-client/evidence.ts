@@ -1,4 +1,5 @@
 // What finished calls have shown of a document's pages, and the limits that follow from it.
+import type { SearchArgs } from '../../shared/operations/core';
 import type { ClientDocument } from './ClientDocument';
 import { drawsInTime, megapixels, stuckLimit, type LimitContext } from './limits';
 import { DRAWS, isRead, PAGE_READS, READS_EVERY_PAGE } from './operationClasses';
@@ -23,6 +24,12 @@ export function wasRead(doc: ClientDocument, pageId: number, kind: string): bool
   return doc.read.get(pageId)?.has(kind) ?? false;
 }
 
+/** The ids of the pages that a read of the whole document goes through. A search may name a part of it. */
+export function pagesCovered(doc: ClientDocument, { method, args }: PendingCall): number[] {
+  const range = method === 'core.search' ? (args.range as SearchArgs['range']) : undefined;
+  return doc.pageIds.slice(range?.from, range?.to);
+}
+
 export function finished(doc: ClientDocument, call: PendingCall): void {
   const { method, args, pageId, startedAt } = call;
   if (startedAt === undefined) return;
@@ -34,7 +41,7 @@ export function finished(doc: ClientDocument, call: PendingCall): void {
   if (!kind) return;
   if (pageId !== undefined) readThrough(doc, pageId, kind);
   else if (READS_EVERY_PAGE.has(method)) {
-    for (const { id } of doc.pages) if (!doc.blocked.has(id)) readThrough(doc, id, kind);
+    for (const id of pagesCovered(doc, call)) if (!doc.blocked.has(id)) readThrough(doc, id, kind);
   }
 }
 

@@ -53,6 +53,15 @@ test.each(['core.search', 'pages.findBlank'])('%s has each page tried, and leave
   expect(rig.eventsOf('skipped')[0]).toEqual({ type: 'skipped', docId: 'doc', method, pages: [2] });
 });
 
+test('a search of some pages has only those tried, and vouches for no others', async () => {
+  const rig = await risky([0, 0, 0]);
+  const tried = () => scoutJobs(rig).map(({ args }) => args.pageId);
+  await rig.value('core.search', { range: { from: 0, to: 1 } });
+  expect(tried()).toEqual([1]);
+  await rig.value('core.search', { range: { from: 1, to: 11 } });
+  expect(tried()).toEqual([1, 2, 3]);
+});
+
 test('a screenful of changed pages shares one snapshot and two scouts, which know the pages by position', async () => {
   const rig = await risky([0, 5, 5, 5, 'trap']);
   await rig.value('pages.delete', { pageId: 1 });

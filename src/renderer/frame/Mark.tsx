@@ -1,5 +1,6 @@
-// The application's mark, which is also its window's icon. Its colours are its own, in every theme.
+// The application's mark. Its colours are its own, in every theme.
+import mark from './mark.svg';
 
 export function Mark({ size }: { size: number }) {
-  return <img src="/icon.svg" width={size} height={size} alt="" draggable={false} />;
+  return <img src={mark} width={size} height={size} alt="" draggable={false} />;
 }
