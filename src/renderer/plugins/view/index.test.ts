@@ -1,0 +1,43 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { main, openTab, resetWindow } from '../../../../test/support/fakeWindow';
+import { engineAnswers } from '../../../../test/support/fakeEngineClient';
+import { windowActions } from '../../app/windowActions';
+import { host } from '../../state/host';
+import { actions } from '../../state/sharedObjects';
+import { activeTab, useApp } from '../../state/store';
+import view from '.';
+
+vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
+
+host.activate(view);
+Object.assign(actions, windowActions);
+beforeEach(resetWindow);
+
+const press = (shortcut: string) => host.execute(host.keybindings.get(shortcut)!);
+
+test('without a document, the commands that need one do nothing', async () => {
+  const before = useApp.getState();
+  for (const name of ['save', 'saveAs', 'undo', 'redo', 'print', 'zoomIn', 'zoomOut', 'rotateView', 'layout', 'marquee']) {
+    await host.execute(`view.${name}`);
+  }
+  expect([useApp.getState(), engineAnswers.mock.calls, main.saveFile.mock.calls]).toEqual([before, [], []]);
+});
+
+test("undo takes a plugin's own step back before the engine's, and both keys redo", async () => {
+  engineAnswers.mockReturnValue(undefined);
+  openTab('a.pdf');
+  const local = { undo: vi.fn(), redo: vi.fn() };
+  await host.ctx.history.run('Move', () => {}, local);
+  engineAnswers.mockClear();
+  for (const shortcut of ['ctrl+z', 'ctrl+z', 'ctrl+y', 'ctrl+shift+z']) await press(shortcut);
+  expect([local.undo.mock.calls.length, local.redo.mock.calls.length]).toEqual([1, 1]);
+  expect(engineAnswers.mock.calls.map(([method]) => method)).toEqual(['core.undo', 'core.redo']);
+});
+
+test('a zoom step ends the fit, the view turns full circle, and the sidebar comes back with the thumbnails', async () => {
+  openTab('a.pdf', {}, { zoom: 1.38, fit: 'width', rotation: 270 });
+  useApp.setState({ sidebar: 'Layers' });
+  for (const shortcut of ['ctrl+=', 'ctrl+r', 'ctrl+b', 'ctrl+b']) await press(shortcut);
+  expect([activeTab(), useApp.getState().sidebar]).toMatchObject([{ zoom: 1.5, fit: undefined, rotation: 0 }, 'Thumbnails']);
+});
