@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../../src/shared/requests';
 import { numberedPages } from '../support/pdfFile';
 import { startApplication, type RunningApplication } from '../support/startApplication';
+import { button, tabNames } from '../support/windowDriver';
 
 declare const pellix: Bridge;
 
@@ -14,7 +15,7 @@ const folder = mkdtempSync(join(tmpdir(), 'pellix-bridge-'));
 let application: RunningApplication;
 
 beforeAll(async () => {
-  application = await startApplication();
+  application = await startApplication({ env: { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1' } });
 });
 afterAll(async () => {
   await application.stop();
@@ -80,15 +81,25 @@ test('a document is saved where the dialog says, and shown in its folder', async
   expect(application.system.shownInFolder).toEqual([target]);
 });
 
+test('an answer of many megabytes of text arrives whole', async () => {
+  const isSame = await application.page.evaluate(async () => {
+    const png = `iVBORw0KGgo${'A'.repeat(3_000_001)}`;
+    const items = ['a', 'b', 'c'].map(id => ({ id, kind: 'stamp' as const, name: '“✍️”', png, width: 1, height: 1, created: 0 }));
+    await pellix.signStore.save(items);
+    return JSON.stringify((await pellix.signStore.load()).items) === JSON.stringify(items);
+  });
+  expect(isSame).toBe(true);
+});
+
 test('a file from the disk is opened from a drop, and one made in the page is not', async () => {
   const { page } = application;
-  const input = await page.evaluateHandle(() => Object.assign(document.createElement('input'), { type: 'file', id: 'dropped' }));
-  await input.evaluate(element => void document.body.append(element));
   const session = await page.context().newCDPSession(page);
-  const { result } = await session.send('Runtime.evaluate', { expression: 'document.getElementById("dropped")' });
-  await session.send('DOM.setFileInputFiles', { objectId: result.objectId, files: [fileWith('dropped.pdf', numberedPages(1))] });
+  const data = { items: [], files: [fileWith('dropped.pdf', numberedPages(1))], dragOperationsMask: 1 };
+  await button(page, 'Open files').first().waitFor();
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: 400, y: 300, data });
 
-  expect(await input.evaluate(({ files }) => pellix.registerDroppedFile(files![0]!))).toMatchObject({ name: 'dropped.pdf' });
+  await expect.poll(() => tabNames(page)).toEqual(['dropped.pdf']);
   await expect(page.evaluate(() => pellix.registerDroppedFile(new File(['x'], '/etc/made.pdf')))).rejects.toThrow(
     'This file cannot be opened from a drop.',
   );
