@@ -40,12 +40,12 @@ export function useScene(tab: DocumentTab, scroller: RefObject<HTMLElement | nul
   const left = scene?.left ?? 0;
   const offset = scene ? scene.top - scene.origin : 0;
   useLayoutEffect(() => {
-    const element = scroller.current!;
     // Setting an offset, even the same one, would cut a smooth scroll short.
-    if (Math.abs(element.scrollLeft - left) > 0.01) element.scrollLeft = left;
-    if (Math.abs(element.scrollTop - offset) > 0.01) element.scrollTop = offset;
+    if (Math.abs(known.current.left - left) < 0.01 && Math.abs(known.current.top - offset) < 0.01) return;
+    const element = scroller.current!;
+    element.scrollTo(left, offset);
     known.current = { left: element.scrollLeft, top: element.scrollTop };
-  }, [scroller, left, offset, scene?.rows, scene?.size]);
+  }, [scroller, left, offset]);
 
   useLayoutEffect(() => {
     if (!scene) return;
@@ -56,8 +56,10 @@ export function useScene(tab: DocumentTab, scroller: RefObject<HTMLElement | nul
 
   function onScroll() {
     const { scrollLeft, scrollTop } = scroller.current!;
-    if (scrollTop !== known.current.top) change(now => scrolled(now, scrollLeft, scrollTop));
-    else if (scrollLeft !== known.current.left) change(now => ({ ...now, left: scrollLeft }));
+    const before = known.current;
+    known.current = { left: scrollLeft, top: scrollTop };
+    if (scrollTop !== before.top) change(now => scrolled(now, scrollLeft, scrollTop));
+    else if (scrollLeft !== before.left) change(now => ({ ...now, left: scrollLeft }));
   }
 
   return { scene, change, onScroll, onScrollEnd: () => change(rested) };
