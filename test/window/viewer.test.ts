@@ -142,8 +142,13 @@ test('the last pages of a very long document are reached at the largest zoom', a
     await reader.frames();
   }
 
-  // As the thumb does.
-  await reader.viewer.evaluate(viewer => viewer.scrollTo(0, viewer.scrollHeight));
+  // As a fast thumb does.
+  await reader.viewer.evaluate(async viewer => {
+    for (const share of [0.6, 0.7, 0.8, 0.9, 1]) {
+      viewer.scrollTo(0, share * viewer.scrollHeight);
+      await new Promise(requestAnimationFrame);
+    }
+  });
   await reader.sharp(2000);
   const { y, height } = await reader.placeOf(2000);
   expect([await reader.currentPage(), y + height + 24]).toEqual([

@@ -25,7 +25,7 @@ function presences(scene: Scene, viewer: HTMLElement | null, selected: number[])
     enter(selected, 'selected');
     enter(pagesHeld(viewer), 'held');
   }
-  enter(pagesWithin(scene, DRAWING_BAND), 'visible');
+  if (!scene.rushing) enter(pagesWithin(scene, DRAWING_BAND), 'visible');
   return [...found].sort(([a], [b]) => a - b);
 }
 

@@ -46,6 +46,15 @@ describe('the current page', () => {
   });
 });
 
+test.each([
+  { why: 'leaps in quick succession are a rush', offset: 6000, time: 16, rushing: true },
+  { why: 'a leap after a pause is none', offset: 6000, time: 500, rushing: false },
+  { why: 'nor is a step of the wheel after a leap', offset: 3100, time: 16, rushing: false },
+])('$why', ({ offset, time, rushing }) => {
+  const leapt = then(scrolled(opened(), 0, 3000, 0), {});
+  expect([leapt.rushing, scrolled(leapt, 0, offset, time).rushing]).toEqual([false, rushing]);
+});
+
 describe('the spot that is read stays', () => {
   const reading = scrolled(opened(), 0, 2000);
 

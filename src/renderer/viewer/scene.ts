@@ -54,7 +54,14 @@ export interface Scene extends SceneInputs {
   /** See `scrollArea.ts`. */
   origin: number;
   anchor?: ZoomAnchor;
+  /** When the user last scrolled by more than two views at once. */
+  leaptAt?: number;
+  /** One leap follows another, as under a fast thumb: a page would be gone before it was drawn. */
+  rushing?: boolean;
 }
+
+/** A rush is over when no leap has come for this long. */
+export const RUSH_MS = 80;
 
 const heightsOf = ({ content, size }: Scene): Heights => ({ content: content.height, view: size.height });
 const clamp = (value: number, most: number) => Math.max(0, Math.min(value, most));
@@ -72,8 +79,11 @@ function withPageInView(scene: Scene): Scene {
 }
 
 /** After the user has scrolled the area to these offsets. */
-export function scrolled(scene: Scene, left: number, offset: number): Scene {
-  return withPageInView({ ...scene, left, ...followScroll(scene, offset, heightsOf(scene)) });
+export function scrolled(scene: Scene, left: number, offset: number, time = 0): Scene {
+  const next = followScroll(scene, offset, heightsOf(scene));
+  const leaptAt = Math.abs(next.top - scene.top) > 2 * scene.size.height ? time : undefined;
+  const rushing = leaptAt !== undefined && scene.leaptAt !== undefined && leaptAt - scene.leaptAt < RUSH_MS;
+  return withPageInView({ ...scene, left, ...next, leaptAt, rushing });
 }
 
 /** After the user has moved the view to this corner by other means than scrolling. */
@@ -170,7 +180,9 @@ function positioned(before: Scene | undefined, scene: Scene): Scene {
   }
   if (scene.page !== before.page) return atCurrentRow(scene);
   if (scene.rows !== before.rows) return anchored(before, scene);
-  return scene.size === before.size ? scene : movedTo(scene, scene.left, scene.top);
+  return scene.size === before.size
+    ? { ...scene, leaptAt: before.leaptAt, rushing: before.rushing }
+    : movedTo(scene, scene.left, scene.top);
 }
 
 export function nextScene(before: Scene | undefined, inputs: SceneInputs): Scene {

@@ -1,9 +1,9 @@
 // Keeps the scene, the scrolling element and the tab in step.
-import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
 import { setView, showPage } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { nextScene, rested, scrolled, type Scene } from './scene';
+import { nextScene, rested, RUSH_MS, scrolled, type Scene } from './scene';
 import { useViewer } from './viewerHandle';
 
 /** Changes the scene and draws it at once, so that the next frame has the rows that it shows. */
@@ -54,11 +54,17 @@ export function useScene(tab: DocumentTab, scroller: RefObject<HTMLElement | nul
     if (scene.zoom !== scene.tab.zoom) setView(docId, { zoom: scene.zoom });
   }, [scene]);
 
+  useEffect(() => {
+    if (!scene?.rushing) return;
+    const timer = setTimeout(() => setScene(now => now && { ...now, rushing: false }), RUSH_MS);
+    return () => clearTimeout(timer);
+  }, [scene?.rushing, scene?.leaptAt]);
+
   function onScroll() {
     const { scrollLeft, scrollTop } = scroller.current!;
     const before = known.current;
     known.current = { left: scrollLeft, top: scrollTop };
-    if (scrollTop !== before.top) change(now => scrolled(now, scrollLeft, scrollTop));
+    if (scrollTop !== before.top) change(now => scrolled(now, scrollLeft, scrollTop, performance.now()));
     else if (scrollLeft !== before.left) change(now => ({ ...now, left: scrollLeft }));
   }
 
