@@ -1,5 +1,5 @@
 // Reads the PDF library's objects without failing on what is missing or of another kind.
-import type { PDFObject } from 'mupdf';
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../mupdf/attempt';
 import { destroyAfter } from '../mupdf/destroyAfter';
 import { lib, mupdf } from '../mupdf/library';
@@ -24,6 +24,17 @@ function getByBytes(dictionary: PDFObject, key: string): PDFObject {
       return dictionary._doc._fromPDFObjectKeep(lib._wasm_pdf_dict_get_val(dictionary.pointer, index) as PDFObject['pointer']);
   }
   return mupdf.PDFObject.Null;
+}
+
+export function catalogOf(pdf: PDFDocument): PDFObject {
+  return pdf.getTrailer().get('Root');
+}
+
+/** A dictionary's keys with their values; none for anything else. */
+export function entries(dictionary: PDFObject): [key: string, value: PDFObject][] {
+  const found: [string, PDFObject][] = [];
+  if (dictionary.isDictionary()) dictionary.forEach((value, key) => found.push([String(key), value]));
+  return found;
 }
 
 /** An array's elements; none for anything else. */
@@ -56,6 +67,11 @@ export function nameOf(object: PDFObject): string {
   return object.isName() ? object.asName() : '';
 }
 
+/** The text of a string; "" for anything else. */
+export function textOf(object: PDFObject): string {
+  return object.isString() ? object.asString() : '';
+}
+
 /** The value of a number, else the fallback. */
 export function n(object: PDFObject, fallback = 0): number {
   return object.isNumber() ? object.asNumber() : fallback;
@@ -73,6 +89,18 @@ export function isPresent(object: PDFObject): boolean {
 /** The object's number, or null for a direct object. */
 export function objectId(object: PDFObject): number | null {
   return object.isIndirect() ? object.asIndirect() : null;
+}
+
+/** For walks that must end on a circle: true the first time that it is asked about an object, and always for a direct one. */
+export function firstVisits(): (object: PDFObject) => boolean {
+  const visited = new Set<number>();
+  return object => {
+    const number = objectId(object);
+    if (number === null) return true;
+    if (visited.has(number)) return false;
+    visited.add(number);
+    return true;
+  };
 }
 
 /** A copy of a stream's data with its filters applied. `admit` may refuse the length by failing, before the copy is made. */

@@ -113,15 +113,23 @@ function runLengthEnd(bytes: Uint8Array, start: number): number | undefined {
   return undefined;
 }
 
-const LZW = { clear: 256, end: 257, firstFree: 258, tableSize: 4096, leastWidth: 9, mostWidth: 12 };
+export const LZW = { clear: 256, end: 257, firstFree: 258, tableSize: 4096, leastWidth: 9, mostWidth: 12 };
 
 function earlyChange(dict: InlineDict): 0 | 1 {
   const parameters = firstOf(dict.get('DecodeParms'));
   return hasType(parameters, 'dict') && parameters.entries.get('EarlyChange') === 0 ? 0 : 1;
 }
 
-/** Only counts the table's entries: their number alone decides how wide the next code is. */
-function lzwEnd(bytes: Uint8Array, start: number, early: 0 | 1): number | undefined {
+/**
+ * Only counts the table's entries: their number alone decides how wide the next code is.
+ * `onCode` hears each code before the last, with the number of the table's next entry.
+ */
+export function lzwEnd(
+  bytes: Uint8Array,
+  start: number,
+  early: 0 | 1,
+  onCode?: (code: number, free: number) => void,
+): number | undefined {
   let width = LZW.leastWidth;
   let free = LZW.firstFree;
   let hasPrevious = false;
@@ -135,6 +143,7 @@ function lzwEnd(bytes: Uint8Array, start: number, early: 0 | 1): number | undefi
     const code = held >> heldBits;
     held &= (1 << heldBits) - 1;
     if (code === LZW.end) return at;
+    onCode?.(code, free);
     if (code === LZW.clear) {
       width = LZW.leastWidth;
       free = LZW.firstFree;

@@ -4,6 +4,7 @@ import { attempt } from '../../mupdf/attempt';
 import { trapped } from '../../mupdf/library';
 import { outline } from '../../mupdf/navigation';
 import type { ChangedPages } from '../../shared/documents';
+import { makeInfoIndirect } from '../metadata/information';
 import { guardResources } from '../resources/guardResources';
 import { prewarmFonts } from '../resources/standardFonts';
 import { journalOf, raiseRevision, recordMutation } from './journal';
@@ -103,6 +104,7 @@ function startJournal(record: DocumentRecord): void {
   readRest(record);
   // MuPDF mends broken bookmarks while it reads them; later that would be an undo step that nobody made.
   attempt(() => outline(record.pdf));
+  makeInfoIndirect(record.pdf);
   prewarmFonts(record.pdf);
   record.baseObjects = record.pdf.countObjects();
   record.pdf.enableJournal();

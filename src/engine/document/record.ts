@@ -34,6 +34,8 @@ export interface DocumentRecord extends Protection {
   contentMarks: Map<number, string>;
   models: PageModelCache;
   displayLists: DisplayLists;
+  /** The sizes of the attached files that state none, and had to be unpacked for it. */
+  measuredSizes: Map<string, number>;
 
   revision: number;
   /** One id for each position of the journal. The document is dirty while the current one is not the saved one. */
@@ -70,6 +72,7 @@ export function createRecord(pdf: PDFDocument, protection: Protection, unsaved: 
     contentMarks: new Map(),
     models: new PageModelCache(),
     displayLists: new DisplayLists(),
+    measuredSizes: new Map(),
     revision: 0,
     stateIds: [stateId],
     savedStateId: unsaved ? NEVER_SAVED : stateId,

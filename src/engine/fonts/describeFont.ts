@@ -6,7 +6,7 @@ import { standardMetrics } from './standardFonts';
 import type { FontFile, FontInfo } from './types';
 
 export const FLAGS = { fixedPitch: 1, serif: 2, symbolic: 4, italic: 64, forceBold: 262144 };
-const SUBSET_PREFIX = /^[A-Z]{6}\+/;
+export const SUBSET_PREFIX = /^[A-Z]{6}\+/;
 const DEFAULT_BOX = [0, -200, 1000, 800];
 
 export interface FontDictionaries {

@@ -1,5 +1,17 @@
-// Operations on document properties.
-import type { OperationTable } from '../runtime/operations';
+// Operations on a document's properties.
+import { changedFields } from '../../shared/description';
+import { readDescription, writeDescription } from '../metadata/information';
+import { readProperties } from '../metadata/readProperties';
+import type { HandlerOf, OperationTable } from '../runtime/operations';
+
+const get: HandlerOf<'metadata.get'> = (context, { docId, pageIndex = 0 }) =>
+  readProperties(context.get(docId).pdf, context.pages(docId), pageIndex);
+
+const set: HandlerOf<'metadata.set'> = (context, { docId, fields }) => {
+  const changed = changedFields(fields, readDescription(context.get(docId).pdf));
+  if (changed.length === 0) return null;
+  return context.mutate(docId, 'Edit document properties', [], pdf => writeDescription(pdf, fields, changed));
+};
 
 export const namespace = 'metadata';
-export const ops: OperationTable<typeof namespace> = {};
+export const ops: OperationTable<typeof namespace> = { 'metadata.get': get, 'metadata.set': set };

@@ -1,5 +1,18 @@
-// Operations on passwords and permissions.
-import type { OperationTable } from '../runtime/operations';
+// Operations on a document's protection.
+import { pToPermissions } from '../../shared/permissions';
+import type { HandlerOf, OperationTable } from '../runtime/operations';
+
+const status: HandlerOf<'security.status'> = (context, { docId }) => {
+  const { encryptedOriginal, originalEncryptionMethod, originalPermissions, openingPasswordRole, knownOwnerPassword } =
+    context.get(docId);
+  return {
+    encrypted: encryptedOriginal,
+    method: originalEncryptionMethod ?? null,
+    permissions: pToPermissions(originalPermissions),
+    openedWith: openingPasswordRole ?? null,
+    canChangeProtection: !encryptedOriginal || openingPasswordRole === 'owner' || knownOwnerPassword !== undefined,
+  };
+};
 
 export const namespace = 'security';
-export const ops: OperationTable<typeof namespace> = {};
+export const ops: OperationTable<typeof namespace> = { 'security.status': status };

@@ -1,6 +1,6 @@
 // Makes a result ready to cross to the window: what is large moves instead of being copied.
 import type { DocumentInfo } from '../../shared/documents';
-import type { RenderResult, SaveResult } from '../../shared/operations/core';
+import type { RenderResult } from '../../shared/operations/core';
 
 export interface PackedResult {
   result: unknown;
@@ -15,9 +15,10 @@ export async function packResult(method: string, result: unknown, diagnostics: s
       return { result: diagnostics.length ? { ...(result as DocumentInfo), diagnostics } : result, transfers: [] };
     case 'core.render':
       return packPicture(result as RenderResult);
+    case 'attachments.read':
     case 'core.save':
     case 'core.snapshot':
-      return { result, transfers: [(result as SaveResult).bytes] };
+      return { result, transfers: [(result as { bytes: ArrayBuffer }).bytes] };
     default:
       return { result, transfers: [] };
   }

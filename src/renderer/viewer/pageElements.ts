@@ -26,3 +26,11 @@ export function usePagesSelected(): number[] {
   if (anchor === undefined || focus === undefined) return [];
   return Array.from({ length: Math.abs(focus - anchor) + 1 }, (_, step) => Math.min(anchor, focus) + step);
 }
+
+/** How much of a page's height is scrolled out at the top of the viewer, from 0 to 1. 0 for a page that is not laid out. */
+export function shareAboveView(docId: string, index: number): number {
+  const viewer = document.querySelector<HTMLElement>('.viewer');
+  const box = viewer?.querySelector(`.page-box[data-page="${index + 1}"]`)?.getBoundingClientRect();
+  if (viewer?.dataset.docId !== docId || !box?.height) return 0;
+  return Math.min(1, Math.max(0, (viewer.getBoundingClientRect().top - box.top) / box.height));
+}

@@ -1,0 +1,75 @@
+// The files that are attached to the document as a whole: the catalog's name tree "EmbeddedFiles".
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { nameAndNumberedForms } from '../../shared/fileNames';
+import { firstCharacters } from '../firstCharacters';
+import { catalogOf, elements, firstVisits, objectId, s } from '../pdfObjects';
+
+export const UNNAMED = 'Attachment';
+const LONGEST_NAME = 200;
+
+interface Entry {
+  name: string;
+  /** The name as it is stored, so that it is written back with the same bytes. */
+  key: PDFObject;
+  spec: PDFObject;
+}
+
+/** The Filespec of each name, in the order of the tree. Of two with one name, the later. */
+export function embeddedFiles(pdf: PDFDocument): Map<string, PDFObject> {
+  return new Map(readEntries(pdf).map(({ name, spec }) => [name, spec]));
+}
+
+/** A name like the wanted one that is no path, and that no file of the document has. */
+export function freeName(pdf: PDFDocument, wanted: string): string {
+  const clean = firstCharacters(wanted.replace(/[\\/\p{Control}]+/gu, ' ').trim(), LONGEST_NAME) || UNNAMED;
+  const taken = embeddedFiles(pdf);
+  for (const name of nameAndNumberedForms(clean)) if (!taken.has(name)) return name;
+  return clean;
+}
+
+export function enterFile(pdf: PDFDocument, name: string, spec: PDFObject): void {
+  writeEntries(pdf, [...readEntries(pdf), { name, key: pdf.newString(name), spec }]);
+}
+
+/** Removes the file that `embeddedFiles` gives for the name. One that it has hidden so far takes its place. */
+export function removeFile(pdf: PDFDocument, name: string): void {
+  const entries = readEntries(pdf);
+  const removed = entries.findLast(entry => entry.name === name);
+  if (!removed) return;
+  const kept = entries.filter(entry => entry !== removed);
+  writeEntries(pdf, kept);
+  const number = objectId(removed.spec);
+  if (number !== null && !kept.some(({ spec }) => objectId(spec) === number)) dissociate(pdf, number);
+}
+
+/** Archive files and invoices also list their attachments under /AF, which alone would carry a deleted one into the saved file. */
+function dissociate(pdf: PDFDocument, specNumber: number): void {
+  const catalog = catalogOf(pdf);
+  const associated = elements(catalog.get('AF'));
+  const kept = associated.filter(spec => objectId(spec) !== specNumber);
+  if (kept.length === associated.length) return;
+  if (kept.length > 0) catalog.put('AF', kept);
+  else catalog.delete('AF');
+}
+
+/** Without recursion, since a tree may be of any depth. */
+function readEntries(pdf: PDFDocument): Entry[] {
+  const entries: Entry[] = [];
+  const isFirstVisit = firstVisits();
+  const waiting = [catalogOf(pdf).get('Names', 'EmbeddedFiles')];
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    if (!isFirstVisit(node)) continue;
+    const pairs = elements(node.get('Names'));
+    for (let at = 0; at + 1 < pairs.length; at += 2) entries.push({ name: s(pairs[at]!), key: pairs[at]!, spec: pairs[at + 1]! });
+    const kids = node.get('Kids');
+    if (isFirstVisit(kids)) for (const kid of elements(kids).reverse()) waiting.push(kid);
+  }
+  return entries;
+}
+
+function writeEntries(pdf: PDFDocument, entries: Entry[]): void {
+  const sorted = entries.toSorted((a, b) => Number(a.name > b.name) - Number(a.name < b.name));
+  const catalog = catalogOf(pdf);
+  if (!catalog.get('Names').isDictionary()) catalog.put('Names', {});
+  catalog.get('Names').put('EmbeddedFiles', { Names: sorted.flatMap(({ key, spec }) => [key, spec]) });
+}

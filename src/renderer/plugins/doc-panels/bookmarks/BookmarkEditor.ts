@@ -1,0 +1,166 @@
+// The actions of the Bookmarks panel for one document. An edit sends the whole tree, so edits take turns, and each is made
+// on the tree as the document has it then: built on an older one, it would take back what happened since.
+import { createStore } from 'zustand';
+import type { OutlineNode } from '../../../../shared/operations/outline';
+import { PRIORITY } from '../../../engine-client/priorities';
+import type { PluginContext } from '../../../host/types';
+import { holdEdit } from '../../../state/pendingEdits';
+import { tabFor, useApp } from '../../../state/store';
+import { revealPage } from '../../../viewer/viewerHandle';
+import { toastFailure } from '../documentPanel';
+import { NEW_ID, newBookmark, UNTITLED } from './newBookmark';
+import { afterReading, revealing, type PanelState } from './panelState';
+import { findNode, flatten, insertNode, removeNode, renameNode, type Tree } from './tree';
+
+/** Answers nothing when there is nothing to send. */
+type Edit = (tree: Tree) => Tree | undefined;
+
+export class BookmarkEditor {
+  readonly store = createStore<PanelState>(() => ({ expanded: new Set() }));
+  /** Settles when every action that was asked for has ended. */
+  private turns = Promise.resolve();
+  private reading?: { revision: number; done: Promise<void> };
+  /** The tree that has been written and not read back yet. */
+  private sent?: Tree;
+
+  constructor(
+    private readonly context: PluginContext,
+    private readonly docId: string,
+  ) {}
+
+  /** Follows the document until the answered function is called. */
+  start(): () => void {
+    void this.load();
+    const unsubscribe = useApp.subscribe(() => void this.load());
+    const release = holdEdit(this.docId, () => this.finishEdit(true));
+    return () => {
+      unsubscribe();
+      void this.finishEdit(true).then(release);
+    };
+  }
+
+  select(id: string): void {
+    this.store.setState({ selected: id, reveal: { id } });
+  }
+
+  go({ id, pageIndex }: OutlineNode): void {
+    this.select(id);
+    if (pageIndex !== null) revealPage(this.docId, pageIndex);
+  }
+
+  toggle(id: string): void {
+    void this.finishEdit(true);
+    const expanded = new Set(this.state.expanded);
+    if (!expanded.delete(id)) expanded.add(id);
+    this.store.setState({ expanded });
+  }
+
+  /** Shows a new bookmark for the current page, to be named. Nothing is sent before that is finished. */
+  add(): void {
+    const node = newBookmark(this.docId);
+    this.inTurn(async () => {
+      await this.load();
+      const { tree = [], selected, editing } = this.state;
+      if (!node || editing) return;
+      const draft = insertNode(tree, node, selected);
+      const naming = { selected: NEW_ID, editing: { id: NEW_ID, text: node.title, shownTitle: node.title } };
+      this.store.setState({ draft, ...naming, ...revealing(this.state, draft, NEW_ID) });
+    });
+  }
+
+  rename({ id, title }: OutlineNode): void {
+    if (id === NEW_ID) return;
+    this.select(id);
+    this.store.setState({ editing: { id, text: title, shownTitle: title } });
+  }
+
+  type(text: string): void {
+    this.store.setState(({ editing }) => ({ editing: editing && { ...editing, text } }));
+  }
+
+  /** Ends the renaming, if there is one. Settles when the document holds every edit made so far. */
+  finishEdit(save: boolean): Promise<void> {
+    const { editing } = this.state;
+    if (!editing) return this.turns;
+    this.store.setState({ editing: undefined });
+    if (!save) this.store.setState({ draft: undefined });
+    else if (editing.id === NEW_ID) this.saveNew(editing.text.trim() || UNTITLED);
+    else if (editing.text !== editing.shownTitle) this.saveTitle(editing.id, editing.text.trim());
+    return this.turns;
+  }
+
+  async remove({ id, title, children }: OutlineNode): Promise<void> {
+    const inside = flatten(children).length;
+    if (inside > 0 && !(await this.context.ui.confirm(`Delete "${title}" and the ${inside} bookmarks inside it?`))) return;
+    this.store.setState({ selected: undefined });
+    this.commit('Delete bookmark', tree => findNode(tree, id) && removeNode(tree, id));
+  }
+
+  /** The bookmark stays in sight, wherever `edit` puts it. */
+  move(id: string, edit: Edit): void {
+    this.commit('Move bookmark', edit, id);
+  }
+
+  private get state(): PanelState {
+    return this.store.getState();
+  }
+
+  private saveNew(title: string): void {
+    const draft = this.state.draft && renameNode(this.state.draft, NEW_ID, title);
+    const place = draft && findNode(draft, NEW_ID);
+    if (!place) return;
+    this.store.setState({ draft });
+    this.commit('Add bookmark', tree => insertNode(tree, place.node, place.siblings[place.index - 1]?.id));
+  }
+
+  private saveTitle(id: string, title: string): void {
+    if (!title) return;
+    this.commit('Rename bookmark', tree => {
+      const node = findNode(tree, id)?.node;
+      return node && node.title !== title ? renameNode(tree, id, title) : undefined;
+    });
+  }
+
+  private commit(label: string, edit: Edit, revealId?: string): void {
+    const { docId, context } = this;
+    this.inTurn(async () => {
+      try {
+        const tree = edit(await context.engine.call('outline.get', { docId }));
+        if (!tree) return;
+        await context.engine.call('outline.set', { docId, tree, label });
+        this.sent = tree;
+        await this.load();
+        if (revealId) this.store.setState(revealing(this.state, this.state.tree ?? [], revealId));
+      } finally {
+        this.sent = undefined;
+        this.store.setState({ draft: undefined });
+      }
+    });
+  }
+
+  private inTurn(action: () => Promise<void>): void {
+    this.turns = this.turns.then(() => (tabFor(this.docId) ? action() : undefined)).catch(toastFailure(this.context));
+  }
+
+  /** Reads the tree once for each revision. Never fails. */
+  private async load(): Promise<void> {
+    const revision = this.revision();
+    if (revision === undefined) return;
+    if (this.reading?.revision !== revision) this.reading = { revision, done: this.read(revision) };
+    await this.reading.done;
+    if (this.revision() !== revision) await this.load();
+  }
+
+  private async read(revision: number): Promise<void> {
+    try {
+      const tree = await this.context.engine.call('outline.get', { docId: this.docId }, { priority: PRIORITY.outline });
+      if (this.revision() === revision) this.store.setState(afterReading(this.state, tree, this.sent));
+    } catch (error) {
+      if (this.revision() === revision) toastFailure(this.context)(error);
+    }
+  }
+
+  private revision(): number | undefined {
+    return tabFor(this.docId)?.info.revision;
+  }
+}

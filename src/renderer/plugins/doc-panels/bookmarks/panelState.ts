@@ -1,0 +1,53 @@
+// What the Bookmarks panel holds, and how it follows a tree that has been read.
+import { findNode, flatten, type Tree } from './tree';
+
+export interface PanelState {
+  /** As last read; none before the first answer. */
+  tree?: Tree;
+  /** Shown instead of the tree while it holds a new bookmark. */
+  draft?: Tree;
+  expanded: ReadonlySet<string>;
+  selected?: string;
+  /** `shownTitle` is the text that the field began with. */
+  editing?: { id: string; text: string; shownTitle: string };
+  /** A new object each time that a row is to be scrolled into view. */
+  reveal?: { id: string };
+}
+
+/** `sent` is the tree that the panel has just had written, when this is the answer to it. */
+export function afterReading(state: PanelState, tree: Tree, sent?: Tree): PanelState {
+  const newIds = idsGiven(sent ?? [], tree);
+  const current = (id: string) => newIds.get(id) ?? id;
+  const { selected, editing } = state;
+  const expanded = state.tree ? [...state.expanded].map(current) : openIds(tree);
+  return {
+    ...state,
+    tree,
+    draft: undefined,
+    expanded: new Set(expanded),
+    selected: selected && current(selected),
+    editing: editing && findNode(tree, current(editing.id)) && { ...editing, id: current(editing.id) },
+  };
+}
+
+/** Expands what would hide the node, and has its row scrolled into view. */
+export function revealing({ expanded }: PanelState, tree: Tree, id: string): Pick<PanelState, 'expanded' | 'reveal'> {
+  const above: string[] = [];
+  for (let parent = findNode(tree, id)?.parent; parent; parent = findNode(tree, parent.id)?.parent) above.push(parent.id);
+  return { expanded: new Set([...expanded, ...above]), reveal: { id } };
+}
+
+function openIds(tree: Tree): string[] {
+  return flatten(tree).flatMap(({ node }) => (node.open ? node.id : []));
+}
+
+/** A bookmark gets another id when it becomes an object of the document. It is then known by its place in the tree. */
+function idsGiven(sent: Tree, read: Tree, found = new Map<string, string>()): Map<string, string> {
+  sent.forEach((node, index) => {
+    const written = read[index];
+    if (!written) return;
+    if (node.key === undefined) found.set(node.id, written.id);
+    idsGiven(node.children, written.children, found);
+  });
+  return found;
+}
