@@ -1,10 +1,12 @@
 // Takes one file through an engine of its own: open, draw, read, change, undo, save, open again.
+import { deepStrictEqual } from 'node:assert';
 import { readFile } from 'node:fs/promises';
 import { verifyPdf } from '../../src/main/files/verifyPdf';
 import type { DocumentInfo, EncryptionDecision } from '../../src/shared/documents';
 import { DAMAGED_FILE, hasCode, messageOf, NOT_SHOWN, PASSWORD_REQUIRED, UNSUPPORTED_FILE } from '../../src/shared/errorCodes';
 import { startEngineThread, type EngineThread } from '../support/engineThread';
 import type { CorpusFile } from './corpusFiles';
+import { editInPanels, panelContents } from './panelEdits';
 import { hasQpdf, worseInQpdf } from './qpdf';
 
 /** "refused": the engine has said, in one of its own sentences, that it does not open the file. */
@@ -57,11 +59,12 @@ async function roundTrip(engine: EngineThread, file: CorpusFile, remarks: string
 
   const texts = await engine.pageTexts(docId);
   await changeAndUndo(engine, opened, () => drawAndRead(engine, opened, remarks));
+  await editInPanels(engine, opened);
 
   const encryption = decisionFor(file, opened);
   const saved = new Uint8Array((await engine.call('core.save', { docId, encryption })).bytes);
   await verifyPdf(saved, pageCount, file.password);
-  await compareReopened(engine, saved, file, texts);
+  await compareReopened(engine, saved, file, texts, await panelContents(engine, docId));
   const complaint = hasQpdf && (await worseInQpdf(file.path, saved, file.password));
   if (complaint) throw new Error(`The saved file fares worse in qpdf: ${complaint}`);
   return 'ok';
@@ -109,11 +112,13 @@ async function compareReopened(
   saved: Uint8Array,
   { password }: CorpusFile,
   texts: string[],
+  inPanels: object,
 ): Promise<void> {
   const { docId, pageCount } = await engine.open(saved, { password });
   if (pageCount !== texts.length) throw new Error(`${pageCount} of ${texts.length} pages are in the saved file.`);
   const different = (await engine.pageTexts(docId)).findIndex((text, index) => text !== texts[index]);
   if (different >= 0) throw new Error(`Page ${different + 1} has another text in the saved file.`);
+  deepStrictEqual(await panelContents(engine, docId), inPanels, 'The panels show other things in the saved file.');
 }
 
 function isLost(engine: EngineThread): boolean {

@@ -1,6 +1,6 @@
 // The files that are attached to a place on a page.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { elements, objectId, s } from '../pdfObjects';
+import { elements, nameOf, objectId } from '../pdfObjects';
 
 export interface FileAnnotation {
   number: number;
@@ -14,7 +14,7 @@ export function fileAnnotations(pdf: PDFDocument): FileAnnotation[] {
   for (let pageIndex = 0, count = pdf.countPages(); pageIndex < count; pageIndex++) {
     for (const annotation of elements(pdf.findPage(pageIndex).get('Annots'))) {
       const number = objectId(annotation);
-      if (number === null || s(annotation.get('Subtype')) !== 'FileAttachment') continue;
+      if (number === null || nameOf(annotation.get('Subtype')) !== 'FileAttachment') continue;
       const spec = annotation.get('FS');
       if (spec.isDictionary()) found.push({ number, pageIndex, spec });
     }

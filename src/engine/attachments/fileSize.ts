@@ -5,7 +5,7 @@ import { attempt } from '../../mupdf/attempt';
 import { copier } from '../../mupdf/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { elements, isPresent, resolved, s, streamBytes } from '../pdfObjects';
+import { elements, isPresent, nameOf, resolved, streamBytes } from '../pdfObjects';
 import { MAX_ATTACHMENT } from './fileSpec';
 import { unpackedLength } from './unpackedLength';
 
@@ -43,7 +43,10 @@ function measure(stream: PDFObject): number {
 function filtersOf(stream: PDFObject): Filter[] {
   const asList = (value: PDFObject) => (value.isArray() ? elements(value) : [value].filter(isPresent));
   const parameters = asList(stream.get('DecodeParms'));
-  return asList(stream.get('Filter')).map((name, at) => ({ name: s(name), parameters: parameters[at] ?? mupdf.PDFObject.Null }));
+  return asList(stream.get('Filter')).map((name, at) => ({
+    name: nameOf(name),
+    parameters: parameters[at] ?? mupdf.PDFObject.Null,
+  }));
 }
 
 /** Applies one filter, in a document of its own. */

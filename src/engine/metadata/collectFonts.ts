@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { FontSummary } from '../../shared/operations/metadata';
 import { fontFile, SUBSET_PREFIX } from '../fonts/describeFont';
-import { entries, firstVisits, s } from '../pdfObjects';
+import { entries, firstVisits, nameOf } from '../pdfObjects';
 
 const DEEPEST_LEVEL = 12;
 
@@ -25,10 +25,10 @@ function* fontsOfPages(pdf: PDFDocument): Generator<PDFObject> {
     for (const font of unvisited(resources.get('Font'))) {
       if (!font.isDictionary()) continue;
       yield font;
-      if (s(font.get('Subtype')) === 'Type3') yield* fontsOf(font.get('Resources'), depth + 1);
+      if (nameOf(font.get('Subtype')) === 'Type3') yield* fontsOf(font.get('Resources'), depth + 1);
     }
     for (const form of unvisited(resources.get('XObject'))) {
-      if (form.isStream() && s(form.get('Subtype')) === 'Form') yield* fontsOf(form.get('Resources'), depth + 1);
+      if (form.isStream() && nameOf(form.get('Subtype')) === 'Form') yield* fontsOf(form.get('Resources'), depth + 1);
     }
   }
 
@@ -43,10 +43,10 @@ function* fontsOfPages(pdf: PDFDocument): Generator<PDFObject> {
 }
 
 function fontSummary(font: PDFObject): FontSummary {
-  const subtype = s(font.get('Subtype')) || 'Unknown';
-  const baseName = s(font.get('BaseFont')) || (subtype === 'Type3' ? 'Type 3 font' : 'Unnamed font');
+  const subtype = nameOf(font.get('Subtype')) || 'Unknown';
+  const baseName = nameOf(font.get('BaseFont')) || (subtype === 'Type3' ? 'Type 3 font' : 'Unnamed font');
   const descendant = subtype === 'Type0' ? font.get('DescendantFonts', 0) : undefined;
-  const descendantType = descendant && s(descendant.get('Subtype'));
+  const descendantType = descendant && nameOf(descendant.get('Subtype'));
   return {
     name: baseName.replace(SUBSET_PREFIX, ''),
     type: descendantType ? `${subtype} (${descendantType})` : subtype,

@@ -1,14 +1,14 @@
 // The Info dictionary of the trailer.
-import type { PDFDocument } from 'mupdf';
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { DESCRIPTION_FIELDS, INFO_KEYS, type Description, type DescriptionField } from '../../shared/description';
 import { firstCharacters } from '../firstCharacters';
-import { textOf } from '../pdfObjects';
+import { entries, textOf } from '../pdfObjects';
 
 const LONGEST_TEXT = 2000;
 
 /** The whole text, which the package's `getMetaData` would cut. */
 export function infoText(pdf: PDFDocument, key: string): string {
-  return textOf(pdf.getTrailer().get('Info', key));
+  return textOf(infoOf(pdf).get(key));
 }
 
 export function readDescription(pdf: PDFDocument): Description {
@@ -16,9 +16,8 @@ export function readDescription(pdf: PDFDocument): Description {
 }
 
 export function writeDescription(pdf: PDFDocument, description: Description, fields: DescriptionField[]): void {
-  const trailer = pdf.getTrailer();
-  if (!trailer.get('Info').isDictionary()) trailer.put('Info', pdf.addObject({}));
-  const info = trailer.get('Info');
+  if (!infoOf(pdf).isDictionary()) putInfo(pdf, pdf.addObject({}));
+  const info = infoOf(pdf);
   for (const field of fields) {
     const text = firstCharacters(description[field].trim(), LONGEST_TEXT);
     if (text) info.put(INFO_KEYS[field], pdf.newString(text));
@@ -26,9 +25,17 @@ export function writeDescription(pdf: PDFDocument, description: Description, fie
   }
 }
 
-/** For before the journal starts. It does not record the trailer, so changes of an Info that stands in there could not be undone. */
+/** For before the journal starts. It does not restore the trailer, so undo would miss an Info that stands in there. */
 export function makeInfoIndirect(pdf: PDFDocument): void {
-  const trailer = pdf.getTrailer();
-  const info = trailer.get('Info');
-  if (info.isDictionary() && !info.isIndirect()) trailer.put('Info', pdf.addObject(info));
+  const info = infoOf(pdf);
+  if (info.isDictionary() && !info.isIndirect()) putInfo(pdf, pdf.addObject(Object.fromEntries(entries(info))));
+}
+
+function infoOf(pdf: PDFDocument): PDFObject {
+  return pdf.getTrailer().get('Info');
+}
+
+/** Asks for the trailer only now: the first object that is added to a document gives it a new one. */
+function putInfo(pdf: PDFDocument, info: PDFObject): void {
+  pdf.getTrailer().put('Info', info);
 }

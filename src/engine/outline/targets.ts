@@ -7,7 +7,7 @@ import { fileName } from '../attachments/fileSpec';
 import { pageIndex } from '../document/pageIdentity';
 import type { DocumentRecord } from '../document/record';
 import { invert, point } from '../geometry';
-import { isPresent, s, textOf } from '../pdfObjects';
+import { isPresent, n, nameOf, s, textOf } from '../pdfObjects';
 
 type Target = Pick<OutlineNode, 'pageIndex' | 'uri'>;
 
@@ -23,7 +23,8 @@ export function targetFinder(pdf: PDFDocument): (item: PDFObject) => Target {
   function ofDestination(destination: PDFObject): Target {
     if (!destination.isArray()) return onPage(attempt(() => pdf.resolveLink(`#nameddest=${encodeURIComponent(s(destination))}`)));
     const page = destination.get(0);
-    if (page.isInteger()) return onPage(page.asNumber());
+    // Some files give the page's index instead, or null, which MuPDF takes for the first page.
+    if (!page.isIndirect()) return onPage(Math.trunc(n(page)));
     indexByObject ??= pageIndexesByObject(pdf);
     return onPage(indexByObject.get(page.asIndirect()));
   }
@@ -34,7 +35,7 @@ export function targetFinder(pdf: PDFDocument): (item: PDFObject) => Target {
   }
 
   function ofAction(action: PDFObject): Target {
-    switch (s(action.get('S'))) {
+    switch (nameOf(action.get('S'))) {
       case 'GoTo':
         return ofDestination(action.get('D'));
       case 'URI':
@@ -43,7 +44,7 @@ export function targetFinder(pdf: PDFDocument): (item: PDFObject) => Target {
       case 'Launch':
         return ofAddress(fileAddress(action.get('F')));
       case 'Named':
-        return onPage({ FirstPage: 0, LastPage: pageCount - 1 }[s(action.get('N'))]);
+        return onPage({ FirstPage: 0, LastPage: pageCount - 1 }[nameOf(action.get('N'))]);
       default:
         return NOWHERE;
     }
@@ -69,5 +70,5 @@ function pageIndexesByObject(pdf: PDFDocument): Map<number, number> {
 
 function fileAddress(file: PDFObject): string {
   const path = fileName(file, textOf(file));
-  return path && s(file.get('FS')) !== 'URL' ? `file:${path}` : path;
+  return path && nameOf(file.get('FS')) !== 'URL' ? `file:${path}` : path;
 }

@@ -4,7 +4,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { OutlineNode } from '../../shared/operations/outline';
 import type { DocumentRecord } from '../document/record';
 import { firstCharacters } from '../firstCharacters';
-import { catalogOf, entries, n, s } from '../pdfObjects';
+import { catalogOf, entries, n, nameOf } from '../pdfObjects';
 import { itemCount, rootCount, type Branch } from './counts';
 import { newDestination } from './targets';
 import { walkOutline, type Chain, type Item } from './walkOutline';
@@ -73,14 +73,14 @@ function outlineRoot(pdf: PDFDocument): PDFObject {
   const catalog = catalogOf(pdf);
   const present = catalog.get('Outlines');
   const root = present.isIndirect() && present.isDictionary() ? present : catalog.put('Outlines', pdf.addObject({}));
-  if (s(root.get('Type')) !== 'Outlines') root.put('Type', 'Outlines');
+  if (nameOf(root.get('Type')) !== 'Outlines') root.put('Type', 'Outlines');
   return root;
 }
 
 function removeOutline(pdf: PDFDocument): void {
   const catalog = catalogOf(pdf);
   catalog.delete('Outlines');
-  if (s(catalog.get('PageMode')) === 'UseOutlines') catalog.delete('PageMode');
+  if (nameOf(catalog.get('PageMode')) === 'UseOutlines') catalog.delete('PageMode');
 }
 
 function linkChildren(parent: PDFObject, children: Placed[]): void {

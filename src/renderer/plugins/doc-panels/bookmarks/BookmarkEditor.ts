@@ -9,7 +9,7 @@ import { tabFor, useApp } from '../../../state/store';
 import { revealPage } from '../../../viewer/viewerHandle';
 import { toastFailure } from '../documentPanel';
 import { NEW_ID, newBookmark, UNTITLED } from './newBookmark';
-import { afterReading, revealing, type PanelState } from './panelState';
+import { afterReading, revealing, type PanelState, type SentEdit } from './panelState';
 import { findNode, flatten, insertNode, removeNode, renameNode, type Tree } from './tree';
 
 /** Answers nothing when there is nothing to send. */
@@ -20,8 +20,8 @@ export class BookmarkEditor {
   /** Settles when every action that was asked for has ended. */
   private turns = Promise.resolve();
   private reading?: { revision: number; done: Promise<void> };
-  /** The tree that has been written and not read back yet. */
-  private sent?: Tree;
+  /** The edit that has been written and not read back yet. */
+  private sent?: SentEdit;
 
   constructor(
     private readonly context: PluginContext,
@@ -64,7 +64,7 @@ export class BookmarkEditor {
       if (!node || editing) return;
       const draft = insertNode(tree, node, selected);
       const naming = { selected: NEW_ID, editing: { id: NEW_ID, text: node.title, shownTitle: node.title } };
-      this.store.setState({ draft, ...naming, ...revealing(this.state, draft, NEW_ID) });
+      this.store.setState({ draft, ...naming, ...revealing(this.state.expanded, draft, NEW_ID) });
     });
   }
 
@@ -121,16 +121,15 @@ export class BookmarkEditor {
     });
   }
 
-  private commit(label: string, edit: Edit, revealId?: string): void {
+  private commit(label: string, edit: Edit, movedId?: string): void {
     const { docId, context } = this;
     this.inTurn(async () => {
       try {
         const tree = edit(await context.engine.call('outline.get', { docId }));
         if (!tree) return;
         await context.engine.call('outline.set', { docId, tree, label });
-        this.sent = tree;
+        this.sent = { tree, movedId };
         await this.load();
-        if (revealId) this.store.setState(revealing(this.state, this.state.tree ?? [], revealId));
       } finally {
         this.sent = undefined;
         this.store.setState({ draft: undefined });

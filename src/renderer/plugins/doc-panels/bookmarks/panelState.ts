@@ -14,24 +14,30 @@ export interface PanelState {
   reveal?: { id: string };
 }
 
-/** `sent` is the tree that the panel has just had written, when this is the answer to it. */
-export function afterReading(state: PanelState, tree: Tree, sent?: Tree): PanelState {
-  const newIds = idsGiven(sent ?? [], tree);
+export interface SentEdit {
+  tree: Tree;
+  movedId?: string;
+}
+
+/** `sent` is the panel's own edit, when this is the first reading after it. */
+export function afterReading(state: PanelState, tree: Tree, sent?: SentEdit): PanelState {
+  const newIds = idsGiven(sent?.tree ?? [], tree);
   const current = (id: string) => newIds.get(id) ?? id;
   const { selected, editing } = state;
-  const expanded = state.tree ? [...state.expanded].map(current) : openIds(tree);
+  const expanded = new Set(state.tree ? [...state.expanded].map(current) : openIds(tree));
   return {
     ...state,
     tree,
     draft: undefined,
-    expanded: new Set(expanded),
+    expanded,
+    ...(sent?.movedId && revealing(expanded, tree, current(sent.movedId))),
     selected: selected && current(selected),
     editing: editing && findNode(tree, current(editing.id)) && { ...editing, id: current(editing.id) },
   };
 }
 
 /** Expands what would hide the node, and has its row scrolled into view. */
-export function revealing({ expanded }: PanelState, tree: Tree, id: string): Pick<PanelState, 'expanded' | 'reveal'> {
+export function revealing(expanded: ReadonlySet<string>, tree: Tree, id: string): Pick<PanelState, 'expanded' | 'reveal'> {
   const above: string[] = [];
   for (let parent = findNode(tree, id)?.parent; parent; parent = findNode(tree, parent.id)?.parent) above.push(parent.id);
   return { expanded: new Set([...expanded, ...above]), reveal: { id } };

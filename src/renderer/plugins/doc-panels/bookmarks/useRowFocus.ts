@@ -8,8 +8,11 @@ export function useRowFocus(around: RefObject<HTMLElement | null>) {
   /** The number of the row that has the focus. */
   const focusedRow = useRef<number>(undefined);
   const find = (selector: string) => around.current!.querySelector<HTMLElement>(selector);
+  const note = (focused: Element) => void (focusedRow.current = Number(focused.closest('li')?.dataset.row));
 
   useLayoutEffect(() => {
+    // Rows change their numbers, and React tells of no focus that a closing dialog gives back.
+    if (around.current!.contains(document.activeElement)) return note(document.activeElement!);
     const row = focusedRow.current;
     if (row === undefined || document.activeElement !== document.body) return;
     // After a deletion nothing is selected, and the keys go on from where the bookmark was.
@@ -20,7 +23,7 @@ export function useRowFocus(around: RefObject<HTMLElement | null>) {
   return {
     focusSelected: () => find(TAB_STOP)?.focus({ preventScroll: true }),
     focusHandlers: {
-      onFocus: ({ target }: FocusEvent) => void (focusedRow.current = Number(target.closest('li')?.dataset.row)),
+      onFocus: ({ target }: FocusEvent) => note(target),
       // React tells of no blur when the focused element is taken out of the window.
       onBlur: () => void (focusedRow.current = undefined),
     },

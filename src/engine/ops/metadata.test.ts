@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest';
+import { numberedPages, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { startTestEngine } from '../../../test/support/testEngine';
+
+const engine = await startTestEngine();
+const NO_FIELDS = { title: '', author: '', subject: '', keywords: '' };
+
+async function propertiesOf(bytes: Uint8Array | ArrayBuffer, pageIndex?: number) {
+  return engine.call('metadata.get', { docId: (await engine.open(bytes)).docId, pageIndex });
+}
+
+/** The page has Helvetica, and draws the form that is the first of the objects, which are numbered from 6. */
+const withForms = (objects: string[]) => pdfOfPages([{ resources: '/XObject<</X 6 0 R>>' }], { objects });
+const form = (resources: string) => stream('', `/Subtype/Form/Resources<<${resources}>>`);
+const namesOfFonts = async (bytes: Uint8Array) => (await propertiesOf(bytes)).fonts.map(font => font.name);
+
+test('the properties tell the whole of a long text, and the size of the page that is asked for', async () => {
+  const subject = 's'.repeat(3000);
+  const bytes = pdfOfPages([{}, { entries: '/Rotate 90' }], {
+    catalog: '/Metadata 9 0 R',
+    objects: [`<</Title<FEFF03A9>/Subject(${subject})/Creator(Pen)/CreationDate(D:2024)/ModDate(soon)>>`, stream('<x/>')],
+    trailer: '/Info 8 0 R',
+  });
+  expect(await propertiesOf(bytes, 7)).toEqual({
+    ...NO_FIELDS,
+    title: 'Ω',
+    subject,
+    creator: 'Pen',
+    producer: '',
+    created: '2024-01-01T00:00:00.000Z',
+    modified: null,
+    version: '1.7',
+    pageCount: 2,
+    pageSize: { width: 842, height: 595, mixed: true },
+    fonts: [{ name: 'Helvetica', type: 'Type1', embedded: false, subset: false, encoding: 'WinAnsiEncoding' }],
+    fontsTruncated: false,
+    hasXmp: true,
+  });
+  expect((await propertiesOf(pdfOfPages([{}, { size: [595.4, 842] }]))).pageSize.mixed).toBe(false);
+});
+
+test.each([
+  {
+    font: '/Subtype/Type0/BaseFont/ABCDEF+Z/Encoding 7 0 R/DescendantFonts[<</Subtype/CIDFontType2/FontDescriptor<</FontFile2 7 0 R>>>>]',
+    summary: { name: 'Z', type: 'Type0 (CIDFontType2)', embedded: true, subset: true, encoding: 'CMap' },
+  },
+  {
+    font: '/Subtype/Type3/Encoding<<>>',
+    summary: { name: 'Type 3 font', type: 'Type3', embedded: true, subset: false, encoding: 'Custom' },
+  },
+  { font: '', summary: { name: 'Unnamed font', type: 'Unknown', embedded: false, subset: false, encoding: 'Built-in' } },
+])('describes a font of type $summary.type', async ({ font, summary }) => {
+  const { fonts } = await propertiesOf(withForms([form(`/Font<</F<<${font}>>>>`), stream('')]));
+  expect(fonts[1]).toEqual(summary);
+});
+
+test('fonts are found twelve forms deep, and once in forms that draw one another', async () => {
+  const chain = Array.from({ length: 13 }, (_, at) => form(`/Font<</F<</BaseFont/L${at + 1}>>>>/XObject<</X ${at + 7} 0 R>>`));
+  expect(await namesOfFonts(withForms(chain))).toEqual('Helvetica L1 L10 L11 L12 L2 L3 L4 L5 L6 L7 L8 L9'.split(' '));
+  const everyForm = Array.from({ length: 10 }, (_, at) => `/X${at} ${at + 6} 0 R`).join('');
+  expect(await namesOfFonts(withForms(Array(10).fill(form(`/Font<</F 3 0 R>>/XObject<<${everyForm}>>`))))).toEqual(['Helvetica']);
+});
+
+test.each([
+  { count: 500, fontsTruncated: false },
+  { count: 501, fontsTruncated: true },
+])('of $count fonts, 500 are listed', async ({ count, fontsTruncated }) => {
+  const fonts = Array.from({ length: count - 1 }, (_, at) => `/F${at}<</BaseFont/F${at}>>`).join('');
+  expect(await propertiesOf(withForms([form(`/Font<<${fonts}>>`)]))).toMatchObject({ fonts: { length: 500 }, fontsTruncated });
+});
+
+test.each([
+  { where: 'nowhere', bytes: numberedPages(1), author: '' },
+  { where: 'in an object', bytes: pdfOfPages([{}], { objects: ['<</Author(Ann)>>'], trailer: '/Info 6 0 R' }), author: 'Ann' },
+  { where: 'in the trailer', bytes: pdfOfPages([{}], { trailer: '/Info<</Author(Ann)>>' }), author: 'Ann' },
+])('a description that stands $where is changed, undone, redone and saved', async ({ bytes, author }) => {
+  const { docId } = await engine.open(bytes);
+  const result = await engine.call('metadata.set', {
+    docId,
+    fields: { ...NO_FIELDS, title: ' (Ω) ', subject: 's'.repeat(2001) },
+  });
+  expect(result).toMatchObject({ dirty: true, journal: { steps: ['Edit document properties'] } });
+  expect(engine.context.get(docId).pdf.getTrailer().get('Info', 'Author').isNull()).toBe(true);
+  const saved = async () => propertiesOf((await engine.call('core.save', { docId })).bytes);
+  await engine.call('core.undo', { docId });
+  expect(await saved()).toMatchObject({ ...NO_FIELDS, author });
+  await engine.call('core.redo', { docId });
+  expect(await saved()).toMatchObject({ ...NO_FIELDS, title: '(Ω)', subject: 's'.repeat(2000) });
+});
+
+test('blanks around a text, typed or stored, make no undo step', async () => {
+  const { docId } = await engine.open(pdfOfPages([{}], { objects: ['<</Title(T )/Author(Ann)>>'], trailer: '/Info 6 0 R' }));
+  expect(await engine.call('metadata.set', { docId, fields: { ...NO_FIELDS, title: 'T ', author: ' Ann ' } })).toBeNull();
+});
