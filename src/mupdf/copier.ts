@@ -1,7 +1,7 @@
 // Copies objects between documents. MuPDF's own graft recurses along references and silently drops the end of long chains.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { attempt } from './attempt';
-import { lib } from './library';
+import { messageOf } from '../shared/errorCodes';
+import { lib, trapped } from './library';
 
 export interface Copier {
   /** Source to target object numbers. Enter pairs beforehand to say what must not be copied. */
@@ -72,8 +72,7 @@ export function copier(source: PDFDocument, target: PDFDocument, { keepNumbers, 
   }
 
   function copyStreamData(original: number, to: number): void {
-    const read = () => lib._wasm_pdf_load_raw_stream(original);
-    const data = tolerant ? (attempt(read) ?? lib._wasm_new_buffer(0)) : read();
+    const data = tolerant ? rawDataOrNone(original) : lib._wasm_pdf_load_raw_stream(original);
     try {
       dropAfter(lib._wasm_pdf_new_indirect(target.pointer, to), copy =>
         lib._wasm_pdf_update_stream(target.pointer, copy, data, 1),
@@ -91,6 +90,16 @@ export function copier(source: PDFDocument, target: PDFDocument, { keepNumbers, 
       return copy;
     },
   };
+}
+
+/** A lack of memory says nothing against the stream, so it still fails. */
+function rawDataOrNone(stream: number): number {
+  try {
+    return lib._wasm_pdf_load_raw_stream(stream);
+  } catch (error) {
+    if (trapped(error) || /alloc.* failed/.test(messageOf(error))) throw error;
+    return lib._wasm_new_buffer(0);
+  }
 }
 
 function dropAfter(pointer: number, work: (pointer: number) => void): void {

@@ -4,7 +4,7 @@ import { deflateSync } from 'node:zlib';
 import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/pdfFile';
 import { copier } from './copier';
 import { captureDiagnostics } from './diagnostics';
-import { mupdf } from './library';
+import { lib, mupdf } from './library';
 import { outline } from './navigation';
 import { startMuPDFInNode } from './node';
 import { save } from './save';
@@ -84,4 +84,19 @@ test('a document that MuPDF cannot write is copied object by object, with the sa
   expect([saved.wasRepaired(), saved.countPages(), saved.getMetaData('info:Title')]).toEqual([false, 2, 'Three less one']);
   expect(saved.findPage(1).asIndirect()).toBe(pageObject(2));
   expect(saved.loadPage(1).toStructuredText('').asText().trim()).toBe('Page 3');
+});
+
+test('a stream whose length times 200 overflows 32 bits is saved whole', () => {
+  const length = Math.ceil((5 * 2 ** 32) / 200);
+  // Named as a picture, so that saving does not compress it.
+  const saved = open(save(withExtra(stream('x'.repeat(length), '/Filter/DCTDecode'))));
+  expect(extraOf(saved).get('Length').toString()).toBe(String(length));
+});
+
+test('a stream that does not fit into memory fails a tolerant copy, instead of arriving empty', () => {
+  const pdf = withExtra(stream('data'));
+  vi.spyOn(lib, '_wasm_pdf_load_raw_stream').mockImplementationOnce(() => {
+    throw new Error('malloc (400000000 bytes) failed');
+  });
+  expect(() => copier(pdf, new mupdf.PDFDocument(), { tolerant: true }).copy(extraOf(pdf))).toThrow('malloc');
 });
