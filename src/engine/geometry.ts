@@ -35,8 +35,9 @@ export function point(p: Point, m: Matrix): Point {
   return [m[0] * p[0] + m[2] * p[1] + m[4], m[1] * p[0] + m[3] * p[1] + m[5]];
 }
 
+/** Without Math.hypot, which takes ten times as long: the search for characters measures millions. */
 export function distance(a: Point, b: Point): number {
-  return Math.hypot(a[0] - b[0], a[1] - b[1]);
+  return Math.sqrt((a[0] - b[0]) ** 2 + (a[1] - b[1]) ** 2);
 }
 
 /** The rectangle around the four mapped corners. */

@@ -5,11 +5,14 @@ import { TOO_COMPLEX } from '../../shared/errorCodes';
 const LIMITS = {
   /** Of the page's streams, of a form each time it is drawn, of what inline images unpack to, and of texts made from them. */
   bytes: 256 * 2 ** 20,
+  /** Read on trial while the end of an inline image is guessed. */
+  lookAheadBytes: 32 * 2 ** 20,
   tokens: 12_000_000,
   /** The names, strings, arrays and dictionaries among them, each of which takes the room of thirty numbers. */
   compoundTokens: 3_000_000,
   operations: 1_500_000,
   objects: 200_000,
+  warnings: 1_000_000,
   /** Of the strings that are shown: each may become a glyph. */
   textBytes: 1_500_000,
   /** Of the lists that are copied again and again: clips, applied graphics states, marked content, dashes. */

@@ -5,7 +5,7 @@ import type { ResolvedFont } from '../fonts/types';
 import { IDENTITY, transformRect, type Rect } from '../geometry';
 import type { PageModel } from './model';
 import type { PageBudget } from './PageBudget';
-import type { ContentSource, ObjectDetail } from './pageDetails';
+import { placeOf, type ContentSource, type ObjectDetail } from './pageDetails';
 
 export class PageReading {
   readonly sources: ContentSource[] = [];
@@ -36,21 +36,28 @@ export class PageReading {
   warn(text: string): void {
     if (this.warned.has(text)) return;
     this.warned.add(text);
-    this.model.warnings.push(text);
+    this.addWarning(text);
   }
 
   enter(source: ContentSource): void {
     this.sources.push(source);
-    for (const warning of source.parsed.warnings) this.model.warnings.push(`${source.tag}: ${warning}`);
+    for (const warning of source.parsed.warnings) this.addWarning(`${source.tag}: ${warning}`);
   }
 
   /** Resolves a font of a source's resources, and lists it in the model. */
   useFont(ref: PDFObject, resName: string, source: ContentSource): ResolvedFont {
-    const font = resolveFont(this.doc, ref, resName, `${this.pageKey}/${source.tag}/${resName}`);
+    const font = resolveFont(this.doc, ref, resName, `${this.pageKey}/${placeOf(source, resName)}`);
     if (!this.model.fonts.has(font.info.key)) {
       this.budget.spend('fontEntries', font.entryCount);
+      this.budget.spend('bytes', font.info.key.length);
       this.model.fonts.set(font.info.key, font.info);
     }
     return font;
+  }
+
+  private addWarning(text: string): void {
+    this.budget.spend('warnings');
+    this.budget.spend('bytes', text.length);
+    this.model.warnings.push(text);
   }
 }

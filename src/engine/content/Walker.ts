@@ -9,6 +9,7 @@ import type { ContentSource, PathDetail } from './pageDetails';
 import type { PageReading } from './PageReading';
 import type { ContentOperation } from './parseContent';
 import { PathBuilder } from './PathBuilder';
+import { readOnce } from './readOnce';
 
 /** One operation, as its handler sees it. */
 export interface Step {
@@ -34,12 +35,14 @@ export interface MarkedContent {
 /** The fields that an object's kind adds. */
 export type Particulars<Kind = ContentObject> = Kind extends ContentObject ? Omit<Kind, keyof DrawnObject> : never;
 
+/** By "<category>/<name>", for all sources that share the resource dictionary. */
+const lookedUpIn = readOnce(() => new Map<string, PDFObject>());
+
 export class Walker {
   readonly stack: GraphicsState[] = [];
   path = new PathBuilder();
   /** The state before the current operation, when that is one which may draw. */
   before: GraphicsState;
-  private readonly lookedUp = new Map<string, PDFObject>();
 
   /** A form gets a walker of its own, so nothing that it does reaches the content around it. */
   constructor(
@@ -54,8 +57,9 @@ export class Walker {
 
   resource(category: 'ExtGState' | 'Font' | 'Properties' | 'Shading' | 'XObject', name: string): PDFObject {
     const key = `${category}/${name}`;
-    const resource = this.lookedUp.get(key) ?? get(get(this.source.resources, category), name);
-    this.lookedUp.set(key, resource);
+    const lookedUp = lookedUpIn(this.source.resources);
+    const resource = lookedUp.get(key) ?? get(get(this.source.resources, category), name);
+    lookedUp.set(key, resource);
     return resource;
   }
 
@@ -78,6 +82,7 @@ export class Walker {
   record(step: Step, bbox: Rect, particulars: Particulars, path?: PathDetail): ContentObject {
     const { page, source, state } = this;
     page.budget.spend('objects');
+    page.budget.spend('bytes', source.tag.length);
     const ops = this.operationRange(path?.pathOps[0] ?? step.index, step.index);
     const drawn: DrawnObject = {
       id: `p${page.model.pageIndex}/${source.tag}/o${ops.first}-${ops.last}`,

@@ -15,6 +15,14 @@ export interface ContentPart {
   index: number;
 }
 
+interface StreamData {
+  bytes: Uint8Array;
+  breaksOff: boolean;
+}
+
+/** By handle, which belongs to one reading of a page. */
+const formStreams = new WeakMap<PDFObject, StreamData>();
+
 export function contentRefs(page: PDFObject): PDFObject[] {
   const contents = get(page, 'Contents');
   if (contents.isArray()) return elements(contents);
@@ -37,12 +45,17 @@ export function parsePageContent(page: PDFObject, budget: PageBudget): { parsed:
   return { parsed: parseWithBreaks(joinBytes(pieces), breaks, budget), parts };
 }
 
+/** Each drawing of a form has operations of its own, since editors write into them. The bytes are shared. */
 export function parseFormContent(form: PDFObject, budget: PageBudget): ParsedContent {
-  const { bytes, breaksOff } = readStream(form, budget);
+  const earlier = formStreams.get(form);
+  if (earlier) budget.spend('bytes', earlier.bytes.length);
+  const stream = earlier ?? readStream(form, budget);
+  formStreams.set(form, stream);
+  const { bytes, breaksOff } = stream;
   return parseWithBreaks(bytes, breaksOff ? [bytes.length] : [], budget);
 }
 
-function readStream(stream: PDFObject, budget: PageBudget): { bytes: Uint8Array; breaksOff: boolean } {
+function readStream(stream: PDFObject, budget: PageBudget): StreamData {
   const errorsBefore = readErrorCount();
   const bytes = streamBytes(stream, length => budget.spend('bytes', length));
   return { bytes, breaksOff: readErrorCount() > errorsBefore };

@@ -3,6 +3,7 @@ import { CARRIAGE_RETURN, isRegular, isWhitespace, LINE_FEED } from './byteClass
 import { encodedEnd, type InlineDict } from './encodedEnd';
 import { Lexer } from './Lexer';
 import { asOperand, hasType, name } from './operands';
+import type { PageBudget } from './PageBudget';
 import { fullInlineName, knownOps } from './vocabulary';
 
 export interface InlineImage {
@@ -43,7 +44,7 @@ export function inline(lexer: Lexer): InlineImage {
     warnAt(lexer, 'Inline image has no EI after exact data', encoded.end);
     return truncated(NO_BOUNDARY, NO_BOUNDARY);
   }
-  const ei = guessEI(bytes, start);
+  const ei = guessEI(bytes, start, lexer.budget);
   if (ei < 0) return truncated('Truncated inline image', encoded.reason);
   warnAt(lexer, encoded.reason, start);
   return { ...found(ei - 1, ei, 'heuristic'), reason: encoded.reason };
@@ -51,6 +52,7 @@ export function inline(lexer: Lexer): InlineImage {
 
 /** Unlike the lexer's own warnings, these are never dropped. */
 function warnAt(lexer: Lexer, message: string, offset: number): void {
+  lexer.budget?.spend('warnings');
   lexer.warnings.push(`${message} at byte ${offset}`);
 }
 
@@ -87,22 +89,25 @@ export function inlineEI(bytes: Uint8Array, dataEnd: number): number {
 }
 
 /** The first EI that stands alone and is followed by what looks like content, or -1. */
-function guessEI(bytes: Uint8Array, start: number): number {
+function guessEI(bytes: Uint8Array, start: number, budget?: PageBudget): number {
   for (let at = start + 1; at + 2 < bytes.length; at++) {
     const standsAlone = readsEI(bytes, at) && isWhitespace(bytes[at - 1]) && isWhitespace(bytes[at + 2]);
-    if (standsAlone && plausibleSuffix(bytes, at + 2)) return at;
+    if (standsAlone && plausibleSuffix(bytes, at + 2, budget)) return at;
   }
   return -1;
 }
 
 /** Whether the bytes from `offset` read like the content after an image, rather than like more of its data. */
-export function plausibleSuffix(bytes: Uint8Array, offset: number): boolean {
+export function plausibleSuffix(bytes: Uint8Array, offset: number, budget?: PageBudget): boolean {
   const lexer = new Lexer(bytes);
   lexer.pos = offset;
   let operators = 0;
   let operands = 0;
   for (let count = 0; count < SUFFIX_TOKENS; count++) {
+    const tokenStart = lexer.pos;
     const token = lexer.token();
+    // One token, or the comment before it, may span all later candidates, each of which reads it again.
+    budget?.spend('lookAheadBytes', lexer.pos - tokenStart);
     if (token === undefined) return operators > 0 || lexer.atEnd;
     if (!hasType(token, 'keyword')) operands++;
     else if (!knownOps.has(token.value)) return false;

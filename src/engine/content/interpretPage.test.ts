@@ -1,9 +1,10 @@
 import { deflateSync } from 'node:zlib';
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { documentOf, form, formChain, IMAGE, openPdf, readContent, rounded } from '../../../test/support/contentFixture';
 import { pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { captureDiagnostics } from '../../mupdf/diagnostics';
+import { mupdf } from '../../mupdf/library';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { measureCodes } from '../fonts/encodeText';
 import { latinBytes, latinText } from '../latinText';
@@ -289,12 +290,35 @@ describe('forms', () => {
     expect(readContent('/X0 Do', formChain(14, 1), { maxFormDepth: 1 }).objects).toHaveLength(2);
   });
 
+  test('a name that reads like a way through other forms gives ids of its own', () => {
+    const { objects, details } = readContent('/A Do /A@0#2FB Do', {
+      resources: '/XObject<</A 10 0 R/B 11 0 R/A@0#2FB 11 0 R>>',
+      objects: [form('q /B Do Q'), form(SQUARE)],
+    });
+    expect(details.map(detail => detail.object)).toEqual(objects);
+  });
+
+  test('drawn again, have operations of their own and make no more handles in the PDF library', () => {
+    const inner = form('/G gs /I Do', '/BBox[0 0 1 1]/Resources<</ExtGState<</G<</ca .5>>>>/XObject<</I 11 0 R>>>>');
+    const draw = (times: number) => {
+      const made = vi.spyOn(mupdf.PDFDocument.prototype, '_fromPDFObjectKeep');
+      const { model } = readContent('/X Do '.repeat(times), { resources, objects: [inner, IMAGE] });
+      const handles = made.mock.calls.length;
+      made.mockRestore();
+      return { handles, operations: getPageDetails(model).sources.flatMap(source => source.parsed.operations) };
+    };
+    const { handles, operations } = draw(10);
+    expect(handles).toBe(draw(1).handles);
+    expect(new Set(operations).size).toBe(30);
+  });
+
   test('one that cannot be read costs only its children', () => {
     const { model } = readContent(`/X Do ${SQUARE}`, { resources, objects: ['<</Subtype/Form>>'] });
     expect(model.objects).toMatchObject([{ kind: 'form', children: [] }, { kind: 'path' }]);
     expect(model.warnings).toEqual([expect.stringMatching(/^s0 operator 0 \(Do\): ./)]);
   });
 
+  const longName = 'N'.repeat(4000);
   const zeros = deflateSync(new Uint8Array(60 * 2 ** 20)).toString('latin1');
   test.each([
     ['forms that each draw the next ten times', '/X0 Do', formChain(12, 10)],
@@ -304,6 +328,22 @@ describe('forms', () => {
       'one stream named many times',
       [],
       { entries: `/Contents[${'10 0 R '.repeat(300)}]`, objects: [stream(' '.repeat(2 ** 20))] },
+    ],
+    [
+      'an inline image whose every possible end reads all the rest',
+      `BI /F/CCF ID ${' EI %'.repeat(40)}${' '.repeat(2 ** 20)}\nx`,
+      {},
+    ],
+    ['an inline image with a million bad keys', `BI ${'1 '.repeat(1_100_000)}`, {}],
+    [
+      'warnings that each repeat a long name',
+      `/${longName} Do `.repeat(1000),
+      { resources: `/XObject<</${longName} 10 0 R>>`, objects: [form(']'.repeat(100))] },
+    ],
+    [
+      'ids that each repeat a long name',
+      `/${longName} Do`,
+      { resources: `/XObject<</${longName} 10 0 R>>`, objects: [form('/S sh '.repeat(70_000))] },
     ],
     ['clips that pile up', '0 0 1 1 re W n '.repeat(20_000), {}],
   ])('too complex: %s', (_, content, sketch) => {

@@ -135,7 +135,7 @@ export interface ImageObject extends DrawnObject {
   bpc: number;
   /** A name, else the entry in PDF syntax: "7 0 R", "null". */
   colorSpace: string;
-  filter: string[];
+  filter: readonly string[];
   hasSMask: boolean;
   isMask: boolean;
 }

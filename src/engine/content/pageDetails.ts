@@ -23,6 +23,11 @@ export interface ContentSource {
   parent?: { source: ContentSource; op: number; name: string; ref: PDFObject };
 }
 
+/** Names a resource of the source among those of all sources. A slash in its name must not read as a step into a form. */
+export function placeOf({ tag }: ContentSource, resName: string): string {
+  return `${tag}/${resName.replaceAll('#', '#23').replaceAll('/', '#2F')}`;
+}
+
 export interface PathDetail {
   /** The indexes of the operations that build it. */
   pathOps: number[];

@@ -120,6 +120,11 @@ describe('codes without text', () => {
     expect(texts('50 50 Td (\x01) Tj .2 0 Td (\x01) Tj 20 0 Td (\x02) Tj')).toEqual(['ê', 'ê', 'ô']);
   });
 
+  test('on a page without size stay without text, and the page is still read', () => {
+    const { runs } = readContent('BT /Odd 10 Tf (f\x01te) Tj ET', { ...sketch, entries: '/UserUnit 0' });
+    expect(runs).toMatchObject([{ text: 'fte', editable: false }]);
+  });
+
   test('at a huge coordinate are found all the same', () => {
     expect(texts('50 50 Td (\x01) Tj 900000000 900000000 Td (\x02) Tj')).toEqual(['ê', 'ô']);
   });

@@ -15,6 +15,8 @@ interface ExtractedCharacter extends PlacedCharacter {
 /** Unclipped: a glyph beyond the page's edge would else take the character of one that shows, and that one the next. */
 const EXTRACTION = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,clip=no';
 const UNREADABLE = '\ufffd';
+const BAND_HEIGHT = 12;
+const BAND_COUNT = 256;
 
 const lacksText = (run: TextRun) => run.glyphs.some(glyph => glyph.unicode === '');
 const sizeOf = (run: TextRun) => Math.max(run.userSize, 1);
@@ -24,9 +26,10 @@ export function applyTextFallback(page: PDFPage, model: PageModel): void {
   const allRuns = flattenObjects(model.objects).filter(object => object.kind === 'text');
   const unreadRuns = allRuns.filter(lacksText);
   if (unreadRuns.length === 0) return;
-  const find = nearestUnused(extractCharacters(page, invert(model.userToPage)));
-  const keepOut = unreadRuns.map(run => expand(run.bbox, sizeOf(run) * 0.5));
-  for (const run of allRuns) if (!lacksText(run)) reserveCharacters(run, keepOut, find);
+  // The library may fail to run the page, or the page may have no size: its objects are still worth having.
+  const find = nearestUnused(attempt(() => extractCharacters(page, invert(model.userToPage))) ?? []);
+  const isKeptOut = insideAny(unreadRuns.map(run => expand(run.bbox, sizeOf(run) * 0.5)));
+  for (const run of allRuns) if (!lacksText(run)) reserveCharacters(run, isKeptOut, find);
   takeCharacters(unreadRuns, find);
   for (const run of unreadRuns) {
     run.text = glyphText(run.glyphs);
@@ -36,10 +39,8 @@ export function applyTextFallback(page: PDFPage, model: PageModel): void {
   model.warnings.push('Unsupported font codes use MuPDF structured-text fallback; these runs are not editable');
 }
 
-/** None for a page that the library fails to run: its objects are still worth having. */
 function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacter[] {
-  const extracted = attempt(() => destroyAfter(page.toStructuredText(EXTRACTION), lines)) ?? [];
-  return extracted
+  return destroyAfter(page.toStructuredText(EXTRACTION), lines)
     .flatMap(line => line.chars)
     .map(({ c, origin, quad }) => {
       const corners = [0, 2, 4, 6].map(at => point([quad[at]!, quad[at + 1]!], pageToUser));
@@ -48,11 +49,9 @@ function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacte
 }
 
 /** Marks the characters that a readable run explains, so that no unread glyph takes them. */
-function reserveCharacters(run: TextRun, keepOut: Rect[], find: CharacterFinder<ExtractedCharacter>): void {
-  const origins = bounds(run.glyphs.map(glyph => glyph.origin));
-  const nearby = keepOut.filter(area => touches(area, origins));
+function reserveCharacters(run: TextRun, isKeptOut: (at: Point) => boolean, find: CharacterFinder<ExtractedCharacter>): void {
   for (const { origin, unicode } of run.glyphs) {
-    if (nearby.some(area => holds(area, origin))) continue;
+    if (isKeptOut(origin)) continue;
     const character = find(origin, unicode, sizeOf(run) * 0.3);
     if (character) character.used = true;
   }
@@ -78,5 +77,10 @@ function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacte
   }
 }
 
-const touches = (a: Rect, b: Rect) => a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
-const holds = (area: Rect, [x, y]: Point) => touches(area, [x, y, x, y]);
+/** Edges count as inside. The areas are sorted into horizontal bands, so that a point meets only those at its height. */
+function insideAny(areas: Rect[]): (at: Point) => boolean {
+  const bandOf = (y: number) => Math.max(0, Math.min(BAND_COUNT - 1, Math.floor(y / BAND_HEIGHT)));
+  const bands = Array.from({ length: BAND_COUNT }, (): Rect[] => []);
+  for (const area of areas) for (let band = bandOf(area[1]); band <= bandOf(area[3]); band++) bands[band]!.push(area);
+  return ([x, y]) => bands[bandOf(y)]?.some(area => area[0] <= x && x <= area[2] && area[1] <= y && y <= area[3]) ?? false;
+}

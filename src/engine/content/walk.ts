@@ -14,10 +14,13 @@ import { drawImage, pictureOperators } from './operators/pictures';
 import { stateOperators } from './operators/state';
 import { textOperators } from './operators/text';
 import { PageTooComplexError } from './PageBudget';
-import type { ContentSource } from './pageDetails';
+import { placeOf, type ContentSource } from './pageDetails';
 import type { ContentOperation } from './parseContent';
+import { readOnce } from './readOnce';
 import { OBJECT_OPERATORS, understood } from './vocabulary';
 import { Walker, type Step } from './Walker';
+
+const NO_BOX: Rect = [0, 0, 0, 0];
 
 /** An understood operator that has none here changes nothing that the model holds. */
 const HANDLERS = new Map(
@@ -57,9 +60,21 @@ function stepOf(operation: ContentOperation, index: number): Step {
   return { operation, index, number, name: name(operation.operands[0]) };
 }
 
+const subtypeOf = readOnce(xobject => s(get(xobject, 'Subtype')));
+
+const describeForm = readOnce(form => {
+  const resources = get(form, 'Resources');
+  return {
+    objNum: form.asIndirect(),
+    matrix: matrixOf(get(form, 'Matrix')) ?? IDENTITY,
+    box: rectOf(get(form, 'BBox')) ?? NO_BOX,
+    ownResources: resources.isDictionary() ? resources : undefined,
+  };
+});
+
 function drawXObject(walker: Walker, step: Step): void {
   const xobject = walker.resource('XObject', step.name);
-  const subtype = s(get(xobject, 'Subtype'));
+  const subtype = subtypeOf(xobject);
   if (subtype === 'Image') drawImage(walker, step, xobject);
   else if (subtype === 'Form') drawForm(walker, step, xobject);
   else walker.page.warn(`Unknown XObject ${step.name}`);
@@ -67,21 +82,21 @@ function drawXObject(walker: Walker, step: Step): void {
 
 function drawForm(walker: Walker, step: Step, form: PDFObject): void {
   const { page, source } = walker;
-  const ctm = concat(matrixOf(get(form, 'Matrix')) ?? IDENTITY, walker.state.ctm);
-  const bbox = transformRect(rectOf(get(form, 'BBox')) ?? [0, 0, 0, 0], ctm);
+  const { objNum, matrix, box, ownResources } = describeForm(form);
+  const ctm = concat(matrix, walker.state.ctm);
+  const bbox = transformRect(box, ctm);
   const children: ContentObject[] = [];
-  const object = walker.record(step, bbox, { kind: 'form', resName: step.name, objNum: form.asIndirect(), children });
+  const object = walker.record(step, bbox, { kind: 'form', resName: step.name, objNum, children });
   object.ctm = [...ctm];
-  if (isBeingDrawn(form, source)) return page.warn(`Cyclic form: ${step.name}`);
+  if (isBeingDrawn(objNum, source)) return page.warn(`Cyclic form: ${step.name}`);
   if (source.formPath.length >= page.maxFormDepth) return page.warn(`Form depth limit: ${step.name}`);
 
-  const ownResources = get(form, 'Resources');
   const formSource: ContentSource = {
     ref: form,
     parsed: parseFormContent(form, page.budget),
-    resources: ownResources.isDictionary() ? ownResources : source.resources,
+    resources: ownResources ?? source.resources,
     index: 0,
-    tag: `${source.tag}/${step.name}@${step.index}`,
+    tag: `${placeOf(source, step.name)}@${step.index}`,
     formPath: [...source.formPath, step.name],
     initialCTM: [...ctm],
     parent: { source, op: step.index, name: step.name, ref: form },
@@ -92,8 +107,8 @@ function drawForm(walker: Walker, step: Step, form: PDFObject): void {
   walk(inner);
 }
 
-function isBeingDrawn(form: PDFObject, { parent }: ContentSource): boolean {
-  return parent !== undefined && (parent.ref.asIndirect() === form.asIndirect() || isBeingDrawn(form, parent.source));
+function isBeingDrawn(objNum: number, { parent }: ContentSource): boolean {
+  return parent !== undefined && (describeForm(parent.ref).objNum === objNum || isBeingDrawn(objNum, parent.source));
 }
 
 function rectangleClip([x0, y0, x1, y1]: Rect): string {

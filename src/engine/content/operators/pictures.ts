@@ -2,6 +2,7 @@
 import type { PDFObject } from 'mupdf';
 import { transformRect, type Rect } from '../../geometry';
 import { elements, get, isPresent, n, rectOf, s } from '../../pdfObjects';
+import { readOnce } from '../readOnce';
 import type { OperatorHandlers, Step, Walker } from '../Walker';
 
 const UNIT_SQUARE: Rect = [0, 0, 1, 1];
@@ -23,12 +24,10 @@ export const pictureOperators: OperatorHandlers = {
   },
 };
 
-export function drawImage(walker: Walker, step: Step, image: PDFObject): void {
+const describeImage = readOnce(image => {
   const colorSpace = get(image, 'ColorSpace');
   const filter = get(image, 'Filter');
-  walker.record(step, transformRect(UNIT_SQUARE, walker.state.ctm), {
-    kind: 'image',
-    resName: step.name,
+  return {
     objNum: image.asIndirect(),
     width: n(get(image, 'Width')),
     height: n(get(image, 'Height')),
@@ -37,5 +36,10 @@ export function drawImage(walker: Walker, step: Step, image: PDFObject): void {
     filter: (filter.isArray() ? elements(filter) : [filter]).map(s).filter(name => name !== ''),
     hasSMask: isPresent(get(image, 'SMask')),
     isMask: get(image, 'ImageMask').asBoolean(),
-  });
+  };
+});
+
+export function drawImage(walker: Walker, step: Step, image: PDFObject): void {
+  const bbox = transformRect(UNIT_SQUARE, walker.state.ctm);
+  walker.record(step, bbox, { kind: 'image', resName: step.name, ...describeImage(image) });
 }

@@ -2,6 +2,8 @@
 import type { PDFObject } from 'mupdf';
 import { concat, type Matrix } from '../../geometry';
 import { get, isPresent, n, numbers, s } from '../../pdfObjects';
+import type { GraphicsState } from '../graphicsState';
+import { readOnce } from '../readOnce';
 import type { OperatorHandlers, Step, Walker } from '../Walker';
 
 const NUMBER_ENTRIES = {
@@ -60,23 +62,34 @@ function noteExtState(walker: Walker, name: string): void {
   walker.state.extStates = walker.appended(earlier, name);
 }
 
-function applyExtState({ state, page, source }: Walker, entries: PDFObject, name: string): void {
-  for (const [key, field] of Object.entries(NUMBER_ENTRIES)) state[field] = n(get(entries, key), state[field]);
-
-  const font = get(entries, 'Font');
-  if (font.isArray()) {
-    state.fontResName = `@${name}`;
-    state.font = page.useFont(font.get(0), state.fontResName, source);
-    state.size = n(font.get(1));
+/** `changes` are those that need nothing of the page. */
+const readExtState = readOnce(entries => {
+  const changes: Partial<GraphicsState> = {};
+  for (const [key, field] of Object.entries(NUMBER_ENTRIES)) {
+    const value = get(entries, key);
+    if (value.isNumber()) changes[field] = value.asNumber();
   }
   const dash = get(entries, 'D');
   if (dash.isArray()) {
-    state.dash = numbers(dash.get(0));
-    state.dashPhase = n(dash.get(1));
+    changes.dash = numbers(dash.get(0));
+    changes.dashPhase = n(dash.get(1));
   }
+  const font = get(entries, 'Font');
+  if (font.isArray()) changes.size = n(font.get(1));
   const mask = get(entries, 'SMask');
-  if (s(mask) === 'None') state.maskBBox = undefined;
-  else if (isPresent(mask)) {
+  const endsMask = s(mask) === 'None';
+  if (endsMask) changes.maskBBox = undefined;
+  return { changes, font: font.isArray() ? font.get(0) : undefined, setsMask: isPresent(mask) && !endsMask };
+});
+
+function applyExtState({ state, page, source }: Walker, entries: PDFObject, name: string): void {
+  const { changes, font, setsMask } = readExtState(entries);
+  Object.assign(state, changes);
+  if (font) {
+    state.fontResName = `@${name}`;
+    state.font = page.useFont(font, state.fontResName, source);
+  }
+  if (setsMask) {
     state.maskBBox = [...page.wholePage];
     page.warn('Soft mask geometry is conservative');
   }
