@@ -1,5 +1,7 @@
 // The page's end of the line to the main process: sends requests, and takes their answers and the events.
 import type { AnswerMark, PageRequest, Receiver, RequestMark } from '../shared/bridgeMessages';
+import { fieldAtCaret, selectWordAtCaret } from './fieldAtCaret';
+import { setSpellingMarks } from './setSpellingMarks';
 
 export type Listener = (...payload: unknown[]) => void;
 
@@ -13,6 +15,10 @@ interface OpenRequest {
 }
 
 export class Messenger implements Receiver {
+  readonly fieldAtCaret = fieldAtCaret;
+  readonly selectWordAtCaret = selectWordAtCaret;
+  readonly setSpellingMarks = setSpellingMarks;
+
   private lastId = 0;
   private readonly open = new Map<number, OpenRequest>();
   private readonly listeners = new Set<{ channel: string; listener: Listener }>();

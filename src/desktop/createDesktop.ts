@@ -13,6 +13,8 @@ import { system } from './linux/system';
 import { Zenity } from './linux/Zenity';
 import { itemForShortcut } from './menuShortcuts';
 import { lockInstance } from './singleInstance';
+import { ChromiumSpellChecker } from './spelling/ChromiumSpellChecker';
+import { Suggester, type SuggesterFiles } from './spelling/Suggester';
 import type { Desktop, Dispose, MenuItem, Sender, WindowOptions } from './types';
 
 /** Raised when Chromium looks for its dictionaries under other file names. */
@@ -22,11 +24,12 @@ export interface DesktopOptions {
   name: string;
   version: string;
   userData: string;
+  suggestions: SuggesterFiles;
   /** For tests alone: opens a debugging port, through which any program on this machine can drive the window. */
   testing?: { hidden: boolean };
 }
 
-export function createDesktop({ name, version, userData, testing }: DesktopOptions): Desktop {
+export function createDesktop({ name, version, userData, suggestions, testing }: DesktopOptions): Desktop {
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   let profile = join(userData, 'browser');
   let launched: Promise<Browser> | undefined;
@@ -37,6 +40,7 @@ export function createDesktop({ name, version, userData, testing }: DesktopOptio
   const switches: Switch[] = testing ? [['remote-debugging-port', '0']] : [];
   const handlers = new Map<string, (payload: unknown, sender: Sender) => unknown>();
   const zenity = new Zenity(() => (window?.options.show ? window : undefined));
+  const spellChecker = new ChromiumSpellChecker(() => profile, new Suggester(suggestions));
 
   const lifetime = new Lifetime(async () => {
     unlock?.();
@@ -47,6 +51,7 @@ export function createDesktop({ name, version, userData, testing }: DesktopOptio
 
   const rules: WindowRules = {
     refusesPermissions: false,
+    spellChecker,
     allow: () => true,
     serve: async () => ({ status: 404, body: new Uint8Array() }),
     request(channel, payload, sender) {
@@ -67,7 +72,8 @@ export function createDesktop({ name, version, userData, testing }: DesktopOptio
 
   function launch(options: WindowOptions): Promise<Browser> {
     if (lifetime.isEnding) throw new Error('The program was ended before its window came.');
-    return (launched = launchBrowser({ profile, switches, window: asLaunched(options) }));
+    const preferences = spellChecker.preferencesAtStart();
+    return (launched = launchBrowser({ profile, switches, preferences, window: asLaunched(options) }));
   }
 
   /** A browser ends with its window, so each window but the first starts one of its own. */
@@ -118,6 +124,7 @@ export function createDesktop({ name, version, userData, testing }: DesktopOptio
     menu: { set: items => (menu = items) },
     system,
     keyring: createKeyring(userData),
+    spellChecker,
     printer: createPrinter(zenity),
   };
 }

@@ -17,6 +17,7 @@ export interface Desktop {
   menu: Menu;
   system: System;
   keyring: Keyring;
+  spellChecker: SpellChecker;
   printer: Printer;
 }
 
@@ -135,6 +136,14 @@ export interface WindowEvents {
   responsive(): void;
 }
 export type EditCommand = 'cut' | 'copy' | 'paste' | 'selectAll';
+export interface MenuParameters {
+  isEditable: boolean;
+  /** Empty when the word is right, or the field is not checked. */
+  misspelledWord: string;
+  /** The best first. */
+  suggestions: string[];
+  can: Record<EditCommand, boolean>;
+}
 
 /** Its page can neither leave its document nor open another window, and is never zoomed. */
 export interface AppWindow {
@@ -152,6 +161,10 @@ export interface AppWindow {
   close(): void;
   destroy(): void;
   edit(command: EditCommand): Promise<void>;
+  /** What a context menu at the caret of the focused field needs to know. */
+  menuParameters(): Promise<MenuParameters>;
+  /** Does nothing unless the caret is still in the word that `menuParameters` last called misspelled. */
+  replaceMisspelling(word: string): Promise<void>;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Dispose;
 }
 export interface Windows {
@@ -229,6 +242,27 @@ export interface Keyring {
   available(): Promise<boolean>;
   encrypt(text: string): Promise<Uint8Array>;
   decrypt(bytes: Uint8Array): Promise<{ text: string; shouldReEncrypt: boolean }>;
+}
+
+export interface SpellCheckerEvents {
+  /** This language has no dictionary in the profile, so the browser would fetch one. */
+  'download-begins'(language: string): void;
+  'dictionaries-initialised'(): void;
+}
+
+/** Marks wrong words in the fields that ask for it. It has no language until it is given one. */
+export interface SpellChecker {
+  /** Their dictionaries must lie in the profile's folder "Dictionaries". */
+  setLanguages(codes: string[]): void;
+  setEnabled(enabled: boolean): void;
+  /** The word list: what is accepted in every language. It is kept in the profile. */
+  words(): Promise<string[]>;
+  /** False when the word was there already, or can't be taken. */
+  addWord(word: string): boolean;
+  removeWord(word: string): void;
+  /** Whether a change that was made since `ready` has its effect only from the next start on. */
+  awaitsRestart(): boolean;
+  on<E extends keyof SpellCheckerEvents>(event: E, listener: SpellCheckerEvents[E]): Dispose;
 }
 
 export interface PrintOrder {

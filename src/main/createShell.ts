@@ -12,6 +12,8 @@ import { registerPrintRequests } from './printing/registerPrintRequests';
 import { programFolder } from './programFolder';
 import { registerFileRequests } from './registerFileRequests';
 import { registerSmokeRequests, SmokeRun } from './smoke/SmokeRun';
+import { registerSpellingIpc } from './spelling/registerSpellingIpc';
+import type { Spelling } from './spelling/Spelling';
 import { Deliveries } from './window/Deliveries';
 import { MainWindow } from './window/MainWindow';
 import { registerWindowRequests } from './window/registerWindowRequests';
@@ -20,6 +22,7 @@ import { reopenAfterCrash } from './window/reopenAfterCrash';
 export interface ShellOptions {
   records: NetworkRecords;
   smoke: SmokeArguments | undefined;
+  spelling: Spelling;
   windowOptions: WindowOptions;
   /** The files that have arrived so far. */
   paths: string[];
@@ -31,7 +34,7 @@ export interface Shell {
   openPaths(paths: string[]): void;
 }
 
-export function createShell(desktop: Desktop, { records, smoke, windowOptions, paths }: ShellOptions): Shell {
+export function createShell(desktop: Desktop, { records, smoke, spelling, windowOptions, paths }: ShellOptions): Shell {
   const { app } = desktop;
   const mainWindow = new MainWindow(desktop, windowOptions);
   const handle = createHandle(desktop.requests, () => mainWindow.current?.pageId);
@@ -44,6 +47,7 @@ export function createShell(desktop: Desktop, { records, smoke, windowOptions, p
   installMenu(handle, desktop, command => deliveries.sendMenuCommand(command));
   registerWindowRequests(handle, mainWindow);
   registerPrintRequests(handle, printJobs);
+  registerSpellingIpc(handle, spelling, mainWindow);
   registerSmokeRequests(handle, smokeRun);
   handle('startup', async () => ({
     files: await deliveries.takeAtStartup(smokeRun ? [await smokeRun.input()] : []),

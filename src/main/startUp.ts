@@ -2,6 +2,7 @@
 import type { Desktop } from '../desktop/types';
 import { pathsFromArgv, smokeArguments } from './commandLine';
 import { lockDownNetwork } from './lockDownNetwork';
+import { startSpelling } from './spelling/startSpelling';
 import { windowOptions } from './window/windowOptions';
 
 /** Resolves when the window's page has loaded, or when the program has been told to end. */
@@ -19,9 +20,10 @@ export async function startUp(desktop: Desktop, argv: string[]): Promise<void> {
   try {
     if (!(await app.requestSingleInstance(argv))) return app.exit(0);
     // Only from here on is the browser's profile ours to change, and only until `ready`.
+    const spelling = await startSpelling(desktop, records.networkAttempts);
     const options = windowOptions(app.platform, { show: !smoke });
     const [{ createShell }] = await Promise.all([import('./createShell'), app.ready(options)]);
-    const shell = createShell(desktop, { records, smoke, windowOptions: options, paths: earlyPaths });
+    const shell = createShell(desktop, { records, smoke, spelling, windowOptions: options, paths: earlyPaths });
     openPaths = shell.openPaths;
     await shell.start();
   } catch (error) {

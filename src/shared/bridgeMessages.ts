@@ -41,6 +41,21 @@ export type RequestMark = { $bytes: number; size: number } | { $dropped: number 
 /** Stands in an answer for a buffer: its bytes, or the place of the file input that holds them. */
 export type AnswerMark = { $base64: string } | { $input: number };
 
+/** The focused field, as far as its context menu cares. */
+export interface FieldAtCaret {
+  /** The word at the caret. Empty when there is none, or the field is not spell-checked. */
+  word: string;
+  canCopy: boolean;
+  hasText: boolean;
+}
+
+/** What can change about the marks of wrong words while the browser runs. */
+export interface SpellingMarks {
+  shown: boolean;
+  /** Accepted beside the words that the browser read at its start. */
+  addedWords: string[];
+}
+
 /** What the runtime calls in the page. `id` names a request. */
 export interface Receiver {
   /** The `Blob` or `File` behind a `RequestMark`. */
@@ -53,4 +68,9 @@ export interface Receiver {
   answer(id: number, json: string): Promise<void>;
   fail(id: number, message: string): void;
   emit(channel: string, payload: unknown[]): void;
+  /** Null when the focus is not in an editable place. */
+  fieldAtCaret(): FieldAtCaret | null;
+  /** Answers false, and selects nothing, when another word is at the caret. */
+  selectWordAtCaret(word: string): boolean;
+  setSpellingMarks(marks: SpellingMarks): void;
 }

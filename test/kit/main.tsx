@@ -3,8 +3,10 @@ import '../../src/renderer/kit/styles.css';
 import './gallery.css';
 import { createRoot } from 'react-dom/client';
 import { TooltipLayer } from '../../src/renderer/kit/TooltipLayer';
+import { SpellingSettings } from '../../src/renderer/text-menu/SpellingSettings';
 import { Buttons, Choices, Colours, Fields, Groups, Lists, Messages, Sliders } from './controlSpecimens';
 import { HELD_OPEN, HeldOpen, Openers } from './overlaySpecimens';
+import { CheckedField, installSpellingStandIn } from './spellingSpecimens';
 
 const SPECIMENS = {
   Buttons: <Buttons />,
@@ -16,6 +18,8 @@ const SPECIMENS = {
   Messages: <Messages />,
   'Colours and type': <Colours />,
   'To try': <Openers />,
+  'Text menu': <CheckedField />,
+  'Spelling settings': <SpellingSettings />,
 };
 
 /** What opens over the window takes the theme of the whole page, so that follows the half in use. */
@@ -39,6 +43,7 @@ function Theme({ theme }: { theme: 'light' | 'dark' }) {
   );
 }
 
+installSpellingStandIn();
 const query = new URLSearchParams(location.search);
 document.documentElement.dataset.theme = query.get('theme') ?? 'light';
 document.body.inert = query.has('open'); // or it would take the focus from the page around it

@@ -24,6 +24,7 @@ export const main = {
   setOpenFiles: vi.fn<Bridge['setOpenFiles']>(async () => {}),
   appInfo: vi.fn<Bridge['appInfo']>(async () => ({ packaged: true, version: '1.2.3' })),
   recent: { list: vi.fn<Bridge['recent']['list']>(async () => []), setView: vi.fn<Bridge['recent']['setView']>() },
+  spelling: { get: vi.fn<Bridge['spelling']['get']>(() => Promise.reject(new Error('Nothing is known about spelling.'))) },
   recovery: {
     read: vi.fn<Bridge['recovery']['read']>(async () => new ArrayBuffer(20)),
     write: vi.fn<Bridge['recovery']['write']>(async () => {}),

@@ -2,7 +2,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { COVERED_EVENT, type PageNotice, type Shortcut } from '../../shared/bridgeMessages';
 import { Emitter } from '../Emitter';
-import type { AppWindow, EditCommand, WindowEvents, WindowOptions } from '../types';
+import type { ChromiumSpellChecker } from '../spelling/ChromiumSpellChecker';
+import { PageSpelling } from '../spelling/PageSpelling';
+import type { AppWindow, EditCommand, MenuParameters, WindowEvents, WindowOptions } from '../types';
 import { toAppUrl, toBrowserUrl } from './addresses';
 import { interceptRequests, type RequestRules } from './interceptRequests';
 import type { Browser } from './launchBrowser';
@@ -14,6 +16,7 @@ import { WindowFrame } from './WindowFrame';
 /** What the rest of the runtime has settled for every window. */
 export interface WindowRules extends RequestRules {
   refusesPermissions: boolean;
+  spellChecker: ChromiumSpellChecker;
   request: PageListener['request'];
   shortcut(shortcut: Shortcut): void;
 }
@@ -26,6 +29,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   readonly pageId = ++lastPageId;
   private readonly line: PageLine;
   private readonly frame: WindowFrame;
+  private readonly spelling: PageSpelling;
   /** Set once we have told the browser to go, or it has gone by itself. */
   private ending: { crashed: boolean } | undefined;
 
@@ -37,6 +41,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
     super();
     this.line = new PageLine(browser, this.pageId, { request: rules.request, notice: notice => this.hear(notice) });
     this.frame = new WindowFrame(browser, options, value => this.emit('fullscreen', value));
+    this.spelling = new PageSpelling(browser.page, this.line, rules.spellChecker);
     this.watchLife();
   }
 
@@ -47,6 +52,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   async load(url: string, bridgeScript: string): Promise<void> {
     try {
       await this.navigate(url, bridgeScript);
+      this.on('closed', this.spelling.followChecker());
       this.emit('loaded');
     } catch (error) {
       // That the user closes the window at once is no failure. The browser breaks off its work a moment before it is gone.
@@ -96,6 +102,14 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
 
   async edit(command: EditCommand): Promise<void> {
     await this.browser.page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+  }
+
+  menuParameters(): Promise<MenuParameters> {
+    return this.spelling.menuParameters();
+  }
+
+  replaceMisspelling(word: string): Promise<void> {
+    return this.spelling.replaceMisspelling(word);
   }
 
   /** The bridge script then swallows keys and clicks. The browser could too, but its page never gets the keyboard back. */

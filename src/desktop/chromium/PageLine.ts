@@ -46,8 +46,13 @@ export class PageLine {
     ]);
   }
 
+  /** That of the top frame. */
+  get receiver(): RemoteReceiver | undefined {
+    return this.top?.receiver;
+  }
+
   send(channel: string, payload: unknown[]): void {
-    this.top?.receiver.call('emit', channel, payload).catch(ignoreGone);
+    this.receiver?.call('emit', channel, payload).catch(ignoreGone);
   }
 
   private addSpeaker({ id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription): void {

@@ -12,14 +12,12 @@ export class RemoteReceiver {
 
   /** Calls leave in the order in which they were made. */
   async call<M extends keyof Receiver>(method: M, ...args: Parameters<Receiver[M]>): Promise<string | undefined> {
-    const { result, exceptionDetails } = await this.page.send('Runtime.callFunctionOn', {
-      objectId: await this.pickUp(),
-      functionDeclaration: `function (...args) { return this.${method}(...args); }`,
-      arguments: args.map((value: unknown) => ({ value })),
-      awaitPromise: true,
-    });
-    if (exceptionDetails) throw new Error('The data could not be handed over. Try again.');
-    return result.objectId;
+    return (await this.run(method, args, { returnByValue: false })).objectId;
+  }
+
+  /** For a method that answers plain data. */
+  async ask<M extends keyof Receiver>(method: M, ...args: Parameters<Receiver[M]>): Promise<ReturnType<Receiver[M]>> {
+    return (await this.run(method, args, { returnByValue: true })).value as ReturnType<Receiver[M]>;
   }
 
   /** Lends `use` the object that a call answers. The browser would keep it, and its bytes, for good. */
@@ -31,6 +29,18 @@ export class RemoteReceiver {
     } finally {
       await this.page.send('Runtime.releaseObject', { objectId });
     }
+  }
+
+  private async run(method: keyof Receiver, args: unknown[], { returnByValue }: { returnByValue: boolean }) {
+    const { result, exceptionDetails } = await this.page.send('Runtime.callFunctionOn', {
+      objectId: await this.pickUp(),
+      functionDeclaration: `function (...args) { return this.${method}(...args); }`,
+      arguments: args.map(value => ({ value })),
+      awaitPromise: true,
+      returnByValue,
+    });
+    if (exceptionDetails) throw new Error('The data could not be handed over. Try again.');
+    return result;
   }
 
   private pickUp(): Promise<string | undefined> {

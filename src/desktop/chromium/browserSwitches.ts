@@ -8,6 +8,8 @@ export interface LaunchOptions {
   profile: string;
   window: WindowOptions;
   switches: Switch[];
+  /** By their dotted names, beside those that always hold. */
+  preferences: Record<string, unknown>;
 }
 
 /** What would call home, or offer the user something. */
@@ -46,6 +48,8 @@ const ALWAYS: Switch[] = [
   ['disable-background-timer-throttling'],
   ['disable-features', UNWANTED_FEATURES.join(',')],
   ['disable-blink-features', 'FileSystemAccessLocal'],
+  // Lets the page accept words while the browser runs.
+  ['enable-blink-features', 'SpellCheckCustomDictionaryAPI'],
   // The browser keeps no secret, and must not make the system ask for the keyring's password.
   ['password-store', 'basic'],
   // No warning bar about these switches.

@@ -23,7 +23,7 @@ const CLOSING_LIMIT_MS = 5000;
 
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const program = findChromium();
-  await prepareProfile(options.profile);
+  await prepareProfile(options.profile, options.preferences);
   const child = spawn(program, browserSwitches(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     detached: true, // Ctrl+C in the terminal reaches only our process, which then closes the browser

@@ -13,7 +13,7 @@ test.each([
   const file = join(profile, 'Default/Preferences');
   mkdirSync(join(profile, 'Default'));
   writeFileSync(file, before);
-  await prepareProfile(profile);
+  await prepareProfile(profile, {});
   const { browser, translate } = JSON.parse(readFileSync(file, 'utf8'));
   expect({ browser, translate }).toEqual({ browser: { ...kept, custom_chrome_frame: false }, translate: { enabled: false } });
 });

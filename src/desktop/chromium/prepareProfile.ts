@@ -23,11 +23,19 @@ const PREFERENCES: Settings = {
   'webrtc.ip_handling_policy': 'disable_non_proxied_udp',
 };
 
-export async function prepareProfile(profile: string): Promise<void> {
+export async function prepareProfile(profile: string, further: Settings): Promise<void> {
   await outwaitFormerBrowser(profile);
-  const file = join(profile, 'Default/Preferences');
+  try {
+    setPreferences(join(profile, 'Default/Preferences'), { ...PREFERENCES, ...further });
+  } catch (error) {
+    // The documents matter more. The switches keep the browser offline also without its preferences.
+    console.error(String(error));
+  }
+}
+
+function setPreferences(file: string, values: Settings): void {
   const preferences = readSettings(file);
-  for (const [name, value] of Object.entries(PREFERENCES)) setAt(preferences, name.split('.'), value);
+  for (const [name, value] of Object.entries(values)) setAt(preferences, name.split('.'), value);
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 });
   renameSync(`${file}.new`, file);

@@ -18,6 +18,7 @@ import type {
 } from '../types';
 import { FakeDialogs } from './FakeDialogs';
 import { FakeKeyring } from './FakeKeyring';
+import { FakeSpellChecker } from './FakeSpellChecker';
 import { FakeSystem } from './FakeSystem';
 import { FakeWindow } from './FakeWindow';
 
@@ -43,6 +44,7 @@ export class FakeDesktop implements Desktop {
   readonly lifetime = new Lifetime(async () => {});
   readonly dialogs = new FakeDialogs();
   readonly keyring = new FakeKeyring();
+  readonly spellChecker = new FakeSpellChecker();
   readonly system = new FakeSystem();
   readonly app: Application;
 

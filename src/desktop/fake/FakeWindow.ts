@@ -1,6 +1,6 @@
 // A window without a browser: it keeps what it was told, and a test plays the page and the user.
 import { Emitter } from '../Emitter';
-import type { AppWindow, EditCommand, WindowEvents, WindowOptions } from '../types';
+import type { AppWindow, EditCommand, MenuParameters, WindowEvents, WindowOptions } from '../types';
 
 export class FakeWindow extends Emitter<WindowEvents> implements AppWindow {
   url: string | undefined;
@@ -9,6 +9,14 @@ export class FakeWindow extends Emitter<WindowEvents> implements AppWindow {
   readonly state = { minimized: false, maximized: false, fullScreen: false };
   readonly sent: [channel: string, ...payload: unknown[]][] = [];
   readonly edits: EditCommand[] = [];
+  readonly replacements: string[] = [];
+  /** What a test says is at the caret. */
+  atCaret: MenuParameters = {
+    isEditable: false,
+    misspelledWord: '',
+    suggestions: [],
+    can: { cut: false, copy: false, paste: false, selectAll: false },
+  };
 
   constructor(
     readonly pageId: number,
@@ -67,6 +75,14 @@ export class FakeWindow extends Emitter<WindowEvents> implements AppWindow {
 
   async edit(command: EditCommand): Promise<void> {
     this.edits.push(command);
+  }
+
+  async menuParameters(): Promise<MenuParameters> {
+    return this.atCaret;
+  }
+
+  async replaceMisspelling(word: string): Promise<void> {
+    this.replacements.push(word);
   }
 
   private end(how: { crashed: boolean }): void {

@@ -114,7 +114,8 @@ async function writeToDisk(path: string, bytes: Uint8Array, mode: number | undef
   }
 }
 
-async function replace(temporary: string, path: string): Promise<void> {
+/** A rename that waits while the file is held. */
+export async function replace(temporary: string, path: string): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     try {
       return await rename(temporary, path);

@@ -5,9 +5,9 @@ import { isMac } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { useApp } from '../state/store';
 import { reportFailure } from '../state/ui';
+import { isTextField } from '../text-menu/textEntries';
 import { execute } from './execute';
 import { useFrame } from './frameStore';
-import { isTextField } from './runMenuCommand';
 import { endPresentation } from './windowActions';
 
 export function onWindowKey(event: KeyboardEvent): void {

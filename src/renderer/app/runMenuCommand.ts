@@ -1,7 +1,6 @@
 // Routes the commands that the application menu sends to the window.
 import { menuCommand } from '../../shared/menuCommand';
-
-const TEXT_INPUT_TYPES = ['text', 'search', 'url', 'tel', 'password', 'email', 'number'];
+import { isTextField } from '../text-menu/textEntries';
 
 export interface MenuTargets {
   dialogOpen(): boolean;
@@ -28,9 +27,4 @@ export async function runMenuCommand(command: string, targets: MenuTargets): Pro
   if (command.startsWith(menuCommand.zoomPrefix)) return targets.setZoom(command.slice(menuCommand.zoomPrefix.length));
   if (command.startsWith(menuCommand.modePrefix)) return targets.setMode(command.slice(menuCommand.modePrefix.length));
   if (targets.hasCommand(command)) return targets.runCommand(command);
-}
-
-export function isTextField(element: EventTarget | null): boolean {
-  if (element instanceof HTMLInputElement) return TEXT_INPUT_TYPES.includes(element.type);
-  return element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable);
 }

@@ -10,6 +10,7 @@ import { host } from '../../state/host';
 import { recoveryIntervalChoices, recoveryIntervalLabel } from '../../state/recoveryInterval';
 import { useApp } from '../../state/store';
 import { toast } from '../../state/ui';
+import { SpellingSettings } from '../../text-menu/SpellingSettings';
 import { About } from './About';
 
 const LONGEST_AUTHOR_NAME = 150;
@@ -67,6 +68,7 @@ export function SettingsDialog() {
           checked={enableJavaScript}
           onChange={enableJavaScript => change({ enableJavaScript })}
         />
+        <SpellingSettings />
         <About />
       </div>
     </Dialog>
