@@ -1,6 +1,7 @@
 // The engine as a Node thread, for the tools and the tests. Its first message is the compiled PDF library.
 import { parentPort } from 'node:worker_threads';
-import { startMuPDF, type CompiledMuPDF } from '../mupdf/library';
+import type { CompiledMuPDF } from '../mupdf/library';
+import { startMuPDF } from '../mupdf/start';
 import { startEngine } from './runtime/startEngine';
 
 const port = parentPort!;

@@ -28,7 +28,8 @@ export interface CompiledMuPDF {
   randomImport: number;
 }
 
-export async function startMuPDF(compiled: CompiledMuPDF): Promise<void> {
+/** The first half of `startMuPDF`. */
+export async function loadLibrary(compiled: CompiledMuPDF): Promise<void> {
   let stackPointer!: WebAssembly.Global;
   // The package reads its settings from this object while it is imported, and turns the same object into its module.
   const settings = {
@@ -44,8 +45,6 @@ export async function startMuPDF(compiled: CompiledMuPDF): Promise<void> {
   mupdf = await import('mupdf');
   lib = settings as unknown as Lib;
   stackPointer.value = (lib._wasm_malloc(STACK_BYTES) + STACK_BYTES) & ~15;
-  stopObjectLeaks();
-  letNullAnswer();
 }
 
 /** After such a failure, or one that it has caused, nothing of this thread's library can be trusted: end the worker. */
@@ -81,23 +80,4 @@ function keepingTheStack(exports: WebAssembly.Exports, stackPointer: WebAssembly
     };
   }
   return kept;
-}
-
-/** PDFObject's constructor takes a reference of its own, so these two methods of the package take one too many. */
-function stopObjectLeaks(): void {
-  const { PDFDocument, PDFObject } = mupdf;
-  PDFDocument.prototype._fromPDFObjectKeep = function (pointer) {
-    return pointer ? new PDFObject(this, pointer) : PDFObject.Null;
-  };
-  PDFDocument.prototype._fromPDFObjectNew = function (pointer) {
-    const object = this._fromPDFObjectKeep(pointer);
-    lib._wasm_pdf_drop_obj(pointer);
-    return object;
-  };
-}
-
-/** The null object has no document, so asking it for an entry would fail: and any entry of a file may be missing. */
-function letNullAnswer(): void {
-  const { Null } = mupdf.PDFObject;
-  Null.get = Null.getInheritable = Null.resolve = () => Null;
 }

@@ -2,7 +2,8 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
-import { startMuPDF, type CompiledMuPDF } from './library';
+import type { CompiledMuPDF } from './library';
+import { startMuPDF } from './start';
 import { repairWasm } from './repair';
 
 let compiled: Promise<CompiledMuPDF> | undefined;

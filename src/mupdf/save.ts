@@ -4,14 +4,12 @@ import { messageOf } from '../shared/errorCodes';
 import { attempt } from './attempt';
 import { copier } from './copier';
 import { destroyAfter } from './destroyAfter';
-import { lib, mupdf } from './library';
+import { mupdf } from './library';
 import { readObjects } from './readObjects';
+import { followReferences, ROOTS } from './references';
 
 /** MuPDF's write options by name, such as `encrypt`, `user-password` and `permissions`. */
 export type WriteOptions = Record<string, string | number | boolean>;
-
-/** The trailer's entries from which everything worth saving is reached. */
-const ROOTS = ['Root', 'Info'];
 
 /** The bytes of a full new file: compressed, with object streams and without encryption unless `options` say otherwise. */
 export function save(doc: PDFDocument, options: WriteOptions = {}): Uint8Array<ArrayBuffer> {
@@ -57,7 +55,7 @@ export function copyDocument(doc: PDFDocument): PDFDocument {
 
 /** Frees every object that the catalog and Info do not reach. The write option "garbage" recurses, and long chains crash it. */
 export function sweep(doc: PDFDocument): number {
-  const reached = reachableObjects(doc);
+  const reached = followReferences(doc);
   let freed = 0;
   for (let number = 1; number < reached.length; number++) {
     if (reached[number]) continue;
@@ -111,25 +109,4 @@ function copyObjectByObject(doc: PDFDocument): PDFDocument {
     copy.destroy();
     throw error;
   }
-}
-
-/** 1 at the number of each object that is reached. Walks pointers, which stay valid as long as nothing is changed. */
-function reachableObjects(doc: PDFDocument): Uint8Array {
-  const reached = new Uint8Array(doc.countObjects());
-  const waiting = destroyAfter(doc.getTrailer(), trailer => ROOTS.map((key): number => trailer._get([key])));
-  for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
-    if (lib._wasm_pdf_is_indirect(value)) {
-      const number = lib._wasm_pdf_to_num(value);
-      if (reached[number] !== 0) continue;
-      reached[number] = 1;
-      waiting.push(lib._wasm_pdf_resolve_indirect(value));
-    } else if (lib._wasm_pdf_is_array(value)) {
-      for (let index = lib._wasm_pdf_array_len(value) - 1; index >= 0; index--)
-        waiting.push(lib._wasm_pdf_array_get(value, index));
-    } else if (lib._wasm_pdf_is_dict(value)) {
-      for (let index = lib._wasm_pdf_dict_len(value) - 1; index >= 0; index--)
-        waiting.push(lib._wasm_pdf_dict_get_val(value, index));
-    }
-  }
-  return reached;
 }

@@ -6,6 +6,7 @@ import type { DocumentInfo, EncryptionDecision } from '../../src/shared/document
 import { DAMAGED_FILE, hasCode, messageOf, NOT_SHOWN, PASSWORD_REQUIRED, UNSUPPORTED_FILE } from '../../src/shared/errorCodes';
 import { startEngineThread, type EngineThread } from '../support/engineThread';
 import type { CorpusFile } from './corpusFiles';
+import { checkReadingLeftNoTrace, checkSamePictures } from './noTrace';
 import { editInPanels, panelContents } from './panelEdits';
 import { hasQpdf, worseInQpdf } from './qpdf';
 
@@ -58,24 +59,23 @@ async function roundTrip(engine: EngineThread, file: CorpusFile, remarks: string
   if (new Set(opened.pages.map(page => page.id)).size < pageCount) throw new Error('Two pages have the same id.');
 
   const texts = await engine.pageTexts(docId);
-  await changeAndUndo(engine, opened, () => drawAndRead(engine, opened, remarks));
+  await drawAndRead(engine, opened, remarks);
+  await checkReadingLeftNoTrace(engine, opened, file);
+  await changeAndUndo(engine, opened);
   await editInPanels(engine, opened);
 
   const encryption = decisionFor(file, opened);
   const saved = new Uint8Array((await engine.call('core.save', { docId, encryption })).bytes);
   await verifyPdf(saved, pageCount, file.password);
-  await compareReopened(engine, saved, file, texts, await panelContents(engine, docId));
+  await compareReopened(engine, saved, file, texts, docId);
   const complaint = hasQpdf && (await worseInQpdf(file.path, saved, file.password));
   if (complaint) throw new Error(`The saved file fares worse in qpdf: ${complaint}`);
   return 'ok';
 }
 
 /** Undo must give back the whole file, byte for byte, and what only reads must leave no trace in between. */
-async function changeAndUndo(
-  engine: EngineThread,
-  { docId, pages, dirty }: DocumentInfo,
-  read: () => Promise<void>,
-): Promise<void> {
+async function changeAndUndo(engine: EngineThread, opened: DocumentInfo): Promise<void> {
+  const { docId, pages, dirty } = opened;
   const snapshot = async () => Buffer.from((await engine.call('core.snapshot', { docId })).bytes);
   // The first change adds fonts that no page uses, which shifts the bytes of a snapshot. An empty one does so, too.
   await engine.call('core.beginTransaction', { docId, label: 'Nothing' });
@@ -83,7 +83,7 @@ async function changeAndUndo(
   const before = await snapshot();
 
   await engine.call('example.rotate', { docId, pageId: pages[0]!.id });
-  await read();
+  await drawAndRead(engine, opened, []);
   const undone = await engine.call('core.undo', { docId });
   if (undone.journal.steps.length !== 1) throw new Error(`One change made these steps: ${undone.journal.steps.join(', ')}`);
   if (undone.dirty !== dirty || !before.equals(await snapshot())) throw new Error('Undo did not give the document back.');
@@ -112,12 +112,14 @@ async function compareReopened(
   saved: Uint8Array,
   { password }: CorpusFile,
   texts: string[],
-  inPanels: object,
+  originalId: string,
 ): Promise<void> {
   const { docId, pageCount } = await engine.open(saved, { password });
   if (pageCount !== texts.length) throw new Error(`${pageCount} of ${texts.length} pages are in the saved file.`);
   const different = (await engine.pageTexts(docId)).findIndex((text, index) => text !== texts[index]);
   if (different >= 0) throw new Error(`Page ${different + 1} has another text in the saved file.`);
+  await checkSamePictures(engine, originalId, docId);
+  const inPanels = await panelContents(engine, originalId);
   deepStrictEqual(await panelContents(engine, docId), inPanels, 'The panels show other things in the saved file.');
 }
 

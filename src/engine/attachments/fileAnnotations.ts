@@ -8,7 +8,7 @@ export interface FileAnnotation {
   spec: PDFObject;
 }
 
-/** Page by page. An annotation that is not an object of its own can't be named, and is left out. */
+/** Page by page. */
 export function fileAnnotations(pdf: PDFDocument): FileAnnotation[] {
   const found: FileAnnotation[] = [];
   for (let pageIndex = 0, count = pdf.countPages(); pageIndex < count; pageIndex++) {

@@ -3,6 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { copier } from '../../mupdf/copier';
 import { readObjects } from '../../mupdf/readObjects';
+import { prepareForNewObjects } from '../../mupdf/references';
 
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
 
@@ -19,6 +20,7 @@ export function mendPageTree(pdf: PDFDocument): number[] {
   if (isSound(pages)) return [];
   if (!pages.some(page => page)) throw new Error('it has no readable pages');
 
+  prepareForNewObjects(pdf);
   replaceTree(pdf, pages);
   const unreadable = [...pages.keys()].filter(index => !pages[index]);
   for (const index of unreadable.toReversed()) pdf.deletePage(index);

@@ -2,7 +2,10 @@ import type { PDFDocument } from 'mupdf';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
 import type { OpResult } from '../../shared/documents';
+import { elements, isPresent } from '../pdfObjects';
 
 const engine = await startTestEngine();
 const { context } = engine;
@@ -90,6 +93,56 @@ test('a change that fails before it alters anything keeps what can be redone', a
   expect(brief(await call('core.redo'))).toBe('revision 3, 1 of 1, dirty');
 });
 
+describe.each([0, 1])('with %i steps applied, the steps that can be redone', position => {
+  const alter = (pdf: PDFDocument) => pdf.findPage(0).put('Contents', pdf.addStream('q Q', {}));
+  const fail = (pdf: PDFDocument) => {
+    alter(pdf);
+    pdf.deletePage(1);
+    throw new Error('No.');
+  };
+  beforeEach(async () => {
+    for (const pageId of [1, 2, 1]) await rotate(pageId);
+    await engine.call('core.markSaved', { docId });
+    await engine.call('core.gotoHistory', { docId, position });
+  });
+
+  test.each<[string, () => unknown]>([
+    ['a change that fails', () => expect(() => context.mutate(docId, 'Edit', 'all', fail)).toThrow('No.')],
+    ['an aborted transaction', () => begin().then(() => rotate(2).then(() => call('core.abortTransaction')))],
+    ['an empty transaction', () => begin().then(() => call('core.endTransaction'))],
+  ])('outlast %s', async (_what, interlude) => {
+    const before = contents();
+    await interlude();
+    expect(await call('core.history')).toMatchObject({ dirty: true, journal: { position, steps: { length: 3 } } });
+    expect(await engine.call('core.gotoHistory', { docId, position: 3 })).toMatchObject({
+      dirty: false,
+      pages: [{ rotation: 180 }, { rotation: 90 }],
+    });
+    expect(contents()).toEqual(before);
+    expect((await engine.call('core.gotoHistory', { docId, position: 0 })).pages).toMatchObject([
+      { rotation: 0 },
+      { rotation: 0 },
+    ]);
+  });
+
+  test('make way for a change that is made', () => {
+    const { journal, dirty } = context.mutate(docId, 'Edit', 'all', alter);
+    expect([journal.steps.slice(position), journal.position, dirty]).toEqual([['Edit'], position + 1, true]);
+  });
+});
+
+test('steps that have made way give their memory back', async () => {
+  const data = new Uint8Array(2 ** 20);
+  const before = context.memory();
+  for (let count = 0; count < 200; count++) {
+    context.mutate(docId, 'Edit', [1], pdf =>
+      destroyAfter(new mupdf.Buffer(data), buffer => pdf.findPage(0).get('Contents').writeStream(buffer)),
+    );
+    await call('core.undo');
+  }
+  expect(context.memory() - before).toBeLessThan(50 * data.length);
+});
+
 test('a page that is still loaded forgets what an aborted transaction did to it', async () => {
   const { pdf } = context.get(docId);
   const loaded = pdf.loadPage(1);
@@ -161,4 +214,24 @@ describe('a transaction', () => {
     if (isOpen) await begin();
     expect(await engine.send(method, { docId, position: 0, label: 'Another' }).reply).toMatchObject({ error });
   });
+});
+
+test('references to objects that a file lacks lead to none of those that are made later', async () => {
+  const missing = Array.from({ length: 60 }, (_, index) => `${pageObject(1) + index} 0 R`);
+  const page = { entries: `/Missing[${missing.join(' ')}]/Thumb ${missing[0]}` };
+  const found = async () => {
+    const saved = new mupdf.PDFDocument((await engine.call('core.save', { docId })).bytes);
+    const values = [
+      saved.getTrailer().get('Info'),
+      saved.findPage(0).get('Thumb'),
+      ...elements(saved.findPage(0).get('Missing')),
+    ];
+    return values.filter(isPresent).map(value => String(value.resolve()));
+  };
+  for (const annotations of ['', '/Annots[<</Subtype/Text>>]']) {
+    ({ docId } = await engine.open(pdfOfPages([{ entries: page.entries + annotations }], { trailer: `/Info ${missing[1]}` })));
+    expect(await found()).toEqual([]);
+    await rotate();
+    expect(await found()).toEqual([]);
+  }
 });

@@ -1,8 +1,10 @@
 // Makes changes as steps of the undo journal, alone or joined in a transaction.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
+import { JournalOperation } from '../../mupdf/JournalOperation';
 import { trapped } from '../../mupdf/library';
 import { outline } from '../../mupdf/navigation';
+import { prepareForNewObjects } from '../../mupdf/references';
 import type { ChangedPages } from '../../shared/documents';
 import { makeInfoIndirect } from '../metadata/information';
 import { guardResources } from '../resources/guardResources';
@@ -18,15 +20,15 @@ export type Change = (pdf: PDFDocument) => void;
 export function changeAsStep(record: DocumentRecord, label: string, changedPages: ChangedPages, change: Change): void {
   startJournal(record);
   const { position } = journalOf(record);
-  record.pdf.beginOperation(label);
+  const operation = new JournalOperation(record.pdf, label);
   try {
     change(record.pdf);
     guard(record, changedPages);
   } catch (error) {
-    if (!trapped(error)) takeBack(record, position);
+    if (!trapped(error)) takeBack(record, operation);
     throw error;
   }
-  record.pdf.endOperation();
+  operation.end();
   forgetPageModels(record);
   recordMutation(record, position);
 }
@@ -35,8 +37,8 @@ export function beginTransaction(record: DocumentRecord, label: string): void {
   if (record.transaction) throw new Error('A document transaction is already open.');
   startJournal(record);
   const beforeJournal = journalOf(record);
-  record.pdf.beginOperation(label);
-  record.transaction = { label, changedPages: new Set(), hasChanges: false, beforeJournal };
+  const operation = new JournalOperation(record.pdf, label);
+  record.transaction = { label, operation, changedPages: new Set(), hasChanges: false, beforeJournal };
 }
 
 /** What a failing change has done so far stays, until the caller ends or aborts the transaction. */
@@ -62,7 +64,7 @@ export function endTransaction(record: DocumentRecord): ChangedPages {
     if (!trapped(error)) abortTransaction(record);
     throw error;
   }
-  record.pdf.endOperation();
+  transaction.operation.end();
   record.transaction = undefined;
   forgetPageModels(record);
   recordMutation(record, transaction.beforeJournal.position);
@@ -70,27 +72,15 @@ export function endTransaction(record: DocumentRecord): ChangedPages {
 }
 
 export function abortTransaction(record: DocumentRecord): void {
-  const { beforeJournal } = openTransaction(record);
+  const { operation } = openTransaction(record);
   record.transaction = undefined;
-  takeBack(record, beforeJournal.position);
+  takeBack(record, operation);
   raiseRevision(record);
 }
 
-/**
- * Takes the open operation back by ending and undoing it. MuPDF's `abandonOperation` restores the objects, but not what it has
- * derived from them: pages would stay in the order, and keep the annotations, that the operation gave them.
- */
-function takeBack(record: DocumentRecord, beforePosition: number): void {
-  const { pdf } = record;
+function takeBack(record: DocumentRecord, operation: JournalOperation): void {
   forgetPageContent(record);
-  pdf.endOperation();
-  if (pdf.getJournal().position === beforePosition) return;
-  pdf.undo();
-  // It must not be redone, and the only way to drop later steps is to alter something. That has cost the earlier ones already.
-  pdf.beginOperation('');
-  pdf.getTrailer().get('Root').put('Type', 'Catalog');
-  pdf.abandonOperation();
-  record.stateIds.length = beforePosition + 1;
+  operation.takeBack();
 }
 
 function openTransaction(record: DocumentRecord): Transaction {
@@ -102,6 +92,7 @@ function openTransaction(record: DocumentRecord): Transaction {
 function startJournal(record: DocumentRecord): void {
   if (record.baseObjects !== undefined) return;
   readRest(record);
+  prepareForNewObjects(record.pdf);
   // MuPDF mends broken bookmarks while it reads them; later that would be an undo step that nobody made.
   attempt(() => outline(record.pdf));
   makeInfoIndirect(record.pdf);

@@ -1,5 +1,6 @@
 // What a worker keeps of each open document.
 import type { PDFDocument, PDFPage } from 'mupdf';
+import type { JournalOperation } from '../../mupdf/JournalOperation';
 import type { Journal } from '../../shared/documents';
 import { invalidateFontCache } from '../fonts/resolveFont';
 import { DisplayLists } from './DisplayLists';
@@ -8,6 +9,7 @@ import type { Protection } from './protection';
 
 export interface Transaction {
   label: string;
+  operation: JournalOperation;
   changedPages: Set<number> | 'all';
   hasChanges: boolean;
   /** MuPDF cannot read its journal while an operation is open, so this one stands in for it. */

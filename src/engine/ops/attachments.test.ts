@@ -121,7 +121,7 @@ test('a deleted file that is also an associated one is not in the saved document
 test('a file on a page goes with its pop-up, also when a reply refers to it, and comes back with undo', async () => {
   const annotation = (entries: string) => `<</Type/Annot/Rect[0 0 9 9]${entries}>>`;
   const document = await open(
-    pdfOfPages([{}, { entries: `/Annots[8 0 R 9 0 R 10 0 R ${annotation('/Subtype/FileAttachment/FS<<>>')}]` }], {
+    pdfOfPages([{}, { entries: '/Annots[8 0 R 9 0 R 10 0 R]' }], {
       objects: [
         annotation('/Subtype/FileAttachment/FS<</EF<</F 11 0 R>>>>/Popup 9 0 R'),
         annotation('/Subtype/Popup/Parent 8 0 R'),
@@ -133,7 +133,7 @@ test('a file on a page goes with its pop-up, also when a reply refers to it, and
   const { docId } = document;
   expect(await document.list()).toMatchObject([{ id: 'annot:8', name: 'Attachment', size: 6, pageIndex: 1 }]);
   expect(await document.remove('annot:8')).toMatchObject({ changedPages: [2], journal: { steps: ['Delete attached file'] } });
-  expect(engine.context.get(docId).pdf.findPage(1).get('Annots').asJS()).toEqual(['10 0 R', expect.any(Object)]);
+  expect(engine.context.get(docId).pdf.findPage(1).get('Annots').asJS()).toEqual(['10 0 R']);
   expect((await document.saved()).streams()).not.toContain('secret');
   await engine.call('core.undo', { docId });
   expect(await document.text('annot:8')).toBe('secret');

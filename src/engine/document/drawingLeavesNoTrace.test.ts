@@ -1,0 +1,63 @@
+// MuPDF makes up the appearances that annotations lack whenever a page is loaded. None of that may reach a saved file.
+import type { PDFDocument } from 'mupdf';
+import { expect, test } from 'vitest';
+import { pageObject, pdfOfPages } from '../../../test/support/pdfFile';
+import { startTestEngine } from '../../../test/support/testEngine';
+import { mupdf } from '../../mupdf/library';
+
+const engine = await startTestEngine();
+const NOTE = '<</Subtype/Text/Rect[20 20 40 40]/Contents(Note)>>';
+const BOX = '<</Subtype/FreeText/Rect[50 20 150 60]/DA(/Helv 12 Tf)/Contents(Box)>>';
+const FIELD = '<</Subtype/Widget/FT/Tx/T(name)/V(Ada)/DA(/Helv 12 Tf)/Rect[20 80 150 100]>>';
+const ALL = [NOTE, BOX, FIELD];
+const first = pageObject(1);
+
+const fileWith = (list: string, objects: string[] = []) =>
+  pdfOfPages([{ size: [200, 200], entries: `/Annots ${list}` }], { objects });
+const snapshot = async (docId: string) => (await engine.call('core.snapshot', { docId })).bytes;
+const draw = async (docId: string) => (await engine.call('core.render', { docId, pageId: 1, scale: 1, cache: false })).pixels!;
+
+function haveAppearance(bytes: ArrayBuffer, pageIndex = 0): boolean[] {
+  const found: boolean[] = [];
+  const page = new mupdf.PDFDocument(bytes).findPage(pageIndex);
+  page.get('Annots').forEach(annotation => found.push(!annotation.get('AP').isNull()));
+  return found;
+}
+
+test.each([
+  ['written in the page', fileWith(`[${ALL.join('')}]`)],
+  ['written in a list of their own', fileWith(`${first} 0 R`, [`[${ALL.join('')}]`])],
+  ['that are objects', fileWith(`[${ALL.map((_, index) => `${first + index} 0 R`).join(' ')}]`, ALL)],
+])('annotations %s are saved and shown alike, however often they are drawn', async (_how, file) => {
+  const drawn = (await engine.open(file)).docId;
+  const unseen = (await engine.open(file)).docId;
+  const picture = await draw(drawn);
+  const steps: ((docId: string) => unknown)[] = [
+    () => {},
+    docId => engine.call('example.rotate', { docId, pageId: 1 }),
+    docId => engine.call('core.undo', { docId }),
+    docId => engine.call('core.redo', { docId }),
+    docId => engine.call('core.clearHistory', { docId }),
+    docId => engine.call('example.rotate', { docId, pageId: 1, degrees: 270 }),
+  ];
+  for (const step of steps) {
+    await step(unseen);
+    await step(drawn);
+    await draw(drawn);
+    const bytes = await snapshot(drawn);
+    expect(haveAppearance(bytes)).toEqual([false, false, false]);
+    expect(Buffer.from(bytes).equals(Buffer.from(await snapshot(unseen)))).toBe(true);
+  }
+  expect(picture.includes(0)).toBe(true);
+  expect(Buffer.compare(Buffer.from(await draw(drawn)), Buffer.from(picture))).toBe(0);
+});
+
+test('a page that a change brings in with annotations written in it is still one step', async () => {
+  const { docId } = await engine.open(pdfOfPages([{}]));
+  const insertPage = (pdf: PDFDocument) =>
+    pdf.insertPage(1, pdf.addObject({ Type: 'Page', Annots: [{ Subtype: 'Text', Rect: [20, 20, 40, 40] }] }));
+  expect(engine.context.mutate(docId, 'Insert', 'all', insertPage).journal.steps).toEqual(['Insert']);
+  expect(await engine.call('core.undo', { docId })).toMatchObject({ pageCount: 1, dirty: false });
+  await engine.call('core.redo', { docId });
+  expect(haveAppearance(await snapshot(docId), 1)).toEqual([false]);
+});
