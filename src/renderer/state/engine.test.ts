@@ -12,6 +12,7 @@ const changed = vi.fn<(document: DocumentRef) => void>();
 host.ctx.documents.subscribe('changed', changed);
 
 const change = (docId: string) => engine.call('example.rotate', { docId, pageId: 1 });
+const refused = new Error('Refused');
 const revisions = () => useApp.getState().tabs.map(tab => tab.info.revision);
 
 /** Every other operation answers nothing. */
@@ -65,7 +66,12 @@ test.each([
   { why: 'its beginning', answers: { 'core.beginTransaction': new Error('Cause') }, revision: 0 },
   {
     why: 'its end',
-    answers: { 'core.endTransaction': new Error('Cause'), 'core.abortTransaction': new Error('Refused') },
+    answers: { 'core.endTransaction': new Error('Cause'), 'core.abortTransaction': refused, 'core.history': changeResult(3) },
+    revision: 3,
+  },
+  {
+    why: 'a lost document',
+    answers: { 'core.undo': new Error('Cause'), 'core.abortTransaction': refused, 'core.history': refused },
     revision: 0,
   },
 ])('a transaction that fails in $why tells the cause and holds nothing back afterwards', async ({ answers, revision }) => {

@@ -70,10 +70,18 @@ export async function transaction<T>(docId: string | null, label: string, fn: ()
     await engine.call('core.endTransaction', { docId });
     return value;
   } catch (error) {
-    // Refused when it was the closing that failed: the engine has then abandoned the transaction already.
-    await engine.call('core.abortTransaction', { docId }).catch(() => {});
+    await abort(docId).catch(() => {});
     throw error;
   } finally {
     inTransaction.delete(docId);
+  }
+}
+
+async function abort(docId: string): Promise<void> {
+  try {
+    await engine.call('core.abortTransaction', { docId });
+  } catch {
+    // When it was the closing that failed, the engine has aborted by itself, at a new revision that no answer has told.
+    takeDocumentState(docId, await engine.call('core.history', { docId }));
   }
 }
