@@ -47,7 +47,7 @@ export class ClientRig {
   }
 
   get scouts(): FakeWorker[] {
-    return this.workers.filter(worker => worker.calls[0]?.args.helper);
+    return this.workers.filter(worker => `${worker.calls[0]?.args.docId}`.includes('-helper-'));
   }
 
   eventsOf<Type extends GuardEvent['type']>(type: Type) {

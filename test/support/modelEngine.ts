@@ -45,6 +45,7 @@ export class ModelEngine {
       case 'redact.find':
       case 'pages.findBlank':
       case 'pages.extract':
+      case 'pages.fingerprints':
       case 'metadata.get':
         return { marks: this.content.marks, fonts: this.fonts };
       case 'text.registerFonts':
@@ -85,7 +86,7 @@ export class ModelEngine {
     if (file.password && file.password !== password) throw new Error('PASSWORD_INCORRECT');
     const pages = file.pages.map((cost, index) => ({ id: restore.pageIds?.[index] ?? index + 1, cost }));
     this.content = { pages, marks: file.marks ?? [] };
-    this.nextPageId = Math.max(...pages.map(page => page.id)) + 1;
+    this.nextPageId = Math.max(restore.nextPageId ?? 1, ...pages.map(page => page.id + 1));
     this.saved = unsaved ? undefined : this.content;
     this.revision = restore.revision ?? 0;
     this.blocked = restore.blocked ?? [];

@@ -3,8 +3,11 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
+import type { Bridge } from '../../src/shared/requests';
 import { startApplication, type RunningApplication, type StartOptions } from './startApplication';
 import { startTestEngine } from './testEngine';
+
+declare const pellix: Bridge;
 
 /** Ends with the test. An uncaught error in the page fails it. */
 export async function startForTest(options: StartOptions): Promise<RunningApplication> {
@@ -62,3 +65,27 @@ export async function answerPrompt(page: Page, title: string, text: string): Pro
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');
 }
+
+/** For an upright A4 page. */
+export async function turnPage(page: Page, number: number): Promise<void> {
+  await page.getByLabel('Page number').fill(String(number));
+  await expectCurrentPage(page, number);
+  await runCommand(page, 'Rotate page clockwise');
+  await page.getByText('842 × 595 pt').waitFor();
+}
+
+/** Lets the shortest interval between recovery copies pass in a moment, and chooses it. */
+export async function copyOften(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const { setInterval } = window;
+    Object.assign(window, {
+      setInterval: (tick: () => void, delay: number) => setInterval(tick, delay === 15_000 ? 100 : delay),
+    });
+  });
+  await button(page, 'Settings').click();
+  await page.getByLabel('Recovery interval').selectOption('15 seconds');
+  await button(page, 'Close dialog').click();
+}
+
+/** The names of the documents that the next start would offer. */
+export const recoverable = (page: Page) => page.evaluate(async () => (await pellix.recovery.list()).map(entry => entry.name));

@@ -1,11 +1,9 @@
 // A page that hangs or traps its worker in the real window: the pages around it are shown all the same.
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, onTestFinished, test } from 'vitest';
-import { endlessPage, trappingPage } from '../support/hostilePages';
-import { startApplication } from '../support/startApplication';
+import { expect, test } from 'vitest';
+import { endlessPage, trappingPage, untouchablePage } from '../support/hostilePages';
 import { temporaryFolder } from '../support/temporaryFolder';
+import { button, putFile, startForTest } from '../support/windowDriver';
 
 function showsInk(page: Page, number: number): Promise<boolean> {
   return page.locator(`[data-page="${number}"] canvas`).evaluateAll((pictures: HTMLCanvasElement[]) =>
@@ -21,14 +19,36 @@ function showsInk(page: Page, number: number): Promise<boolean> {
 
 test.each([
   { how: 'traps', file: trappingPage },
+  { how: 'traps at a mere look', file: untouchablePage },
   { how: 'hangs', file: endlessPage },
 ])('the pages around one that $how are drawn, and it is given up', async ({ how, file }) => {
-  const path = join(temporaryFolder(), 'hostile.pdf');
-  writeFileSync(path, file());
-  const { page, stop } = await startApplication({ args: [path] });
-  onTestFinished(() => stop());
+  const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'hostile.pdf', file())] });
 
   for (const number of [1, 3]) await expect.poll(() => showsInk(page, number)).toBe(true);
   if (how === 'hangs') await page.evaluate('globalThis.__pellixGuardScale = 0.02');
   await page.locator('[data-page="2"]').getByText('This page is too complex to show').waitFor();
+});
+
+test('"Try again" tries the page in a worker of its own, and shows it when that goes well', async () => {
+  const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'hostile.pdf', trappingPage())] });
+  const tryAgain = button(page.locator('.page-box[data-page="2"]'), 'Try again');
+  await expect.poll(() => showsInk(page, 3)).toBe(true);
+  await tryAgain.waitFor();
+
+  const ownWorker = page.workers().at(-1);
+  await Promise.all([page.waitForEvent('worker'), tryAgain.press('Enter')]);
+  await tryAgain.waitFor();
+  await expect.poll(() => page.workers().map(worker => worker === ownWorker)).toEqual([true]);
+
+  // As if the trap had been bad luck: from now on the workers run the first page when they are asked for the second.
+  await page.evaluate(() => {
+    const { postMessage } = Worker.prototype;
+    Worker.prototype.postMessage = function (message, transfer) {
+      if (message.args?.pageId === 2) message = { ...message, args: { ...message.args, pageId: 1 } };
+      postMessage.call(this, message, transfer as StructuredSerializeOptions);
+    };
+  });
+  await tryAgain.press('Enter');
+  await expect.poll(() => showsInk(page, 2)).toBe(true);
+  expect(await button(page, 'Try again').count()).toBe(0);
 });

@@ -2,9 +2,7 @@
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Bridge } from '../../src/shared/requests';
 import { numberedPages } from '../support/pdfFile';
 import { spawnProgram } from '../support/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
@@ -12,43 +10,20 @@ import { startTestEngine } from '../support/testEngine';
 import {
   answerPrompt,
   button,
+  copyOften,
   drawnPage,
-  expectCurrentPage,
   putFile,
-  runCommand,
+  recoverable,
   startForTest,
   tabNames,
+  turnPage,
   withPassword,
 } from '../support/windowDriver';
-
-declare const pellix: Bridge;
 
 async function rotationsIn(path: string, password?: string): Promise<number[]> {
   const { pages } = await (await startTestEngine()).open(readFileSync(path), { password });
   return pages.map(page => page.rotation);
 }
-
-async function turnPage(page: Page, number: number): Promise<void> {
-  await page.getByLabel('Page number').fill(String(number));
-  await expectCurrentPage(page, number);
-  await runCommand(page, 'Rotate page clockwise');
-  await page.getByText('842 × 595 pt').waitFor();
-}
-
-/** Lets the shortest interval between recovery copies pass in a moment, and chooses it. */
-async function copyOften(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    const { setInterval } = window;
-    Object.assign(window, {
-      setInterval: (tick: () => void, delay: number) => setInterval(tick, delay === 15_000 ? 100 : delay),
-    });
-  });
-  await button(page, 'Settings').click();
-  await page.getByLabel('Recovery interval').selectOption('15 seconds');
-  await button(page, 'Close dialog').click();
-}
-
-const recoverable = (page: Page) => page.evaluate(async () => (await pellix.recovery.list()).map(entry => entry.name));
 
 test('a change is saved over the file, then under a new name, and closing the window asks about the rest', async () => {
   const folder = temporaryFolder();

@@ -3,6 +3,7 @@ import type { DocumentInfo, PageInfo, RecoveryState } from '../../shared/documen
 import type { RereadResult } from '../../shared/files';
 import type { OpenArgs } from '../../shared/operations/core';
 import type { ClientState } from './ClientState';
+import { FatalReads } from './fatalReads';
 import type { HelperChannel } from './HelperChannel';
 import type { Leftover } from './leftovers';
 import type { DrawEvidence } from './limits';
@@ -46,6 +47,7 @@ export class ClientDocument {
   /** A reopen lost an open transaction, whose caller does not know yet. */
   ghost = false;
   lost = false;
+  readonly fatalReads = new FatalReads();
   /** Completes the close that waits for the posted calls. */
   closing?: () => void;
   closed = false;
@@ -54,6 +56,8 @@ export class ClientDocument {
   revision = 0;
   dirty = false;
   pages: PageInfo[] = [];
+  /** Above every page id that it has had: what is known of a page that is gone must never pass to another. */
+  nextPageId = 1;
   historySteps = 0;
   transaction = false;
   /** The revision of each page's last change, and of the last change of all pages. */
@@ -84,7 +88,9 @@ export class ClientDocument {
   slowest = 0;
 
   // Its pages.
-  readonly blocked = new Set<number>();
+  readonly blocked: Set<number>;
+  /** A worker looks at the pages of such a list, and one has died of that. Others learn the list only as they open. */
+  blockedListIsFatal = false;
   /** Tried in a scout first, until a drawing of them has come to an end. */
   readonly suspect = new Set<number>();
   /** Multiplies a page's limits. */
@@ -110,6 +116,7 @@ export class ClientDocument {
     readonly source?: () => Promise<RereadResult>,
   ) {
     this.diskOriginal = source !== undefined;
+    this.blocked = new Set(open.restore?.blocked);
   }
 
   get pageIds(): number[] {
@@ -133,6 +140,7 @@ export class ClientDocument {
     this.revision = revision;
     this.dirty = dirty;
     this.pages = pages;
+    for (const { id } of pages) this.nextPageId = Math.max(this.nextPageId, id + 1);
   }
 
   /** What an event tells of it. */

@@ -76,11 +76,6 @@ export class ReplayLog {
     if (begin >= 0) this.entries.length = begin;
   }
 
-  /** The labels of the changes made since the document was opened or last reopened from bytes. */
-  labels(): string[] {
-    return changesIn(this.entries).map(entry => entry.label);
-  }
-
   /** The labels of the changes that bytes of this revision lack. */
   missingFrom(revision: number): string[] {
     return changesIn([...this.carried, ...this.entries])

@@ -11,14 +11,18 @@ export function block(doc: ClientDocument, pageId: number | undefined): boolean 
   doc.blocked.add(pageId);
   doc.suspect.add(pageId);
   for (const { id } of doc.pages) doc.knownPages.add(id);
-  void tellBlocked(doc);
+  tellBlocked(doc);
   announce(doc);
   return true;
 }
 
-/** Always first, so that no older list overtakes a newer one. A worker yet to come is told when it takes the document. */
-export async function tellBlocked(doc: ClientDocument): Promise<void> {
-  if (doc.restarting || doc.lost) return;
+/** A worker yet to come is told when it takes the document. */
+export function tellBlocked(doc: ClientDocument): void {
+  if (!doc.restarting && !doc.lost && !doc.blockedListIsFatal) void sendBlocked(doc);
+}
+
+/** Always first, so that no older list overtakes a newer one. */
+async function sendBlocked(doc: ClientDocument): Promise<void> {
   await request2(doc, 'core.setBlockedPages', { pageIds: [...doc.blocked] }, FIRST).catch(() => {});
 }
 
@@ -39,7 +43,7 @@ async function blockAlike(doc: ClientDocument): Promise<void> {
   const more = alike.filter(pageId => !doc.blocked.has(pageId));
   if (!more.length) return;
   for (const pageId of more) doc.blocked.add(pageId);
-  void tellBlocked(doc);
+  tellBlocked(doc);
   announce(doc);
 }
 
@@ -48,7 +52,7 @@ export async function retryPage(doc: ClientDocument, pageId: number): Promise<vo
   if (doc.closed || doc.lost || !doc.blocked.delete(pageId)) return;
   doc.patience.set(pageId, Math.min(2 * (doc.patience.get(pageId) ?? 1), MAX_PATIENCE));
   doc.suspect.add(pageId);
-  await tellBlocked(doc);
+  await sendBlocked(doc);
   announce(doc);
 }
 

@@ -18,6 +18,7 @@ import { pageIdOf, register, type PendingCall } from './PendingCall';
 import { receive } from './receive';
 import { endGhost } from './reopen';
 import { fault } from './restart';
+import { copyIfPossible } from './sources';
 import type { CallArgs, CallOptions, EngineClient, EngineClientOptions } from './types';
 import { look } from './watchdog';
 
@@ -60,6 +61,7 @@ function open(client: ClientState, { source, bytes, ...rest }: CallArgs<'core.op
     doc.opened = true;
     doc.take(info);
     doc.openPages = doc.pageIds;
+    for (const pageId of doc.openPages) doc.knownPages.add(pageId);
     doc.log.startRevision = info.revision;
     caller.resolve(info);
   };
@@ -68,15 +70,6 @@ function open(client: ClientState, { source, bytes, ...rest }: CallArgs<'core.op
     discard(doc);
   };
   begin(doc, 'core.open', { ...doc.open, bytes }, { options: caller.options, resolve, reject });
-}
-
-/** A file too large to copy can still be opened. */
-function copyIfPossible(bytes: ArrayBuffer): ArrayBuffer | undefined {
-  try {
-    return bytes.slice(0);
-  } catch {
-    return undefined;
-  }
 }
 
 function callDocument(client: ClientState, method: string, args: Args, caller: Caller): void {
@@ -88,6 +81,8 @@ function callDocument(client: ClientState, method: string, args: Args, caller: C
   const pageId = pageIdOf(args);
   if (pageId !== undefined && doc.blocked.has(pageId) && RUNS_PAGE.has(method))
     throw new PageNotShownError('too-complex', pageId);
+  const refusal = doc.fatalReads.refusalOf({ method, args });
+  if (refusal) throw refusal;
 
   const reads = isRead({ method, args });
   if (doc.ghost && !reads) {

@@ -6,6 +6,7 @@ import { ENDS_TRANSACTION, isChange, SAVES, WORKER_STATE } from './operationClas
 import type { PendingCall } from './PendingCall';
 import { changeName } from './reopenedText';
 import { summary, type LogEntry } from './ReplayLog';
+import { copyIfPossible } from './sources';
 
 /** They answer no changed pages exactly when they leave the revision as it is. */
 const MAY_KEEP_REVISION = new Set(['core.markSaved', 'core.undo', 'core.redo']);
@@ -69,7 +70,8 @@ export function learnWritten(doc: ClientDocument, { method, args, internal }: Pe
     doc.saves.set(revision, passwordWritten(encryption));
   } else if (!doc.transaction && !encryption) {
     // Inside a transaction the bytes would hold half a change. A caller is free to give its own bytes away.
-    doc.copy = { bytes: internal ? bytes : bytes.slice(0), revision, pages, state };
+    const kept = internal ? bytes : copyIfPossible(bytes);
+    if (kept) doc.copy = { bytes: kept, revision, pages, state };
   }
 }
 

@@ -107,7 +107,7 @@ export class Leftover {
     doc.adopt(this.line);
     doc.memory = memory;
     const everBlocked = doc.blocked.size > 0 || doc.patience.size > 0;
-    if (everBlocked) void tellBlocked(doc);
+    if (everBlocked) tellBlocked(doc);
   }
 
   private giveUp(failed: boolean): void {

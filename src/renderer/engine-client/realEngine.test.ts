@@ -1,7 +1,7 @@
 // The client over the real engine, with files that really hang and trap it.
 import { afterEach, expect, test, vi } from 'vitest';
 import { createThreadClient, createThreadWorker } from '../../../test/support/engineClient';
-import { endlessPage, trappingPage } from '../../../test/support/hostilePages';
+import { endlessPage, trappingPage, untouchablePage } from '../../../test/support/hostilePages';
 import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
 import type { RereadResult } from '../../shared/files';
 import { STOPPED_BY_FAULT, STOPPED_BY_FAULT_ONLY, TOO_COMPLEX_TEXT } from './errors';
@@ -100,6 +100,12 @@ test.each([
   expect(await failure).toBe(TOO_COMPLEX_TEXT);
   await draw(3);
   expect([session.events, await rotations()]).toEqual([[{ type: 'blocked', docId, pages: [2] }], [90, 0, 0]]);
+});
+
+test('a page that traps even the telling that it is blocked leaves the others readable', async () => {
+  await open(untouchablePage());
+  expect(await failureOf(draw(2))).toBe(TOO_COMPLEX_TEXT);
+  expect(await client.call('core.search', { docId, query: 'Page' })).toMatchObject([{ pageId: 1 }, { pageId: 3 }]);
 });
 
 test('a worker killed in a change leaves every answered change', async () => {

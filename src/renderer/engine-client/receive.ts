@@ -39,6 +39,7 @@ function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply:
   }
   if (!call) return dropResult(reply.result);
   doc.memory = reply.memory;
+  doc.fatalReads.succeeded(call);
   finished(doc, call);
   learn(doc, call, reply.result);
   announceSkipped(call, reply.skipped);

@@ -10,10 +10,12 @@ import { CHANGES_SENT_AGAIN, isRead, SENT_AGAIN } from './operationClasses';
 import { inOrder, type PendingCall } from './PendingCall';
 import { aliased } from './placement';
 import { changeName } from './reopenedText';
-import { movable, newest, type ReopenSource } from './sources';
+import { movable, newest, remains, type ReopenSource } from './sources';
 import { promote, twin } from './twin';
 
 export const REPLACED = 'PDF engine was restarted.';
+/** Stands for the method when the worker ended between calls. */
+export const NO_CALL = 'start';
 
 /** The call that the worker ended in, and the page that was blamed. */
 interface Cause {
@@ -41,7 +43,7 @@ export async function reopen(doc: ClientDocument, cause: Cause): Promise<void> {
   const before = { revision: doc.revision, pageIds: doc.pageIds, historySteps: doc.historySteps };
   let outcome: Outcome | undefined;
   for (const attempt of attempts) {
-    if (!outcome && !doc.closed) outcome = await attempt(doc, before).catch(() => undefined);
+    if (!outcome && !doc.closed) outcome = await attempt(doc, before, cause).catch(() => undefined);
   }
   doc.restarting = false;
   if (doc.closed) return;
@@ -57,7 +59,8 @@ async function asTwin(doc: ClientDocument): Promise<Outcome | undefined> {
   return { identical: true, undoLost: false, samePages: true, missing: [] };
 }
 
-async function fromBytes(doc: ClientDocument, { revision, pageIds, historySteps }: Before): Promise<Outcome | undefined> {
+async function fromBytes(doc: ClientDocument, before: Before, cause: Cause): Promise<Outcome | undefined> {
+  const { revision, pageIds, historySteps } = before;
   const source = await newest(doc);
   if (!source || doc.closed) return undefined;
   doc.endLine(REPLACED);
@@ -65,7 +68,9 @@ async function fromBytes(doc: ClientDocument, { revision, pageIds, historySteps 
   const { generation } = doc;
   const missing = doc.log.missingFrom(source.revision);
 
-  const info = await request2<DocumentInfo>(doc, 'core.open', openArgs(doc, source, missing.length > 0));
+  // Between calls a worker reads ahead, and the next would die at the same place. A helper reads only what it is asked for.
+  const args = { ...openArgs(doc, source, missing.length > 0), helper: cause.method === NO_CALL };
+  const info = await request2<DocumentInfo>(doc, 'core.open', args);
   doc.take(info);
   for (const { method, args } of doc.workerState) {
     if (doc.generation === generation) await request2(doc, method, args).catch(() => {});
@@ -90,7 +95,7 @@ function openArgs(doc: ClientDocument, source: ReopenSource, lacksChanges: boole
     password,
     unsaved: doc.dirty || lacksChanges || doc.open.unsaved === true,
     recoveryPoint: state !== undefined,
-    restore: { ...state, revision: doc.revision + 1, blocked: [...doc.blocked], pageIds: pages },
+    restore: { ...state, revision: doc.revision + 1, blocked: [...doc.blocked], pageIds: pages, nextPageId: doc.nextPageId },
   } satisfies OpenArgs;
 }
 
@@ -100,7 +105,7 @@ function resume(doc: ClientDocument, outcome: Outcome, cause: Cause): void {
   const waiting = inOrder(doc.waiting);
   doc.waiting.clear();
   // A scout may have blocked a page since the new worker was told.
-  if (doc.blocked.size) void tellBlocked(doc);
+  if (doc.blocked.size) tellBlocked(doc);
 
   // They go out before the event does, or a listener's change could overtake them.
   for (const call of waiting) {
@@ -131,15 +136,18 @@ export function endGhost(doc: ClientDocument, method: string): string {
 
 function lose(doc: ClientDocument): void {
   const unanswered = inOrder(doc.waiting).filter(call => !isRead(call));
-  const notApplied = [...doc.log.labels(), ...unanswered.map(call => changeName(call.method))];
+  const missingFrom = (revision = 0) => [...doc.log.missingFrom(revision), ...unanswered.map(call => changeName(call.method))];
+  const kept = remains(doc);
+  const notSaved = missingFrom(doc.savedRevision);
   doc.lost = true;
   endWork(doc, LOST_TEXT, new EngineRestartedError(LOST_TEXT));
   doc.client.emit({
     type: 'lost',
     docId: doc.docId,
-    bytes: doc.copy?.bytes ?? doc.original,
-    revision: doc.copy?.revision ?? doc.revision,
-    dirty: doc.dirty || notApplied.length > 0,
-    notApplied,
+    bytes: kept?.bytes,
+    revision: kept?.revision ?? doc.revision,
+    dirty: doc.dirty || notSaved.length > 0,
+    notApplied: kept ? missingFrom(kept.revision) : notSaved,
+    notSaved,
   });
 }

@@ -245,8 +245,8 @@ describe('a document that cannot be replayed', () => {
     await pass(SECOND);
     answers.push(await rig.run('core.history'), await rig.run('core.close'));
     expect(answers.map(answer => answer.error)).toEqual([LOST_TEXT, LOST_TEXT, LOST_TEXT, undefined]);
-    const notApplied = ['Add saved', 'a form entry'];
-    expect(rig.events).toEqual([{ type: 'lost', docId: 'doc', bytes: undefined, revision: 1, dirty: true, notApplied }]);
+    const changes = { notApplied: ['a form entry'], notSaved: ['a form entry'] };
+    expect(rig.events).toEqual([{ type: 'lost', docId: 'doc', bytes: undefined, revision: 1, dirty: true, ...changes }]);
     expect(rig.living).toEqual([]);
   });
 
@@ -254,8 +254,83 @@ describe('a document that cannot be replayed', () => {
     const rig = await savedLarge();
     await rig.mark('a');
     await rig.value('core.snapshot');
+    await rig.mark('b');
     rig.behaviour.startsIn = () => Infinity;
     expect((await rig.run('metadata.get', { cost: 'trap' })).error).toBe(LOST_TEXT);
     expect(decodeFile(rig.eventsOf('lost')[0]!.bytes!).marks).toEqual(['saved', 'a']);
+    expect(rig.events).toMatchObject([{ notApplied: ['Add b'], notSaved: ['Add a', 'Add b'] }]);
+  });
+
+  test.each([
+    { why: 'are older than its file', password: undefined, saves: true, dirty: false },
+    { why: 'need a password', password: 'secret', saves: false, dirty: true },
+  ])('is lost without the bytes that it was opened from when they $why', async ({ password, saves, dirty }) => {
+    const rig = await ClientRig.with({ pages: [0], password });
+    await rig.mark('redacted');
+    if (saves) await rig.save();
+    rig.behaviour.startsIn = () => Infinity;
+    await rig.run('metadata.get', { cost: 'trap' });
+    expect(rig.events).toMatchObject([{ type: 'lost', bytes: undefined, dirty }]);
+  });
+
+  test('never gives the id of a page that it has lost to another', async () => {
+    const rig = await savedLarge();
+    await rig.value('pages.duplicate', { pageId: 1 });
+    await rig.crash();
+    expect(await rig.value('pages.duplicate', { pageId: 2 })).toMatchObject({ pages: [{ id: 1 }, { id: 2 }, { id: 4 }] });
+  });
+
+  describe('is not reopened for ever', () => {
+    async function trappingIn(method: string) {
+      const rig = await savedLarge();
+      await rig.mark('a');
+      rig.behaviour.before = call => {
+        if (call.method === method) throw new WebAssembly.RuntimeError('unreachable');
+      };
+      return rig;
+    }
+
+    test.each([
+      {
+        why: 'a read that the window repeats after each reopen',
+        traps: 'pages.fingerprints',
+        asks: 'pages.fingerprints',
+        args: { pageIds: [1] },
+      },
+      { why: 'the snapshot for a scout', traps: 'core.snapshot', asks: 'core.render', args: { pageId: 1 } },
+    ])('by $why', async ({ traps, asks, args }) => {
+      const rig = await trappingIn(traps);
+      const ask = () => rig.send(asks, args);
+      rig.client.subscribe(ask);
+      ask();
+      await pass(5 * SECOND);
+      await rig.mark('b');
+      await rig.finish(ask());
+      expect([rig.eventsOf('restarted').length, await rig.marks()]).toEqual([2, ['saved', 'b']]);
+    });
+
+    test('by the list of its blocked pages', async () => {
+      const rig = await trappingIn('core.setBlockedPages');
+      rig.send('core.getLinks', { pageId: 2, cost: 'trap' });
+      await pass(5 * SECOND);
+      expect([rig.eventsOf('restarted').length, rig.living.map(worker => worker.engine.blocked)]).toEqual([2, [[2]]]);
+    });
+
+    test('by what its worker reads in idle time', async () => {
+      const rig = await savedLarge();
+      rig.behaviour.before = ({ method, args }) => {
+        if (method === 'core.open' && !args.helper) setTimeout(() => rig.workers.at(-1)!.crash(), 100);
+      };
+      await rig.crash();
+      await pass(5 * SECOND);
+      expect(rig.events).toMatchObject([{ type: 'restarted' }]);
+    });
+
+    test('but a save is tried as often as the user asks', async () => {
+      const rig = await trappingIn('core.save');
+      for (const _ of [1, 2]) await rig.run('core.save');
+      rig.behaviour.before = () => {};
+      await rig.save();
+    });
   });
 });

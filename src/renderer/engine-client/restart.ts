@@ -6,7 +6,7 @@ import type { ClientDocument } from './ClientDocument';
 import { EngineRestartedError, OPEN_STUCK_TEXT, stoppedError } from './errors';
 import { ENDS_TRANSACTION, isRead, runsTypedPattern } from './operationClasses';
 import { isPending, pageOf, takesAnotherTry, type PendingCall } from './PendingCall';
-import { reopen, REPLACED } from './reopen';
+import { NO_CALL, reopen, REPLACED } from './reopen';
 
 /** The worker reported an error, or trapped in a call. */
 export function fault(doc: ClientDocument, text: string, culprit = doc.running): void {
@@ -30,7 +30,7 @@ function restart(doc: ClientDocument, culprit: PendingCall | undefined, failed: 
   const pageId = culprit && pageToBlame(culprit, failed);
   const newlyBlocked = block(doc, pageId);
   if (doc.closed) return; // by a listener
-  if (culprit && !culprit.internal && !(newlyBlocked && takesAnotherTry(culprit))) culprit.refused = stoppedError(pageId, failed);
+  if (culprit && !(newlyBlocked && takesAnotherTry(culprit))) refuse(doc, culprit, pageId, failed);
   for (const call of interrupted) holdBack(doc, call);
   // When it was a reopen's own worker, that reopen notices and goes on.
   if (reopening) return;
@@ -40,12 +40,19 @@ function restart(doc: ClientDocument, culprit: PendingCall | undefined, failed: 
     doc.log.forgetOpenTransaction();
     doc.transaction = false;
   }
-  doc.reopened = reopen(doc, { method: culprit?.method ?? 'start', pageId });
+  doc.reopened = reopen(doc, { method: culprit?.method ?? NO_CALL, pageId });
 }
 
 function pageToBlame(culprit: PendingCall, failed: boolean): number | undefined {
   const blamesPage = failed ? isRead(culprit) : !runsTypedPattern(culprit);
   return blamesPage ? pageOf(culprit) : undefined;
+}
+
+function refuse(doc: ClientDocument, culprit: PendingCall, blamedPage: number | undefined, failed: boolean): void {
+  const error = stoppedError(blamedPage, failed);
+  if (blamedPage === undefined) doc.fatalReads.endedWorker(culprit, error);
+  if (culprit.method === 'core.setBlockedPages') doc.blockedListIsFatal = true;
+  if (!culprit.internal) culprit.refused = error;
 }
 
 function holdBack(doc: ClientDocument, call: PendingCall): void {

@@ -75,6 +75,21 @@ test('a screenful of changed pages shares one snapshot and two scouts, which kno
   expect([rig.scouts.length, rig.living.length]).toEqual([2, 1]);
 });
 
+test('a page that waited in a scout which another page took down gets a scout of its own', async () => {
+  const rig = await risky(['trap', 'trap', 'trap', 'hang', 0]);
+  const answers = [1, 2, 3, 4, 5].map(pageId => rig.send('core.render', { pageId }));
+  for (const answer of answers) await rig.finish(answer);
+  expect(answers.map(answer => answer.error)).toEqual([...Array(4).fill(TOO_COMPLEX_TEXT), undefined]);
+  expect([rig.eventsOf('restarted'), await rig.marks()]).toEqual([[], ['work']]);
+});
+
+test('pages that were blocked from the start stay so when another one is', async () => {
+  const rig = new ClientRig();
+  await rig.finish(rig.open({ pages: ['hang', 'trap', 0] }, { restore: { blocked: [1] } }));
+  await rig.value('core.search');
+  expect(rig.events).toMatchObject([{ pages: [1, 2] }, { type: 'restarted' }, { type: 'skipped', pages: [1, 2] }]);
+});
+
 test.each(['core.open', 'core.render'])('a scout that merely fails in %s gives no verdict', async failing => {
   const rig = await risky([0]);
   rig.behaviour.before = ({ method, args }) => {

@@ -1,6 +1,6 @@
 // Scouts: short-lived workers with a copy of the document, in which a page can hang or crash at no cost.
 import type { ClientDocument } from './ClientDocument';
-import { HelperChannel, type HelperAnswer } from './HelperChannel';
+import { HelperChannel, HelperTrouble, type HelperAnswer } from './HelperChannel';
 import { SCOUT_IDLE, stuckLimit } from './limits';
 import type { Args } from './operationClasses';
 import { bytesWith, holds, movable, type ReopenSource } from './sources';
@@ -13,6 +13,8 @@ export class Scout {
   readonly pages: number[];
   /** Jobs under way, the opening included. */
   busy = 0;
+  /** A page has hung or broken it, so the jobs behind that page never ran. */
+  felled = false;
 
   private readonly channel: HelperChannel;
   private readonly docId: string;
@@ -37,7 +39,12 @@ export class Scout {
   run(method: string, pageId: number, args: Args, limit: number): Promise<HelperAnswer> {
     // A freshly opened document numbers its pages from 1.
     const ownArgs = { ...args, docId: this.docId, pageId: this.pages.indexOf(pageId) + 1 };
-    return this.queue(() => this.channel.call(method, ownArgs, limit));
+    return this.queue(() =>
+      this.channel.call(method, ownArgs, limit).catch(error => {
+        this.felled ||= error instanceof HelperTrouble;
+        throw error;
+      }),
+    );
   }
 
   /** One tick of the watchdog. */

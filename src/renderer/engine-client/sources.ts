@@ -18,6 +18,15 @@ export interface ReopenSource {
   state?: RecoveryState;
 }
 
+/** Bytes that are too large to be kept can still be used. */
+export function copyIfPossible(bytes: ArrayBuffer): ArrayBuffer | undefined {
+  try {
+    return bytes.slice(0);
+  } catch {
+    return undefined;
+  }
+}
+
 /** The bytes, free to be moved to a worker. */
 export function movable({ bytes, transfer }: ReopenSource): ArrayBuffer {
   return transfer ? bytes : bytes.slice(0);
@@ -49,7 +58,8 @@ export async function bytesWith(doc: ClientDocument, pageId: number): Promise<Re
     if (file?.revision === onDisk.revision) return file;
   }
 
-  if (doc.restarting || doc.lost || doc.transaction) return undefined;
+  const snapshotIsFatal = doc.fatalReads.refusalOf({ method: 'core.snapshot', args: {} });
+  if (doc.restarting || doc.lost || doc.transaction || snapshotIsFatal) return undefined;
   await request2(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
   return doc.copy && holds(doc, doc.copy, pageId) ? copySource(doc.copy) : undefined;
 }
@@ -62,6 +72,11 @@ export async function newest(doc: ClientDocument): Promise<ReopenSource | undefi
   if (file && doc.savedPassword !== undefined) sources.unshift(file);
   else if (file) sources.push(file);
   return sources.sort((a, b) => b.revision - a.revision)[0];
+}
+
+/** For the recovery copy of a lost document. That is opened without a password, and must not bring back what a save replaced. */
+export function remains(doc: ClientDocument): ReopenSource | undefined {
+  return keptSources(doc).find(({ revision, password }) => !password && revision >= (doc.savedRevision ?? 0));
 }
 
 function keptSources(doc: ClientDocument): ReopenSource[] {

@@ -66,4 +66,13 @@ export type GuardEvent =
       method?: string;
       pageId?: number;
     } & DocumentNow)
-  | { type: 'lost'; docId: string; bytes?: ArrayBuffer; revision: number; dirty: boolean; notApplied: string[] };
+  | {
+      type: 'lost';
+      docId: string;
+      /** What is left of the document. `notApplied` is what these bytes lack, `notSaved` what its file lacks. */
+      bytes?: ArrayBuffer;
+      revision: number;
+      dirty: boolean;
+      notApplied: string[];
+      notSaved: string[];
+    };

@@ -75,6 +75,7 @@ async function tryInScout(doc: ClientDocument, pageId: number, method: string, a
     return await scout?.run(method, pageId, args, stuckLimit(method, args, limitContext(doc, pageId)));
   } catch (error) {
     if (error instanceof HelperTrouble) block(doc, pageId);
+    else if (scout?.felled && !doc.blocked.has(pageId)) return tryInScout(doc, pageId, method, args);
     return undefined;
   }
 }

@@ -23,6 +23,7 @@ const lost = {
   revision: 8,
   dirty: true,
   notApplied: ['a comment'],
+  notSaved: ['a comment', 'a comment'],
 };
 
 beforeEach(() => {
@@ -80,9 +81,9 @@ test('what is left of a lost document is kept under an id of its own', async () 
 
 test('nothing is said to be kept when there was nothing to write, or the write failed', async () => {
   const advice = 'a.pdf could not be reopened. Close it and open it again.';
-  expect(await toastAfter({ ...lost, dirty: false, notApplied: [] })).toBe(advice);
+  expect(await toastAfter({ ...lost, dirty: false, notApplied: [], notSaved: [] })).toBe(advice);
   expect(write).not.toHaveBeenCalled();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   write.mockRejectedValue(new Error('The disk is full.'));
-  expect(await toastAfter(lost)).toBe(`${advice} Not saved: a comment.`);
+  expect(await toastAfter(lost)).toBe(`${advice} Not saved: a comment (2).`);
 });

@@ -52,11 +52,11 @@ function tellOfReopen({ notApplied, undoLost }: EventOf<'restarted'>): void {
 }
 
 async function tellOfLoss(event: EventOf<'lost'>, tab: DocumentTab): Promise<void> {
-  const changes = (lead: string) => (event.notApplied.length > 0 ? ` ${lead}: ${listChanges(event.notApplied)}.` : '');
+  const changes = (lead: string, names: string[]) => (names.length > 0 ? ` ${lead}: ${listChanges(names)}.` : '');
   const advice = (await keepWhatIsLeft(event, tab))
     ? 'What Pellix PDF still holds of it is kept: close the file, and it is offered the next time Pellix PDF starts.' +
-      changes('Not in it')
-    : 'Close it and open it again.' + changes('Not saved');
+      changes('Not in it', event.notApplied)
+    : 'Close it and open it again.' + changes('Not saved', event.notSaved);
   toast(`${tab.file.name} could not be reopened. ${advice}`);
 }
 

@@ -1,0 +1,91 @@
+// A document's worker dies in the real window: what the person sees, and what becomes of their work.
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { numberedPages, pdfOfPages, stream } from '../support/pdfFile';
+import { temporaryFolder } from '../support/temporaryFolder';
+import {
+  button,
+  copyOften,
+  drawnPage,
+  expectCurrentPage,
+  putFile,
+  recoverable,
+  startForTest,
+  turnPage,
+} from '../support/windowDriver';
+
+/** Too large for the window to keep its bytes: once it is saved, its changes can't be replayed. */
+const largeFile = () =>
+  pdfOfPages([{ text: 'A' }, { text: 'B' }, { text: 'C' }], { objects: [stream(' '.repeat(17 * 2 ** 20))] });
+
+async function killWorkers(page: Page): Promise<void> {
+  const ends = page.workers().map(async worker => {
+    const closed = new Promise(resolve => worker.once('close', resolve));
+    await worker.evaluate('reportError(new Error("Out of memory"))').catch(() => {}); // it may end before it has answered
+    await closed;
+  });
+  await Promise.all(ends);
+}
+
+async function turnedPages(page: Page): Promise<number[]> {
+  const turned = [];
+  for (const number of [1, 2, 3]) {
+    await page.getByLabel('Page number').fill(String(number));
+    await expectCurrentPage(page, number);
+    const { width, height } = (await drawnPage(page, number).boundingBox())!;
+    if (width > height) turned.push(number);
+  }
+  return turned;
+}
+
+/** Page 1 is turned in the file, page 2 in the recovery copy, and page 3 only in the worker. */
+async function withWorkInThreePlaces(userData?: string) {
+  const application = await startForTest({ args: [putFile(temporaryFolder(), 'atlas.pdf', largeFile())], userData });
+  const { page } = application;
+  await turnPage(page, 1);
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved atlas.pdf').waitFor();
+  await turnPage(page, 2);
+  await copyOften(page);
+  await expect.poll(() => recoverable(page)).toEqual(['atlas.pdf']);
+  await button(page, 'Settings').click();
+  await page.getByLabel('Recovery interval').selectOption('30 minutes');
+  await button(page, 'Close dialog').click();
+  await turnPage(page, 3);
+  return application;
+}
+
+test('unsaved changes and their undo steps outlive the worker, without a word', async () => {
+  const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'lease.pdf', numberedPages(3))] });
+  for (const number of [1, 3]) await turnPage(page, number);
+  await killWorkers(page);
+  await turnPage(page, 2);
+  for (const _ of [1, 2]) await page.keyboard.press('Control+z');
+  await expect.poll(() => turnedPages(page)).toEqual([1]);
+  expect(await page.locator('.toast').count()).toBe(0);
+});
+
+test('a document that cannot be replayed comes back from its recovery copy, and names what is missing', async () => {
+  const { page } = await withWorkInThreePlaces();
+  await killWorkers(page);
+  await page.getByText('Not applied: Rotate page 3. Please make that change again. Undo starts fresh from here.').waitFor();
+  expect(await turnedPages(page)).toEqual([1, 2]);
+  await page.getByRole('tab').getByLabel('Unsaved changes').waitFor();
+});
+
+test('what is left of a lost document outlives its tab, and is offered at the next start', async () => {
+  const userData = temporaryFolder();
+  const first = await withWorkInThreePlaces(userData);
+  await first.page.evaluate('Worker = class { constructor() { throw new Error("Out of memory") } }');
+  await killWorkers(first.page);
+  const notice = first.page.getByText('atlas.pdf could not be reopened. What Pellix PDF still holds of it is kept');
+  expect(await notice.textContent()).toMatch(/ Not in it: Rotate page 3\.$/);
+  await first.closeWindow();
+  await button(first.page, "Don't save").click();
+  await first.ended;
+
+  const { page } = await startForTest({ userData });
+  await button(page, 'Restore').click();
+  await page.getByText('Restored atlas.pdf.').waitFor();
+  expect(await turnedPages(page)).toEqual([1, 2]);
+});
