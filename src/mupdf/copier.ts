@@ -1,7 +1,6 @@
 // Copies objects between documents. MuPDF's own graft recurses along references and silently drops the end of long chains.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { messageOf } from '../shared/errorCodes';
-import { lib, trapped } from './library';
+import { lacksMemory, lib, trapped } from './library';
 
 export interface Copier {
   /** Source to target object numbers. Enter pairs beforehand to say what must not be copied. */
@@ -97,7 +96,7 @@ function rawDataOrNone(stream: number): number {
   try {
     return lib._wasm_pdf_load_raw_stream(stream);
   } catch (error) {
-    if (trapped(error) || /alloc.* failed/.test(messageOf(error))) throw error;
+    if (trapped(error) || lacksMemory(error)) throw error;
     return lib._wasm_new_buffer(0);
   }
 }

@@ -1,6 +1,7 @@
 // The repaired PDF library of this thread: started once from its compiled module, then used through `mupdf` and `lib`.
 // Import MuPDF through this module only; never write `import ... from "mupdf"` for values elsewhere.
 import type * as MuPDF from 'mupdf';
+import { messageOf } from '../shared/errorCodes';
 import type { Lib } from './lowLevel';
 import { STACK_POINTER } from './repair';
 
@@ -53,6 +54,11 @@ export function trapped(error: unknown): boolean {
   if (error instanceof RangeError && /call stack/i.test(error.message)) return true;
   if (error instanceof Error && error.cause) return trapped(error.cause);
   return (error as { name?: string } | null | undefined)?.name === 'ExitStatus';
+}
+
+/** MuPDF's heap or the thread's own had no room for a block. Unlike a trap, this leaves the library and its documents sound. */
+export function lacksMemory(error: unknown): boolean {
+  return /^((m|c|re)alloc\b.*|Array buffer allocation) failed/.test(messageOf(error));
 }
 
 function withKeySource(imports: WebAssembly.Imports, { module, randomImport }: CompiledMuPDF): WebAssembly.Imports {

@@ -20,6 +20,9 @@ export const STUCK = 'STUCK';
 export const ENGINE_RESTARTED = 'ENGINE_RESTARTED';
 export const FILE_CHANGED = 'FILE_CHANGED';
 
+/** A sentence, so that whoever saves can show it as it is. */
+export const NO_MEMORY_TO_SAVE = 'There is not enough memory to save this document: remove a large attachment or some pages.';
+
 /** The message of whatever was thrown. */
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);

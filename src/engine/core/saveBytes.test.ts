@@ -1,9 +1,10 @@
 import { describe, expect, test, vi } from 'vitest';
 import { numberedPages } from '../../../test/support/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
-import { mupdf } from '../../mupdf/library';
+import { lib, mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/save';
 import type { EncryptionDecision } from '../../shared/documents';
+import { NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
 import { loadOperations } from '../runtime/loadOperations';
 
 const engine = await startTestEngine();
@@ -181,4 +182,14 @@ test('a password comes out of no call, except in the state of a snapshot', async
   });
   expect(text).toContain('USER_PASSWORD_INCORRECT');
   expect(text).not.toContain(MARKER);
+});
+
+test.each([
+  { heap: "MuPDF's heap", exhaust: () => lib._wasm_malloc(2 ** 31 - 1) },
+  { heap: "the thread's heap", exhaust: () => new ArrayBuffer(2 ** 52).byteLength },
+])('a save that finds no room in $heap says so plainly, and the next one works', async ({ exhaust }) => {
+  const { docId } = await engine.open(numberedPages(2));
+  const write = vi.spyOn(lib, '_wasm_pdf_write_document_buffer').mockImplementation(exhaust);
+  await expect(saved(docId).finally(() => write.mockRestore())).rejects.toEqual(new Error(NO_MEMORY_TO_SAVE));
+  expect((await engine.open(new Uint8Array(await saved(docId)))).pageCount).toBe(2);
 });

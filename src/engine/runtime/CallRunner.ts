@@ -1,8 +1,8 @@
 // Runs one call from its "started" notice to its reply.
 import { captureDiagnostics, clearDiagnostics } from '../../mupdf/diagnostics';
-import { trapped } from '../../mupdf/library';
+import { lacksMemory, trapped } from '../../mupdf/library';
 import type { CallMessage, FromWorker } from '../../shared/engineProtocol';
-import { CANCELLED, messageOf } from '../../shared/errorCodes';
+import { CANCELLED, messageOf, NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
 import type { RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { DocumentStore, PageWatcher } from '../document/DocumentStore';
 import { nextTurn } from './nextTurn';
@@ -16,6 +16,7 @@ type Handler = OperationHandler<never, unknown>;
 
 /** A hostile file can make MuPDF complain a million times. */
 const DIAGNOSTICS_IN_A_FAILURE = 20;
+const SAVES = ['core.save', 'core.snapshot'];
 
 export class CallRunner {
   /** After a trap nothing that MuPDF holds can be trusted, so nothing may run again. */
@@ -42,7 +43,7 @@ export class CallRunner {
       await this.answer(call);
     } catch (error) {
       this.dead = trapped(error);
-      this.post({ id: call.id, ok: false, error: this.describe(error), ...(this.dead && { fatal: true }) });
+      this.post({ id: call.id, ok: false, error: this.describe(error, call.method), ...(this.dead && { fatal: true }) });
     } finally {
       this.context.watcher = undefined;
       this.context.memoryCheckpoint = false;
@@ -117,7 +118,8 @@ export class CallRunner {
     throw new Error(CANCELLED);
   }
 
-  private describe(error: unknown): string {
+  private describe(error: unknown, method: string): string {
+    if (lacksMemory(error)) return SAVES.includes(method) ? NO_MEMORY_TO_SAVE : 'There is not enough memory to do this.';
     const logged = this.diagnostics.slice(0, DIAGNOSTICS_IN_A_FAILURE);
     // What MuPDF throws when it gives up has a message but is no `Error`.
     const message = trapped(error) ? (error as Error).message : messageOf(error);

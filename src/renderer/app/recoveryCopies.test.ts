@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { engineAnswers } from '../../../test/support/fakeEngineClient';
 import {
   answerQuestion,
   edit,
@@ -10,6 +11,7 @@ import {
   resetWindow,
   shownToast,
 } from '../../../test/support/fakeWindow';
+import { NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
 import { tabFor, useApp } from '../state/store';
 import { useUI } from '../state/ui';
 import { closeTab } from './closeTab';
@@ -67,6 +69,16 @@ test('a copy that fails is told once and tried again, and the next tab gets its 
   useUI.setState({ toast: '' });
   await tick();
   expect([copies(), shownToast()]).toEqual([['a.pdf at 0', 'b.pdf at 0', 'a.pdf at 0'], '']);
+});
+
+test('a document that is too large to be copied is left in peace until it changes', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  engineAnswers.mockRejectedValueOnce(new Error(NO_MEMORY_TO_SAVE));
+  await tick();
+  await tick();
+  await edit(docId);
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 1']);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 // Writes copies of unsaved documents at intervals, from which the next start can bring the work back after a crash.
+import { hasCode, NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
 import { clampRecoveryInterval } from '../../shared/settings';
 import { bridge } from '../bridge';
 import type { Dispose } from '../host/types';
@@ -10,8 +11,8 @@ import { toast } from '../state/ui';
 import { follow } from './follow';
 
 interface Copying {
-  /** The revision of the newest copy. */
-  written?: number;
+  /** The revision of the newest copy, or one that is too large to be copied. */
+  doneWith?: number;
   underWay?: { abandoned: boolean; writing?: Promise<void> };
   pauses: number;
   failureTold: boolean;
@@ -65,7 +66,7 @@ async function copyIfDue(docId: string): Promise<void> {
   const tab = tabFor(docId);
   if (!tab?.info.dirty) return;
   const copying = copyingOf(docId);
-  if (copying.underWay || copying.pauses > 0 || copying.written === tab.info.revision) return;
+  if (copying.underWay || copying.pauses > 0 || copying.doneWith === tab.info.revision) return;
 
   const copy: Copying['underWay'] = { abandoned: false };
   copying.underWay = copy;
@@ -74,9 +75,11 @@ async function copyIfDue(docId: string): Promise<void> {
     if (copy.abandoned) return;
     copy.writing = bridge.recovery.write(docId, tab.file.name, tab.file.handle || undefined, bytes, revision, tab.info.encrypted);
     await copy.writing;
-    copying.written = revision;
+    copying.doneWith = revision;
     copying.failureTold = false;
   } catch (error) {
+    // Another try would fail alike, after holding up the document for many seconds.
+    if (hasCode(error, NO_MEMORY_TO_SAVE)) copying.doneWith = tab.info.revision;
     if (copy.abandoned || copying.failureTold) return;
     copying.failureTold = true;
     toast(`Recovery snapshot: ${errorText(error)}`);
