@@ -66,10 +66,13 @@ test('bookmarks are followed, added, dragged, renamed and deleted', async () => 
   await expectRows(page, 'One .Inner .Three* Two Here');
   await row('Two').dragTo(row('One'), { targetPosition: { x: 60, y: 2 } });
   await expectRows(page, 'Two* One .Inner .Three Here');
+  expect(await row('Two').getAttribute('aria-selected')).toBe('true');
 
   await press(page, 'End', 'ArrowUp', 'Enter');
   await expectCurrentPage(page, 3);
-  await press(page, 'F2', '3', 'Enter');
+  await press(page, 'F2', 'x', 'Control+z');
+  expect(await page.getByLabel('Bookmark title').inputValue()).toBe('Three');
+  await press(page, 'Control+a', '3', 'Enter');
   await expectRows(page, 'Two One .Inner .3* Here');
   await press(page, 'ArrowLeft', 'ArrowLeft', 'Delete');
   await button(page.getByRole('dialog', { name: 'Delete "One" and the 2 bookmarks inside it?' }), 'Continue').click();

@@ -67,6 +67,14 @@ test('selects by mouse and keys, and turns the viewer along', async () => {
   ]);
 });
 
+test('keeps the keys after a dialog has given the focus back', async () => {
+  await reader.page.keyboard.press('Control+k');
+  await reader.page.getByRole('dialog').press('Escape');
+  await reader.page.keyboard.press('Home');
+  await reader.page.keyboard.press('ArrowDown');
+  expect([await numbersOf(':focus'), await reader.currentPage()]).toEqual([[2], 2]);
+});
+
 test('follows the current page without taking the focus', async () => {
   await reader.goTo(500);
   const [area, current] = [(await reader.page.locator('.page-strip-area').boundingBox())!, (await tile(500).boundingBox())!];

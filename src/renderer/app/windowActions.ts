@@ -3,6 +3,7 @@ import type { ViewState } from '../../shared/files';
 import { bridge } from '../bridge';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
+import { settleEdits } from '../state/pendingEdits';
 import type { ActionName } from '../state/sharedObjects';
 import { activeTab, setView, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -27,8 +28,8 @@ export const windowActions: Record<ActionName, () => unknown> = {
   open: chooseAndOpenFiles,
   save: onActiveTab(tab => saveTab(tab)),
   saveAs: onActiveTab(tab => saveTab(tab, true)),
-  undo: onActiveTab(async ({ info: { docId } }) => (await host.undoLocal()) || engine.call('core.undo', { docId })),
-  redo: onActiveTab(async ({ info: { docId } }) => (await host.redoLocal()) || engine.call('core.redo', { docId })),
+  undo: afterEdits(async docId => (await host.undoLocal()) || engine.call('core.undo', { docId })),
+  redo: afterEdits(async docId => (await host.redoLocal()) || engine.call('core.redo', { docId })),
   find: onActiveTab(openFind),
   print: onActiveTab(printTab),
   zoomIn: () => zoomByStep(1),
@@ -48,6 +49,11 @@ function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
     const tab = activeTab();
     return tab && action(tab);
   };
+}
+
+/** An edit that is still on its way is the last step, so the history waits for it. */
+function afterEdits(action: (docId: string) => Promise<unknown>): () => unknown {
+  return onActiveTab(async ({ info: { docId } }) => (await settleEdits(docId)) && action(docId));
 }
 
 async function beginPresentation(): Promise<void> {

@@ -17,7 +17,7 @@ export function holdEdit(docId: string, commit: Commit): () => void {
   return () => void holds.delete(hold);
 }
 
-/** Saving, closing, printing and exporting call this first, and stop when it answers false. */
+/** Saving, closing, printing, exporting, undo and redo call this first, and stop when it answers false. */
 export async function settleEdits(docId: string): Promise<boolean> {
   let settled = true;
   // A set's iteration also visits the holds that are added meanwhile, and none that were released.

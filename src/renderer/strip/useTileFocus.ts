@@ -12,8 +12,11 @@ export function useTileFocus(strip: RefObject<HTMLElement | null>) {
     last.current = tile;
   });
 
+  const noteFocus = () => void (hasFocus.current = true);
   return {
-    onFocus: () => void (hasFocus.current = true),
+    onFocus: noteFocus,
+    // React tells of no focus that a closing dialog gives back.
+    onKeyDownCapture: noteFocus,
     // React tells of no blur when the tile is taken out of the window, so the strip has the focus still.
     onBlur: (event: FocusEvent) => void (hasFocus.current = event.currentTarget.contains(event.relatedTarget)),
   };

@@ -9,6 +9,7 @@ import { numberedPages, pdfOfPages } from '../../../../test/support/pdfFile';
 import { startTestEngine } from '../../../../test/support/testEngine';
 import type { Method } from '../../../shared/engineOperations';
 import type { Bridge } from '../../../shared/requests';
+import { windowActions } from '../../app/windowActions';
 import { host } from '../../state/host';
 import { settleEdits } from '../../state/pendingEdits';
 import { activateTab, addTab, showPage } from '../../state/store';
@@ -106,6 +107,34 @@ describe('bookmarks', () => {
     await expectRows('A .A1 New B');
     await act(() => settleEdits(docId));
     expect(await stepsOf(docId)).toEqual(['Add bookmark', 'Move bookmark', 'Move bookmark', 'Delete bookmark']);
+  });
+
+  test('an undo right after an edit takes back that edit, not the one before it', async () => {
+    const docId = await showBook();
+    fireEvent.doubleClick(row('B'));
+    await name('Bee');
+    await expectRows('A .A1 Bee C');
+    fireEvent.click(row('C'));
+    click('Delete bookmark');
+    await act(async () => void (await windowActions.undo()));
+    await act(() => settleEdits(docId));
+    await expectRows('A .A1 Bee C');
+    expect(await stepsOf(docId)).toEqual(['Rename bookmark', 'Delete bookmark']);
+  });
+
+  test('an edit does not bring back what was undone while it read the tree', async () => {
+    const docId = await showBook();
+    click('Add bookmark for the current page');
+    await name('New');
+    await act(() => settleEdits(docId));
+    const release = delayNext('outline.get');
+    fireEvent.click(row('B'));
+    click('Move down');
+    await eventually(() => expect(nextCall.size).toBe(0));
+    await act(() => host.ctx.engine.call('core.undo', { docId }));
+    await release();
+    await act(() => settleEdits(docId));
+    expect(rows().join(' ')).toBe('A .A1 C B');
   });
 
   test('a bookmark that is added though the tree could not be read leaves the others alone', async () => {

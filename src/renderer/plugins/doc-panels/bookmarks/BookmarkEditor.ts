@@ -4,6 +4,7 @@ import { createStore } from 'zustand';
 import type { OutlineNode } from '../../../../shared/operations/outline';
 import { PRIORITY } from '../../../engine-client/priorities';
 import type { PluginContext } from '../../../host/types';
+import { changesEnded } from '../../../state/engine';
 import { holdEdit } from '../../../state/pendingEdits';
 import { tabFor, useApp } from '../../../state/store';
 import { revealPage } from '../../../viewer/viewerHandle';
@@ -96,8 +97,9 @@ export class BookmarkEditor {
     this.commit('Delete bookmark', tree => findNode(tree, id) && removeNode(tree, id));
   }
 
-  /** The bookmark stays in sight, wherever `edit` puts it. */
+  /** The bookmark stays selected and in sight, wherever `edit` puts it. */
   move(id: string, edit: Edit): void {
+    this.store.setState({ selected: id });
     this.commit('Move bookmark', edit, id);
   }
 
@@ -125,7 +127,7 @@ export class BookmarkEditor {
     const { docId, context } = this;
     this.inTurn(async () => {
       try {
-        const tree = edit(await context.engine.call('outline.get', { docId }));
+        const tree = edit(await this.presentTree());
         if (!tree) return;
         await context.engine.call('outline.set', { docId, tree, label });
         this.sent = { tree, movedId };
@@ -135,6 +137,14 @@ export class BookmarkEditor {
         this.store.setState({ draft: undefined });
       }
     });
+  }
+
+  /** Reads again when a change has come in between, an undo say: a bookmark that it took away would return without its target. */
+  private async presentTree(): Promise<Tree> {
+    const revision = this.revision();
+    const tree = await this.context.engine.call('outline.get', { docId: this.docId });
+    await changesEnded(this.docId);
+    return this.revision() === revision ? tree : this.presentTree();
   }
 
   private inTurn(action: () => Promise<void>): void {

@@ -3,6 +3,8 @@ import { useState, type ComponentProps, type DragEvent } from 'react';
 import type { OutlineNode } from '../../../../shared/operations/outline';
 import { contains, dropPosition, type DropPosition } from './tree';
 
+const PICTURE_OFFSET = 16;
+
 const positionOf = (event: DragEvent) => dropPosition(event, event.currentTarget.getBoundingClientRect());
 
 export function useRowDrag(onDrop: (id: string, targetId: string, position: DropPosition) => void) {
@@ -17,7 +19,9 @@ export function useRowDrag(onDrop: (id: string, targetId: string, position: Drop
   function asSource(node: OutlineNode): ComponentProps<'li'> {
     return {
       draggable: true,
-      onDragStart({ dataTransfer }) {
+      onDragStart({ dataTransfer, currentTarget }) {
+        // Beside the pointer: a picture of the whole row would cover the mark that tells where it will land.
+        dataTransfer.setDragImage(currentTarget.querySelector('.cut')!, -PICTURE_OFFSET, -PICTURE_OFFSET);
         dataTransfer.effectAllowed = 'move';
         dataTransfer.setData('text/plain', node.title);
         setDragged(node);
