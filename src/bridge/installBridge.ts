@@ -5,6 +5,7 @@ import { createCover } from './createCover';
 import { guardInput } from './guardInput';
 import { confineFrame, guardDocument } from './guardDocument';
 import { Messenger } from './Messenger';
+import { wakeSpellCheckerOnDemand } from './wakeSpellChecker';
 
 export function installBridge(members: BridgeMember[]): void {
   const send = Reflect.get(globalThis, SEND_NAME) as (message: string) => void;
@@ -20,6 +21,7 @@ export function installBridge(members: BridgeMember[]): void {
   guardDocument(url => tell({ kind: 'blocked', url }));
   guardInput(shortcut => tell({ kind: 'shortcut', shortcut }));
   addEventListener('resize', () => tell({ kind: 'resized' }));
+  wakeSpellCheckerOnDemand();
 
   Object.defineProperty(globalThis, RECEIVER_NAME, { value: messenger, configurable: true });
   Object.defineProperty(globalThis, 'pellix', { value: createBridge(members, messenger) });

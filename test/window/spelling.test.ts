@@ -15,7 +15,7 @@ async function startWithField(userData: string, words: string[]) {
   const application = await startForTest({ userData, env: { LANGUAGE: 'en_US' } });
   const field = await addCheckedField(application.page);
   // A text that a field comes with is checked whole; later only what is near the caret.
-  await field.evaluate((area: HTMLTextAreaElement, text) => (area.value = text), `${words.join('\n')}\n`);
+  await field.evaluate((area: HTMLTextAreaElement, text) => (area.value = text), words.map(word => `${word}\n`).join(''));
   await field.click();
   return { ...application, field };
 }
@@ -31,8 +31,8 @@ async function inSettings(page: Page, use: (section: Locator) => Promise<unknown
 
 test('a wrong word is marked and replaced; an added word is remembered, an ignored one is not, even after a crash', async () => {
   const userData = temporaryFolder();
-  const first = await startWithField(userData, ['house']);
-  await first.page.keyboard.type('recieve\nzorblat\nquuxly\n');
+  const first = await startWithField(userData, []);
+  await first.page.keyboard.type('house\nrecieve\nzorblat\nquuxly\n');
   await expectMarked(first.field, ['recieve', 'zorblat', 'quuxly']);
 
   await chooseFromTextMenu(first.field, 1, 'receive');

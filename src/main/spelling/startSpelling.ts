@@ -8,7 +8,7 @@ export async function startSpelling(
   { app, profile, network, spellChecker }: Desktop,
   networkAttempts: string[],
 ): Promise<Spelling> {
-  // Without it the browser checks a field only while the user types there, and leaves the text that it came with unmarked.
+  // Without it the browser doesn't check the text of a field that the page, and not the user, has focused.
   network.appendSwitch('enable-features', 'UnrestrictSpellingAndGrammarForTesting');
   const spelling = new Spelling({
     bundleDir: dictionariesFolder,

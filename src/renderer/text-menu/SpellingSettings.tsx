@@ -1,6 +1,5 @@
 // The Spelling section of the settings.
 import './SpellingSettings.css';
-import { RotateCw } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { SpellingPatch, SpellingState } from '../../shared/requests';
 import { bridge } from '../bridge';
@@ -17,7 +16,11 @@ export function SpellingSettings() {
   if (!state) return null;
   return (
     <section aria-label="Spelling" className="spelling">
-      <h3 className="panel-title">Spelling</h3>
+      <header>
+        <h3 className="panel-title">Spelling</h3>
+        {/* Beside the heading, so that no tick box moves away under the pointer. */}
+        <small role="status">{state.awaitsRestart && 'Your change takes effect the next time you start Pellix PDF.'}</small>
+      </header>
       <Check label="Check spelling as I type" checked={state.enabled} onChange={enabled => change({ enabled })} />
       <Languages state={state} change={change} />
       <AddedWords state={state} change={change} />
@@ -25,7 +28,7 @@ export function SpellingSettings() {
   );
 }
 
-function Languages({ state: { source, enabled, languages, awaitsRestart }, change }: PartProps) {
+function Languages({ state: { source, enabled, languages }, change }: PartProps) {
   if (source === 'system')
     return <p className="muted">Your Mac checks the spelling, in the languages chosen in System Settings.</p>;
   if (!languages.length)
@@ -46,12 +49,6 @@ function Languages({ state: { source, enabled, languages, awaitsRestart }, chang
         {enabled && !ticked.length && 'Tick a language to check spelling. '}
         The dictionaries are installed with Pellix PDF. Nothing is fetched from the internet.
       </small>
-      {awaitsRestart && (
-        <p role="status" className="notice">
-          <RotateCw />
-          Your change takes effect the next time you start Pellix PDF.
-        </p>
-      )}
     </>
   );
 }
