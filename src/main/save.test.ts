@@ -53,6 +53,14 @@ test('a plain save asks nothing, keeps the old version, and retires the snapshot
   expect(await program.ask('reread-file', { handle, docId: 'doc' })).toEqual({ bytes: bufferOf(NEW), revision: 7 });
 });
 
+test('a file with the longest name there is can be saved, and gets snapshots', async () => {
+  const name = `${'n'.repeat(251)}.pdf`;
+  writeFileSync(at(name), OLD);
+  await program.ask('recovery-write', { id: 'doc', name, bytes: bufferOf(NEW) });
+  await save({ handle: await program.open(at(name)), suggestedName: name });
+  expect(readFileSync(at(name))).toEqual(NEW);
+});
+
 test('a save that begins while the one before has just replaced the file sees no outside change', async () => {
   let second: Promise<unknown> | undefined;
   whenDisk(
@@ -76,16 +84,18 @@ test.each([
 
 describe('Save As', () => {
   test.each([
-    { why: 'on request', request: { saveAs: true, suggestedName: 'b.pdf' }, proposed: 'b.pdf' },
-    { why: 'for a signed document', request: { hasSignatures: true }, proposed: undefined },
-    { why: 'for a document without a file', request: { handle: undefined }, proposed: 'Untitled.pdf' },
+    { why: 'on request', request: { saveAs: true, suggestedName: 'b.pdf' }, proposed: () => at('b.pdf') },
+    { why: 'in no folder but its own', request: { saveAs: true, suggestedName: '../b.pdf' }, proposed: () => at('b.pdf') },
+    { why: 'for a signed document', request: { hasSignatures: true }, proposed: () => path },
+    { why: 'for a document without a file', request: { handle: undefined }, proposed: () => 'Untitled.pdf' },
+    { why: 'for a named one without a file', request: { handle: undefined, suggestedName: 'b.pdf' }, proposed: () => 'b.pdf' },
   ])('is asked for $why', async ({ request, proposed }) => {
     dialogs.answers.save.push(undefined, at('b.pdf'));
     expect(await save(request)).toBeNull();
     const saved = await save(request);
     expect(dialogs.shown.save[0]).toEqual({
       title: 'Save PDF As',
-      defaultPath: proposed ?? path,
+      defaultPath: proposed(),
       filters: [{ name: 'PDF document', extensions: ['pdf'] }],
     });
     expect([readFileSync(path), readFileSync(at('b.pdf')), backups()]).toEqual([OLD, NEW, []]);

@@ -1,5 +1,5 @@
 // Saves a document: decides where it goes, keeps the version that was there, writes it, and brings the stores up to date.
-import { basename } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Dialogs } from '../desktop/types';
 import type { FileDescriptor, FileHandle } from '../shared/files';
 import type { Payload } from '../shared/requests';
@@ -79,7 +79,7 @@ export class DocumentSaver {
 
   private async chooseTarget({ handle, suggestedName }: SaveRequest): Promise<Target | null> {
     const { files } = this.stores;
-    const defaultPath = suggestedName || (handle ? files.path(handle) : 'Untitled.pdf');
+    const defaultPath = proposedPath(handle && files.has(handle) ? files.path(handle) : undefined, suggestedName);
     const path = await chooseUnopenedPath(
       this.dialogs,
       () => choosePathEndingIn('.pdf', this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
@@ -151,6 +151,12 @@ export class DocumentSaver {
       buttons: ['OK'],
     }).catch(logFailure);
   }
+}
+
+/** The window knows no paths and suggests only a name. The dialog starts beside the document's own file. */
+function proposedPath(ownPath: string | undefined, suggestedName = ''): string {
+  const name = basename(suggestedName || ownPath || 'Untitled.pdf');
+  return ownPath ? join(dirname(ownPath), name) : name;
 }
 
 function logFailure(error: unknown): void {

@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  chownSync,
   closeSync,
   lstatSync,
   mkdirSync,
@@ -33,6 +34,20 @@ test('a new file is private, and a replaced one keeps its permissions', async ()
   chmodSync(target, 0o664);
   await save(target);
   expect([modeOf(target), textOf(target), readdirSync(folder)]).toEqual([0o664, 'new', ['a.pdf']]);
+});
+
+test.runIf(process.getuid?.() === 0)('a replaced file keeps its owner and group', async () => {
+  writeFileSync(target, 'old');
+  chownSync(target, 1234, 5678);
+  await save(target);
+  expect(statSync(target)).toMatchObject({ uid: 1234, gid: 5678 });
+});
+
+test('a file is replaced also where the file system takes no permissions', async () => {
+  writeFileSync(target, 'old');
+  onTestFinished(beforeDiskSteps(({ name }) => name === 'chmod' && Promise.reject(diskError('ENOTSUP'))));
+  await save(target);
+  expect(textOf(target)).toBe('new');
 });
 
 test('the bytes are on the disk before the rename, and the rename before the answer', async () => {

@@ -1,6 +1,7 @@
 // Writes a file so that, whatever fails, the target is either as it was or whole and verified.
 import { randomUUID } from 'node:crypto';
-import { access, constants, link, open, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import type { Stats } from 'node:fs';
+import { access, constants, link, open, readFile, rename, rm, stat, writeFile, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { cutToBytes } from '../../shared/fileNames';
 import { errorCodeOf, isReadOnly, realPathOf, unlessMissing } from './disk';
@@ -42,10 +43,10 @@ export async function saveAtomically(
   verify: Verify,
   options: SaveOptions = {},
 ): Promise<void> {
-  const { path, mode } = options.mustBeNew ? await checkNewDestination(target) : await checkDestination(target);
+  const { path, existing } = options.mustBeNew ? await checkNewDestination(target) : await checkDestination(target);
   const temporary = temporaryPathFor(path);
   try {
-    await writeToDisk(temporary, bytes, mode);
+    await writeToDisk(temporary, bytes, existing);
     await verify(await readFile(temporary));
     await options.beforeRename?.();
     await (options.mustBeNew ? giveNewName(temporary, path) : replace(temporary, path));
@@ -61,8 +62,7 @@ export async function saveAtomically(
 interface Destination {
   /** The file behind a link, since a rename would replace the link itself. */
   path: string;
-  /** The permissions of the file that is there. */
-  mode?: number;
+  existing?: Stats;
 }
 
 /** Fails as a write to `target` would, before any work is done. */
@@ -75,7 +75,7 @@ export async function checkDestination(target: string): Promise<Destination> {
     if (!status.isFile()) throw new SaveError('The destination is not a file.');
     if (isReadOnly(status.mode)) throw new SaveError('The file is read-only. Use Save As.');
     await access(path, constants.W_OK);
-    return { path, mode: status.mode & 0o777 };
+    return { path, existing: status };
   } catch (error) {
     if (error instanceof SaveError) throw error;
     throw new SaveError('The file is locked or cannot be written. Use Save As.', { cause: error });
@@ -103,15 +103,24 @@ function temporaryPathFor(path: string): string {
   return join(dirname(path), cutToBytes(basename(path), LONGEST_NAME_BYTES - ending.length) + ending);
 }
 
-async function writeToDisk(path: string, bytes: Uint8Array, mode: number | undefined): Promise<void> {
+async function writeToDisk(path: string, bytes: Uint8Array, existing: Stats | undefined): Promise<void> {
   const file = await open(path, 'wx', 0o600);
   try {
     await file.writeFile(bytes);
-    if (mode !== undefined) await file.chmod(mode);
+    if (existing) await takeOverAccess(file, existing);
     await file.sync();
   } finally {
     await file.close();
   }
+}
+
+/**
+ * Whoever could use the old file can use the new one, as far as the system lets us see to it: only root gives a file
+ * away, and network shares and memory sticks may refuse all of it. The file then stays private, which must not fail the save.
+ */
+async function takeOverAccess(file: FileHandle, { uid, gid, mode }: Stats): Promise<void> {
+  const unchanged = -1;
+  await Promise.allSettled([file.chown(unchanged, gid), file.chown(uid, unchanged), file.chmod(mode & 0o777)]);
 }
 
 /** A rename that waits while the file is held. */
