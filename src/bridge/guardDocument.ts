@@ -2,7 +2,8 @@
 
 /** Takes away what reaches outside, and what the content-security policy has no say in. */
 export function confineFrame(): void {
-  Object.defineProperty(window, 'open', { value: () => null });
+  // With three arguments, the document's `open` is the window's.
+  for (const owner of [window, Document.prototype]) Object.defineProperty(owner, 'open', { value: () => null, writable: false, configurable: false });
   // Only the main process closes the window and prints.
   for (const name of ['close', 'print']) Object.defineProperty(window, name, { value: () => {} });
   for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(window, name);
@@ -11,7 +12,9 @@ export function confineFrame(): void {
 /** `onBlocked` is told the addresses that the content-security policy stopped, since no request is ever made for them. */
 export function guardDocument(onBlocked: (url: string) => void): void {
   const navigation = Reflect.get(window, 'navigation') as EventTarget;
-  navigation.addEventListener('navigate', event => event.preventDefault());
+  // Taken now, since the page could replace it. An address such as "ssh:" makes no request that the runtime could refuse.
+  const cancel: (event: Event) => void = Function.prototype.call.bind(Event.prototype.preventDefault);
+  navigation.addEventListener('navigate', event => cancel(event));
   addEventListener('click', cancelLink, true);
   addEventListener('auxclick', cancelLink, true);
   // The browser then has a question before it closes the window, which the runtime hears and answers.

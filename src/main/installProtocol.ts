@@ -22,6 +22,8 @@ export const CSP = [
 const FILE_HEADERS = {
   'Content-Security-Policy': CSP,
   'X-Content-Type-Options': 'nosniff',
+  // The browser asks the user about these although every permission is refused.
+  'Permissions-Policy': 'bluetooth=(), display-capture=(), hid=(), serial=(), usb=()',
   // These two give the page and its workers shared memory.
   'Cross-Origin-Opener-Policy': 'same-origin',
   'Cross-Origin-Embedder-Policy': 'require-corp',

@@ -72,7 +72,7 @@ test.each([
   'Object.assign(document.createElement("a"), { href: foreign, target: "_blank" }).click()',
   'open(foreign)',
   'add("iframe").contentWindow.open(foreign)',
-  'document.open(foreign, "other", "")',
+  'return document.open(foreign, "other", "") ?? undefined',
   'add("link", { rel: "preconnect", href: foreign })',
   'alert("Stuck"); print(); close()',
 ])('the page stays, alone and offline, after %s', async script => {
@@ -100,21 +100,46 @@ test('without its content-security policy a request still goes nowhere', async (
   expect(await attempts()).toContain(`${foreign}/unguarded`);
 });
 
-test('with the guard in the page disarmed, it still cannot leave', async () => {
-  await run(`
+test('the page cannot disarm the guard, to have the browser start another program', async () => {
+  const wasStopped = await run(`
+    const { preventDefault } = Event.prototype;
+    let wasStopped;
+    navigation.addEventListener('navigate', event => (wasStopped = event.defaultPrevented), { once: true });
+    Event.prototype.preventDefault = () => {};
+    location.href = 'ssh://example.org/';
+    Event.prototype.preventDefault = preventDefault;
+    return wasStopped;`);
+  expect(wasStopped).toBe(true);
+});
+
+test.each(['http://example.org/escape', 'mailto:escape'])('without the guard in the page, %s is stopped and recorded', async url => {
+  const expression = `{
+    const [{ listener }] = getEventListeners(navigation).navigate;
+    navigation.removeEventListener('navigate', listener);
     const { preventDefault } = Event.prototype;
     Event.prototype.preventDefault = () => {};
-    window.rearm = () => (Event.prototype.preventDefault = preventDefault);
-    location.href = foreign + '/escape';`);
-  await expect.poll(attempts).toContain(`${foreign}/escape`);
-  await run('rearm()');
+    location.href = '${url}';
+    Event.prototype.preventDefault = preventDefault;
+    navigation.addEventListener('navigate', listener);
+  }`;
+  await session.send('Runtime.evaluate', { expression, includeCommandLineAPI: true, userGesture: true });
+  await expect.poll(async () => (await attempts()).map(decodeURIComponent).join()).toContain(url);
+});
+
+test.each([
+  'navigator.mediaDevices.getDisplayMedia()',
+  'navigator.serial.requestPort()',
+  'navigator.usb.requestDevice({ filters: [] })',
+  'navigator.hid.requestDevice({ filters: [] })',
+])('%s is refused without a question to the user', async call => {
+  expect(await run(`return ${call}.catch(error => error.message)`)).toMatch(/permissions policy/);
 });
 
 test('the page gets no permission, no file picker and no peer connection', async () => {
   const found = await run(`
     const states = await Promise.all(['geolocation', 'camera', 'notifications', 'clipboard-read'].map(name => navigator.permissions.query({ name })));
     const frame = add('iframe').contentWindow;
-    const ways = ['showOpenFilePicker', 'showSaveFilePicker', 'RTCPeerConnection'].filter(name => name in window || name in frame);
+    const ways = ['showOpenFilePicker', 'showSaveFilePicker', 'RTCPeerConnection', 'documentPictureInPicture'].filter(name => name in window || name in frame);
     return [...new Set(states.map(({ state }) => state)), ...ways];`);
   expect(found).toEqual(['denied']);
 });

@@ -47,7 +47,7 @@ const ALWAYS: Switch[] = [
   // Recovery snapshots and the engine's time limits run on timers, also while the window is covered.
   ['disable-background-timer-throttling'],
   ['disable-features', UNWANTED_FEATURES.join(',')],
-  ['disable-blink-features', 'FileSystemAccessLocal'],
+  ['disable-blink-features', 'FileSystemAccessLocal,DocumentPictureInPictureAPI'],
   // Lets the page accept words while the browser runs.
   ['enable-blink-features', 'SpellCheckCustomDictionaryAPI'],
   // The browser keeps no secret, and must not make the system ask for the keyring's password.

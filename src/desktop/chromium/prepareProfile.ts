@@ -11,6 +11,9 @@ const PREFERENCES: Settings = {
   'autofill.profile_enabled': false,
   'browser.custom_chrome_frame': false, // the browser's own title bar has a menu with "Reload"
   credentials_enable_service: false,
+  // The browser would start the mail program unasked. This makes a request of such an address, which is refused like any other.
+  'custom_handlers.enabled': true,
+  'custom_handlers.registered_protocol_handlers': [{ default: true, protocol: 'mailto', url: 'https://mail.invalid/?%s' }],
   'net.network_prediction_options': BLOCK,
   'partition.default_zoom_level': {},
   'partition.per_host_zoom_levels': {},
