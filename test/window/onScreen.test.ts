@@ -22,6 +22,7 @@ let page: Page;
 const press = (keys: string) => display.run('xdotool', 'key', '--delay', '30', ...keys.split(' '));
 const takeHeard = () => page.evaluate(() => heard.splice(0));
 const size = () => page.evaluate(() => [outerWidth, outerHeight]);
+const veilText = () => page.evaluate(() => getComputedStyle(document.documentElement, '::after').content);
 
 /** Waits until this many windows are open and the newest has the keyboard, and answers its id. */
 async function inFront(count: number): Promise<string> {
@@ -73,7 +74,7 @@ test('no shortcut of the browser acts, even in a field that keeps its keys to it
   await press('a b ctrl+a ctrl+c End ctrl+v ctrl+v ctrl+z');
 
   await expect.poll(() => page.locator('#field').inputValue()).toBe('abab');
-  expect(await takeHeard()).toEqual(['contextmenu', 'wheel']);
+  expect(await takeHeard()).toEqual(['wheel']); // the right click goes to our own menu for text fields
   expect([await page.evaluate(() => devicePixelRatio), (await display.windows()).length]).toEqual([1, 1]);
   await page.locator('#field').evaluate(field => field.remove());
 });
@@ -110,8 +111,12 @@ test('the save dialog keeps keys from the window, and asks before it replaces a 
     ({ numbers, suggestedName }) => pellix.p4b.saveAs({ suggestedName, bytes: Uint8Array.from(numbers).buffer, kind: 'any' }),
     { numbers: [1, 2, 3], suggestedName: 'Über & co.pdf' },
   );
+  const dialog = await inFront(2);
+  await display.run('xdotool', ...'mousemove 20 400 click 1'.split(' '));
+  await expect.poll(veilText).toContain('behind this window');
+  await press('ctrl+w');
+  await display.run('xdotool', 'windowactivate', dialog);
   await inFront(2);
-  await page.keyboard.press('Control+w');
   await press('Return');
   await inFront(3);
   await press('Escape');
