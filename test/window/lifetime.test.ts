@@ -19,11 +19,11 @@ async function exitCodeOf(args: string[], env: NodeJS.ProcessEnv): Promise<numbe
 test('a second start hands over its file and leaves; a smoke test runs by itself', async () => {
   const folder = temporaryFolder();
   const { page, userData } = await startForTest({});
-  putFile(folder, 'typed.pdf', numberedPages(1));
+  putFile(folder, '-typed.pdf', numberedPages(1));
   const env = { PELLIX_DATA: userData, INIT_CWD: folder };
 
-  expect(await exitCodeOf(['typed.pdf'], env)).toBe(0);
-  await expect.poll(() => tabNames(page)).toEqual(['typed.pdf']);
+  expect(await exitCodeOf(['-typed.pdf'], env)).toBe(0);
+  await expect.poll(() => tabNames(page)).toEqual(['-typed.pdf']);
 
   expect(await exitCodeOf(['--smoke-test', 'missing.pdf', 'result.json'], env)).toBe(1);
   const result = JSON.parse(readFileSync(join(folder, 'result.json'), 'utf8'));

@@ -37,7 +37,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const session = pipe.session();
 
   const targetId = await Promise.race([keepOnlyFirstPage(session), exited.then(() => undefined)]);
-  if (!targetId) throw new Error(`Chromium ended before its window came. ${lastWords()}`.trim());
+  if (!targetId) throw new Error(whyNoWindow(lastWords()));
   const [{ sessionId }, { product }] = await Promise.all([
     session.send('Target.attachToTarget', { targetId, flatten: true }),
     session.send('Browser.getVersion'),
@@ -81,6 +81,15 @@ function keepLastWords(stderr: Readable): () => string {
     text = (text + more).slice(-1000);
   });
   return () => text.trim();
+}
+
+/** The two usual reasons get a sentence of ours: the browser's own advice is a switch that the user can't give. */
+function whyNoWindow(lastWords: string): string {
+  if (lastWords.includes('Missing X server')) return 'No screen was found. Start the program from within a desktop session.';
+  if (lastWords.includes('No usable sandbox')) {
+    return 'Chromium cannot set up its sandbox here. Install the package "chromium-sandbox", or allow unprivileged user namespaces.';
+  }
+  return `Chromium ended before its window came. ${lastWords}`.trim();
 }
 
 function killWithHelpers(child: ChildProcess): void {
