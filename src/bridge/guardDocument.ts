@@ -3,7 +3,8 @@
 /** Takes away what reaches outside, and what the content-security policy has no say in. */
 export function confineFrame(): void {
   // With three arguments, the document's `open` is the window's.
-  for (const owner of [window, Document.prototype]) Object.defineProperty(owner, 'open', { value: () => null, writable: false, configurable: false });
+  for (const owner of [window, Document.prototype])
+    Object.defineProperty(owner, 'open', { value: () => null, writable: false, configurable: false });
   // Only the main process closes the window and prints.
   for (const name of ['close', 'print']) Object.defineProperty(window, name, { value: () => {} });
   for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(window, name);

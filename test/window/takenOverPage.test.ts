@@ -112,8 +112,10 @@ test('the page cannot disarm the guard, to have the browser start another progra
   expect(wasStopped).toBe(true);
 });
 
-test.each(['http://example.org/escape', 'mailto:escape'])('without the guard in the page, %s is stopped and recorded', async url => {
-  const expression = `{
+test.each(['http://example.org/escape', 'mailto:escape'])(
+  'without the guard in the page, %s is stopped and recorded',
+  async url => {
+    const expression = `{
     const [{ listener }] = getEventListeners(navigation).navigate;
     navigation.removeEventListener('navigate', listener);
     const { preventDefault } = Event.prototype;
@@ -122,9 +124,10 @@ test.each(['http://example.org/escape', 'mailto:escape'])('without the guard in 
     Event.prototype.preventDefault = preventDefault;
     navigation.addEventListener('navigate', listener);
   }`;
-  await session.send('Runtime.evaluate', { expression, includeCommandLineAPI: true, userGesture: true });
-  await expect.poll(async () => (await attempts()).map(decodeURIComponent).join()).toContain(url);
-});
+    await session.send('Runtime.evaluate', { expression, includeCommandLineAPI: true, userGesture: true });
+    await expect.poll(async () => (await attempts()).map(decodeURIComponent).join()).toContain(url);
+  },
+);
 
 test.each([
   'navigator.mediaDevices.getDisplayMedia()',

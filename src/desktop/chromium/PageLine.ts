@@ -1,6 +1,7 @@
 // The runtime's end of the line to the page: takes its requests and notices, and sends answers and events.
 import type { Protocol } from 'devtools-protocol';
 import { SEND_NAME, type FromPage, type PageNotice, type PageRequest } from '../../shared/bridgeMessages';
+import { messageOf } from '../../shared/errorCodes';
 import type { Sender } from '../types';
 import { toAppUrl } from './addresses';
 import type { Browser } from './launchBrowser';
@@ -82,7 +83,7 @@ export class PageLine {
       const { running } = await handedOver;
       await sendAnswer(receiver, request.id, await running);
     } catch (error) {
-      await receiver.call('fail', request.id, error instanceof Error ? error.message : String(error)).catch(ignoreGone);
+      await receiver.call('fail', request.id, messageOf(error)).catch(ignoreGone);
     }
   }
 }

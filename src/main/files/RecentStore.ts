@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FileHandle, RecentFile, ViewState } from '../../shared/files';
-import { beginsWith } from './bytes';
+import { beginsWith, PNG_SIGNATURE } from './bytes';
 import { deleteFiles, makePrivateFolder, namesIn } from './disk';
 import type { FileStore } from './FileStore';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
@@ -20,7 +20,6 @@ interface RecentEntry {
 
 const MOST_ROWS = 24;
 const MOST_THUMBNAIL_BYTES = 2_000_000;
-const PNG_SIGNATURE = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);
 
 export class RecentStore {
   /** Every change reads the whole list and writes it back, so they run one at a time. */

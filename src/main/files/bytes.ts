@@ -5,6 +5,8 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 /** Large data is worked through in parts of this size, between which the process answers other requests. */
 export const PART_BYTES = 4 * 2 ** 20;
 
+export const PNG_SIGNATURE = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);
+
 export async function sha256(bytes: Uint8Array): Promise<string> {
   const hash = createHash('sha256');
   for (let start = 0; start < bytes.length; start += PART_BYTES) {

@@ -2,9 +2,10 @@
 import { randomUUID } from 'node:crypto';
 import type { Printer } from '../../desktop/types';
 import type { Payload } from '../../shared/requests';
+import { beginsWith, PNG_SIGNATURE } from '../files/bytes';
 import { APP_NAME } from '../product';
 import { placeOnSheet, printPageLayout } from './printPageLayout';
-import { isPng, readPng } from './readPng';
+import { readPng } from './readPng';
 import { sheetsToPdf, type Sheet } from './sheetsToPdf';
 
 type PrintOptions = NonNullable<Payload<'print-begin'>>;
@@ -36,7 +37,7 @@ export class PrintJobs {
     const { options, sheets } = this.job(token);
     const png = new Uint8Array(page.png);
     if (sheets.length >= MOST_PAGES) throw new Error(`Print job is limited to ${MOST_PAGES} pages.`);
-    if (!isPng(png)) throw new Error('Print page is not a PNG image.');
+    if (!beginsWith(png, PNG_SIGNATURE)) throw new Error('Print page is not a PNG image.');
     const layout = printPageLayout(sheets.length, page.width, page.height, options.sizing);
     const placement = placeOnSheet(layout, page.width, page.height, options.landscape ?? false);
     const sheet = readPng(png, options.grayscale ?? false).then(

@@ -3,6 +3,7 @@ import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { createDeflate, createInflate } from 'node:zlib';
+import { PNG_SIGNATURE } from '../files/bytes';
 
 export interface Picture {
   width: number;
@@ -18,15 +19,10 @@ interface Header {
   channels: number;
 }
 
-const SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
 /** By colour type: grey, colour, and both with alpha. With eight bits and no interlacing, that is all a canvas writes. */
 const CHANNELS: Record<number, number> = { 0: 1, 2: 3, 4: 2, 6: 4 };
 const MOST_PIXELS_A_SIDE = 2 ** 16;
 const CHUNK_BYTES = 2 ** 20;
-
-export function isPng(bytes: Uint8Array): boolean {
-  return SIGNATURE.every((byte, index) => bytes[index] === byte);
-}
 
 export async function readPng(png: Uint8Array, grayscale: boolean): Promise<Picture> {
   const chunks = chunksOf(Buffer.from(png.buffer, png.byteOffset, png.byteLength));
@@ -46,7 +42,7 @@ export async function readPng(png: Uint8Array, grayscale: boolean): Promise<Pict
 
 function chunksOf(png: Buffer): { type: string; data: Buffer }[] {
   const chunks = [];
-  for (let at = SIGNATURE.length; at + 8 <= png.length;) {
+  for (let at = PNG_SIGNATURE.length; at + 8 <= png.length;) {
     const end = at + 8 + png.readUInt32BE(at);
     chunks.push({ type: png.toString('latin1', at + 4, at + 8), data: png.subarray(at + 8, end) });
     at = end + 4; // past the checksum
