@@ -84,18 +84,18 @@ test.each([
 
 describe('Save As', () => {
   test.each([
-    { why: 'on request', request: { saveAs: true, suggestedName: 'b.pdf' }, proposed: () => at('b.pdf') },
-    { why: 'in no folder but its own', request: { saveAs: true, suggestedName: '../b.pdf' }, proposed: () => at('b.pdf') },
-    { why: 'for a signed document', request: { hasSignatures: true }, proposed: () => path },
-    { why: 'for a document without a file', request: { handle: undefined }, proposed: () => 'Untitled.pdf' },
-    { why: 'for a named one without a file', request: { handle: undefined, suggestedName: 'b.pdf' }, proposed: () => 'b.pdf' },
+    { why: 'on request', request: { saveAs: true, suggestedName: 'b.pdf' }, proposed: 'b.pdf' },
+    { why: 'in no folder but its own', request: { saveAs: true, suggestedName: '../b.pdf' }, proposed: 'b.pdf' },
+    { why: 'for a signed document', request: { hasSignatures: true }, proposed: 'a.pdf' },
+    { why: 'for a document without a file', request: { handle: undefined }, proposed: 'Untitled.pdf' },
+    { why: 'for a named one without a file', request: { handle: undefined, suggestedName: 'b.pdf' }, proposed: 'b.pdf' },
   ])('is asked for $why', async ({ request, proposed }) => {
     dialogs.answers.save.push(undefined, at('b.pdf'));
     expect(await save(request)).toBeNull();
     const saved = await save(request);
     expect(dialogs.shown.save[0]).toEqual({
       title: 'Save PDF As',
-      defaultPath: proposed(),
+      defaultPath: 'handle' in request ? proposed : at(proposed),
       filters: [{ name: 'PDF document', extensions: ['pdf'] }],
     });
     expect([readFileSync(path), readFileSync(at('b.pdf')), backups()]).toEqual([OLD, NEW, []]);
