@@ -27,6 +27,19 @@ test.each([
   for (const number of [1, 3]) await expect.poll(() => showsInk(page, number)).toBe(true);
   if (how === 'hangs') await page.evaluate('globalThis.__pellixGuardScale = 0.02');
   await page.locator('[data-page="2"]').getByText('This page is too complex to show').waitFor();
+
+  // However low the page and its thumbnail are, the way out is not cut off.
+  const buttonsInside = () =>
+    page.locator('.page-not-shown').evaluateAll(notes =>
+      notes.map(note => {
+        const [room, button] = [note.getBoundingClientRect(), note.querySelector('button')!.getBoundingClientRect()];
+        return button.top >= room.top && button.bottom <= room.bottom;
+      }),
+    );
+  for (const zoom of ['fit-width', '1', '0.25']) {
+    await page.getByLabel('Zoom', { exact: true }).selectOption(zoom);
+    await expect.poll(buttonsInside).toEqual([true, true]);
+  }
 });
 
 test('"Try again" tries the page in a worker of its own, and shows it when that goes well', async () => {

@@ -1,5 +1,6 @@
 // A person opens files and reads them.
 import { inflateSync } from 'node:zlib';
+import type { Protocol } from 'devtools-protocol';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages } from '../support/pdfFile';
@@ -112,6 +113,45 @@ test('tabs are dragged into another order, and closed with the middle button', a
   await page.getByRole('document', { name: 'c.pdf' }).waitFor();
 });
 
+test('files and tabs are dropped also when they are let go just as they reach their target', async () => {
+  const { page } = await startWith(numberedPages(1));
+  const session = await page.context().newCDPSession(page);
+  async function dropOn(target: Locator, dragged: Pick<Protocol.Input.DragData, 'items' | 'files'>): Promise<void> {
+    const data = { ...dragged, dragOperationsMask: 1 };
+    const { x, y, width, height } = (await target.boundingBox())!;
+    await session.send('Input.dispatchDragEvent', { type: 'dragEnter', x: 10, y: 500, data });
+    await session.send('Input.dispatchDragEvent', { type: 'drop', x: x + width / 2, y: y + height / 2, data });
+  }
+
+  const files = ['a.pdf', 'b.pdf'].map(name => putFile(temporaryFolder(), name, numberedPages(1)));
+  await dropOn(page.locator('.viewer'), { items: [], files });
+  await expect.poll(() => tabNames(page)).toEqual(['report.pdf', 'a.pdf', 'b.pdf']);
+  const docId = (await page.getByRole('document', { name: 'b.pdf' }).getAttribute('data-doc-id'))!;
+  await dropOn(page.getByRole('tab').first(), { items: [{ mimeType: 'application/x-pellix-tab', data: docId }] });
+  await expect.poll(() => tabNames(page)).toEqual(['b.pdf', 'report.pdf', 'a.pdf']);
+});
+
+test('the keys still turn pages after a click in the frame, and in a presentation begun in Edit mode', async () => {
+  const { page } = await startWith(numberedPages(9));
+  const controls = [button(page, 'Zoom out'), button(page, 'History'), button(page, 'Tools'), page.getByRole('tab')];
+  for (const [index, control] of controls.entries()) {
+    await control.click();
+    await pressAndArrive(page, [['PageDown', index + 2]]);
+  }
+  await page.getByLabel('Zoom', { exact: true }).click();
+  await page.getByRole('option', { name: '150%' }).click();
+  await pressAndArrive(page, [['PageDown', 6]]);
+
+  // Whoever works by keyboard stays on the button.
+  await button(page, 'Next page').press('Enter');
+  await pressAndArrive(page, [['Enter', 8]]);
+
+  await button(page, 'Edit').click();
+  await page.keyboard.press('F5');
+  await page.locator('.mode-row').waitFor({ state: 'hidden' });
+  await pressAndArrive(page, [['PageDown', 9]]);
+});
+
 test('a word is found, its hits are stepped through, and an edit leaves the view alone', async () => {
   const atTheFoot = 'BT /F1 18 Tf 40 30 Td (needle) Tj ET';
   const pages = Array.from({ length: 25 }, () => ({ text: 'hay', content: '' }));
@@ -143,6 +183,12 @@ test('a word is found, its hits are stepped through, and an edit leaves the view
   await marks!.waitForElementState('hidden');
   await expect.poll(() => count.textContent()).toBe('3 of 3');
   await expectCurrentPage(page, 25);
+
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('x');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => page.getByLabel('Find text').inputValue()).toBe('needle');
+  await page.getByRole('tab').getByLabel('Unsaved changes').waitFor();
 
   await page.getByLabel('Word').check();
   await expectHit('1 of 2', 2);

@@ -12,7 +12,7 @@ import {
 } from '../../../test/support/fakeWindow';
 import { holdEdit } from '../state/pendingEdits';
 import { saveProtection } from '../state/sharedObjects';
-import { tabFor } from '../state/store';
+import { tabFor, useApp } from '../state/store';
 import { useUI } from '../state/ui';
 import { answerCloseRequest, closeTab } from './closeTab';
 import { saveTab } from './saveTab';
@@ -98,6 +98,17 @@ test('the window asks about each tab in turn, and stays when one is kept', async
   await closing;
   expect([openNames(), main.window.answerClose.mock.calls]).toEqual([['b.pdf'], []]);
   expect(main.recovery.delete).not.toHaveBeenCalledWith('old');
+});
+
+test('the document that the closing window asks about is in front', async () => {
+  const [first, second] = [openTab('a.pdf', { dirty: true }), openTab('a.pdf', { dirty: true })];
+  const closing = answerCloseRequest();
+  for (const docId of [first, second]) {
+    await vi.waitFor(() => expect(useUI.getState().request).not.toBeNull());
+    expect(useApp.getState().activeId).toBe(docId);
+    await answerQuestion('Save changes to a.pdf?', 'discard');
+  }
+  await closing;
 });
 
 test('the window closes only when the recovery copies of its last tab are deleted', async () => {

@@ -3,7 +3,7 @@ import { bridge } from '../bridge';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { redactionPending, saveProtection } from '../state/sharedObjects';
-import { documentRef, removeTab, tabFor, useApp } from '../state/store';
+import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { pageBitmaps } from '../viewer/pageBitmaps';
 import { closeChoice } from './questions';
@@ -11,6 +11,7 @@ import { withoutRecoveryCopies } from './recoveryCopies';
 import { sendViewStates } from './rememberViews';
 import { savesEnded, saveTab } from './saveTab';
 import { settleDocument } from './settleDocument';
+import { switchToTab } from './tabs';
 
 const underWay = new Map<string, Promise<boolean>>();
 
@@ -33,7 +34,12 @@ export async function answerCloseRequest(): Promise<void> {
 
 /** Also those that are opened meanwhile. Stops at the first one that the user keeps. */
 async function closeAllTabs(): Promise<boolean> {
+  // Before another tab takes the place of its open editor.
+  const { activeId } = useApp.getState();
+  if (activeId && !(await settleDocument(activeId))) return false;
   for (let tab; (tab = useApp.getState().tabs[0]);) {
+    // The question gives only a name, and two tabs may have the same.
+    if (tab.info.dirty && tab !== activeTab()) switchToTab(tab.info.docId);
     if (!(await closeTab(tab.info.docId))) return false;
   }
   // A tab that is gone already may still be deleting its recovery copies.

@@ -3,6 +3,7 @@ import { bridge } from '../bridge';
 import { reportFailure } from '../state/ui';
 import { openFiles } from './openDocuments';
 
+/** Also for "dragenter": a file that is let go just as it reaches another element would otherwise be refused. */
 export function onWindowDragOver(event: DragEvent): void {
   if (!event.dataTransfer?.types.includes('Files')) return;
   event.preventDefault();

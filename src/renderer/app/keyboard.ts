@@ -27,7 +27,8 @@ export function onWindowKey(event: KeyboardEvent): void {
 }
 
 function belongsToField({ target, ctrlKey, metaKey }: KeyboardEvent, commandId: string): boolean {
-  if (!ctrlKey && !metaKey) return target instanceof HTMLInputElement || isTextField(target);
-  // The application menu hands these to the field.
-  return isMac() && isTextField(target) && (commandId === 'view.undo' || commandId === 'view.redo');
+  if (!isTextField(target)) return false;
+  if (!ctrlKey && !metaKey) return true;
+  // On macOS the application menu hands these to every field. Elsewhere a field asks for them by its mark.
+  return (commandId === 'view.undo' || commandId === 'view.redo') && (isMac() || target.hasAttribute('data-own-undo'));
 }

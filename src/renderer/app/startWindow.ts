@@ -55,6 +55,7 @@ function listen(): void {
   bridge.menu.onCommand(command => runMenuCommand(command, menuTargets).catch(reportFailure));
   bridge.window.onFullScreen(fullscreen => useFrame.setState({ fullscreen }));
   window.addEventListener('keydown', onWindowKey);
+  window.addEventListener('dragenter', onWindowDragOver);
   window.addEventListener('dragover', onWindowDragOver);
   window.addEventListener('drop', onWindowDrop);
 }

@@ -6,6 +6,7 @@ import { useApp } from '../state/store';
 import './App.css';
 import { ContextToolbar } from './ContextToolbar';
 import { Dialogs } from './dialogs/Dialogs';
+import { focusViewerAfterClick } from './focusViewer';
 import { ModeRow } from './ModeRow';
 import { Notices } from './Notices';
 import { StartScreen } from './StartScreen';
@@ -19,7 +20,7 @@ export function App() {
   const starting = useFrame(state => state.starting);
   return (
     <>
-      <div className={classNames('window', presentation && 'presentation')}>
+      <div className={classNames('window', presentation && 'presentation')} onClick={focusViewerAfterClick}>
         <TitleBar />
         <ModeRow />
         {hasTabs ? (

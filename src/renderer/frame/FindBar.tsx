@@ -60,6 +60,7 @@ function FindField() {
       aria-label="Find text"
       placeholder="Find in document"
       spellCheck={false}
+      data-own-undo
       value={query}
       onChange={event => useApp.setState({ query: event.target.value })}
       onKeyDown={stepOnEnter}

@@ -68,6 +68,7 @@ function DocumentTab({ docId, selected }: { docId: string; selected: boolean }) 
       onAuxClick={event => event.button === MIDDLE_BUTTON && close()}
       onKeyDown={onTabKey}
       onDragStart={event => event.dataTransfer.setData(TAB_DRAG, docId)}
+      onDragEnter={acceptTabDrag}
       onDragOver={acceptTabDrag}
       onDrop={event => moveTab(event.dataTransfer.getData(TAB_DRAG), docId)}
     >

@@ -39,6 +39,7 @@ export function PageNotShown({ docId, pageId, reason, small = false }: OnPage & 
           <button
             type="button"
             data-theme="light"
+            title={WORDS[reason]}
             disabled={retrying}
             onClick={retry}
             onPointerDown={goNoFurther}

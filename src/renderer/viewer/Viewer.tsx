@@ -46,7 +46,7 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
       )}
       onScroll={onScroll}
       onScrollEnd={onScrollEnd}
-      onKeyDown={event => scene && !editing && handlePageKey(event, scene, change)}
+      onKeyDown={event => scene && (!editing || presentation) && handlePageKey(event, scene, change)}
       onKeyUp={event => setTabbedInto(event.key === 'Tab' || (event.key === 'Shift' && tabbedInto))}
       onBlur={() => setTabbedInto(false)}
       onCopy={copySelectedText}

@@ -55,6 +55,6 @@ async function* bandsOfStrip(strip: ImageBitmap, width: number, rows: number): A
     context.fillRect(0, 0, width, bandRows);
     context.drawImage(strip, 0, -top);
     yield context.getImageData(0, 0, width, Math.min(bandRows, rows - top)).data;
-    await new Promise(resolve => setTimeout(resolve));
+    await scheduler.postTask(() => {}); // a timer would idle for 4 ms
   }
 }

@@ -65,6 +65,12 @@ test('cancelling during the last page prints nothing', async () => {
   expect(job()).toEqual({ pages: 2, finished: 0, ended: 1, progress: null });
 });
 
+test('the next page is drawn while one is sent, and a refused page ends the job', async () => {
+  addPage.mockRejectedValueOnce(new Error('Print page is too large.'));
+  await expect(print('1-5')).rejects.toThrow('Print page is too large.');
+  expect([draw.mock.calls.length, job()]).toEqual([2, { pages: 1, finished: 0, ended: 1, progress: null }]);
+});
+
 test('any other failure ends the job', async () => {
   draw.mockRejectedValueOnce(new Error('PDF engine failed.'));
   await expect(print('1-3')).rejects.toThrow('PDF engine failed.');

@@ -40,6 +40,8 @@ export async function printTab({ info: { docId } }: DocumentTab): Promise<void> 
 async function sendPages(token: string, docId: string, pages: PageInfo[]): Promise<boolean> {
   let cancelled = false;
   let leftOut = 0;
+  // The main process takes a page in while the next one is drawn.
+  let sending: Promise<void> | undefined;
   function cancel(): void {
     cancelled = true;
     useFrame.setState({ printing: null });
@@ -47,12 +49,13 @@ async function sendPages(token: string, docId: string, pages: PageInfo[]): Promi
   try {
     for (const [index, page] of pages.entries()) {
       useFrame.setState({ printing: { page: index + 1, total: pages.length, cancel } });
-      const png = await pictureOf(docId, page);
+      const [png] = await Promise.all([pictureOf(docId, page), sending]);
       if (cancelled) return false;
-      if (png) await bridge.printStream.addPage(token, { png, width: page.width, height: page.height });
+      if (png) sending = bridge.printStream.addPage(token, { png, width: page.width, height: page.height });
       else leftOut++;
-      if (cancelled) return false;
     }
+    await sending;
+    if (cancelled) return false;
   } finally {
     // After a cancel, the progress shown may be that of the next run.
     if (!cancelled) useFrame.setState({ printing: null });

@@ -2,14 +2,10 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import { useLayoutEffect, useRef, type ComponentProps, type CSSProperties, type KeyboardEvent, type SyntheticEvent } from 'react';
 import { ROW_HEIGHT } from '../../../frame/panels/useRowsInView';
-import { shortcutForEvent } from '../../../host/shortcuts';
 import { IconButton } from '../../../kit/Button';
 import type { BookmarkEditor } from './BookmarkEditor';
 import { UNTITLED } from './newBookmark';
 import type { Place } from './tree';
-
-/** In the title field these act on the typing. The window would undo a change of the document with them. */
-const FIELD_SHORTCUTS = ['ctrl+z', 'ctrl+shift+z', 'ctrl+y'];
 
 interface RowProps extends ComponentProps<'li'> {
   editor: BookmarkEditor;
@@ -78,7 +74,6 @@ function TitleField({ editor, text }: { editor: BookmarkEditor; text: string }) 
   }, []);
 
   function onKeyDown(event: KeyboardEvent): void {
-    if (FIELD_SHORTCUTS.includes(shortcutForEvent(event))) event.stopPropagation();
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.stopPropagation();
     void editor.finishEdit(event.key === 'Enter');
@@ -89,6 +84,7 @@ function TitleField({ editor, text }: { editor: BookmarkEditor; text: string }) 
       ref={field}
       aria-label="Bookmark title"
       dir="auto"
+      data-own-undo
       value={text}
       onChange={event => editor.type(event.target.value)}
       onKeyDown={onKeyDown}
