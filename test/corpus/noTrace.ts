@@ -1,6 +1,7 @@
 // Looking at a document must not alter what is saved, and saving must not alter how it looks.
 import { readFile } from 'node:fs/promises';
 import { mendPageTree } from '../../src/engine/core/mendPageTree';
+import { readClearMetadata } from '../../src/engine/core/readClearMetadata';
 import { attempt } from '../../src/mupdf/attempt';
 import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import { captureDiagnostics } from '../../src/mupdf/diagnostics';
@@ -44,6 +45,7 @@ async function savedUnseen({ path, password }: CorpusFile): Promise<Uint8Array> 
   captureDiagnostics(); // keeps them off the terminal
   return destroyAfter(new mupdf.PDFDocument(await readFile(path)), pdf => {
     if (pdf.needsPassword()) pdf.authenticatePassword(password);
+    readClearMetadata(pdf);
     readObjects(pdf);
     mendPageTree(pdf);
     for (let index = 0; index < pdf.countPages(); index++) numberAnnotations(pdf, index);

@@ -16,6 +16,7 @@ import type { OperationRequest } from '../runtime/operations';
 import { describeDocument } from './describeDocument';
 import { mendPageTree } from './mendPageTree';
 import { damagedFile, unsupportedFile } from './openErrors';
+import { readClearMetadata } from './readClearMetadata';
 
 const NOT_A_PDF = 'This file is not a PDF.';
 /** Failures that do not mean that the file is damaged. */
@@ -31,6 +32,7 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
     const pdf = document.asPDF();
     if (!pdf) throw new Error(NOT_A_PDF);
     const role = authenticate(pdf, args.password);
+    readClearMetadata(pdf);
 
     const readsAhead = !isImage && !args.recoveryPoint && !args.helper;
     const unread = readsAhead ? readObjects(pdf, 1, readBudget.atOpen) : 0;

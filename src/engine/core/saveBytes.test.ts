@@ -1,10 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
-import { numberedPages } from '../../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { lib, mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/save';
 import type { EncryptionDecision } from '../../shared/documents';
 import { NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
+import { latin } from '../pdfObjects';
 import { loadOperations } from '../runtime/loadOperations';
 
 const engine = await startTestEngine();
@@ -45,6 +46,22 @@ describe('opening a protected file', () => {
     expect(text).toContain('/P 4294963392');
     expect((await engine.open(Buffer.from(text, 'latin1'), { password: USER })).encryptionPermissions).toBe(NO_PRINTING);
   });
+});
+
+test('metadata that a protected file leaves unencrypted are saved unharmed', async () => {
+  const XMP = '<x:xmpmeta>Anyone may read this</x:xmpmeta>';
+  const file = pdfOfPages([{}], { catalog: `/Metadata ${pageObject(1)} 0 R`, objects: [stream('stand-in')] });
+  const options = { encrypt: 'aes-256', 'user-password': USER, 'owner-password': OWNER, objstms: false, compress: false };
+  const text = Buffer.from(save(new mupdf.PDFDocument(file), options))
+    .toString('latin1')
+    .replace('/EncryptMetadata true', '/EncryptMetadata false')
+    .replace(/\n6 0 obj.*?endstream/s, `\n6 0 obj\n${stream(XMP, '/Type/Metadata/Subtype/XML')}`);
+  const { docId } = await engine.open(Buffer.from(text, 'latin1'), { password: USER });
+
+  for (const decision of [{ mode: 'remove' }, { mode: 'keep', ownerPassword: OWNER }] as const) {
+    const reopened = await engine.open(await saved(docId, decision), { password: USER });
+    expect(latin(engine.context.get(reopened.docId).pdf.getTrailer().get('Root', 'Metadata'))).toBe(XMP);
+  }
 });
 
 describe('keeping the protection', () => {
