@@ -72,8 +72,9 @@ function withKeySource(imports: WebAssembly.Imports, { module, randomImport }: C
 
 /** An error leaves MuPDF's C functions without giving their stack back; a thousand errors would use all of it up. */
 function keepingTheStack(exports: WebAssembly.Exports, stackPointer: WebAssembly.Global): WebAssembly.Exports {
-  const kept = { ...exports };
+  const kept: WebAssembly.Exports = {};
   for (const [name, exported] of Object.entries(exports)) {
+    kept[name] = exported;
     if (typeof exported !== 'function') continue;
     kept[name] = (...args: unknown[]) => {
       const before = stackPointer.value;

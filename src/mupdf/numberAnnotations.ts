@@ -1,30 +1,33 @@
 // Gives annotations that are written in place an object of their own. MuPDF keeps the appearances that it makes up for display
 // apart from the document, but only for numbered objects: one in place gets references that lead nowhere once it is saved.
-import type { PDFDocument, PDFObject } from 'mupdf';
-import { destroyAfter } from './destroyAfter';
+import type { PDFDocument } from 'mupdf';
+import { lib, textAt } from './library';
+import { keyPointer, pagePointer } from './pageEntries';
 import { prepareForNewObjects } from './references';
 
 /** Must come before the page is loaded, which is when MuPDF makes up the appearances. */
 export function numberAnnotations(pdf: PDFDocument, pageIndex: number): void {
-  if (!withAnnotations(pdf, pageIndex, positionsInPlace).length) return;
+  if (!positionsInPlace(pdf, pageIndex).length) return;
   prepareForNewObjects(pdf);
   // With the journal on, this is a page that a change has just brought in: the numbering joins that change.
   pdf.beginImplicitOperation();
   try {
-    withAnnotations(pdf, pageIndex, list => {
-      for (const position of positionsInPlace(list)) list.put(position, pdf.addObject(list.get(position)));
-    });
+    const list = pdf.findPage(pageIndex).get('Annots');
+    for (const position of positionsInPlace(pdf, pageIndex)) list.put(position, pdf.addObject(list.get(position)));
   } finally {
     pdf.endOperation();
   }
 }
 
-function withAnnotations<Result>(pdf: PDFDocument, pageIndex: number, work: (list: PDFObject) => Result): Result {
-  return destroyAfter(pdf.findPage(pageIndex), page => destroyAfter(page.get('Annots'), work));
-}
-
 /** Links are often written in place, and may stay so: they get no appearance. */
-function positionsInPlace(list: PDFObject): number[] {
-  const isInPlace = (entry: PDFObject) => !entry.isIndirect() && entry.isDictionary() && entry.get('Subtype').asName() !== 'Link';
-  return [...Array(list.length).keys()].filter(position => destroyAfter(list.get(position), isInPlace));
+function positionsInPlace(pdf: PDFDocument, pageIndex: number): number[] {
+  const list = lib._wasm_pdf_dict_get(pagePointer(pdf, pageIndex), keyPointer(pdf, 'Annots'));
+  const positions: number[] = [];
+  for (let position = 0, count = list && lib._wasm_pdf_array_len(list); position < count; position++) {
+    const entry = lib._wasm_pdf_array_get(list, position);
+    if (lib._wasm_pdf_is_indirect(entry) || !lib._wasm_pdf_is_dict(entry)) continue;
+    const subtype = lib._wasm_pdf_dict_get(entry, keyPointer(pdf, 'Subtype'));
+    if (textAt(lib._wasm_pdf_to_name(subtype)) !== 'Link') positions.push(position);
+  }
+  return positions;
 }

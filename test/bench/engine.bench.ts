@@ -30,7 +30,7 @@ const PACKAGE_ALONE = `
     parentPort.postMessage('ready');
   });`;
 
-function textPages(count: number): Uint8Array {
+function textPages(count: number): Uint8Array<ArrayBuffer> {
   const line = "(The quick brown fox jumps over the lazy dog, and then does it all over again until the line is full.) '\n";
   return pdfOfPages(Array.from({ length: count }, () => ({ content: `BT /F1 10 Tf 12 TL 50 800 Td\n${line.repeat(60)}ET` })));
 }
@@ -49,9 +49,13 @@ function workerReady(): Promise<number> {
   return withEngine(async () => performance.now() - start);
 }
 
-function firstPageInEngine(bytes: Uint8Array): Promise<number> {
+/** The bytes are posted as they are to the package, which copies them once. */
+function firstPageInEngine({ buffer }: Uint8Array<ArrayBuffer>): Promise<number> {
   return withEngine(engine =>
-    timed(async () => engine.call('core.render', { docId: (await engine.open(bytes)).docId, pageId: 1, scale: 1 })),
+    timed(async () => {
+      const { docId } = await engine.call('core.open', { bytes: buffer });
+      await engine.call('core.render', { docId, pageId: 1, scale: 1 });
+    }),
   );
 }
 
@@ -68,7 +72,7 @@ async function firstPageInPackage(bytes: Uint8Array, listsPages: boolean): Promi
 }
 
 /** Each in a fresh thread, by turns. Opening in the engine lists every page, so the package is timed with and without that. */
-async function firstPage(name: string, bytes: Uint8Array): Promise<Figures> {
+async function firstPage(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<Figures> {
   const inEngine = [];
   const inPackage = [];
   const withoutList = [];

@@ -2,7 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { copier } from '../../mupdf/copier';
-import { readObjects } from '../../mupdf/readObjects';
+import { lib } from '../../mupdf/library';
+import { pagePointer } from '../../mupdf/pageEntries';
 import { prepareForNewObjects } from '../../mupdf/references';
 
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
@@ -12,32 +13,39 @@ type PageObjects = (PDFObject | undefined)[];
 
 /** Answers the indexes that the pages had which are now left out. */
 export function mendPageTree(pdf: PDFDocument): number[] {
-  let pages = findPages(pdf);
-  if (!isSound(pages) && !pdf.wasRepaired()) {
-    readObjects(pdf); // a repair that came later would undo the mending, and one that comes now may find more pages
-    if (pdf.wasRepaired()) pages = findPages(pdf);
+  let count = pdf.countPages(); // as the file claims it: MuPDF corrects it at the first look for a page
+  if (isSound(pdf, count)) return [];
+  const wasRepaired = pdf.wasRepaired();
+  prepareForNewObjects(pdf);
+  if (pdf.wasRepaired() !== wasRepaired) {
+    count = pdf.countPages(); // the repair may have found more pages
+    if (isSound(pdf, count)) return [];
   }
-  if (isSound(pages)) return [];
+  const pages = findPages(pdf, count);
   if (!pages.some(page => page)) throw new Error('it has no readable pages');
 
-  prepareForNewObjects(pdf);
   replaceTree(pdf, pages);
   const unreadable = [...pages.keys()].filter(index => !pages[index]);
   for (const index of unreadable.toReversed()) pdf.deletePage(index);
   return unreadable;
 }
 
-function findPages(pdf: PDFDocument): PageObjects {
-  return Array.from({ length: pdf.countPages() }, (_, index) => {
+function findPages(pdf: PDFDocument, count: number): PageObjects {
+  return Array.from({ length: count }, (_, index) => {
     const page = attempt(() => pdf.findPage(index));
     return page?.isDictionary() ? page : undefined;
   });
 }
 
 /** A page's id goes with its object's number, so no page may lack one or share it. */
-function isSound(pages: PageObjects): boolean {
-  const numbers = new Set(pages.map(page => page?.asIndirect() ?? 0));
-  return pages.length > 0 && numbers.size === pages.length && !numbers.has(0);
+function isSound(pdf: PDFDocument, count: number): boolean {
+  const numbers = new Set<number>();
+  for (let index = 0; index < count; index++) {
+    const page = attempt(() => pagePointer(pdf, index));
+    if (!page || !lib._wasm_pdf_is_dict(page)) return false;
+    numbers.add(lib._wasm_pdf_to_num(page));
+  }
+  return count > 0 && numbers.size === count && !numbers.has(0);
 }
 
 /** With a flat tree, in which empty pages stand for the unreadable ones: MuPDF cannot delete what it cannot find. */

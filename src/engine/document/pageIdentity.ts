@@ -1,24 +1,26 @@
 // Page ids. An id belongs to a page's object, so it survives moves; a copy is another object and gets its own.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { lib } from '../../mupdf/library';
+import { keyPointer, pageObjectNumber } from '../../mupdf/pageEntries';
 import type { PageInfo } from '../../shared/documents';
-import { n } from '../pdfObjects';
 import type { DocumentRecord } from './record';
 
 /** The page's own or inherited /Rotate as it is stored; 0 when that is no number. */
 export function storedRotation(page: PDFObject): number {
-  return destroyAfter(page.getInheritable('Rotate'), n);
+  return rotationAt(page._doc, page.pointer);
 }
 
 /** Gives the page its id at first sight. */
 export function pageInfo(record: DocumentRecord, index: number): PageInfo {
   if (!isPageIndex(record.pdf, index)) throw new Error('Page number is out of range.');
-  return describePage(record, index);
+  return describePage(record, index, hasLabels(record.pdf));
 }
 
 export function listPages(record: DocumentRecord): PageInfo[] {
   record.pageIdToIndex.clear();
-  return Array.from({ length: record.pdf.countPages() }, (_, index) => describePage(record, index));
+  const isLabelled = hasLabels(record.pdf);
+  return Array.from({ length: record.pdf.countPages() }, (_, index) => describePage(record, index, isLabelled));
 }
 
 export function pageIndex(record: DocumentRecord, pageId: number): number {
@@ -50,16 +52,25 @@ function cachedIndex(record: DocumentRecord, pageId: number): number | undefined
   return index !== undefined && pageIdAt(record, index) === pageId ? index : undefined;
 }
 
-function describePage(record: DocumentRecord, index: number): PageInfo {
+function describePage(record: DocumentRecord, index: number, isLabelled: boolean): PageInfo {
   return destroyAfter(record.loadPage(index), page => {
     const [left, top, right, bottom] = page.getBounds();
-    const { id, rotation } = destroyAfter(page.getObject(), object => ({
-      id: idOfObject(record, object.asIndirect()),
-      rotation: storedRotation(object),
-    }));
+    const object = lib._wasm_pdf_page_get_obj(page.pointer);
+    const id = idOfObject(record, lib._wasm_pdf_to_num(object));
+    const rotation = rotationAt(record.pdf, object);
+    const label = (isLabelled && page.getLabel()) || String(index + 1);
     record.pageIdToIndex.set(id, index);
-    return { id, index, width: right - left, height: bottom - top, rotation, label: page.getLabel() || String(index + 1) };
+    return { id, index, width: right - left, height: bottom - top, rotation, label };
   });
+}
+
+/** Asking for a page's label costs as much as loading the page, even where there is none. */
+function hasLabels(pdf: PDFDocument): boolean {
+  return destroyAfter(pdf.getTrailer(), trailer => trailer._get(['Root', 'PageLabels']) !== 0);
+}
+
+function rotationAt(pdf: PDFDocument, page: number): number {
+  return lib._wasm_pdf_to_real(lib._wasm_pdf_dict_get_inheritable(page, keyPointer(pdf, 'Rotate')));
 }
 
 function idOfObject(record: DocumentRecord, objectNumber: number): number {
@@ -70,8 +81,4 @@ function idOfObject(record: DocumentRecord, objectNumber: number): number {
 
 function isPageIndex(pdf: PDFDocument, index: number): boolean {
   return Number.isInteger(index) && index >= 0 && index < pdf.countPages();
-}
-
-function pageObjectNumber(pdf: PDFDocument, index: number): number {
-  return destroyAfter(pdf.findPage(index), page => page.asIndirect());
 }
