@@ -40,28 +40,37 @@ export async function printTab({ info: { docId } }: DocumentTab): Promise<void> 
 async function sendPages(token: string, docId: string, pages: PageInfo[]): Promise<boolean> {
   let cancelled = false;
   let leftOut = 0;
-  // The main process takes a page in while the next one is drawn.
-  let sending: Promise<void> | undefined;
   function cancel(): void {
     cancelled = true;
     useFrame.setState({ printing: null });
   }
   try {
-    for (const [index, page] of pages.entries()) {
+    for (const { index, page, picture } of drawnAhead(docId, pages)) {
       useFrame.setState({ printing: { page: index + 1, total: pages.length, cancel } });
-      const [png] = await Promise.all([pictureOf(docId, page), sending]);
+      const png = await picture;
       if (cancelled) return false;
-      if (png) sending = bridge.printStream.addPage(token, { png, width: page.width, height: page.height });
+      if (png) await bridge.printStream.addPage(token, { png, width: page.width, height: page.height });
       else leftOut++;
+      if (cancelled) return false;
     }
-    await sending;
-    if (cancelled) return false;
   } finally {
     // After a cancel, the progress shown may be that of the next run.
     if (!cancelled) useFrame.setState({ printing: null });
   }
   if (leftOut > 0) toast(leftOutText(leftOut, pages.length));
   return leftOut < pages.length;
+}
+
+/** Each page comes when the next is begun too: so the engine draws, the window encodes and the main process reads side by side. */
+function* drawnAhead(docId: string, pages: PageInfo[]) {
+  let waiting;
+  for (const [index, page] of pages.entries()) {
+    const picture = pictureOf(docId, page);
+    picture.catch(() => {}); // met in its turn, unless the run has ended by then
+    if (waiting) yield waiting;
+    waiting = { index, page, picture };
+  }
+  if (waiting) yield waiting;
 }
 
 /** Null for a page that can't be drawn. */
