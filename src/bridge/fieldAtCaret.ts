@@ -1,8 +1,8 @@
 // Finds the word at the caret of the focused field. The browser marks wrong words, but tells nobody which they are.
 import type { FieldAtCaret } from '../shared/bridgeMessages';
 
-/** As the browser's checker sees it: "isn't" and "example.org" are one word each, "well-known" is two. */
-const WORD = /[\p{L}\p{M}\p{N}]+(?:['’.:]\p{L}[\p{L}\p{M}\p{N}]*)*/gu;
+/** As the browser's checker sees it: "isn't" and "example.org" are one word each, "well-known" is two. A soft hyphen parts none. */
+const WORD = /[\p{L}\p{M}\p{N}]+(?:['’.:\u00ad]\p{L}[\p{L}\p{M}\p{N}]*)*/gu;
 
 /** The text of a field, and the places in it where the selection starts and ends. */
 interface FieldText {

@@ -73,7 +73,12 @@ export function createDesktop({ name, version, userData, suggestions, testing }:
   function launch(options: WindowOptions): Promise<Browser> {
     if (lifetime.isEnding) throw new Error('The program was ended before its window came.');
     const preferences = spellChecker.preferencesAtStart();
-    return (launched = launchBrowser({ profile, switches, preferences, window: asLaunched(options) }));
+    launched = launchBrowser({ profile, switches, preferences, window: asLaunched(options) }).then(browser => {
+      // Left to itself it may ask for the dictionary of its own language. That request fails, but we would never see it.
+      if (!browser.hasOurPreferences) spellChecker.emit('download-begins', 'default');
+      return browser;
+    });
+    return launched;
   }
 
   /** A browser ends with its window, so each window but the first starts one of its own. */

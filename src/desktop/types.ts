@@ -245,7 +245,7 @@ export interface Keyring {
 }
 
 export interface SpellCheckerEvents {
-  /** This language has no dictionary in the profile, so the browser would fetch one. */
+  /** This language has no dictionary in the profile, so the browser would fetch one. "default" is one of its own choice. */
   'download-begins'(language: string): void;
   'dictionaries-initialised'(): void;
 }

@@ -1,10 +1,11 @@
 // Spell checking in the real window: the browser's marks, the text menu, the settings, and what a restart keeps.
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SHIPPED } from '../../src/main/spelling/Dictionaries';
 import type { Bridge } from '../../src/shared/requests';
+import { putFiles } from '../support/folderContent';
 import { addCheckedField, chooseFromTextMenu, markedLines, openTextMenu } from '../support/spellingDriver';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { button, runCommand, startForTest } from '../support/windowDriver';
@@ -58,8 +59,7 @@ test('a wrong word is marked and replaced; an added word is remembered, an ignor
 
 test('switching spelling off and on, and taking a word back, show at once; a broken profile is survived', async () => {
   const userData = temporaryFolder();
-  mkdirSync(join(userData, 'browser/Default'), { recursive: true });
-  writeFileSync(join(userData, 'browser/Default/Preferences'), Buffer.from([0x5b, 0xff, 0xfe]));
+  putFiles(userData, { 'browser/Default/Preferences': Buffer.from([0x5b, 0xff, 0xfe]) });
   const { page, field } = await startWithField(userData, ['recieve', 'zorblat']);
   await chooseFromTextMenu(field, 1, 'Add to dictionary');
   await expectMarked(field, ['recieve']);
@@ -74,6 +74,30 @@ test('switching spelling off and on, and taking a word back, show at once; a bro
   await field.click();
   await expectMarked(field, ['recieve', 'zorblat']);
   expect(readdirSync(join(userData, 'browser/Dictionaries'))).toEqual(['en-US-10-2.bdic']);
+});
+
+test('nothing in the profile turns the browser from the chosen language', async () => {
+  const userData = temporaryFolder();
+  putFiles(userData, {
+    'spelling.json': '{"languages":["de"]}',
+    'browser/Local State': '{"profile":{"last_used":"Profile 1"}}',
+    'browser/Default/Preferences': '{"spellcheck":{"blocked_dictionaries":["de"]}}',
+  });
+  const { field } = await startWithField(userData, ['Häuser', 'Häusr']);
+  await expectMarked(field, ['Häusr']);
+});
+
+test('a browser that could not be given its preferences counts as an attempt to fetch a dictionary', async () => {
+  const userData = temporaryFolder();
+  putFiles(userData, { 'browser/Default/Preferences/stuck': '', 'browser/Spare profile': '' });
+  const { page } = await startWithField(userData, []);
+  expect(await page.evaluate(() => pellix.diagnostics.networkAttempts())).toEqual(['spelling-dictionary:default']);
+});
+
+test('a word with a soft hyphen is replaced whole', async () => {
+  const { field } = await startWithField(temporaryFolder(), ['beauti\u00adful']);
+  await chooseFromTextMenu(field, 0, 'beautiful');
+  await expect.poll(() => field.inputValue()).toBe('beautiful\n');
 });
 
 test('the browser takes every dictionary', async () => {

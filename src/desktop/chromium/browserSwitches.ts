@@ -32,6 +32,8 @@ const ALWAYS: Switch[] = [
   ['class', 'pellix-pdf'],
   // Switches off most of the browser's own commands, and its hint over a full screen.
   ['force-app-mode'],
+  // The one whose preferences we set, whichever the browser remembers as its last.
+  ['profile-directory', 'Default'],
   ['no-first-run'],
   ['no-default-browser-check'],
   ['no-pings'],

@@ -10,6 +10,7 @@ import { prepareProfile } from './prepareProfile';
 export interface Browser {
   processId: number;
   version: string;
+  hasOurPreferences: boolean;
   session: Session;
   /** The window's page. Its id is also that of its top frame. */
   page: Session;
@@ -23,7 +24,7 @@ const CLOSING_LIMIT_MS = 5000;
 
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const program = findChromium();
-  await prepareProfile(options.profile, options.preferences);
+  const hasOurPreferences = await prepareProfile(options.profile, options.preferences);
   const child = spawn(program, browserSwitches(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     detached: true, // Ctrl+C in the terminal reaches only our process, which then closes the browser
@@ -52,6 +53,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   return {
     processId: child.pid!,
     version: product.split('/').at(-1)!,
+    hasOurPreferences,
     session,
     page: pipe.session(sessionId),
     targetId,

@@ -26,13 +26,16 @@ const PREFERENCES: Settings = {
   'webrtc.ip_handling_policy': 'disable_non_proxied_udp',
 };
 
-export async function prepareProfile(profile: string, further: Settings): Promise<void> {
+/** Answers whether the preferences could be written. */
+export async function prepareProfile(profile: string, further: Settings): Promise<boolean> {
   await outwaitFormerBrowser(profile);
   try {
     setPreferences(join(profile, 'Default/Preferences'), { ...PREFERENCES, ...further });
+    return true;
   } catch (error) {
     // The documents matter more. The switches keep the browser offline also without its preferences.
     console.error(String(error));
+    return false;
   }
 }
 

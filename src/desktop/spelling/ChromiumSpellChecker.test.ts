@@ -54,6 +54,7 @@ test.each([
   { word: 'Pelix', languages: ['en-US'], best: ['Pellix'] },
   { word: 'Pellix', languages: ['en-US'], best: null },
   { word: 'isn’t', languages: ['en-US'], best: null },
+  { word: 'ﬁnal', languages: ['en-US'], best: null },
   { word: 'Straße', languages: ['en-US', 'de'], best: null },
   { word: 'книгамми', languages: ['en-US'], best: null },
 ])('suggestions for $word in $languages', async ({ word, languages, best }) => {

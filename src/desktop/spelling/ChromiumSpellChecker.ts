@@ -67,6 +67,7 @@ export class ChromiumSpellChecker extends Emitter<Events> implements SpellChecke
     this.started = { languages, words: this.readableWords() };
     return {
       'browser.enable_spellchecking': languages.length > 0,
+      'spellcheck.blocked_dictionaries': [],
       'spellcheck.dictionaries': languages,
       'spellcheck.dictionary': '', // stands in for an empty list, and would be the system's language
     };

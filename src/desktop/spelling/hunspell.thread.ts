@@ -57,7 +57,8 @@ function takeTurns(lists: string[][]): string[] {
 }
 
 function answer({ word: typed, languages, accepted }: Question): Suggestions {
-  const word = typed.replaceAll('’', "'");
+  // As the browser reads it. Text from a PDF is full of ligatures.
+  const word = typed.normalize('NFKC').replaceAll('’', "'");
   const fitting = languages.filter(language => isInScriptOf(language, word));
   // Like the browser, this takes a word whose parts are all right.
   const isRightIn = (hunspell: Hunspell) => hunspell.spell(word) || word.split(/['.:]/).every(part => hunspell.spell(part));

@@ -8,6 +8,9 @@ import { sameBytesAs, saveAtomically } from '../files/saveAtomically';
 
 const NO_SETTINGS = '{}';
 const BYTE_ORDER_MARK = Uint8Array.of(0xef, 0xbb, 0xbf);
+/** Well below the 200 at which the browser gives up. */
+const DEEPEST_NESTING = 100;
+const HALF_A_CHARACTER = /\p{Surrogate}/u;
 
 /** Answers whether the file is safe afterwards. One that makes no sense is set aside as "Preferences.bad". */
 export async function cleanBrowserPreferences(file: string): Promise<boolean> {
@@ -25,10 +28,19 @@ function plainSettings(bytes: Uint8Array): { settings: Record<string, unknown>; 
   try {
     // The decoder drops one byte-order mark, and no more.
     const settings: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
-    return isRecord(settings) ? { settings, isMarked: beginsWith(bytes, BYTE_ORDER_MARK) } : null;
+    if (!isRecord(settings) || !browserCanRead(settings)) return null;
+    return { settings, isMarked: beginsWith(bytes, BYTE_ORDER_MARK) };
   } catch {
     return null;
   }
+}
+
+/** It is stricter than `JSON.parse`. After a file that it refuses it runs on its defaults, and asks for a dictionary online. */
+function browserCanRead(value: unknown, depth = 0): boolean {
+  if (typeof value === 'string') return !HALF_A_CHARACTER.test(value);
+  if (typeof value !== 'object' || value === null) return true;
+  const keysAndValues = Object.entries(value).flat();
+  return depth < DEEPEST_NESTING && keysAndValues.every(inner => browserCanRead(inner, depth + 1));
 }
 
 /** Answers whether there was anything to change. */

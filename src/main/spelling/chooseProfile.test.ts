@@ -24,6 +24,8 @@ test.each([
   },
   { why: 'a list', before: '[]', after: '{}', isSetAside: true },
   { why: 'two byte-order marks', before: '\ufeff\ufeff{}', after: '{}', isSetAside: true },
+  { why: 'half a character', before: '{"a":["\\ud800"]}', after: '{}', isSetAside: true },
+  { why: 'too deep for the browser', before: `{"a":${'['.repeat(300)}${']'.repeat(300)}}`, after: '{}', isSetAside: true },
   { why: 'bad UTF-8', before: Buffer.from('{"a":"\xff"}', 'latin1'), after: '{}', isSetAside: true },
 ])('preferences: $why', async ({ before, after, isSetAside }) => {
   const profile = temporaryFolder();
