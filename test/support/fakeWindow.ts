@@ -57,6 +57,8 @@ export const operations = {
     ...changeResult(revisionOf(docId)),
     dirty: revision !== revisionOf(docId),
   })),
+  'core.beginTransaction': vi.fn<Answer>(),
+  'core.endTransaction': vi.fn<Answer>(({ docId }) => changeResult(revisionOf(docId) + 1)),
   'core.clearHistory': vi.fn<Answer>(),
   'core.search': vi.fn<Answer>(() => []),
   'example.rotate': vi.fn<Answer>(({ docId }) => changeResult(revisionOf(docId) + 1)),

@@ -80,6 +80,10 @@ test('what is left of a lost document outlives its tab, and is offered at the ne
   await killWorkers(first.page);
   const notice = first.page.getByText('atlas.pdf could not be reopened. What Pellix PDF still holds of it is kept');
   expect(await notice.textContent()).toMatch(/ Not in it: Rotate page 3\.$/);
+  // Pages that fail from now on leave the notice where it is.
+  await button(first.page, 'Zoom out').click();
+  await first.page.getByText('This page could not be shown').first().waitFor();
+  expect(await first.page.getByText('Close it and open it again.').count()).toBe(0);
   await first.closeWindow();
   await button(first.page, "Don't save").click();
   await first.ended;

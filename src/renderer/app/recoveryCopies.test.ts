@@ -12,6 +12,7 @@ import {
   shownToast,
 } from '../../../test/support/fakeWindow';
 import { NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
+import { host } from '../state/host';
 import { tabFor, useApp } from '../state/store';
 import { useUI } from '../state/ui';
 import { closeTab } from './closeTab';
@@ -46,6 +47,18 @@ test('each revision of an unsaved document is copied once', async () => {
   await tick();
   expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 1']);
   expect(main.recovery.write).toHaveBeenLastCalledWith(docId, 'a.pdf', 'handle of a.pdf', expect.any(ArrayBuffer), 1, true);
+});
+
+test('no copy is taken in the middle of an undo step', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  await seconds(55);
+  await host.ctx.history.run('Two halves', async () => {
+    await edit(docId);
+    await seconds(5);
+    expect(copies()).toEqual([]);
+    await edit(docId);
+  });
+  await vi.waitFor(() => expect(copies()).toEqual(['a.pdf at 1']));
 });
 
 test('a new interval counts from its change, and is at least 15 seconds', async () => {

@@ -71,6 +71,7 @@ async function copyIfDue(docId: string): Promise<void> {
   const copy: Copying['underWay'] = { abandoned: false };
   copying.underWay = copy;
   try {
+    await host.whenRecorded(); // in the middle of an undo step the document holds half a change
     const { bytes, revision } = await engine.call('core.snapshot', { docId });
     if (copy.abandoned) return;
     copy.writing = bridge.recovery.write(docId, tab.file.name, tab.file.handle || undefined, bytes, revision, tab.info.encrypted);

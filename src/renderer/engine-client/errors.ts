@@ -58,6 +58,11 @@ export function wasCancelled(error: unknown): boolean {
   return hasCode(error, CANCELLED);
 }
 
+/** The document could not be reopened. A guard event has told so, and with it what became of the unsaved work. */
+export function wasLost(error: unknown): boolean {
+  return messageOf(error) === LOST_TEXT;
+}
+
 /** The error for the text of a worker's failure reply. */
 export function errorOfReply(text: string): Error {
   return pageNotShown(text) ?? new Error(text || ENGINE_FAILED);

@@ -1,5 +1,5 @@
 // The canvases of a page's tiles. After a zoom or a change the old ones stay until the new ones have come.
-import { pageNotShown, wasCancelled } from '../engine-client/errors';
+import { pageNotShown, wasCancelled, wasLost } from '../engine-client/errors';
 import { PRIORITY } from '../engine-client/priorities';
 import { errorText } from '../kit/errorText';
 import { toast } from '../state/ui';
@@ -58,7 +58,7 @@ export class TileLayer {
       showImage(tile.canvas, image, bitmap);
     } catch (error) {
       if (signal.aborted) return;
-      if (!wasCancelled(error) && !pageNotShown(error)) toast(errorText(error));
+      if (!wasCancelled(error) && !wasLost(error) && !pageNotShown(error)) toast(errorText(error));
     }
     tile.waiting = false;
     this.settle();

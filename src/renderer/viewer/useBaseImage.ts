@@ -1,7 +1,7 @@
 // Keeps a page's base canvas drawn: the quick image, then the sharp one. What it holds stays until something better has come.
 import { useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { PRIORITY } from '../engine-client/priorities';
-import { pageNotShown, wasCancelled } from '../engine-client/errors';
+import { pageNotShown, wasCancelled, wasLost } from '../engine-client/errors';
 import { errorText } from '../kit/errorText';
 import { toast } from '../state/ui';
 import { emptyCanvas } from './canvas';
@@ -74,7 +74,7 @@ export function useBaseImage(
     function fail(error: unknown) {
       if (run.signal.aborted || wasCancelled(error)) return;
       const reason = pageNotShown(error)?.reason;
-      if (!reason) toast(errorText(error));
+      if (!reason && !wasLost(error)) toast(errorText(error));
       setState({ held: held.current, failed: reason ?? 'failed' });
     }
     void draw()
