@@ -15,7 +15,8 @@ const folder = mkdtempSync(join(tmpdir(), 'pellix-bridge-'));
 let application: RunningApplication;
 
 beforeAll(async () => {
-  application = await startApplication({ env: { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1' } });
+  // In a locale that isn't installed, names beyond ASCII must work all the same.
+  application = await startApplication({ env: { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1', LC_ALL: 'fo_FO.UTF-8' } });
 });
 afterAll(async () => {
   await application.stop();

@@ -2,6 +2,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
+import { utf8Locale } from '../linux/utf8Locale';
 import { browserSwitches, type LaunchOptions } from './browserSwitches';
 import { findChromium } from './findChromium';
 import { ignoreGone, Pipe, type Session } from './Pipe';
@@ -24,8 +25,9 @@ const CLOSING_LIMIT_MS = 5000;
 
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const program = findChromium();
-  const hasOurPreferences = await prepareProfile(options.profile, options.preferences);
+  const [hasOurPreferences, locale] = await Promise.all([prepareProfile(options.profile, options.preferences), utf8Locale()]);
   const child = spawn(program, browserSwitches(options), {
+    env: { ...process.env, ...locale },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     detached: true, // Ctrl+C in the terminal reaches only our process, which then closes the browser
   });

@@ -1,5 +1,6 @@
 // Shows one of zenity's dialogs over the application's window.
 import { runProgram } from './runProgram';
+import { utf8Locale } from './utf8Locale';
 
 /** The window that a dialog belongs to. */
 export interface DialogParent {
@@ -30,7 +31,7 @@ export class Zenity {
       const modal = windowId ? ['--modal', `--attach=${windowId}`] : [];
       const takenBack = signal ? AbortSignal.any([signal, dialog.signal]) : dialog.signal;
       const { code, output, complaints } = await runProgram('zenity', [...args, ...modal], {
-        env: utf8Locale(),
+        env: await utf8Locale(),
         signal: takenBack,
       });
       if (takenBack.aborted) return { accepted: false, text: '' };
@@ -48,12 +49,6 @@ export class Zenity {
   closeAll(): void {
     for (const dialog of this.open) dialog.abort();
   }
-}
-
-/** In any other locale zenity refuses a name such as "Übersicht.pdf". */
-function utf8Locale(): NodeJS.ProcessEnv {
-  const { LC_ALL, LC_CTYPE, LANG } = process.env;
-  return /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' };
 }
 
 /** The X11 id of the process's window. There is none under Wayland, and the dialog then stands on its own. */

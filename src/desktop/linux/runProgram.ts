@@ -21,6 +21,7 @@ interface RunOptions {
 /** The Debian package of each program that we call. */
 const PACKAGES = {
   gdbus: 'libglib2.0-bin',
+  locale: 'libc-bin',
   lp: 'cups-client',
   lpstat: 'cups-client',
   'xdg-open': 'xdg-utils',
