@@ -38,6 +38,7 @@ beforeAll(async () => {
 afterAll(() => reader.close());
 
 async function readable(number: number): Promise<void> {
+  await reader.goTo(count); // going to the current page scrolls nothing, and its top may be out of view
   await reader.goTo(number);
   await reader.sharp(number);
   await reader.box(number).locator('.text-layer > span').first().waitFor({ state: 'attached' });
