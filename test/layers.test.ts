@@ -19,6 +19,32 @@ const MAY_IMPORT: Record<string, string[]> = {
 };
 const PLUGIN_LIST = 'renderer/plugins/discoverPlugins.ts';
 
+/** The floors of the two large processes, from the top. A folder uses what is below it, and its own floor one way only. */
+const FLOORS: Record<string, string[][]> = {
+  renderer: [
+    ['main', 'boot'],
+    ['plugins'],
+    ['frame'],
+    ['strip', 'services'],
+    ['app'],
+    ['viewer', 'text-menu'],
+    ['state'],
+    ['kit'],
+    ['host', 'engine-client', 'geometry', 'bridge'],
+  ],
+  engine: [
+    ['worker', 'engine', 'runtime'],
+    ['ops'],
+    'annots attachments core edit export forms metadata outline pages redaction reduce text word'.split(' '),
+    ['document'],
+    ['content'],
+    ['fonts', 'images', 'resources'],
+    ['base'],
+  ],
+};
+/** Arrows within one floor that must not exist, whether or not the other way is taken. */
+const NEVER = ['engine/redaction -> engine/pages', 'engine/redaction -> engine/text', 'engine/edit -> engine/text'];
+
 interface Import {
   from: string;
   to: string;
@@ -49,6 +75,28 @@ test('a folder runs only code of the folders below it', () => {
   expect(
     named(own.filter(({ from, to }) => ![layerOf(from), 'shared', ...MAY_IMPORT[layerOf(from)]!].includes(layerOf(to)))),
   ).toEqual([]);
+});
+
+/** A file's folder on its floor, as "engine/ops"; each subject of the services is one. */
+const roomOf = (file: string) => /^renderer\/services\/[^/]+|^[^/]+\/[^/.]+/.exec(file)![0];
+const floorOf = (file: string) => FLOORS[layerOf(file)]!.findIndex(floor => floor.includes(roomOf(file).split('/')[1]!));
+const arrowOf = ({ from, to }: Pick<Import, 'from' | 'to'>) => `${roomOf(from)} -> ${roomOf(to)}`;
+const betweenRooms = imports.filter(
+  ({ from, to }) => files.includes(to) && layerOf(from) in FLOORS && layerOf(to) === layerOf(from) && roomOf(to) !== roomOf(from),
+);
+
+test('every folder of the window and of the engine has its floor', () => {
+  expect(files.filter(file => layerOf(file) in FLOORS && floorOf(file) < 0)).toEqual([]);
+});
+
+test('no arrow runs up a floor, not even for a type', () => {
+  expect(named(betweenRooms.filter(({ from, to }) => floorOf(to) < floorOf(from)))).toEqual([]);
+});
+
+test('folders of one floor never use each other both ways', () => {
+  const used = betweenRooms.filter(({ typeOnly }) => !typeOnly);
+  const refused = new Set([...NEVER, ...used.map(({ from, to }) => arrowOf({ from: to, to: from }))]);
+  expect(named(used.filter(arrow => refused.has(arrowOf(arrow))))).toEqual([]);
 });
 
 test('only the list that starts them names a plugin', () => {

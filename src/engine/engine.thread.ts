@@ -1,10 +1,15 @@
 // The engine as a Node thread, for the tools and the tests. Its first message is the compiled PDF library.
+import { readFile } from 'node:fs/promises';
 import { parentPort } from 'node:worker_threads';
 import type { CompiledMuPDF } from '../mupdf/library';
 import { startMuPDF } from '../mupdf/start';
+import { setAssetReader } from './base/assets';
 import { startEngine } from './runtime/startEngine';
 
 const port = parentPort!;
+
+// This script is built into dist/threads/.
+setAssetReader(async address => new Uint8Array(await readFile(new URL(`../../resources/${address}`, import.meta.url))));
 
 port.once('message', async (library: CompiledMuPDF) => {
   await startMuPDF(library);

@@ -4,11 +4,13 @@ import { createRoot } from 'react-dom/client';
 import { startWindow } from './app/startWindow';
 import { App } from './frame/App';
 import mark from './frame/mark.svg';
+import { initializePlugins } from './plugins/initializePlugins';
 import { installTextMenu } from './text-menu/installTextMenu';
 
 // The system shows it in the window's frame and in its list of windows.
 document.querySelector<HTMLLinkElement>('link[rel="icon"]')!.href = mark;
 
 installTextMenu();
+initializePlugins();
 void startWindow();
 createRoot(document.getElementById('root')!).render(<App />);

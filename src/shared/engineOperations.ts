@@ -1,23 +1,43 @@
 // Every engine operation with its arguments and its result: the window's calls and the worker's handlers are both checked against it.
+import type { AnnotsOperations } from './operations/annots';
 import type { AttachmentsOperations } from './operations/attachments';
+import type { ContentOperations } from './operations/content';
 import type { CoreOperations } from './operations/core';
+import type { EraseOperations } from './operations/erase';
 import type { ExampleOperations } from './operations/example';
+import type { ExportOperations } from './operations/export';
+import type { FormsOperations } from './operations/forms';
 import type { LayersOperations } from './operations/layers';
 import type { MetadataOperations } from './operations/metadata';
+import type { ObjectsOperations } from './operations/objects';
+import type { OptimizeOperations } from './operations/optimize';
 import type { OutlineOperations } from './operations/outline';
 import type { PagesOperations } from './operations/pages';
+import type { RedactOperations } from './operations/redact';
 import type { SecurityOperations } from './operations/security';
+import type { TextOperations } from './operations/text';
+import type { WordOperations } from './operations/word';
 
 export interface EngineOperations
   extends
+    AnnotsOperations,
     AttachmentsOperations,
+    ContentOperations,
     CoreOperations,
+    EraseOperations,
     ExampleOperations,
+    ExportOperations,
+    FormsOperations,
     LayersOperations,
     MetadataOperations,
+    ObjectsOperations,
+    OptimizeOperations,
     OutlineOperations,
     PagesOperations,
-    SecurityOperations {}
+    RedactOperations,
+    SecurityOperations,
+    TextOperations,
+    WordOperations {}
 
 export type Method = keyof EngineOperations;
 export type ArgsOf<M extends Method> = Parameters<EngineOperations[M]>[0];

@@ -3,7 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import { interpretPage } from '../../src/engine/content/interpretPage';
 import { parseContent } from '../../src/engine/content/parseContent';
 import { invalidateFontCache } from '../../src/engine/fonts/resolveFont';
-import { latinBytes } from '../../src/engine/latinText';
+import { latinBytes } from '../../src/engine/base/latinText';
 import { attempt } from '../../src/mupdf/attempt';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import { documentOf, form, formChain } from '../support/contentFixture';

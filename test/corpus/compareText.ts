@@ -6,8 +6,8 @@ import { getPageDetails } from '../../src/engine/content/pageDetails';
 import { understood } from '../../src/engine/content/vocabulary';
 import { cachedFont, invalidateFontCache } from '../../src/engine/fonts/resolveFont';
 import type { FontInfo } from '../../src/engine/fonts/types';
-import { distance } from '../../src/engine/geometry';
-import { get } from '../../src/engine/pdfObjects';
+import { distance } from '../../src/engine/base/geometry';
+import { get } from '../../src/engine/base/pdfObjects';
 import { drawnGlyphs, type DrawnGlyph } from './drawnGlyphs';
 
 /** In points. */

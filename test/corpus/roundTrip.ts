@@ -4,7 +4,7 @@ import { interpretPage } from '../../src/engine/content/interpretPage';
 import { serializeName, serializeValue } from '../../src/engine/content/operands';
 import { getPageDetails, type ContentSource } from '../../src/engine/content/pageDetails';
 import { serializeContent, type ContentOperation } from '../../src/engine/content/parseContent';
-import { latinBytes } from '../../src/engine/latinText';
+import { latinBytes } from '../../src/engine/base/latinText';
 import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import { draw } from '../../src/mupdf/draw';
 import { mupdf } from '../../src/mupdf/library';

@@ -4,10 +4,14 @@
 //   const { docId } = await engine.open(numberedPages(3));
 //   await engine.call('example.rotate', { docId, pageId: 2 });
 //   engine.context.get(docId).pdf.findPage(1).get('Rotate');
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setAssetReader } from '../../src/engine/base/assets';
 import type { DocumentStore } from '../../src/engine/document/DocumentStore';
 import { loadOperations } from '../../src/engine/runtime/loadOperations';
-import type { OperationHandler } from '../../src/engine/runtime/operations';
+import type { OperationHandler } from '../../src/engine/document/operations';
 import { startEngine } from '../../src/engine/runtime/startEngine';
+import { programFolder } from '../../src/main/programFolder';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import type { ToWorker } from '../../src/shared/engineProtocol';
 import { EngineCaller } from './engineCaller';
@@ -34,5 +38,6 @@ export class TestEngine extends EngineCaller {
 /** An engine without documents. It needs no stopping. */
 export async function startTestEngine(extraOperations: ExtraOperations = {}): Promise<TestEngine> {
   await startMuPDFInNode();
+  setAssetReader(async address => new Uint8Array(await readFile(join(programFolder, 'resources', address))));
   return new TestEngine(extraOperations);
 }

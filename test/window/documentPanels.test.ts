@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { catalogOf } from '../../src/engine/pdfObjects';
+import { catalogOf } from '../../src/engine/base/pdfObjects';
 import { bookmarkedPdf } from '../support/bookmarkedPdf';
 import { pdfOfPages } from '../support/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';

@@ -1,8 +1,8 @@
 // The files that are attached to the document as a whole: the catalog's name tree "EmbeddedFiles".
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { nameAndNumberedForms } from '../../shared/fileNames';
-import { firstCharacters } from '../firstCharacters';
-import { catalogOf, elements, firstVisits, objectId, s } from '../pdfObjects';
+import { firstCharacters } from '../base/firstCharacters';
+import { catalogOf, elements, firstVisits, objectId, s } from '../base/pdfObjects';
 
 export const UNNAMED = 'Attachment';
 const LONGEST_NAME = 200;

@@ -1,6 +1,6 @@
 // The files that are attached to a place on a page.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { elements, nameOf, objectId } from '../pdfObjects';
+import { elements, nameOf, objectId } from '../base/pdfObjects';
 
 export interface FileAnnotation {
   number: number;

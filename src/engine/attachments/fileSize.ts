@@ -5,7 +5,7 @@ import { attempt } from '../../mupdf/attempt';
 import { copier } from '../../mupdf/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { elements, isPresent, nameOf, resolved, streamBytes } from '../pdfObjects';
+import { elements, isPresent, nameOf, resolved, streamBytes } from '../base/pdfObjects';
 import { MAX_ATTACHMENT } from './fileSpec';
 import { unpackedLength } from './unpackedLength';
 

@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { pdfDate } from '../pdfDate';
-import { textOf } from '../pdfObjects';
+import { pdfDate } from '../base/pdfDate';
+import { textOf } from '../base/pdfObjects';
 
 export const MAX_ATTACHMENT = 512 * 2 ** 20;
 

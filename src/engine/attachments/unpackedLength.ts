@@ -3,7 +3,7 @@ import type { PDFObject } from 'mupdf';
 import { Z_NO_FLUSH, Z_OK, zlibInflate, zlibInflateInit, ZStream } from 'pako';
 import { LZW, lzwEnd } from '../content/encodedEnd';
 import { fullInlineName } from '../content/vocabulary';
-import { n } from '../pdfObjects';
+import { n } from '../base/pdfObjects';
 
 /** None for a filter that is not counted here. A length of `enough` or more may be less than the true one. */
 export function unpackedLength(data: Uint8Array, filter: string, parameters: PDFObject, enough: number): number | undefined {

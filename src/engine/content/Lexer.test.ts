@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { latinBytes } from '../latinText';
+import { latinBytes } from '../base/latinText';
 import { Lexer } from './Lexer';
 import { serializeValue, type Operand, type Token } from './operands';
 

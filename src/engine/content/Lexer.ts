@@ -1,5 +1,5 @@
 // Cuts a content stream into values and keywords. Malformed content gives warnings and the best tokens that can be made.
-import { latinText } from '../latinText';
+import { latinText } from '../base/latinText';
 import { CARRIAGE_RETURN, digitValue, isRegular, isWhitespace, LINE_FEED } from './byteClasses';
 import { asOperand, hasType, type DictOperand, type NameOperand, type Operand, type StringOperand, type Token } from './operands';
 import type { PageBudget } from './PageBudget';

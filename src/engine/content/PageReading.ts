@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { resolveFont } from '../fonts/resolveFont';
 import type { ResolvedFont } from '../fonts/types';
-import { IDENTITY, transformRect, type Rect } from '../geometry';
+import { IDENTITY, transformRect, type Rect } from '../base/geometry';
 import type { PageModel } from './model';
 import type { PageBudget } from './PageBudget';
 import { placeOf, type ContentSource, type ObjectDetail } from './pageDetails';

@@ -1,5 +1,5 @@
 // The path under construction, in user space: as content that builds it again, and as the box around it.
-import { bounds, type Point, type Rect } from '../geometry';
+import { bounds, type Point, type Rect } from '../base/geometry';
 import { serializeNumber } from './operands';
 
 export class PathBuilder {

@@ -1,7 +1,7 @@
 // The interpreter's place in one source: the state that operators change, and the recording of what they draw.
 import type { PDFObject } from 'mupdf';
-import { intersect, transformRect, union, type Rect } from '../geometry';
-import { get } from '../pdfObjects';
+import { intersect, transformRect, union, type Rect } from '../base/geometry';
+import { get } from '../base/pdfObjects';
 import { streamsTouched } from './contentStreams';
 import { copyState, type GraphicsState } from './graphicsState';
 import type { ContentObject, DrawnObject, OperationRange } from './model';

@@ -1,5 +1,5 @@
 // The kinds of bytes in a content stream. A read beyond the data gives `undefined`, which is of no kind.
-import { latinBytes } from '../latinText';
+import { latinBytes } from '../base/latinText';
 
 const REGULAR = 0;
 const WHITESPACE = 1;

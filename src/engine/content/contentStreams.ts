@@ -2,7 +2,7 @@
 import type { PDFObject } from 'mupdf';
 import { readErrorCount } from '../../mupdf/diagnostics';
 import { joinBytes } from '../../shared/joinBytes';
-import { elements, get, isPresent, streamBytes } from '../pdfObjects';
+import { elements, get, isPresent, streamBytes } from '../base/pdfObjects';
 import { LINE_FEED } from './byteClasses';
 import type { PageBudget } from './PageBudget';
 import { parseContent, type ParsedContent } from './parseContent';

@@ -1,5 +1,5 @@
 // Decides what may be done to each object, and how far its change may show. Doubt is a refusal, with a sentence for the user.
-import { expand, union } from '../geometry';
+import { expand, union } from '../base/geometry';
 import { streamsTouched } from './contentStreams';
 import type { GraphicsState } from './graphicsState';
 import type { ContentObject } from './model';

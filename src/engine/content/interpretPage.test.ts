@@ -7,7 +7,7 @@ import { captureDiagnostics } from '../../mupdf/diagnostics';
 import { mupdf } from '../../mupdf/library';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { measureCodes } from '../fonts/encodeText';
-import { latinBytes, latinText } from '../latinText';
+import { latinBytes, latinText } from '../base/latinText';
 import { fingerprint } from './fingerprint';
 import { interpretPage } from './interpretPage';
 import { getPageDetails } from './pageDetails';

@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { QuarterTurn } from '../../shared/pageSpaces';
-import { IDENTITY, type Rect } from '../geometry';
-import { n, objectId, rectOf } from '../pdfObjects';
+import { IDENTITY, type Rect } from '../base/geometry';
+import { n, objectId, rectOf } from '../base/pdfObjects';
 import { parsePageContent } from './contentStreams';
 import { fingerprint } from './fingerprint';
 import { initial } from './graphicsState';

@@ -1,7 +1,7 @@
 // A page as objects: what is drawn, where, by which operations, and what may be done to it.
 import type { Matrix, Point, QuarterTurn, Rect } from '../../shared/pageSpaces';
 import type { FontInfo } from '../fonts/types';
-import type { Matrix as AnyMatrix } from '../geometry';
+import type { Matrix as AnyMatrix } from '../base/geometry';
 
 /** Each from 0 to 1. */
 export type RGB = [red: number, green: number, blue: number];

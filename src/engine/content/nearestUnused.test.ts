@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { distance, type Point } from '../geometry';
+import { distance, type Point } from '../base/geometry';
 import { nearestUnused } from './nearestUnused';
 
 const character = (x: number, y: number, unicode = 'a') => ({ origin: [x, y] as Point, unicode, used: false });

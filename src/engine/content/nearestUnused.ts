@@ -1,5 +1,5 @@
 // Finds the character nearest to a point without measuring the distance to every character of the page.
-import { distance, type Point } from '../geometry';
+import { distance, type Point } from '../base/geometry';
 
 export interface PlacedCharacter {
   origin: Point;

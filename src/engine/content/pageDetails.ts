@@ -1,6 +1,6 @@
 // What is kept beside a page model for those who rewrite the page: where each object stands in the content, and in which state.
 import type { PDFObject } from 'mupdf';
-import type { Matrix } from '../geometry';
+import type { Matrix } from '../base/geometry';
 import type { ContentPart } from './contentStreams';
 import type { GraphicsState } from './graphicsState';
 import type { ContentObject, PageModel } from './model';

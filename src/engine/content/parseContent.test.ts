@@ -1,6 +1,6 @@
 import { deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
-import { latinBytes, latinText } from '../latinText';
+import { latinBytes, latinText } from '../base/latinText';
 import { parseContent, serializeContent } from './parseContent';
 
 const parse = (content: string) => parseContent(latinBytes(content));

@@ -3,7 +3,7 @@ import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lines } from '../../mupdf/lines';
-import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../geometry';
+import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from './model';
 import { nearestUnused, type CharacterFinder, type PlacedCharacter } from './nearestUnused';
 import { glyphBounds, glyphText } from './operators/text';

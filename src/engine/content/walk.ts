@@ -2,8 +2,8 @@
 import type { PDFObject } from 'mupdf';
 import { trapped } from '../../mupdf/library';
 import { messageOf } from '../../shared/errorCodes';
-import { concat, IDENTITY, transformRect, type Rect } from '../geometry';
-import { get, matrixOf, rectOf, s } from '../pdfObjects';
+import { concat, IDENTITY, transformRect, type Rect } from '../base/geometry';
+import { get, matrixOf, rectOf, s } from '../base/pdfObjects';
 import { parseFormContent } from './contentStreams';
 import type { ContentObject } from './model';
 import { name, serializeNumber } from './operands';

@@ -4,7 +4,7 @@ import { attempt } from '../../mupdf/attempt';
 import { outline as getOutline } from '../../mupdf/navigation';
 import type { DocumentInfo, Permission } from '../../shared/documents';
 import { isEncrypted } from '../document/protection';
-import type { EngineContext } from '../runtime/context';
+import type { EngineContext } from '../document/context';
 import { hasSignatures } from './hasSignatures';
 
 const METADATA = [

@@ -1,6 +1,6 @@
 // Tells whether a document is digitally signed.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { elements, isPresent, nameOf } from '../pdfObjects';
+import { elements, isPresent, nameOf } from '../base/pdfObjects';
 
 /** True when a signature field holds a signature. */
 export function hasSignatures(pdf: PDFDocument): boolean {

@@ -1,6 +1,6 @@
 // Moves along the undo journal.
 import type { OpResult } from '../../shared/documents';
-import type { EngineContext } from '../runtime/context';
+import type { EngineContext } from '../document/context';
 
 export function undo(context: EngineContext, docId: string): OpResult {
   const pdf = documentAtRest(context, docId);

@@ -1,6 +1,6 @@
 // Puts failures to open a file into the codes that the window turns into plain words.
 import { DAMAGED_FILE, hasCode, messageOf, UNSUPPORTED_FILE } from '../../shared/errorCodes';
-import type { OperationRequest } from '../runtime/operations';
+import type { OperationRequest } from '../document/operations';
 
 const UNDECODABLE = /brotli compression not enabled/i;
 

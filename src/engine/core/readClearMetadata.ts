@@ -3,7 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readObjects } from '../../mupdf/readObjects';
-import { n } from '../pdfObjects';
+import { n } from '../base/pdfObjects';
 
 /** Older protections encrypt everything, whatever they say. */
 const FIRST_VERSION_WITH_CHOICE = 4;

@@ -8,7 +8,7 @@ import { lines } from '../../mupdf/lines';
 import { links } from '../../mupdf/navigation';
 import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
 import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
-import type { EngineContext } from '../runtime/context';
+import type { EngineContext } from '../document/context';
 
 const LARGEST_FACTOR = 64;
 const UNDECODABLE_PAGE =

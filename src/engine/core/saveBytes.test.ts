@@ -5,7 +5,7 @@ import { lib, mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/save';
 import type { EncryptionDecision } from '../../shared/documents';
 import { NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
-import { latin } from '../pdfObjects';
+import { latin } from '../base/pdfObjects';
 import { loadOperations } from '../runtime/loadOperations';
 
 const engine = await startTestEngine();

@@ -4,7 +4,7 @@ import type { EncryptionDecision } from '../../shared/documents';
 import { ENCRYPTION_DECISION_REQUIRED } from '../../shared/errorCodes';
 import type { SaveArgs, SaveResult } from '../../shared/operations/core';
 import type { Protection } from '../document/protection';
-import type { EngineContext } from '../runtime/context';
+import type { EngineContext } from '../document/context';
 import { encryptionOptions } from './encryptionOptions';
 import { hasSignatures } from './hasSignatures';
 

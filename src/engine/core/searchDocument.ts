@@ -5,8 +5,8 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lines } from '../../mupdf/lines';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { SearchArgs, SearchHit, SearchProgress } from '../../shared/operations/core';
-import type { EngineContext } from '../runtime/context';
-import type { OperationRequest } from '../runtime/operations';
+import type { EngineContext } from '../document/context';
+import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
 import { TEXT_OPTIONS } from './readPage';
 

@@ -4,7 +4,7 @@ import { heapBytes } from '../../mupdf/library';
 import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryState } from '../../shared/documents';
 import { interpretPage } from '../content/interpretPage';
 import type { PageModel } from '../content/model';
-import type { EngineContext } from '../runtime/context';
+import type { EngineContext } from './context';
 import { assertRunnable, blockedIdAt, blockedLike, setBlocked, watchPages } from './blockedPages';
 import { abortTransaction, beginTransaction, changeAsStep, changeInTransaction, endTransaction, type Change } from './changes';
 import { checkpoint, checkpointIfDue, MEMORY_CHECKPOINT } from './checkpoint';

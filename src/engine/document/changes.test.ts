@@ -5,7 +5,7 @@ import { startTestEngine } from '../../../test/support/testEngine';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import type { OpResult } from '../../shared/documents';
-import { elements, isPresent } from '../pdfObjects';
+import { elements, isPresent } from '../base/pdfObjects';
 
 const engine = await startTestEngine();
 const { context } = engine;

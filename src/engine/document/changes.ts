@@ -6,7 +6,7 @@ import { trapped } from '../../mupdf/library';
 import { outline } from '../../mupdf/navigation';
 import { prepareForNewObjects } from '../../mupdf/references';
 import type { ChangedPages } from '../../shared/documents';
-import { makeInfoIndirect } from '../metadata/information';
+import { makeInfoIndirect } from './information';
 import { guardResources } from '../resources/guardResources';
 import { prewarmFonts } from '../resources/standardFonts';
 import { journalOf, raiseRevision, recordMutation } from './journal';

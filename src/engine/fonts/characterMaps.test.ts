@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { objectOf } from '../../../test/support/contentFixture';
 import { stream } from '../../../test/support/pdfFile';
 import { startMuPDFInNode } from '../../mupdf/node';
-import { latinBytes } from '../latinText';
+import { latinBytes } from '../base/latinText';
 import { cidVertical, cidWidths } from './cidMetrics';
 import { cidMap, codeSpaces, toUnicodeMap } from './cmaps';
 import { glyphs, glyphUnicode } from './glyphNames';

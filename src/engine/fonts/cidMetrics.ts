@@ -1,6 +1,6 @@
 // The width tables of a composite font's descendant, by CID.
 import type { PDFObject } from 'mupdf';
-import { get, n, numbers } from '../pdfObjects';
+import { get, n, numbers } from '../base/pdfObjects';
 import { BoundedMap, MAX_RANGE } from './BoundedMap';
 import type { VerticalMetrics } from './types';
 

@@ -1,5 +1,5 @@
 // Type0 fonts: codes of one to four bytes, which a CMap turns into the CIDs of a descendant font.
-import { get, n } from '../pdfObjects';
+import { get, n } from '../base/pdfObjects';
 import { cidVertical, cidWidths } from './cidMetrics';
 import { cidMap, codeSpaces, type CodeSpace } from './cmaps';
 import type { FontDictionaries } from './describeFont';

@@ -1,7 +1,7 @@
 // What a font's dictionaries say about it: names, style, heights, encoding and font program.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { get, isPresent, latin, n, numbers, objectId, s, streamBytes } from '../pdfObjects';
+import { get, isPresent, latin, n, numbers, objectId, s, streamBytes } from '../base/pdfObjects';
 import { standardMetrics } from './standardFonts';
 import type { FontFile, FontInfo } from './types';
 

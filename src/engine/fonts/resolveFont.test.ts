@@ -4,7 +4,7 @@ import { objectOf, rounded } from '../../../test/support/contentFixture';
 import { stream } from '../../../test/support/pdfFile';
 import { mupdf } from '../../mupdf/library';
 import { startMuPDFInNode } from '../../mupdf/node';
-import { latinBytes, latinText } from '../latinText';
+import { latinBytes, latinText } from '../base/latinText';
 import { getFontProgram } from './describeFont';
 import { encodeText, measureCodes } from './encodeText';
 import { invalidateFontCache, resolveFont } from './resolveFont';

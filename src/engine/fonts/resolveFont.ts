@@ -1,6 +1,6 @@
 // Resolves each font of a document once, and keeps it as long as the document.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { objectId } from '../pdfObjects';
+import { objectId } from '../base/pdfObjects';
 import { compositeFont } from './compositeFont';
 import { describeFont, fontDictionaries } from './describeFont';
 import { simpleFont } from './simpleFont';

@@ -1,6 +1,6 @@
 // What the one-byte codes of a simple font stand for: a base encoding, changed by the font's Differences.
 import type { PDFObject } from 'mupdf';
-import { elements, get } from '../pdfObjects';
+import { elements, get } from '../base/pdfObjects';
 import { glyphUnicode, namedCharacters } from './glyphNames';
 import { PDF_DOC_CHARACTERS } from './pdfText';
 import { encodedGlyphs, isTabledEncoding, type StandardMetrics } from './standardFonts';

@@ -1,5 +1,5 @@
 // Fonts whose codes are one byte: Type1, TrueType and Type3.
-import { get, isPresent, n, numbers } from '../pdfObjects';
+import { get, isPresent, n, numbers } from '../base/pdfObjects';
 import { FLAGS, type FontDictionaries } from './describeFont';
 import { logicalUnicode } from './pdfText';
 import { isKnownEncoding, simpleEncoding, standardWidths } from './simpleEncodings';

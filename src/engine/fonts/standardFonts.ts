@@ -16,7 +16,7 @@ import timesItalic from '@pdf-lib/standard-fonts/es/Times-Italic.compressed.json
 import timesRoman from '@pdf-lib/standard-fonts/es/Times-Roman.compressed.json';
 import zapfDingbats from '@pdf-lib/standard-fonts/es/ZapfDingbats.compressed.json';
 import { inflate } from 'pako';
-import { latinBytes } from '../latinText';
+import { latinBytes } from '../base/latinText';
 
 const PACKED_METRICS = new Map([
   ['Courier', courier],

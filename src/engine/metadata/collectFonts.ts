@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { FontSummary } from '../../shared/operations/metadata';
 import { fontFile, SUBSET_PREFIX } from '../fonts/describeFont';
-import { entries, firstVisits, nameOf } from '../pdfObjects';
+import { entries, firstVisits, nameOf } from '../base/pdfObjects';
 
 const DEEPEST_LEVEL = 12;
 

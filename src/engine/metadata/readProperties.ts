@@ -2,10 +2,10 @@
 import type { PDFDocument } from 'mupdf';
 import type { PageInfo } from '../../shared/documents';
 import type { DocumentProperties } from '../../shared/operations/metadata';
-import { parsePdfDate } from '../pdfDate';
-import { catalogOf, isPresent } from '../pdfObjects';
+import { parsePdfDate } from '../base/pdfDate';
+import { catalogOf, isPresent } from '../base/pdfObjects';
 import { collectFonts } from './collectFonts';
-import { infoText, readDescription } from './information';
+import { infoText, readDescription } from '../document/information';
 
 /** In points. */
 const SAME_SIZE_WITHIN = 0.5;

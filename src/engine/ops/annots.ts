@@ -1,5 +1,5 @@
 // Operations on comments.
-import type { OperationTable } from '../runtime/operations';
+import type { OperationTable } from '../document/operations';
 
 export const namespace = 'annots';
 export const ops: OperationTable<typeof namespace> = {};

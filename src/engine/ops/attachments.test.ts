@@ -5,7 +5,7 @@ import { startTestEngine } from '../../../test/support/testEngine';
 import { heapBytes, mupdf } from '../../mupdf/library';
 import { MAX_ATTACHMENT } from '../attachments/fileSpec';
 import { unpackedLength } from '../attachments/unpackedLength';
-import { catalogOf, latin } from '../pdfObjects';
+import { catalogOf, latin } from '../base/pdfObjects';
 
 const engine = await startTestEngine();
 const GONE = 'This attachment is no longer in the document.';

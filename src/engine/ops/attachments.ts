@@ -3,7 +3,7 @@ import { enterFile, freeName, removeFile } from '../attachments/embeddedFiles';
 import { removeFileAnnotation } from '../attachments/fileAnnotations';
 import { fileSpec, MAX_ATTACHMENT } from '../attachments/fileSpec';
 import { findAttachment, listAttachments, readAttachment } from '../attachments/findAttachments';
-import type { HandlerOf, OperationTable } from '../runtime/operations';
+import type { HandlerOf, OperationTable } from '../document/operations';
 
 const add: HandlerOf<'attachments.add'> = (context, { docId, name: wanted, bytes, mime }) => {
   if (bytes.byteLength > MAX_ATTACHMENT) throw new Error('Attachments are limited to 512 MB.');

@@ -1,5 +1,5 @@
 // Operations on logos and stamps to be erased.
-import type { OperationTable } from '../runtime/operations';
+import type { OperationTable } from '../document/operations';
 
 export const namespace = 'erase';
 export const ops: OperationTable<typeof namespace> = {};

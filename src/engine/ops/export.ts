@@ -1,5 +1,5 @@
 // Operations on pages that leave as images or new files.
-import type { OperationTable } from '../runtime/operations';
+import type { OperationTable } from '../document/operations';
 
 export const namespace = 'export';
 export const ops: OperationTable<typeof namespace> = {};

@@ -1,6 +1,6 @@
 // Operations on layers.
 import { layerVisibility } from '../document/layerVisibility';
-import type { HandlerOf, OperationTable } from '../runtime/operations';
+import type { HandlerOf, OperationTable } from '../document/operations';
 
 const list: HandlerOf<'layers.list'> = (context, { docId }) => {
   const { pdf } = context.get(docId);

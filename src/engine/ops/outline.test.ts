@@ -4,7 +4,7 @@ import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { OutlineEntry } from '../../shared/documents';
 import type { OutlineNode } from '../../shared/operations/outline';
-import { catalogOf } from '../pdfObjects';
+import { catalogOf } from '../base/pdfObjects';
 
 const engine = await startTestEngine();
 

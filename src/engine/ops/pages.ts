@@ -2,7 +2,7 @@
 import { attempt } from '../../mupdf/attempt';
 import { renderPage } from '../core/readPage';
 import { fingerprint, viewSeed } from '../pages/fingerprint';
-import type { HandlerOf, OperationTable } from '../runtime/operations';
+import type { HandlerOf, OperationTable } from '../document/operations';
 
 const fingerprints: HandlerOf<'pages.fingerprints'> = (context, { docId, pageIds }) => {
   const { pdf } = context.get(docId);

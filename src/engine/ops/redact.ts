@@ -1,5 +1,5 @@
 // Operations on redactions.
-import type { OperationTable } from '../runtime/operations';
+import type { OperationTable } from '../document/operations';
 
 export const namespace = 'redact';
 export const ops: OperationTable<typeof namespace> = {};

@@ -1,6 +1,6 @@
 // Operations on a document's protection.
 import { pToPermissions } from '../../shared/permissions';
-import type { HandlerOf, OperationTable } from '../runtime/operations';
+import type { HandlerOf, OperationTable } from '../document/operations';
 
 const status: HandlerOf<'security.status'> = (context, { docId }) => {
   const { encryptedOriginal, originalEncryptionMethod, originalPermissions, openingPasswordRole, knownOwnerPassword } =

@@ -1,5 +1,5 @@
 // Operations on paragraphs.
-import type { OperationTable } from '../runtime/operations';
+import type { OperationTable } from '../document/operations';
 
 export const namespace = 'text';
 export const ops: OperationTable<typeof namespace> = {};

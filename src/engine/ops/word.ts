@@ -1,5 +1,5 @@
 // Operations on pages that leave as a Word file.
-import type { OperationTable } from '../runtime/operations';
+import type { OperationTable } from '../document/operations';
 
 export const namespace = 'word';
 export const ops: OperationTable<typeof namespace> = {};

@@ -6,8 +6,8 @@ import type { OutlineNode } from '../../shared/operations/outline';
 import { fileName } from '../attachments/fileSpec';
 import { pageIndex } from '../document/pageIdentity';
 import type { DocumentRecord } from '../document/record';
-import { invert, point } from '../geometry';
-import { isPresent, n, nameOf, s, textOf } from '../pdfObjects';
+import { invert, point } from '../base/geometry';
+import { isPresent, n, nameOf, s, textOf } from '../base/pdfObjects';
 
 type Target = Pick<OutlineNode, 'pageIndex' | 'uri'>;
 

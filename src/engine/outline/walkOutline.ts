@@ -1,6 +1,6 @@
 // Finds the dictionaries of the bookmarks. MuPDF's own list refuses a circle and an item that is not an object of its own.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { catalogOf, firstVisits, n, objectId, textOf } from '../pdfObjects';
+import { catalogOf, firstVisits, n, objectId, textOf } from '../base/pdfObjects';
 
 const LONGEST_CHAIN = 10_000;
 const MOST_LEVELS = 64;

@@ -3,8 +3,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { OutlineNode } from '../../shared/operations/outline';
 import type { DocumentRecord } from '../document/record';
-import { firstCharacters } from '../firstCharacters';
-import { catalogOf, entries, n, nameOf } from '../pdfObjects';
+import { firstCharacters } from '../base/firstCharacters';
+import { catalogOf, entries, n, nameOf } from '../base/pdfObjects';
 import { itemCount, rootCount, type Branch } from './counts';
 import { newDestination } from './targets';
 import { walkOutline, type Chain, type Item } from './walkOutline';

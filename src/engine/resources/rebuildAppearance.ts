@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject, Rect } from 'mupdf';
 import { copier } from '../../mupdf/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
-import { nameOf, rectOf } from '../pdfObjects';
+import { nameOf, rectOf } from '../base/pdfObjects';
 
 /** The old appearance, and entries that draw nothing but lead to the rest of the document. */
 const LEFT_OUT = new Set(['AP', 'P', 'Popup', 'IRT', 'Parent', 'StructParent', 'OC', 'A', 'AA', 'Dest', 'Kids']);

@@ -1,6 +1,6 @@
 // Finds the entries of a resource dictionary that lead to a font or picture which an undo has taken away.
 import type { PDFObject } from 'mupdf';
-import { nameOf } from '../pdfObjects';
+import { nameOf } from '../base/pdfObjects';
 
 export interface Problem {
   /** The Font or XObject dictionary that holds the entry. */

@@ -6,7 +6,7 @@ import { CANCELLED, messageOf, NO_MEMORY_TO_SAVE } from '../../shared/errorCodes
 import type { RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { DocumentStore, PageWatcher } from '../document/DocumentStore';
 import { nextTurn } from './nextTurn';
-import type { OperationHandler, OperationRequest } from './operations';
+import type { OperationHandler, OperationRequest } from '../document/operations';
 import { packResult } from './packResult';
 import { RenderCache, renderKey } from './RenderCache';
 import { withChance } from './withChance';

@@ -17,7 +17,7 @@ import * as redact from '../ops/redact';
 import * as security from '../ops/security';
 import * as text from '../ops/text';
 import * as word from '../ops/word';
-import type { OperationHandler } from './operations';
+import type { OperationHandler } from '../document/operations';
 
 const MODULES: { ops: object }[] = [
   annots,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fillRandom, randomHex, seededBy } from './random';
+import { fillRandom, randomHex, seededBy } from '../base/random';
 import { withChance } from './withChance';
 
 const time = Date.UTC(2020, 1, 2);

@@ -1,6 +1,6 @@
 // Gives a call its own random numbers and a clock that stands still, so that another worker can repeat it exactly.
 import type { Chance } from '../../shared/engineProtocol';
-import { seededBy } from './random';
+import { seededBy } from '../base/random';
 
 export async function withChance<Result>(chance: Chance | undefined, work: () => Result | Promise<Result>): Promise<Result> {
   if (!chance) return work();

@@ -5,7 +5,7 @@ import { host } from '../state/host';
 import { redactionPending, saveProtection } from '../state/sharedObjects';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { pageBitmaps } from '../viewer/pageBitmaps';
+import { pageBitmaps } from '../viewer/images/pageBitmaps';
 import { closeChoice } from './questions';
 import { withoutRecoveryCopies } from './recoveryCopies';
 import { sendViewStates } from './rememberViews';

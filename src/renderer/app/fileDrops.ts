@@ -10,10 +10,13 @@ export function onWindowDragOver(event: DragEvent): void {
   event.dataTransfer.dropEffect = 'copy';
 }
 
-/** When one of the files is refused, none is opened. */
+/**
+ * When one of the files is refused, none is opened. A drop is taken once: a place further in that wants it calls
+ * `preventDefault` in its own "drop" handler.
+ */
 export function onWindowDrop(event: DragEvent): void {
   const files = [...(event.dataTransfer?.files ?? [])];
-  if (files.length === 0) return;
+  if (files.length === 0 || event.defaultPrevented) return;
   event.preventDefault();
   Promise.all(files.map(file => bridge.registerDroppedFile(file))).then(openFiles, reportFailure);
 }

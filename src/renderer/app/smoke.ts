@@ -3,7 +3,7 @@ import type { DocumentInfo, PageInfo } from '../../shared/documents';
 import type { RenderResult } from '../../shared/operations/core';
 import { bridge } from '../bridge';
 import { engine } from '../state/engine';
-import { CSS_DPI } from '../viewer/rows';
+import { CSS_DPI } from '../viewer/layout/rows';
 
 const CYCLES = 50;
 const HEAP_LIMIT_BYTES = 1.2 * 1024 ** 3;

@@ -3,7 +3,6 @@ import { bridge } from '../bridge';
 import { anyDialogOpen } from '../kit/Dialog';
 import { installShortcutHints, setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
-import { initializePlugins } from '../state/initializePlugins';
 import { actions, shell } from '../state/sharedObjects';
 import { activeTab, useApp } from '../state/store';
 import { reportFailure } from '../state/ui';
@@ -37,9 +36,8 @@ const menuTargets: MenuTargets = {
   setMode: mode => host.modes.has(mode) && useApp.setState({ mode }),
 };
 
-/** All that is started here lasts as long as the page. */
+/** Comes after the plugins have started. All that is started here lasts as long as the page. */
 export async function startWindow(): Promise<void> {
-  initializePlugins();
   Object.assign(actions, windowActions);
   shell.openBytes = openBytes;
   // Before the main process hears of us: it then sends the commands that it has held back.

@@ -3,9 +3,9 @@ import type { ViewState } from '../../shared/files';
 import type { AppSettings } from '../../shared/requests';
 import { activeTab, setView } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { fitZoom } from '../viewer/fitZoom';
+import { fitZoom } from '../viewer/layout/fitZoom';
 import { viewerSize } from '../viewer/viewerHandle';
-import { clampZoom, stepZoom } from './zoomSteps';
+import { clampZoom, stepZoom } from '../viewer/layout/zoomSteps';
 
 /** About what the frame leaves the viewer of the window, until the viewer has measured itself. */
 const FRAME = { width: 252, height: 157 };

@@ -1,6 +1,5 @@
 // Keeps a failure inside a plugin's component from taking the window with it.
 import { Component, type ReactNode } from 'react';
-import { reportFailure } from '../state/ui';
 import { Button } from './Button';
 import { errorText } from './errorText';
 import { EmptyState } from './messages';
@@ -8,8 +7,8 @@ import { EmptyState } from './messages';
 interface PluginBoundaryProps {
   /** What the user knows the component as, such as a panel's title. */
   name: string;
-  /** For what lies over a page: nothing is drawn in its place, and a toast tells of the failure. */
-  overlay?: boolean;
+  /** For what lies over a page: nothing is drawn in its place, and this gets the sentence that tells of the failure. */
+  onFailure?(sentence: string): void;
   children: ReactNode;
 }
 
@@ -22,12 +21,12 @@ export class PluginBoundary extends Component<PluginBoundaryProps, { failed: boo
   }
 
   override componentDidCatch(error: unknown): void {
-    if (this.props.overlay) reportFailure(`${this.props.name} could not be shown (${errorText(error)}).`);
+    this.props.onFailure?.(`${this.props.name} could not be shown (${errorText(error)}).`);
   }
 
   override render(): ReactNode {
     if (!this.state.failed) return this.props.children;
-    if (this.props.overlay) return null;
+    if (this.props.onFailure) return null;
     return (
       <EmptyState>
         <p role="alert">{this.props.name} could not be shown.</p>

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { engineAnswers, fakeTab } from '../../../test/support/fakeEngineClient';
 import organize from '../plugins/organize';
 import { host } from '../state/host';
-import { announcePaint } from '../viewer/paintEvent';
+import { announcePaint } from '../viewer/images/paintEvent';
 import { PageStrip } from './PageStrip';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));

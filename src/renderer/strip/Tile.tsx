@@ -1,11 +1,11 @@
 // One page in the strip: its thumbnail and its number.
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { PageInfo } from '../../shared/documents';
-import { useOrganize } from '../organize/store';
+import { useOrganize } from '../services/pages/store';
 import { usePageBlocked } from '../state/notShown';
-import { cachedThumb, renderThumb, thumbKey } from '../thumbnails';
-import { emptyCanvas, paintCanvas } from '../viewer/canvas';
-import { NotShownMark } from '../viewer/PageNotShown';
+import { cachedThumb, renderThumb, thumbKey } from '../services/pages/thumbnails';
+import { emptyCanvas, paintCanvas } from '../viewer/images/canvas';
+import { NotShownMark } from '../viewer/page/PageNotShown';
 import { keepForRecentFiles } from './keepForRecentFiles';
 import type { TilePlace } from './tileLayout';
 

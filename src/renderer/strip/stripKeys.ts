@@ -1,7 +1,7 @@
 // What a key press does in the page strip.
 import type { PageInfo } from '../../shared/documents';
 import { shortcutForEvent } from '../host/shortcuts';
-import { keySelection, shownSelection, type PageSelection } from '../organize/selection';
+import { keySelection, shownSelection, type PageSelection } from '../services/pages/selection';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'ctrlKey' | 'metaKey' | 'altKey' | 'code'>;
 

@@ -1,10 +1,10 @@
 // The pages around the view, each in its place.
 import type { RefObject } from 'react';
 import { pagesHeld, usePagesSelected } from './pageElements';
-import { PageView, type Presence } from './PageView';
-import { areaOfPage, rowsBetween } from './rows';
-import type { Scene } from './scene';
-import { snap, usePixelRatio } from './usePixelRatio';
+import { PageView, type Presence } from './page/PageView';
+import { areaOfPage, rowsBetween } from './layout/rows';
+import type { Scene } from './layout/scene';
+import { snap, usePixelRatio } from './images/usePixelRatio';
 
 /** Pages this near to the view are drawn. */
 const DRAWING_BAND = 400;

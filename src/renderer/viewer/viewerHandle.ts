@@ -4,8 +4,8 @@ import type { SearchHit } from '../../shared/operations/core';
 import { bounds } from '../geometry';
 import { showPage } from '../state/store';
 import { quadBounds } from './quadBounds';
-import type { Size } from './rows';
-import type { Reveal, ViewerSize } from './scene';
+import type { Size } from './layout/rows';
+import type { Reveal, ViewerSize } from './layout/scene';
 
 interface ViewerState {
   /** Absent while no viewer is on screen. */

@@ -1,6 +1,6 @@
 // Operators that open and close marked content.
 import { decodePDFText } from '../../fonts/pdfText';
-import { get } from '../../pdfObjects';
+import { get } from '../../base/pdfObjects';
 import { hasType, type Operand } from '../operands';
 import type { MarkedContent, OperatorHandlers, Walker } from '../Walker';
 

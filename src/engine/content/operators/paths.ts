@@ -1,5 +1,5 @@
 // Operators that build, paint and clip with paths.
-import { expand, intersect, point, transformRect, type Matrix, type Point, type Rect } from '../../geometry';
+import { expand, intersect, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { GraphicsState } from '../graphicsState';
 import { PathBuilder } from '../PathBuilder';
 import type { OperatorHandlers, Step, Walker } from '../Walker';

@@ -1,7 +1,7 @@
 // Images, inline images and shadings.
 import type { PDFObject } from 'mupdf';
-import { transformRect, type Rect } from '../../geometry';
-import { elements, get, isPresent, n, rectOf, s } from '../../pdfObjects';
+import { transformRect, type Rect } from '../../base/geometry';
+import { elements, get, isPresent, n, rectOf, s } from '../../base/pdfObjects';
 import { readOnce } from '../readOnce';
 import type { OperatorHandlers, Step, Walker } from '../Walker';
 

@@ -1,7 +1,7 @@
 // Operators that save, restore and change the graphics state.
 import type { PDFObject } from 'mupdf';
-import { concat, type Matrix } from '../../geometry';
-import { get, isPresent, n, numbers, s } from '../../pdfObjects';
+import { concat, type Matrix } from '../../base/geometry';
+import { get, isPresent, n, numbers, s } from '../../base/pdfObjects';
 import type { GraphicsState } from '../graphicsState';
 import { readOnce } from '../readOnce';
 import type { OperatorHandlers, Step, Walker } from '../Walker';

@@ -2,7 +2,7 @@
 import type { PageInfo } from '../../../shared/documents';
 import { PRIORITY } from '../../engine-client/priorities';
 import { engine } from '../../state/engine';
-import { tileRect } from '../../viewer/imagePlan';
+import { tileRect } from '../../viewer/images/imagePlan';
 import { encodePng } from './encodePng';
 
 const DOTS_PER_POINT = 300 / 72;

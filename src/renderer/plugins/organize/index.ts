@@ -1,10 +1,10 @@
 // Organize pages: gives the page strip and the thumbnails their way to the engine, and tidies up after closed documents.
 import { definePlugin } from '../../host/definePlugin';
-import { keepFingerprintsOf } from '../../organize/fingerprints';
-import { setPageContext } from '../../organize/pageContext';
-import { useOrganize } from '../../organize/store';
+import { keepFingerprintsOf } from '../../services/pages/fingerprints';
+import { setPageContext } from '../../services/pages/pageContext';
+import { useOrganize } from '../../services/pages/store';
 import { useApp } from '../../state/store';
-import { keepThumbsOf, watchPaints } from '../../thumbnails';
+import { keepThumbsOf, watchPaints } from '../../services/pages/thumbnails';
 
 function forgetDocument(closedId: string): void {
   const open = new Set(useApp.getState().tabs.map(tab => tab.info.docId));

@@ -1,0 +1,52 @@
+// What operations see of the worker: its open documents, their pages, and the one way to change them.
+import type { PDFDocument } from 'mupdf';
+import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryState } from '../../shared/documents';
+import type { PageModel } from '../content/model';
+import type { PasswordRole } from './protection';
+import type { DocumentRecord } from './record';
+
+export type { DocumentRecord, PasswordRole };
+
+/** Every member fails with "Document is closed or unavailable." for a document that this worker does not hold. */
+export interface EngineContext {
+  get(docId: string): DocumentRecord;
+  /** Takes a document over, and answers its id. */
+  add(
+    pdf: PDFDocument,
+    preferredId?: string,
+    unsaved?: boolean,
+    openingPassword?: string,
+    openingPasswordRole?: PasswordRole,
+  ): string;
+  /** Forgets the document and destroys it. */
+  remove(docId: string): void;
+  /** The size of MuPDF's heap in bytes. */
+  memory(): number;
+
+  pageIndex(docId: string, pageId: number): number;
+  pageInfo(docId: string, index: number): PageInfo;
+  pages(docId: string): PageInfo[];
+  /** For walks over many pages: true for a blocked page, which the reply then names as skipped. */
+  skipBlocked(docId: string, index: number): boolean;
+  /** For work on one page: fails for a blocked one. */
+  assertRunnable(docId: string, index: number): void;
+  setBlocked(docId: string, pageIds: number[]): void;
+  blockedLike(docId: string): number[];
+  /** With `take` the model leaves the cache and is the caller's. */
+  pageModel(docId: string, index: number, take?: boolean): PageModel;
+  keepPageModel(docId: string, index: number, model: PageModel): void;
+
+  /** One undo step, which the user reads as `label`. When `change` fails, the document is as before. */
+  mutate(docId: string, label: string, changedPages: ChangedPages, change: (pdf: PDFDocument) => void): OpResult;
+  result(docId: string, changedPages: ChangedPages): OpResult;
+  /** After a move along the journal, or a change of what is drawn that the journal does not hold. */
+  travelled(docId: string): OpResult;
+  beginTransaction(docId: string, label: string): void;
+  endTransaction(docId: string): OpResult;
+  abortTransaction(docId: string): OpResult;
+  clearHistory(docId: string): OpResult;
+  dirty(docId: string): boolean;
+  markSaved(docId: string, revision?: number, encryption?: EncryptionDecision): OpResult;
+  recoveryState(docId: string): RecoveryState;
+  restore(docId: string, state: Partial<RecoveryState>, fromRecoveryPoint: boolean): void;
+}

@@ -1,0 +1,41 @@
+// The Info dictionary of the trailer.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { DESCRIPTION_FIELDS, INFO_KEYS, type Description, type DescriptionField } from '../../shared/description';
+import { firstCharacters } from '../base/firstCharacters';
+import { entries, textOf } from '../base/pdfObjects';
+
+const LONGEST_TEXT = 2000;
+
+/** The whole text, which the package's `getMetaData` would cut. */
+export function infoText(pdf: PDFDocument, key: string): string {
+  return textOf(infoOf(pdf).get(key));
+}
+
+export function readDescription(pdf: PDFDocument): Description {
+  return Object.fromEntries(DESCRIPTION_FIELDS.map(field => [field, infoText(pdf, INFO_KEYS[field])])) as Description;
+}
+
+export function writeDescription(pdf: PDFDocument, description: Description, fields: DescriptionField[]): void {
+  if (!infoOf(pdf).isDictionary()) putInfo(pdf, pdf.addObject({}));
+  const info = infoOf(pdf);
+  for (const field of fields) {
+    const text = firstCharacters(description[field].trim(), LONGEST_TEXT);
+    if (text) info.put(INFO_KEYS[field], pdf.newString(text));
+    else info.delete(INFO_KEYS[field]);
+  }
+}
+
+/** For before the journal starts. It does not restore the trailer, so undo would miss an Info that stands in there. */
+export function makeInfoIndirect(pdf: PDFDocument): void {
+  const info = infoOf(pdf);
+  if (info.isDictionary() && !info.isIndirect()) putInfo(pdf, pdf.addObject(Object.fromEntries(entries(info))));
+}
+
+function infoOf(pdf: PDFDocument): PDFObject {
+  return pdf.getTrailer().get('Info');
+}
+
+/** Asks for the trailer only now: the first object that is added to a document gives it a new one. */
+function putInfo(pdf: PDFDocument, info: PDFObject): void {
+  pdf.getTrailer().put('Info', info);
+}

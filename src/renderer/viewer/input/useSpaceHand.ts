@@ -1,0 +1,28 @@
+// Space holds the hand for as long as it is down.
+import { useEffect, useState, type RefObject } from 'react';
+import { anyDialogOpen } from '../../kit/Dialog';
+
+/** A control that has the focus, and a dialog, keep the key for themselves. */
+function isSpaceFree(viewer: Element | null): boolean {
+  const focused = document.activeElement;
+  return (!focused || focused === document.body || focused === viewer) && !anyDialogOpen();
+}
+
+export function useSpaceHand(viewer: RefObject<HTMLElement | null>): boolean {
+  const [held, setHeld] = useState(false);
+  useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    const press = (event: KeyboardEvent) => {
+      if (event.key !== ' ' || !isSpaceFree(viewer.current)) return;
+      event.preventDefault();
+      setHeld(true);
+    };
+    window.addEventListener('keydown', press, { signal });
+    window.addEventListener('keyup', event => event.key === ' ' && setHeld(false), { signal, capture: true });
+    // A release in another window is never reported.
+    window.addEventListener('blur', () => setHeld(false), { signal });
+    return () => listening.abort();
+  }, [viewer]);
+  return held;
+}

@@ -1,0 +1,37 @@
+// A button over each link of a page.
+import { memo, type MouseEvent } from 'react';
+import type { LinkInfo } from '../../../shared/operations/core';
+import { bridge } from '../../bridge';
+import { pctRect } from '../../geometry';
+import type { PageGeometry } from '../../host/types';
+import { revealPage } from '../viewerHandle';
+
+/** The 0-based index that a link inside the document leads to, when it leads anywhere. */
+function targetOf({ page, uri }: LinkInfo): number | undefined {
+  const number = /page=(\d+)/.exec(uri)?.[1];
+  return page ?? (number === undefined ? undefined : Number(number) - 1);
+}
+
+function follow(docId: string, link: LinkInfo, click: MouseEvent): void {
+  // An address that is neither web nor mail is refused without a word.
+  if (link.external) return void bridge.openExternal(link.uri).catch(() => {});
+  const target = targetOf(link);
+  if (target === undefined) return;
+  // Reading goes on from the target, not from a link that is out of view by then.
+  click.currentTarget.closest<HTMLElement>('.viewer')?.focus({ preventScroll: true });
+  revealPage(docId, target);
+}
+
+export const LinkLayer = memo(function LinkLayer({ page, links }: { page: PageGeometry; links: LinkInfo[] }) {
+  return links.map((link, index) => (
+    <button
+      key={index}
+      type="button"
+      className="page-link"
+      style={pctRect(page, link.bounds)}
+      title={link.uri}
+      aria-label={`Open link ${link.uri}`}
+      onClick={click => follow(page.docId, link, click)}
+    />
+  ));
+});

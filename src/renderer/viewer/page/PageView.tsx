@@ -1,0 +1,92 @@
+// One page of the viewer. Its layers are laid out on the upright page, which is then turned as a whole.
+import { useMemo } from 'react';
+import type { PageInfo } from '../../../shared/documents';
+import type { QuarterTurn } from '../../../shared/pageSpaces';
+import { intersects, pageModel, viewMatrix } from '../../geometry';
+import { usePageBlocked } from '../../state/notShown';
+import { planImages, seenPart } from '../images/imagePlan';
+import { LinkLayer } from './LinkLayer';
+import { PageNotShown } from './PageNotShown';
+import { CSS_DPI, type Area } from '../layout/rows';
+import { SearchMarks } from '../text/SearchMarks';
+import { TextLayer } from '../text/TextLayer';
+import { ToolOverlay } from './ToolOverlay';
+import { usePageContents } from './usePageContents';
+import { usePageMenu } from './usePageMenu';
+import { usePagePicture } from '../images/usePagePicture';
+import { snap } from '../images/usePixelRatio';
+import './PageView.css';
+
+/**
+ * Why a page is there. A `visible` one is in or near the view. A `held` one keeps what it has, for the sake of an editor or of the
+ * focus. Of a `selected` one only the text is needed.
+ */
+export type Presence = 'visible' | 'held' | 'selected';
+
+interface PageViewProps {
+  docId: string;
+  revision: number;
+  page: PageInfo;
+  zoom: number;
+  rotation: QuarterTurn;
+  pixelRatio: number;
+  presence: Presence;
+  /** The view, in pixels from the corner of the page as it is displayed. */
+  viewport: Area;
+}
+
+export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, presence, viewport }: PageViewProps) {
+  const { id: pageId, width, height } = page;
+  const scale = zoom * CSS_DPI;
+  const version = useMemo(() => ({ docId, revision, pageId, width, height }), [docId, revision, pageId, width, height]);
+  const geometry = useMemo(() => ({ ...pageModel(docId, page), viewRotation: rotation }), [docId, page, rotation]);
+  const blocked = usePageBlocked(docId, pageId);
+  const seen = seenPart(page, viewport, scale, rotation);
+  const plan = planImages(page, zoom, pixelRatio);
+  const picture = usePagePicture(version, plan, seen, {
+    draw: presence === 'visible' && !blocked,
+    keep: presence === 'held' && !blocked,
+    inView: intersects(seen, [0, 0, width, height]),
+  });
+  const { lines, links } = usePageContents(version, !blocked);
+  const { onContextMenu, menu } = usePageMenu();
+  const notShown = blocked ? 'too-complex' : picture.failed;
+  // Turned by whole pixels of the display, or the image would blur.
+  const turn = viewMatrix(snap(width * scale, pixelRatio), snap(height * scale, pixelRatio), rotation);
+
+  return (
+    <div
+      className="page"
+      role="group"
+      aria-label={`Page ${page.index + 1}`}
+      aria-busy={!notShown && !picture.sharp}
+      style={{ width: width * scale, height: height * scale, transform: rotation ? `matrix(${turn.join()})` : undefined }}
+      onContextMenu={onContextMenu}
+    >
+      <div className="page-picture">
+        <canvas ref={picture.canvas} aria-hidden />
+        {!notShown && presence === 'visible' && (!picture.painted || picture.slow) && (
+          <LoadingNotice number={page.index + 1} slow={picture.slow} />
+        )}
+        <div ref={picture.tiles} className="page-tiles" aria-hidden />
+      </div>
+      {!blocked && <TextLayer page={geometry} lines={lines} scale={scale} />}
+      {notShown && <PageNotShown docId={docId} pageId={pageId} reason={notShown} />}
+      <SearchMarks page={geometry} />
+      {!blocked && <LinkLayer page={geometry} links={links} />}
+      {!notShown && presence !== 'selected' && <ToolOverlay page={geometry} scale={scale} />}
+      {menu}
+    </div>
+  );
+}
+
+function LoadingNotice({ number, slow }: { number: number; slow: boolean }) {
+  return (
+    <div className="page-loading">
+      <div className="page-note">
+        <p>Loading page {number}</p>
+        {slow && <p role="status">This is taking longer than usual.</p>}
+      </div>
+    </div>
+  );
+}

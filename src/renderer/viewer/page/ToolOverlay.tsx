@@ -1,0 +1,40 @@
+// The surface through which the active tool draws on a page and gets the pointer.
+import { memo, type PointerEvent } from 'react';
+import type { Point } from '../../../shared/pageSpaces';
+import { viewPointToPage } from '../../geometry';
+import type { PageGeometry } from '../../host/types';
+import { PluginBoundary } from '../../kit/PluginBoundary';
+import { host, useHostVersion } from '../../state/host';
+import { reportFailure } from '../../state/ui';
+
+export const ToolOverlay = memo(function ToolOverlay({ page, scale }: { page: PageGeometry; scale: number }) {
+  useHostVersion();
+  const tool = host.activeTool === null ? undefined : host.tools.get(host.activeTool);
+  if (!tool) return null;
+
+  function pointOf({ clientX, clientY, currentTarget }: PointerEvent): Point<'page'> {
+    const { left, top } = currentTarget.getBoundingClientRect();
+    return viewPointToPage(page, [(clientX - left) / scale, (clientY - top) / scale]);
+  }
+
+  return (
+    <div
+      className="tool-overlay"
+      style={{ cursor: tool.cursor }}
+      onPointerDown={press => {
+        // React also brings the presses in a menu that the tool's overlay has opened elsewhere.
+        if (!press.currentTarget.contains(press.target as Node)) return;
+        press.currentTarget.setPointerCapture(press.pointerId);
+        tool.onPointerDown?.(page, pointOf(press));
+      }}
+      onPointerMove={move => tool.onPointerMove?.(page, pointOf(move))}
+      onPointerUp={release => tool.onPointerUp?.(page, pointOf(release))}
+    >
+      {tool.overlay && (
+        <PluginBoundary key={tool.id} name="The tool" onFailure={reportFailure}>
+          <tool.overlay page={page} />
+        </PluginBoundary>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,52 @@
+// A page's text, unseen over its image, and the mark over what is selected of it.
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { pageSize } from '../../geometry';
+import type { PageGeometry } from '../../host/types';
+import { watchSelection } from '../pageElements';
+import { boxesOver, textLineStyle, type PlacedLine } from './textLines';
+import { beginSelecting, layerContents, selectedRanges } from './textSelection';
+
+interface Props {
+  page: PageGeometry;
+  lines: PlacedLine[];
+  scale: number;
+}
+
+/** One outline for all lines, so that the mark is no darker where their boxes overlap. */
+function outlineOfSelection(layer: Element, lines: PlacedLine[]): string {
+  const boxes = selectedRanges(layer).flatMap(({ line, start, end }) => (lines[line] ? boxesOver(lines[line], start, end) : []));
+  return boxes.map(corners => `M${corners.join('L')}Z`).join('');
+}
+
+const Lines = memo(({ lines, scale }: Omit<Props, 'page'>) =>
+  lines.map((line, index) => (
+    <span key={index} dir="auto" style={textLineStyle(line, scale)}>
+      {line.text}
+    </span>
+  )),
+);
+
+export function TextLayer({ page, lines, scale }: Props) {
+  const layer = useRef<HTMLDivElement>(null);
+  const [outline, setOutline] = useState('');
+
+  useLayoutEffect(() => void layerContents.set(layer.current!, { page, lines }), [page, lines]);
+  useEffect(() => {
+    const mark = () => setOutline(layer.current ? outlineOfSelection(layer.current, lines) : '');
+    mark();
+    return watchSelection(mark);
+  }, [lines]);
+
+  return (
+    <>
+      <div ref={layer} className="text-layer" onMouseDown={beginSelecting}>
+        <Lines lines={lines} scale={scale} />
+      </div>
+      {outline && (
+        <svg className="page-marks" viewBox={`0 0 ${pageSize(page).join(' ')}`} aria-hidden>
+          <path className="selected-text" d={outline} />
+        </svg>
+      )}
+    </>
+  );
+}

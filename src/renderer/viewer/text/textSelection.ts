@@ -1,0 +1,135 @@
+// Selecting a page's text. The selection is the browser's own, but the pointer sets it by the engine's glyph positions:
+// no font of the system is as wide as the document's, and the browser's own dragging leaps about between lines.
+import type { ClipboardEvent, MouseEvent as ReactMouseEvent } from 'react';
+import { eventToP } from '../../geometry';
+import type { PageGeometry } from '../../host/types';
+import { pageIndexOf } from '../pageElements';
+import { hitText, wordAround, type LineRange, type PlacedLine } from './textLines';
+
+/** The text of every page of a selection has to stay in the window. */
+const MOST_PAGES = 200;
+/** While the pointer is outside, the viewer scrolls each frame by this share of its distance. */
+const SCROLL_SHARE = 0.4;
+
+/** What each text layer on screen shows. */
+export const layerContents = new WeakMap<Element, { page: PageGeometry; lines: PlacedLine[] }>();
+
+type Pointer = Pick<MouseEvent, 'clientX' | 'clientY'>;
+type Boundary = [node: Node, offset: number];
+/** What a press takes at once: nothing, a word or a line. */
+interface Stretch {
+  start: Boundary;
+  end: Boundary;
+}
+
+const beyond = (value: number, from: number, to: number) => Math.min(0, value - from) + Math.max(0, value - to);
+
+function nearestLayer(viewer: Element, { clientX, clientY }: Pointer): HTMLElement | undefined {
+  const distances = [...viewer.querySelectorAll<HTMLElement>('.text-layer:not(:empty)')].map(layer => {
+    const { left, top, right, bottom } = layer.getBoundingClientRect();
+    return { layer, distance: Math.hypot(beyond(clientX, left, right), beyond(clientY, top, bottom)) };
+  });
+  return distances.sort((a, b) => a.distance - b.distance)[0]?.layer;
+}
+
+function stretchAt(viewer: Element, pointer: Pointer, clicks: number): Stretch | undefined {
+  const layer = nearestLayer(viewer, pointer);
+  const contents = layer && layerContents.get(layer);
+  const hit = contents && hitText(contents.lines, eventToP(contents.page, pointer, layer));
+  if (!hit) return undefined;
+  const { text } = contents.lines[hit.caret.line]!;
+  const node = layer.children[hit.caret.line]!.firstChild!;
+  const [start, end] =
+    clicks > 2 ? [0, text.length] : clicks === 2 ? wordAround(text, hit.character.offset) : [hit.caret.offset, hit.caret.offset];
+  return { start: [node, start], end: [node, end] };
+}
+
+function select(from: Stretch, to: Stretch): void {
+  const [first, last] = [pageIndexOf(from.start[0]), pageIndexOf(to.start[0])];
+  if (!from.start[0].isConnected || first === undefined || last === undefined || Math.abs(last - first) > MOST_PAGES) return;
+  const origin = new Range();
+  origin.setStart(...from.start);
+  if (origin.comparePoint(...to.start) < 0) getSelection()!.setBaseAndExtent(...from.end, ...to.start);
+  else getSelection()!.setBaseAndExtent(...from.start, ...to.end);
+}
+
+function anchorInText(): Stretch | undefined {
+  const { anchorNode, anchorOffset } = getSelection()!;
+  if (!anchorNode?.parentElement?.closest('.text-layer')) return undefined;
+  return { start: [anchorNode, anchorOffset], end: [anchorNode, anchorOffset] };
+}
+
+/** Follows the pointer from a press on a text layer until its release. */
+export function beginSelecting(press: ReactMouseEvent): void {
+  const viewer = press.currentTarget.closest<HTMLElement>('.viewer');
+  if (press.button !== 0 || !viewer) return;
+  press.preventDefault();
+  const clicks = press.detail;
+  const pressed = stretchAt(viewer, press, clicks);
+  const from = (press.shiftKey && anchorInText()) || pressed;
+  viewer.focus({ preventScroll: true });
+  if (!from || !pressed) return getSelection()!.removeAllRanges();
+  select(from, pressed);
+
+  let pointer: Pointer = press.nativeEvent;
+  const extend = () => {
+    const to = stretchAt(viewer, pointer, clicks);
+    if (to) select(from, to);
+  };
+  let frame = requestAnimationFrame(function scrollToPointer() {
+    const { left, top, right, bottom } = viewer.getBoundingClientRect();
+    const [dx, dy] = [beyond(pointer.clientX, left, right), beyond(pointer.clientY, top, bottom)];
+    if (dx || dy) viewer.scrollBy(dx * SCROLL_SHARE, dy * SCROLL_SHARE);
+    frame = requestAnimationFrame(scrollToPointer);
+  });
+  const drag = new AbortController();
+  const { signal } = drag;
+  const follow = (move: MouseEvent) => {
+    pointer = move;
+    extend();
+  };
+  const end = () => {
+    cancelAnimationFrame(frame);
+    drag.abort();
+  };
+  window.addEventListener('mousemove', follow, { signal });
+  viewer.addEventListener('scroll', extend, { signal });
+  window.addEventListener('mouseup', end, { signal, capture: true });
+  window.addEventListener('blur', end, { signal });
+}
+
+export function selectPageText(viewer: Element, index: number): void {
+  const layer = viewer.querySelector(`.page-box[data-page="${index + 1}"] .text-layer`);
+  if (layer) getSelection()!.selectAllChildren(layer);
+}
+
+function offsetWithin(line: Element, node: Node, offset: number): number {
+  const before = new Range();
+  before.setStart(line, 0);
+  before.setEnd(node, offset);
+  return before.toString().length;
+}
+
+/** What the window's selection covers of a text layer. */
+export function selectedRanges(layer: Element): LineRange[] {
+  const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+  if (!range || range.collapsed || !range.intersectsNode(layer)) return [];
+  return [...layer.children].flatMap((element, line) => {
+    if (!range.intersectsNode(element)) return [];
+    const { startContainer, startOffset, endContainer, endOffset } = range;
+    const start = element.contains(startContainer) ? offsetWithin(element, startContainer, startOffset) : 0;
+    const end = element.contains(endContainer) ? offsetWithin(element, endContainer, endOffset) : element.textContent.length;
+    return end > start ? [{ line, start, end }] : [];
+  });
+}
+
+/** Copies plain lines. The browser would run them together, and add their invisible styling for word processors. */
+export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
+  const lines = [...event.currentTarget.querySelectorAll('.text-layer')].flatMap(layer =>
+    selectedRanges(layer).map(({ line, start, end }) => layer.children[line]!.textContent.slice(start, end)),
+  );
+  if (!lines.length) return;
+  event.preventDefault();
+  event.clipboardData.setData('text/plain', lines.join('\n'));
+}

@@ -1,0 +1,3 @@
+// Operations on comments.
+
+export interface AnnotsOperations {}

@@ -1,0 +1,3 @@
+// Operations on a page's content as such.
+
+export interface ContentOperations {}

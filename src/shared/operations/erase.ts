@@ -1,0 +1,3 @@
+// Operations on erased areas.
+
+export interface EraseOperations {}

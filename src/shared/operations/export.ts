@@ -1,0 +1,3 @@
+// Operations on pages as pictures and new files.
+
+export interface ExportOperations {}

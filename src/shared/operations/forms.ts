@@ -1,0 +1,3 @@
+// Operations on form fields.
+
+export interface FormsOperations {}

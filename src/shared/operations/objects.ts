@@ -1,0 +1,3 @@
+// Operations on the objects that a page draws.
+
+export interface ObjectsOperations {}

@@ -1,0 +1,3 @@
+// Operations on a file's size.
+
+export interface OptimizeOperations {}

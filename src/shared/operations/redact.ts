@@ -1,0 +1,3 @@
+// Operations on redaction marks.
+
+export interface RedactOperations {}

@@ -1,0 +1,3 @@
+// Operations on paragraphs.
+
+export interface TextOperations {}

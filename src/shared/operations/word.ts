@@ -1,0 +1,3 @@
+// Operations on the conversion to Word.
+
+export interface WordOperations {}
