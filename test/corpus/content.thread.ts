@@ -8,9 +8,9 @@ import { captureDiagnostics } from '../../src/mupdf/diagnostics';
 import { mupdf, trapped, type CompiledMuPDF } from '../../src/mupdf/library';
 import { startMuPDF } from '../../src/mupdf/start';
 import { messageOf } from '../../src/shared/errorCodes';
-import { compareText, UNEXPLAINED } from './compareText';
-import type { CorpusFile } from './corpusFiles';
-import { roundTrip } from './roundTrip';
+import { compareText, UNEXPLAINED } from './content/compareText';
+import type { CorpusFile } from './frame/corpusFiles';
+import { roundTrip } from './content/roundTrip';
 
 export interface ContentJob {
   file: CorpusFile;

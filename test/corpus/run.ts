@@ -1,13 +1,24 @@
-// npm run corpus -- DIR: takes every PDF and image file of a folder through the engine. Ends with 1 when one comes to harm.
-// With --content, it holds the reading of page content against MuPDF instead.
-import { checkEngine } from './checkEngine';
-import { checkContent } from './content';
-import { corpusFiles } from './corpusFiles';
+// npm run corpus -- DIR [--CHECK] [--keep] [NAME…]: takes the PDF and image files of a folder through one check, or only those
+// whose names hold one of the NAMEs. Ends with 1 when one comes to harm.
+import { checkContent } from './content/content';
+import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
+import { runCheck, type FileCheck } from './frame/runCheck';
+import { checkSaving } from './saving/checkSaving';
 
-const [folder] = process.argv.slice(2).filter(argument => !argument.startsWith('--'));
-if (!folder) {
-  console.error('Usage: npm run corpus -- DIR [--content]');
+const options = process.argv.slice(2).filter(argument => argument.startsWith('--'));
+const [folder, ...names] = process.argv.slice(2).filter(argument => !options.includes(argument));
+const onEachFile = (check: FileCheck) => (files: CorpusFile[]) => runCheck(check, files, options.includes('--keep'));
+
+/** Each check has a folder of its name. */
+const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
+  '--saving': onEachFile(checkSaving),
+  '--content': checkContent,
+};
+
+const check = CHECKS[options.find(option => option !== '--keep') ?? '--saving'];
+if (!folder || !check) {
+  console.error(`Usage: npm run corpus -- DIR [${Object.keys(CHECKS).join(' | ')}] [--keep] [NAME…]`);
   process.exit(2);
 }
-const check = process.argv.includes('--content') ? checkContent : checkEngine;
-process.exit((await check(corpusFiles(folder))) ? 0 : 1);
+const files = corpusFiles(folder).filter(file => !names.length || names.some(name => file.name.includes(name)));
+process.exit((await check(files)) ? 0 : 1);

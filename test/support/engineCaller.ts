@@ -18,6 +18,11 @@ export class EngineCaller {
     return this.waiting.size > 0;
   }
 
+  /** It has trapped or ended, and answers nothing any more. */
+  get isLost(): boolean {
+    return this.messages.some(message => 'fatal' in message);
+  }
+
   /** Answers the operation's result, or fails with its error text. */
   async call<M extends Method>(method: M, args: ArgsOf<M>, settings?: CallSettings): Promise<ResultOf<M>> {
     const reply = await this.send(method, args, settings).reply;

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { compareText } from '../../../test/corpus/compareText';
-import { roundTrip } from '../../../test/corpus/roundTrip';
+import { compareText } from '../../../test/corpus/content/compareText';
+import { roundTrip } from '../../../test/corpus/content/roundTrip';
 import { documentOf, form, readContent, rounded } from '../../../test/support/contentFixture';
 import { stream } from '../../../test/support/pdfFile';
 import { startMuPDFInNode } from '../../mupdf/node';

@@ -9,6 +9,8 @@ export interface CorpusFile {
   /** Empty for a file that opens without one. */
   password: string;
   ownerPassword?: string;
+  /** The words of its row in the manifest, such as "word-conversion". */
+  tags: string[];
 }
 
 const OPENABLE = /\.(pdf|png|jpe?g|webp|tiff?)$/i;
@@ -26,6 +28,7 @@ export function corpusFiles(folder: string): CorpusFile[] {
       path: join(folder, name),
       password: /\spassword=(?!\(none)(\S+)/.exec(row)?.[1] ?? '',
       ownerPassword: /\sowner-password=(\S+)/.exec(row)?.[1],
+      tags: row.split(/\s+/),
     };
   });
 }

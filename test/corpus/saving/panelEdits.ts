@@ -1,8 +1,8 @@
 // What the document panels do to a file: read everything, change everything, undo and redo.
 import { deepStrictEqual, strictEqual } from 'node:assert';
-import type { DocumentInfo, OutlineEntry } from '../../src/shared/documents';
-import type { OutlineNode } from '../../src/shared/operations/outline';
-import type { EngineCaller } from '../support/engineCaller';
+import type { DocumentInfo, OutlineEntry } from '../../../src/shared/documents';
+import type { OutlineNode } from '../../../src/shared/operations/outline';
+import type { EngineCaller } from '../../support/engineCaller';
 
 type Line = [depth: number, title: string, pageIndex: number | null];
 

@@ -1,10 +1,10 @@
 // npm run corpus -- DIR --content: every page must come through parsing and writing unharmed, and read as MuPDF draws it.
 import { Worker } from 'node:worker_threads';
-import { threadScript } from '../../src/main/programFolder';
-import { compileMuPDFInNode } from '../../src/mupdf/node';
-import { messageOf } from '../../src/shared/errorCodes';
-import type { ContentJob, ContentReport, Finding } from './content.thread';
-import { forEachFile, type CorpusFile } from './corpusFiles';
+import { threadScript } from '../../../src/main/programFolder';
+import { compileMuPDFInNode } from '../../../src/mupdf/node';
+import { messageOf } from '../../../src/shared/errorCodes';
+import type { ContentJob, ContentReport, Finding } from '../content.thread';
+import { forEachFile, type CorpusFile } from '../frame/corpusFiles';
 
 const PAGE_LIMIT_MS = 60_000;
 

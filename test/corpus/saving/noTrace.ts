@@ -1,20 +1,20 @@
 // Looking at a document must not alter what is saved, and saving must not alter how it looks.
 import { readFile } from 'node:fs/promises';
-import { mendPageTree } from '../../src/engine/core/mendPageTree';
-import { readClearMetadata } from '../../src/engine/core/readClearMetadata';
-import { attempt } from '../../src/mupdf/attempt';
-import { destroyAfter } from '../../src/mupdf/destroyAfter';
-import { captureDiagnostics } from '../../src/mupdf/diagnostics';
-import { mupdf } from '../../src/mupdf/library';
-import { outline } from '../../src/mupdf/navigation';
-import { startMuPDFInNode } from '../../src/mupdf/node';
-import { numberAnnotations } from '../../src/mupdf/numberAnnotations';
-import { readObjects } from '../../src/mupdf/readObjects';
-import { save } from '../../src/mupdf/save';
-import type { DocumentInfo } from '../../src/shared/documents';
-import { hasCode, NOT_SHOWN } from '../../src/shared/errorCodes';
-import type { EngineCaller } from '../support/engineCaller';
-import type { CorpusFile } from './corpusFiles';
+import { mendPageTree } from '../../../src/engine/core/mendPageTree';
+import { readClearMetadata } from '../../../src/engine/core/readClearMetadata';
+import { attempt } from '../../../src/mupdf/attempt';
+import { destroyAfter } from '../../../src/mupdf/destroyAfter';
+import { captureDiagnostics } from '../../../src/mupdf/diagnostics';
+import { mupdf } from '../../../src/mupdf/library';
+import { outline } from '../../../src/mupdf/navigation';
+import { startMuPDFInNode } from '../../../src/mupdf/node';
+import { numberAnnotations } from '../../../src/mupdf/numberAnnotations';
+import { readObjects } from '../../../src/mupdf/readObjects';
+import { save } from '../../../src/mupdf/save';
+import type { DocumentInfo } from '../../../src/shared/documents';
+import { hasCode, NOT_SHOWN } from '../../../src/shared/errorCodes';
+import type { EngineCaller } from '../../support/engineCaller';
+import type { CorpusFile } from '../frame/corpusFiles';
 
 const LONGEST_SIDE = 300;
 /** The one repair that MuPDF makes only when a page is loaded. */

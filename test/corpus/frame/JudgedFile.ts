@@ -1,0 +1,133 @@
+// A PDF file on the disk, and the questions that readers other than MuPDF answer about it.
+import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import type { PageInfo } from '../../../src/shared/documents';
+import type { Rect } from '../../../src/shared/pageSpaces';
+import { textOfPieces, textPieces, withSecondReader, type PDFDocumentProxy, type TextPiece } from '../../support/secondReader';
+import { pictureOfPpm, type Picture } from './Picture';
+
+/** `box` is in points of the page as shown. */
+export interface Word {
+  text: string;
+  box: Rect<'shown'>;
+}
+
+const TIME_LIMIT_MS = 60_000;
+const LONGEST_SIDE = 900;
+/** qpdf's exit codes, the best first: sound, warnings, errors. */
+const QPDF_GRADES = [0, 3, 2];
+const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+
+/** A failure is told by `code`, since these programs often complain and still answer. */
+export function runReader(program: string, args: string[]): Promise<{ code: number; output: Buffer; complaints: string }> {
+  return new Promise((resolve, reject) => {
+    execFile(program, args, { timeout: TIME_LIMIT_MS, encoding: 'buffer', maxBuffer: 2 ** 30 }, (error, output, complaints) => {
+      if (error?.code === 'ENOENT') reject(new Error(`This check needs the program ${program}.`));
+      else resolve({ code: error ? Number(error.code ?? NaN) : 0, output, complaints: complaints.toString() });
+    });
+  });
+}
+
+export class JudgedFile {
+  private readonly answers = new Map<string, Promise<unknown>>();
+
+  /** `pages` gives the sizes in points, which poppler tells without the page's own unit. */
+  constructor(
+    readonly path: string,
+    readonly pages: Pick<PageInfo, 'width' | 'height'>[],
+    private readonly password = '',
+  ) {}
+
+  bytes(): Promise<Buffer> {
+    return readFile(this.path);
+  }
+
+  /** The page as poppler draws it, `longestSide` pixels long. `options` are those of pdftoppm. */
+  picture(pageIndex: number, longestSide = LONGEST_SIDE, options: string[] = []): Promise<Picture> {
+    return this.once(`picture ${pageIndex} ${longestSide} ${options}`, async () => {
+      const { output } = await this.poppler('pdftoppm', pageIndex, ['-scale-to', String(longestSide), ...options, this.path]);
+      return pictureOfPpm(output, this.longestSide(pageIndex));
+    });
+  }
+
+  /** The page's words as poppler reads them. */
+  words(pageIndex: number): Promise<Word[]> {
+    return this.once(`words ${pageIndex}`, async () => {
+      const html = (await this.poppler('pdftotext', pageIndex, ['-bbox', this.path, '-'])).output.toString();
+      const [, width, height] = /<page width="(.+?)" height="(.+?)"/.exec(html) ?? [];
+      const unit = this.longestSide(pageIndex) / Math.max(Number(width), Number(height));
+      const found = html.matchAll(/<word xMin="(.+?)" yMin="(.+?)" xMax="(.+?)" yMax="(.+?)">(.*?)<\/word>/g);
+      return [...found].map(match => ({
+        text: match[5]!.replace(/&(\w+);/g, (entity, name: string) => ENTITIES[name] ?? entity),
+        box: match.slice(1, 5).map(value => Number(value) * unit) as Rect<'shown'>,
+      }));
+    });
+  }
+
+  /** Any question to pdf.js. */
+  async ask<T>(question: (document: PDFDocumentProxy) => T | Promise<T>): Promise<T> {
+    return withSecondReader(await this.bytes(), question, this.password);
+  }
+
+  /** The page's text as pdf.js reads it, with its places. */
+  pieces(pageIndex: number): Promise<TextPiece[]> {
+    return this.once(`pieces ${pageIndex}`, () => this.ask(document => textPieces(document, pageIndex)));
+  }
+
+  async text(pageIndex: number): Promise<string> {
+    return textOfPieces(await this.pieces(pageIndex));
+  }
+
+  /** The whole file with its streams unpacked by qpdf, unused objects too. Pictures with a loss stay packed. */
+  unpacked(): Promise<Buffer> {
+    const options = ['--qdf', '--decrypt', '--object-streams=disable', '--preserve-unreferenced', '--normalize-content=n'];
+    return this.once('unpacked', async () => (await this.qpdf(...options, '--decode-level=specialized', this.path, '-')).output);
+  }
+
+  /** Whether any object or stream holds the text: plain, in UTF-16, in hexadecimal digits, or cut into pieces of a `TJ`. */
+  async holds(text: string): Promise<boolean> {
+    const whole = (await this.unpacked()).toString('latin1');
+    const joined = whole.replace(/\)[-\d.\s]*\(|>[-\d.\s]*</g, '');
+    const encodings = [Buffer.from(text), Buffer.from(text, 'utf16le').swap16()];
+    const forms = encodings.flatMap(bytes => [
+      bytes.toString('latin1'),
+      bytes.toString('hex'),
+      bytes.toString('hex').toUpperCase(),
+    ]);
+    return forms.some(form => whole.includes(form) || joined.includes(form));
+  }
+
+  /** Fails with qpdf's first complaint if this file fares worse there than `earlier`. */
+  async assertNoWorseThan(earlier: JudgedFile): Promise<void> {
+    const { grade, complaint } = await this.check();
+    if (grade > 0 && grade > (await earlier.check()).grade) throw new Error(`The saved file fares worse in qpdf: ${complaint}`);
+  }
+
+  private check(): Promise<{ grade: number; complaint: string }> {
+    return this.once('check', async () => {
+      const { code, complaints } = await this.qpdf('--check', this.path);
+      const grade = QPDF_GRADES.indexOf(code);
+      return { grade: grade < 0 ? QPDF_GRADES.length : grade, complaint: complaints.split('\n')[0]!.replace(this.path, '') };
+    });
+  }
+
+  private qpdf(...args: string[]) {
+    return runReader('qpdf', [`--password=${this.password}`, ...args]);
+  }
+
+  private poppler(program: string, pageIndex: number, args: string[]) {
+    const page = String(pageIndex + 1);
+    const passwords = this.password ? ['-upw', this.password, '-opw', this.password] : [];
+    return runReader(program, ['-cropbox', '-f', page, '-l', page, ...passwords, ...args]);
+  }
+
+  private longestSide(pageIndex: number): number {
+    const { width, height } = this.pages[pageIndex]!;
+    return Math.max(width, height);
+  }
+
+  private once<T>(question: string, answer: () => Promise<T>): Promise<T> {
+    if (!this.answers.has(question)) this.answers.set(question, answer());
+    return this.answers.get(question) as Promise<T>;
+  }
+}

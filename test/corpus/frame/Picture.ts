@@ -1,0 +1,69 @@
+// A page's pixels as another reader draws them, and where two such pictures differ.
+import type { Rect } from '../../../src/shared/pageSpaces';
+
+export interface Picture {
+  width: number;
+  height: number;
+  /** Pixels a point. */
+  scale: number;
+  /** Three bytes a pixel. */
+  rgb: Uint8Array;
+}
+
+/** Boxes are in points of the page as shown. */
+export interface Comparison {
+  /** Leaves these out, with the pixels at their edges. */
+  outside?: Rect<'shown'>[];
+  /** Looks only here. */
+  inside?: Rect<'shown'>;
+  /** The largest difference of a colour's byte that still counts as the same. */
+  tolerance?: number;
+}
+
+/** Smoothed edges reach so many pixels beyond a shape. */
+const EDGE_PIXELS = 2;
+const ROUNDING = 8;
+
+export function pictureOfPpm(ppm: Buffer, longestSideInPoints: number): Picture {
+  const header = /^P6\s(\d+) (\d+)\s255\s/.exec(ppm.toString('latin1', 0, 40));
+  if (!header) throw new Error('poppler could not draw the page.');
+  const [width, height] = [Number(header[1]), Number(header[2])];
+  return { width, height, scale: Math.max(width, height) / longestSideInPoints, rgb: ppm.subarray(header[0].length) };
+}
+
+/** How many pixels differ, and the box around them in points. Pictures of two sizes differ everywhere. */
+export function changedPixels(a: Picture, b: Picture, comparison: Comparison = {}): { count: number; box?: Rect<'shown'> } {
+  const { outside = [], inside, tolerance = ROUNDING } = comparison;
+  const { width, height, scale } = a;
+  if (width !== b.width || height !== b.height) return { count: width * height, box: [0, 0, width / scale, height / scale] };
+  let count = 0;
+  let box: Rect<'shown'> | undefined;
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    if (largestDifference(a.rgb, b.rgb, 3 * pixel) <= tolerance) continue;
+    const [x, y] = [((pixel % width) + 0.5) / scale, (Math.floor(pixel / width) + 0.5) / scale];
+    if ((inside && !holds(inside, x, y, 0)) || outside.some(rect => holds(rect, x, y, EDGE_PIXELS / scale))) continue;
+    count++;
+    box = box ? [Math.min(box[0], x), box[1], Math.max(box[2], x), y] : [x, y, x, y];
+  }
+  return { count, box };
+}
+
+/** Fails with `complaint` and the place when more than `allowed` pixels differ. */
+export function assertSamePixels(a: Picture, b: Picture, complaint: string, comparison?: Comparison, allowed = 0): void {
+  const { count, box } = changedPixels(a, b, comparison);
+  if (count > allowed) throw new Error(`${complaint}: ${count} pixels in [${box!.map(Math.round).join(' ')}]`);
+}
+
+/** The mean difference of the colours' bytes, from 0 to 255: for pictures that may only look alike. */
+export function meanDifference(a: Picture, b: Picture): number {
+  if (a.rgb.length !== b.rgb.length) return 255;
+  return a.rgb.reduce((sum, byte, at) => sum + Math.abs(byte - b.rgb[at]!), 0) / a.rgb.length;
+}
+
+function largestDifference(a: Uint8Array, b: Uint8Array, at: number): number {
+  return Math.max(Math.abs(a[at]! - b[at]!), Math.abs(a[at + 1]! - b[at + 1]!), Math.abs(a[at + 2]! - b[at + 2]!));
+}
+
+function holds([x0, y0, x1, y1]: Rect<'shown'>, x: number, y: number, margin: number): boolean {
+  return x >= x0 - margin && x <= x1 + margin && y >= y0 - margin && y <= y1 + margin;
+}

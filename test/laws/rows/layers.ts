@@ -1,0 +1,6 @@
+import { numberedPages } from '../../support/pdfFile';
+import { law } from '../law';
+
+const file = () => numberedPages(2);
+
+export const laws = [law('layers.list', { file, args: ({ docId }) => ({ docId }) })];
