@@ -1,7 +1,6 @@
 // Finds a query among the characters of one page.
-import type { SearchArgs } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
-import { fold, foldQuery, type FoldedText } from './foldText';
+import { findText, type FindOptions } from './findText';
 
 /** The break after a line is a character too, one without a quad. */
 export interface PageChar {
@@ -10,38 +9,14 @@ export interface PageChar {
   quad?: Quad<'shown'>;
 }
 
-const WORD = /[\p{L}\p{N}_]/u;
-const MARK = /^\p{M}/u;
 const UPRIGHT_WITHIN = 0.01;
 
 /** Hits never overlap. Each has one quad for every line that it covers. */
-export function findOnPage(
-  chars: PageChar[],
-  query: string,
-  { caseSensitive = false, wholeWord = false }: Pick<SearchArgs, 'caseSensitive' | 'wholeWord'> = {},
-): Quad<'shown'>[][] {
-  const wanted = foldQuery(query, caseSensitive);
-  if (!wanted) return [];
+export function findOnPage(chars: PageChar[], query: string, options?: FindOptions): Quad<'shown'>[][] {
   const letters = chars.map(char => char.c);
-  const page = fold(letters, caseSensitive);
-  const hits: Quad<'shown'>[][] = [];
-
-  for (let start = page.text.indexOf(wanted); start >= 0;) {
-    const end = start + wanted.length;
-    const first = page.from[start]!;
-    const last = page.from[end - 1]!;
-    const touchesWord = WORD.test(letters[first - 1] ?? '') || WORD.test(letters[last + 1] ?? '');
-    const counts = coversWholeLetters(page, start, end) && !(wholeWord && touchesWord);
-    const quads = counts ? quadsByLine(chars.slice(first, last + 1)) : [];
-    if (quads.length) hits.push(quads);
-    start = page.text.indexOf(wanted, counts ? end : start + 1);
-  }
-  return hits;
-}
-
-/** So that "e" finds no "é", and "f" no half of a ligature. */
-function coversWholeLetters({ text, from }: FoldedText, start: number, end: number): boolean {
-  return from[start - 1] !== from[start] && from[end] !== from[end - 1] && !MARK.test(text.slice(end, end + 2));
+  return findText(letters, query, options)
+    .map(({ first, last }) => quadsByLine(chars.slice(first, last + 1)))
+    .filter(quads => quads.length > 0);
 }
 
 function quadsByLine(chars: PageChar[]): Quad<'shown'>[] {

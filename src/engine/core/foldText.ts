@@ -8,6 +8,8 @@ export interface FoldedText {
 
 const DOT_ABOVE = '\u0307';
 const SPACE = /^\p{White_Space}$/u;
+const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
+const DOUBLE_QUOTE = /[“”„‟]/;
 const LETTERS_CACHED = 20_000;
 const foldedLetters = new Map<string, string>();
 
@@ -32,8 +34,9 @@ export function foldQuery(query: string, caseSensitive: boolean): string {
   return fold([...query], caseSensitive).text.replace(/ $/, '');
 }
 
+/** A keyboard has only the straight quotation marks. */
 function exact(letter: string): string {
-  return letter.normalize('NFD');
+  return letter.normalize('NFD').replace(SINGLE_QUOTE, "'").replace(DOUBLE_QUOTE, '"');
 }
 
 /** The way over upper case dissolves ligatures and evens out the final sigma. */

@@ -8,6 +8,7 @@ import type { SearchArgs, SearchHit, SearchProgress } from '../../shared/operati
 import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
+import { LINE_END } from './findText';
 import { TEXT_OPTIONS } from './readPage';
 
 /** A page that is blocked or cannot be read is reported as skipped; it never fails the search. */
@@ -40,5 +41,5 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
 
 function charsOf(pdf: PDFDocument, pageIndex: number): PageChar[] {
   const textLines = destroyAfter(pdf.loadPage(pageIndex), page => destroyAfter(page.toStructuredText(TEXT_OPTIONS), lines));
-  return textLines.flatMap(({ chars }, line) => [...chars.map(({ c, quad }) => ({ c, line, quad })), { c: '\n', line }]);
+  return textLines.flatMap(({ chars }, line) => [...chars.map(({ c, quad }) => ({ c, line, quad })), { c: LINE_END, line }]);
 }

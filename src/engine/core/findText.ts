@@ -1,0 +1,80 @@
+// Finds typed text among a page's letters, as a reader would: across the ends of lines, and across a word's division.
+import { fold, foldQuery, type FoldedText } from './foldText';
+
+export interface FindOptions {
+  caseSensitive?: boolean;
+  wholeWord?: boolean;
+}
+
+/** The positions of a match's first and last letter. */
+export interface Match {
+  first: number;
+  last: number;
+}
+
+export const LINE_END = '\n';
+
+const WORD = /[\p{L}\p{N}_]/u;
+const MARK = /^\p{M}/u;
+const HYPHEN = /^[-\u00ad\u2010\u2011]$/;
+/** Scripts whose lines end anywhere, in the middle of a word too; and their punctuation. */
+const WRAPS_ANYWHERE =
+  /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{sc=Hangul}\p{sc=Bopomofo}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}\uff01-\uffee]/u;
+
+/** From a unit of the folded text to the unit at which a match may go on instead. */
+type Leaps = Map<number, number>;
+
+/** `letters` holds a `LINE_END` after each line. Matches never overlap. */
+export function findText(
+  letters: string[],
+  query: string,
+  { caseSensitive = false, wholeWord = false }: FindOptions = {},
+): Match[] {
+  const wanted = foldQuery(query, caseSensitive);
+  if (!wanted) return [];
+  const page = fold(letters, caseSensitive);
+  const leaps = leapsOverLineEnds(letters, page);
+  const matches: Match[] = [];
+
+  for (let start = page.text.indexOf(wanted[0]!); start >= 0;) {
+    const end = endOfMatch(page.text, start + 1, wanted, 1, leaps);
+    const match = end !== undefined &&
+      coversWholeLetters(page, start, end) && { first: page.from[start]!, last: page.from[end - 1]! };
+    const counts = match && !(wholeWord && touchesWord(letters, match));
+    if (counts) matches.push(match);
+    start = page.text.indexOf(wanted[0]!, counts ? end : start + 1);
+  }
+  return matches;
+}
+
+function leapsOverLineEnds(letters: string[], { text, from }: FoldedText): Leaps {
+  const leaps: Leaps = new Map();
+  for (let blank = text.indexOf(' '); blank >= 0 && blank + 1 < text.length; blank = text.indexOf(' ', blank + 1)) {
+    const [before, after] = [from[blank - 1]!, from[blank + 1]!];
+    if (!letters.slice(before + 1, after).includes(LINE_END)) continue;
+    const isDivided = HYPHEN.test(letters[before]!) && WORD.test(letters[before - 1] ?? '');
+    if (isDivided) leaps.set(blank - 1, blank + 1);
+    if (isDivided || WRAPS_ANYWHERE.test(letters[before]!) || WRAPS_ANYWHERE.test(letters[after]!)) leaps.set(blank, blank + 1);
+  }
+  return leaps;
+}
+
+/** Where the match ends, if the rest of `wanted` from `done` on stands at `at`. */
+function endOfMatch(text: string, at: number, wanted: string, done: number, leaps: Leaps): number | undefined {
+  for (; done < wanted.length; at++, done++) {
+    const beyond = leaps.get(at);
+    const end = beyond === undefined ? undefined : endOfMatch(text, beyond, wanted, done, leaps);
+    if (end !== undefined) return end;
+    if (text[at] !== wanted[done]) return undefined;
+  }
+  return at;
+}
+
+/** So that "e" finds no "é", and "f" no half of a ligature. */
+function coversWholeLetters({ text, from }: FoldedText, start: number, end: number): boolean {
+  return from[start - 1] !== from[start] && from[end] !== from[end - 1] && !MARK.test(text.slice(end, end + 2));
+}
+
+function touchesWord(letters: string[], { first, last }: Match): boolean {
+  return WORD.test(letters[first - 1] ?? '') || WORD.test(letters[last + 1] ?? '');
+}
