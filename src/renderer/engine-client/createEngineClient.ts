@@ -1,26 +1,28 @@
 // The only road from the window to the engine. Each document lives in a worker of its own, under four guards:
 //
-//   watchdog.ts   holds every call to a time limit
-//   handOver.ts   moves the document to a replayed twin while a slow read holds up the rest
-//   dispatch.ts   has risky pages tried in scouts first; those that hang or crash are blocked
-//   restart.ts    reopens the document when its worker has hung or failed, and reports what was not applied
+//   watchdog/    holds every call to a time limit
+//   hand-over/   moves the document to a replayed twin while a slow read holds up the rest
+//   scouts/      has risky pages tried in scouts first; those that hang or crash are blocked
+//   restart/     reopens the document when its worker has hung or failed, and reports what was not applied
+//
+// calls/ carries a call to its worker and back; document/ holds what is known of a document. What the rest of the window uses lies here.
 import type { DocumentInfo } from '../../shared/documents';
 import { CANCELLED } from '../../shared/errorCodes';
-import { retryPage } from './blockedPages';
-import { discard, fail } from './calls';
-import { ClientDocument } from './ClientDocument';
-import { ClientState } from './ClientState';
-import { dispatch } from './dispatch';
+import { retryPage } from './scouts/blockedPages';
+import { discard, fail } from './calls/calls';
+import { ClientDocument } from './document/ClientDocument';
+import { ClientState } from './calls/ClientState';
+import { dispatch } from './calls/dispatch';
 import { CLOSED, EngineRestartedError, LOST_TEXT, PageNotShownError } from './errors';
-import { leftoverOf } from './leftovers';
+import { leftoverOf } from './hand-over/Leftover';
 import { ENDS_TRANSACTION, isRead, RUNS_PAGE, WORKER_STATE, type Args } from './operationClasses';
-import { pageIdOf, register, type PendingCall } from './PendingCall';
-import { receive } from './receive';
-import { endGhost } from './reopen';
-import { fault } from './restart';
-import { copyIfPossible } from './sources';
+import { pageIdOf, register, type PendingCall } from './calls/PendingCall';
+import { receive } from './calls/receive';
+import { endGhost } from './restart/reopen';
+import { fault } from './restart/restart';
+import { copyIfPossible } from './document/sources';
 import type { CallArgs, CallOptions, EngineClient, EngineClientOptions } from './types';
-import { look } from './watchdog';
+import { look } from './watchdog/watchdog';
 
 type Caller = Pick<PendingCall, 'options' | 'resolve' | 'reject'>;
 
@@ -53,15 +55,15 @@ function open(client: ClientState, { source, bytes, ...rest }: CallArgs<'core.op
   const docId = rest.docId ?? `doc-${crypto.randomUUID()}`;
   if (client.docs.has(docId)) throw new Error('Document ID already exists.');
   const doc = new ClientDocument(client, docId, { ...rest, docId }, bytes.byteLength, source);
-  if (!source || bytes.byteLength <= client.keepBytesUpTo) doc.original = copyIfPossible(bytes);
+  if (!source || bytes.byteLength <= client.keepBytesUpTo) doc.known.original = copyIfPossible(bytes);
   doc.adopt(client.startLine());
   client.docs.set(docId, doc);
 
   const resolve = (info: DocumentInfo) => {
     doc.opened = true;
     doc.take(info);
-    doc.openPages = doc.pageIds;
-    for (const pageId of doc.openPages) doc.knownPages.add(pageId);
+    doc.known.openPages = doc.pageIds;
+    doc.verdicts.meet(doc.pageIds);
     doc.log.startRevision = info.revision;
     caller.resolve(info);
   };
@@ -76,16 +78,16 @@ function callDocument(client: ClientState, method: string, args: Args, caller: C
   const doc = client.docs.get(args.docId as string);
   if (!doc || doc.closing) throw new Error(CLOSED);
   if (method === 'core.close') return close(doc, () => caller.resolve(undefined));
-  if (doc.lost) throw new EngineRestartedError(LOST_TEXT);
+  if (doc.restart.lost) throw new EngineRestartedError(LOST_TEXT);
 
   const pageId = pageIdOf(args);
-  if (pageId !== undefined && doc.blocked.has(pageId) && RUNS_PAGE.has(method))
+  if (pageId !== undefined && doc.verdicts.blocked.has(pageId) && RUNS_PAGE.has(method))
     throw new PageNotShownError('too-complex', pageId);
-  const refusal = doc.fatalReads.refusalOf({ method, args });
+  const refusal = doc.restart.fatalReads.refusalOf({ method, args });
   if (refusal) throw refusal;
 
   const reads = isRead({ method, args });
-  if (doc.ghost && !reads) {
+  if (doc.restart.ghost && !reads) {
     if (method !== 'core.abortTransaction' && method !== 'core.beginTransaction') throw new EngineRestartedError();
     return begin(doc, endGhost(doc, method), args, caller);
   }
@@ -95,7 +97,7 @@ function callDocument(client: ClientState, method: string, args: Args, caller: C
 
 function close(doc: ClientDocument, done: () => void): void {
   doc.closing = done;
-  if (!doc.posted.size || doc.restarting) discard(doc);
+  if (!doc.posted.size || doc.restart.underWay) discard(doc);
 }
 
 function begin(doc: ClientDocument, method: string, args: Args, caller: Caller): void {

@@ -1,0 +1,86 @@
+// The two ends of every call: posting it to the document's worker, and answering its caller.
+import { CANCELLED } from '../../../shared/errorCodes';
+import type { ClientDocument } from '../document/ClientDocument';
+import { CLOSED } from '../errors';
+import type { Args } from '../operationClasses';
+import { isPending, register, type PendingCall } from './PendingCall';
+import { aliased, place } from './placement';
+
+/** Runs before anything that is queued. */
+export const FIRST = Number.MAX_SAFE_INTEGER;
+
+export function post(call: PendingCall): void {
+  const { doc } = call;
+  const { generation } = doc;
+  doc.line.whenReady(failure => {
+    if (!isPending(call) || doc.generation !== generation) return;
+    if (failure) return doc.opened ? fail(call, failure) : discard(doc, failure);
+    try {
+      send(doc, call);
+    } catch (error) {
+      fail(call, error);
+    }
+  });
+}
+
+function send(doc: ClientDocument, call: PendingCall): void {
+  const { id, method, chance } = call;
+  place(doc, call);
+  call.startedAt = call.lastPage = undefined;
+  doc.posted.add(call);
+  // Starting the history afresh for lack of memory would spoil a replay, so it is allowed only where none is left to spoil.
+  const checkpoint = !doc.replayable || call.flips === true;
+  const transfer = method === 'core.open' ? [call.args.bytes as ArrayBuffer] : [];
+  doc.line.post(
+    { type: 'call', id, method, args: aliased(doc, call), priority: call.sentPriority, chance, checkpoint },
+    transfer,
+  );
+}
+
+/** A call of the client's own: never checked by a scout, and not held back by a restart. */
+export function request2<Result>(doc: ClientDocument, method: string, args: Args = {}, priority?: number): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    if (doc.closed) return reject(new Error(CLOSED));
+    post(register(doc, { method, args: { ...args, docId: doc.docId }, options: { priority }, internal: true, resolve, reject }));
+  });
+}
+
+export function succeed(call: PendingCall, result: unknown): void {
+  settle(call, () => call.resolve(result));
+}
+
+export function fail(call: PendingCall, error: unknown): void {
+  settle(call, () => call.reject(error));
+}
+
+function settle(call: PendingCall, answer: () => void): void {
+  const { doc } = call;
+  if (!doc.pending.delete(call.id)) return;
+  doc.posted.delete(call);
+  doc.restart.waiting.delete(call);
+  if (doc.running === call) doc.running = undefined;
+  call.unlisten?.();
+  answer();
+  if (doc.closing && !doc.posted.size) discard(doc);
+  doc.client.rest();
+}
+
+/** Ends every worker of the document, and fails whatever waits for one. */
+export function endWork(doc: ClientDocument, why: string, error: Error): void {
+  doc.endLine(why);
+  doc.scouting.endAll();
+  doc.handOver.endAll(why);
+  for (const call of [...doc.pending.values()]) fail(call, error);
+}
+
+/** The end of a document. The engine is never asked to close it: ending the worker frees everything. */
+export function discard(doc: ClientDocument, error = new Error(CANCELLED)): void {
+  if (doc.closed) return;
+  doc.closed = true;
+  doc.client.docs.delete(doc.docId);
+  endWork(doc, CLOSED, error);
+  doc.known.dropAll();
+  doc.log.giveUp();
+  doc.closing?.();
+  doc.client.rest();
+}

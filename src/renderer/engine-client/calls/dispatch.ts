@@ -1,0 +1,77 @@
+// The road of a call to the document's worker: straight there, or after scouts have vouched for its pages.
+import { fail, post } from './calls';
+import type { ClientDocument } from '../document/ClientDocument';
+import { PageNotShownError } from '../errors';
+import { knownSafe, pagesCovered } from '../watchdog/evidence';
+import { megapixels } from '../watchdog/limits';
+import { DRAWS, isChange, PAGE_READS, runsContent, WALKS } from '../operationClasses';
+import { isPending, type PendingCall } from './PendingCall';
+import { checkUnderWay, DRAW, PROBE_MEGAPIXELS, vouch, vouchRead } from '../scouts/vouching';
+
+/** What a call will do to which pages. */
+interface PageCheck {
+  kind: string;
+  pages: number[];
+  safe(pageId: number): boolean;
+  run(pageId: number): Promise<void>;
+}
+
+/** Only reads are ever held up here, so changes reach the worker in the order in which they are dispatched. */
+export function dispatch(doc: ClientDocument, call: PendingCall): void {
+  if (!isPending(call)) return;
+  if (doc.restart.underWay) return void doc.restart.waiting.add(call);
+  if (!doc.opened || !runsContent(call)) return post(call);
+  if (doc.scouting.comparing) return void doc.scouting.comparing.then(() => dispatch(doc, call));
+
+  const check = checkFor(doc, call);
+  const risky = isRisky(doc);
+  const doubtful = check.pages.filter(
+    pageId =>
+      undecided(doc, check, pageId) && (risky || doc.verdicts.isSuspect(pageId) || checkUnderWay(doc, check.kind, pageId)),
+  );
+  if (doubtful.length) void postAfterCheck(doc, call, { ...check, pages: doubtful });
+  else post(call);
+}
+
+async function postAfterCheck(doc: ClientDocument, call: PendingCall, check: PageCheck): Promise<void> {
+  for (const pageId of check.pages) {
+    if (undecided(doc, check, pageId)) await check.run(pageId);
+    if (!isPending(call)) return;
+  }
+  if (call.pageId !== undefined && doc.verdicts.blocked.has(call.pageId))
+    fail(call, new PageNotShownError('too-complex', call.pageId));
+  else if (doc.restart.underWay) doc.restart.waiting.add(call);
+  else post(call);
+}
+
+function undecided(doc: ClientDocument, check: PageCheck, pageId: number): boolean {
+  return !doc.verdicts.blocked.has(pageId) && !check.safe(pageId);
+}
+
+function checkFor(doc: ClientDocument, call: PendingCall): PageCheck {
+  const { method, args, pageId } = call;
+  if (DRAWS.has(method)) {
+    const size = megapixels(args, doc.page(pageId));
+    const pages = pageId === undefined ? [] : [pageId];
+    return { kind: DRAW, pages, safe: id => knownSafe(doc, id, size), run: id => vouch(doc, id, size) };
+  }
+  if (WALKS.has(method)) {
+    const pages = Array.isArray(args.pageIds) ? (args.pageIds as number[]) : doc.pageIds;
+    return {
+      kind: DRAW,
+      pages,
+      safe: id => doc.evidence.drawingOf(id) !== undefined,
+      run: id => vouch(doc, id, PROBE_MEGAPIXELS),
+    };
+  }
+  const kind = PAGE_READS.get(method)!;
+  const pages = pageId === undefined ? pagesCovered(doc, call) : [pageId];
+  return { kind, pages, safe: id => doc.evidence.wasRead(id, kind), run: id => vouchRead(doc, id, kind) };
+}
+
+/** Whether losing the worker now would cost work that no twin could bring back. */
+function isRisky(doc: ClientDocument): boolean {
+  const posted = [...doc.posted];
+  const toLose = doc.log.entries.length > 0 || doc.dirty || doc.transaction || doc.historySteps > 0 || posted.some(isChange);
+  return toLose && (!doc.replayable || posted.some(call => call.flips));
+}

@@ -1,0 +1,75 @@
+// What the client does with each message of a document's worker.
+import type { OpResult } from '../../../shared/documents';
+import type { ReplyMessage } from '../../../shared/engineProtocol';
+import { announceSkipped, grown } from '../scouts/blockedPages';
+import { fail, FIRST, post, request2, succeed } from './calls';
+import type { ClientDocument } from '../document/ClientDocument';
+import { ENGINE_FAILED, errorOfReply, wasCancelled } from '../errors';
+import { finished } from '../watchdog/evidence';
+import { learn, learnFailure, learnRepair, learnStateAfterFailure } from '../document/learn';
+import { isChange } from '../operationClasses';
+import { dropResult, register, type PendingCall } from './PendingCall';
+import { fault } from '../restart/restart';
+import type { WorkerMessage } from './WorkerLine';
+
+export function receive(doc: ClientDocument, message: WorkerMessage): void {
+  doc.silent = 0;
+  if (message.type === 'refresh') {
+    if (message.docId === doc.docId) void refresh(doc);
+    return;
+  }
+  const pending = doc.pending.get(message.id);
+  const call = pending && doc.posted.has(pending) ? pending : undefined;
+  if (message.type === undefined) return receiveReply(doc, call, message);
+  if (!call) return;
+  if (message.type === 'page') call.lastPage = message.pageId;
+  else if (message.type === 'progress') call.options.onProgress?.(message.data);
+  else if (message.type === 'started') {
+    doc.running = call;
+    call.startedAt = performance.now();
+  }
+}
+
+/** A worker that has taken its document back may still answer calls that were made elsewhere meanwhile. */
+function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply: ReplyMessage): void {
+  if (!reply.ok) {
+    if (reply.fatal) fault(doc, reply.error || ENGINE_FAILED, call);
+    else if (call) receiveFailure(doc, call, errorOfReply(reply.error));
+    return;
+  }
+  if (!call) return dropResult(reply.result);
+  doc.memory = reply.memory;
+  doc.restart.fatalReads.succeeded(call);
+  finished(doc, call);
+  learn(doc, call, reply.result);
+  announceSkipped(call, reply.skipped);
+  succeed(call, reply.result);
+  grown(doc);
+}
+
+function receiveFailure(doc: ClientDocument, call: PendingCall, error: Error): void {
+  if (isChange(call) && call.startedAt !== undefined && !doc.closing) {
+    learnFailure(doc, call, wasCancelled(error));
+    askForState(doc);
+  }
+  fail(call, error);
+}
+
+/** Not through a promise: the answer has to take its place in the log before the worker's next message does. */
+function askForState(doc: ClientDocument): void {
+  const call = register(doc, {
+    method: 'core.history',
+    args: { docId: doc.docId },
+    options: { priority: FIRST },
+    internal: true,
+    resolve: result => learnStateAfterFailure(doc, result as OpResult),
+    reject: () => {},
+  });
+  post(call);
+}
+
+async function refresh(doc: ClientDocument): Promise<void> {
+  learnRepair(doc);
+  const state = await request2<OpResult>(doc, 'core.history').catch(() => undefined);
+  if (state && !doc.closed) doc.client.emit({ type: 'refreshed', ...doc.now() });
+}

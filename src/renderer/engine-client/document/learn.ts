@@ -1,0 +1,132 @@
+// What the client notes from the answers of a document's worker: the document's state, its changes, and its bytes.
+import { opResultOf, type ChangedPages, type EncryptionDecision, type OpResult } from '../../../shared/documents';
+import type { SaveArgs, SnapshotResult } from '../../../shared/operations/core';
+import type { ClientDocument } from './ClientDocument';
+import { ENDS_TRANSACTION, isChange, SAVES, WORKER_STATE } from '../operationClasses';
+import type { PendingCall } from '../calls/PendingCall';
+import { changeName } from '../reopenedText';
+import { summary, type LogEntry } from './ReplayLog';
+import { copyIfPossible } from './sources';
+
+/** They answer no changed pages exactly when they leave the revision as it is. */
+const MAY_KEEP_REVISION = new Set(['core.markSaved', 'core.undo', 'core.redo']);
+
+export function learn(doc: ClientDocument, call: PendingCall, result: unknown): void {
+  const { method, args, chance } = call;
+  if (WORKER_STATE.has(method)) return learnWorkerState(doc, call, result);
+  if (SAVES.has(method)) return learnWritten(doc, call, result);
+  if (method === 'core.beginTransaction') {
+    doc.transaction = true;
+    return doc.log.record({ method, args, chance, label: '' });
+  }
+  if (ENDS_TRANSACTION.has(method)) endTransaction(doc, method === 'core.endTransaction');
+
+  const op = opResultOf(result);
+  if (!op) return;
+  const label = labelOf(doc, method, op);
+  resolveDoubts(doc, call, op);
+  learnState(doc, op);
+  if (op.historyDropped || method === 'core.clearHistory') doc.log.giveUp();
+  if (!isChange(call) || method === 'core.clearHistory') return;
+  if (method === 'core.markSaved') learnSaved(doc, call, op);
+  doc.log.record({ method, args, chance, label, after: doc.transaction ? undefined : summary(op) });
+}
+
+/** A change began in the worker and then failed or was cancelled. */
+export function learnFailure(doc: ClientDocument, { method, args, chance }: PendingCall, cancelled: boolean): void {
+  if (ENDS_TRANSACTION.has(method)) endTransaction(doc, false);
+  if (cancelled && doc.transaction) {
+    doc.log.doubtfulTransaction = true;
+    return;
+  }
+  const entry: LogEntry = { method, args, chance, label: '', failed: !cancelled, cancelled };
+  doc.log.record(entry);
+  if (cancelled) doc.log.doubts.push(entry);
+}
+
+/** Where the document stood after a failed change. A twin has to pass through the same state. */
+export function learnStateAfterFailure(doc: ClientDocument, op: OpResult): void {
+  // A change that is left out makes no objects. If that matters, the next change's count shows it.
+  const after = { ...summary(op), objects: undefined };
+  doc.log.record({ method: 'core.history', args: { docId: doc.docId }, label: '', after });
+}
+
+/** The worker has repaired the file in idle time, which takes a revision. */
+export function learnRepair(doc: ClientDocument): void {
+  doc.revision++;
+  // A twin is repaired before its first step, and at no other time.
+  if (doc.log.entries.length) doc.log.giveUp();
+  else doc.log.startRevision++;
+}
+
+/** A save or a snapshot. */
+export function learnWritten(doc: ClientDocument, { method, args, internal }: PendingCall, result: unknown): void {
+  const { bytes, revision, state } = result as SnapshotResult;
+  const { encryption } = args as Partial<SaveArgs>;
+  if (revision !== doc.revision) return;
+  const pages = doc.pageIds;
+  doc.known.pagesAt.set(revision, pages);
+  if (method === 'core.save') {
+    doc.known.saves.set(revision, passwordWritten(encryption));
+  } else if (!doc.transaction && !encryption) {
+    // Inside a transaction the bytes would hold half a change. A caller is free to give its own bytes away.
+    const kept = internal ? bytes : copyIfPossible(bytes);
+    if (kept) doc.known.copy = { bytes: kept, revision, pages, state };
+  }
+}
+
+function learnWorkerState(doc: ClientDocument, { method, args, internal }: PendingCall, result: unknown): void {
+  if (internal || (method === 'security.checkOwnerPassword' && result !== true)) return;
+  doc.workerState.push({ method, args });
+}
+
+function learnSaved(doc: ClientDocument, call: PendingCall, op: OpResult): void {
+  const { revision, encryption } = call.args as { revision?: number; encryption?: EncryptionDecision };
+  doc.known.saved(revision ?? op.revision, passwordWritten(encryption));
+}
+
+function passwordWritten(encryption: EncryptionDecision | undefined): string | undefined {
+  if (encryption?.mode === 'set') return encryption.userPassword ?? '';
+  return encryption?.mode === 'remove' ? '' : undefined;
+}
+
+function endTransaction(doc: ClientDocument, kept: boolean): void {
+  if (kept && doc.log.doubtfulTransaction) doc.log.giveUp();
+  doc.log.doubtfulTransaction = false;
+  doc.transaction = false;
+}
+
+function labelOf(doc: ClientDocument, method: string, { journal: { steps, position } }: OpResult): string {
+  if (doc.transaction) return '';
+  const grew = steps.length > doc.historySteps && position === steps.length;
+  return grew ? steps.at(-1)! : changeName(method);
+}
+
+/**
+ * A change that the cancel reached too late stays applied, though its caller is told "CANCELLED".
+ * The next revision that the worker shows tells. Should this count be wrong, a twin's summaries won't match.
+ */
+function resolveDoubts(doc: ClientDocument, call: PendingCall, op: OpResult): void {
+  const doubts = doc.log.doubts.splice(0);
+  if (!doubts.length) return;
+  const keptRevision = MAY_KEEP_REVISION.has(call.method) && op.changedPages !== 'all' && !op.changedPages.length;
+  const own = isChange(call) && !doc.transaction && !keptRevision ? 1 : 0;
+  const applied = op.revision - doc.revision - own;
+  if (applied <= 0) return;
+  doc.revision += applied;
+  doc.allChangedAt = doc.revision;
+  if (applied !== doubts.length) return doc.log.giveUp();
+  for (const entry of doubts) entry.cancelled = false;
+}
+
+function learnState(doc: ClientDocument, op: OpResult): void {
+  if (doc.transaction) return markChanged(doc, op.changedPages, doc.revision + 1);
+  if (op.revision !== doc.revision) markChanged(doc, op.changedPages, op.revision);
+  doc.take(op);
+  doc.historySteps = op.journal.steps.length;
+}
+
+function markChanged(doc: ClientDocument, pages: ChangedPages, revision: number): void {
+  if (pages === 'all') doc.allChangedAt = revision;
+  else for (const pageId of pages) doc.changedAt.set(pageId, revision);
+}

@@ -1,0 +1,132 @@
+// A leftover is a worker that the document has left, still finishing the slow read that held everything up.
+import type { ReplyMessage } from '../../../shared/engineProtocol';
+import { CANCELLED } from '../../../shared/errorCodes';
+import { announceSkipped, block, tellBlocked } from '../scouts/blockedPages';
+import { fail, succeed } from '../calls/calls';
+import type { ClientDocument } from '../document/ClientDocument';
+import { dispatch } from '../calls/dispatch';
+import { errorOfReply, stoppedError } from '../errors';
+import { callLimit, finished } from '../watchdog/evidence';
+import { learn, learnWritten } from '../document/learn';
+import { isRead, runsTypedPattern, SAVES } from '../operationClasses';
+import { dropResult, isPending, pageOf, takesAnotherTry, type PendingCall } from '../calls/PendingCall';
+import type { WorkerLine, WorkerMessage } from '../calls/WorkerLine';
+
+export class Leftover {
+  /** Completes when the leftover has ended, in whatever way. */
+  readonly over: Promise<void>;
+
+  private end!: () => void;
+  private readonly line: WorkerLine;
+  private readonly revision: number;
+  /** How much had been logged when the document left. */
+  private readonly held: number;
+  private readonly mayDiffer: boolean;
+  private silent: number;
+
+  /** Takes the document's present worker. `forgot` are the calls that go on without it. */
+  constructor(
+    private readonly doc: ClientDocument,
+    readonly call: PendingCall,
+    private readonly forgot: PendingCall[],
+  ) {
+    this.over = new Promise(resolve => (this.end = resolve));
+    this.line = doc.line;
+    this.revision = doc.revision;
+    this.held = logged(doc);
+    this.silent = doc.silent;
+    // A busy worker reads its messages late and in order, so it may run a forgotten change before it sees the cancel.
+    this.mayDiffer = doc.log.inDoubt || !forgot.every(isRead);
+    this.line.onMessage = message => this.receive(message);
+    this.line.onError = () => this.giveUp(true);
+    for (const { id } of forgot) this.line.post({ type: 'cancel', id });
+  }
+
+  /** One tick of the watchdog. */
+  look(): void {
+    if (++this.silent * this.doc.client.tick >= callLimit(this.doc, this.call)) this.giveUp(false);
+  }
+
+  drop(why = 'The read it was finishing is over.'): void {
+    this.line.end(why);
+    this.leave();
+  }
+
+  private leave(): void {
+    this.doc.handOver.leftovers.delete(this);
+    this.end();
+  }
+
+  private receive(message: WorkerMessage): void {
+    if (message.type === 'refresh' || message.id !== this.call.id) return;
+    this.silent = 0;
+    if (message.type === 'page') this.call.lastPage = message.pageId;
+    else if (message.type === 'progress') this.call.options.onProgress?.(message.data);
+    else if (message.type === undefined) this.answer(message);
+  }
+
+  private answer(reply: ReplyMessage): void {
+    const { doc, call } = this;
+    if (reply.ok) finished(doc, call);
+    if (reply.ok && this.canTakeBack()) {
+      this.takeBack(reply.memory);
+      learn(doc, call, reply.result);
+    } else {
+      this.drop();
+      if (doc.revision !== this.revision || doc.restart.underWay) return this.runAgain(reply);
+      if (!reply.ok) return fail(call, errorOfReply(reply.error));
+      if (SAVES.has(call.method) && this.holdsSameDocument()) learnWritten(doc, call, reply.result);
+    }
+    announceSkipped(call, reply.skipped);
+    succeed(call, reply.result);
+  }
+
+  /** The answer tells of a document that is no more. */
+  private runAgain(reply: ReplyMessage): void {
+    if (reply.ok) dropResult(reply.result);
+    if (this.call.cancelled) fail(this.call, new Error(CANCELLED));
+    else dispatch(this.doc, this.call);
+  }
+
+  private holdsSameDocument(): boolean {
+    return this.doc.revision === this.revision && logged(this.doc) === this.held && !this.doc.log.inDoubt;
+  }
+
+  private canTakeBack(): boolean {
+    const { doc } = this;
+    const moving =
+      doc.restart.underWay ||
+      doc.closing ||
+      doc.handOver.underWay ||
+      doc.handOver.twins.size > 0 ||
+      doc.handOver.leftovers.size > 1;
+    const working = doc.posted.size > 0 || this.forgot.some(isPending);
+    return !moving && !working && !this.mayDiffer && this.holdsSameDocument();
+  }
+
+  /** The old worker has the slow page in its caches, so it is the better one to keep. */
+  private takeBack(memory: number): void {
+    const { doc } = this;
+    this.leave();
+    doc.endLine('The worker that finished the slow read holds the same document.');
+    doc.adopt(this.line);
+    doc.memory = memory;
+    if (doc.verdicts.everBlocked) tellBlocked(doc);
+  }
+
+  private giveUp(failed: boolean): void {
+    const { doc, call } = this;
+    this.drop();
+    const blamedPage = failed || runsTypedPattern(call) ? undefined : pageOf(call);
+    if (block(doc, blamedPage) && takesAnotherTry(call)) dispatch(doc, call);
+    else fail(call, stoppedError(blamedPage, failed));
+  }
+}
+
+export function leftoverOf(call: PendingCall): Leftover | undefined {
+  return [...call.doc.handOver.leftovers].find(leftover => leftover.call === call);
+}
+
+function logged(doc: ClientDocument): number {
+  return doc.log.entries.length + doc.workerState.length;
+}

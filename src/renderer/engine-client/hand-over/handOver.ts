@@ -1,0 +1,48 @@
+// Moves a document to a twin while its worker sits in a slow read, so that the user can go on working.
+import { CANCELLED } from '../../../shared/errorCodes';
+import { fail } from '../calls/calls';
+import type { ClientDocument } from '../document/ClientDocument';
+import { dispatch } from '../calls/dispatch';
+import type { HelperChannel } from '../calls/HelperChannel';
+import { Leftover } from './Leftover';
+import { handoverAfter } from '../watchdog/limits';
+import { DRAWS, isRead, PAGE_READS } from '../operationClasses';
+import { inOrder, pageOf, type PendingCall } from '../calls/PendingCall';
+import { promote, twin } from './twin';
+
+export function shouldHandOver(doc: ClientDocument, slow: PendingCall, silence: number): boolean {
+  if (!doc.opened || doc.restart.underWay || doc.closing || doc.handOver.underWay || !doc.replayable) return false;
+  if (slow.internal || !isRead(slow)) return false;
+  return silence >= handoverAfter(doc.evidence.slowestRead, doc.client.scale) && waitsBehind(doc, slow);
+}
+
+/** Other reads of the slow page would be no quicker in a twin. */
+function waitsBehind(doc: ClientDocument, slow: PendingCall): boolean {
+  const readsSlowPage = (call: PendingCall) => isRead(call) && call.pageId !== undefined && call.pageId === pageOf(slow);
+  return [...doc.posted].some(call => call !== slow && !readsSlowPage(call));
+}
+
+export async function handOver(doc: ClientDocument, slow: PendingCall): Promise<void> {
+  const { generation } = doc;
+  doc.handOver.underWay = true;
+  const channel = await twin(doc);
+  doc.handOver.underWay = false;
+  if (channel === 'no file') return;
+  if (channel === 'different') return doc.log.giveUp();
+  const stillNeeded = doc.generation === generation && doc.running === slow && !doc.closing;
+  if (stillNeeded) moveTo(doc, channel, slow);
+  else channel.end();
+}
+
+function moveTo(doc: ClientDocument, channel: HelperChannel, slow: PendingCall): void {
+  const moved = inOrder(doc.posted).filter(call => call !== slow);
+  doc.handOver.leftovers.add(new Leftover(doc, slow, moved));
+  if (slow.pageId !== undefined && (DRAWS.has(slow.method) || PAGE_READS.has(slow.method))) doc.verdicts.suspect(slow.pageId);
+  promote(doc, channel);
+  for (const call of moved) {
+    if (call.cancelled) fail(call, new Error(CANCELLED));
+    else dispatch(doc, call);
+  }
+  const nothingLost = { identical: true, undoLost: false, notApplied: [] };
+  doc.client.emit({ type: 'restarted', ...doc.now(), ...nothingLost, method: slow.method, pageId: pageOf(slow) });
+}

@@ -1,0 +1,63 @@
+// Ends a worker that hung or failed, decides what becomes of its calls, and has the document reopened.
+import { CANCELLED } from '../../../shared/errorCodes';
+import { block } from '../scouts/blockedPages';
+import { discard, fail } from '../calls/calls';
+import type { ClientDocument } from '../document/ClientDocument';
+import { EngineRestartedError, OPEN_STUCK_TEXT, stoppedError } from '../errors';
+import { ENDS_TRANSACTION, isRead, runsTypedPattern } from '../operationClasses';
+import { isPending, pageOf, takesAnotherTry, type PendingCall } from '../calls/PendingCall';
+import { NO_CALL, reopen, REPLACED } from './reopen';
+
+/** The worker reported an error, or trapped in a call. */
+export function fault(doc: ClientDocument, text: string, culprit = doc.running): void {
+  if (doc.opened) restart(doc, culprit, true);
+  else discard(doc, new Error(text));
+}
+
+/** The worker has been silent for too long. */
+export function timeOut(doc: ClientDocument): void {
+  if (doc.opened) restart(doc, doc.running, false);
+  else discard(doc, new EngineRestartedError(OPEN_STUCK_TEXT));
+}
+
+function restart(doc: ClientDocument, culprit: PendingCall | undefined, failed: boolean): void {
+  if (doc.closing) return discard(doc);
+  const reopening = doc.restart.underWay;
+  const interrupted = [...doc.posted];
+  doc.endLine(REPLACED);
+  doc.restart.underWay = true;
+
+  const pageId = culprit && pageToBlame(culprit, failed);
+  const newlyBlocked = block(doc, pageId);
+  if (doc.closed) return; // by a listener
+  if (culprit && !(newlyBlocked && takesAnotherTry(culprit))) refuse(doc, culprit, pageId, failed);
+  for (const call of interrupted) holdBack(doc, call);
+  // When it was a reopen's own worker, that reopen notices and goes on.
+  if (reopening) return;
+
+  // The caller is told that the end of its transaction failed, and so takes the transaction to be over.
+  if (culprit && doc.transaction && ENDS_TRANSACTION.has(culprit.method)) {
+    doc.log.forgetOpenTransaction();
+    doc.transaction = false;
+  }
+  doc.restart.reopened = reopen(doc, { method: culprit?.method ?? NO_CALL, pageId });
+}
+
+function pageToBlame(culprit: PendingCall, failed: boolean): number | undefined {
+  const blamesPage = failed ? isRead(culprit) : !runsTypedPattern(culprit);
+  return blamesPage ? pageOf(culprit) : undefined;
+}
+
+function refuse(doc: ClientDocument, culprit: PendingCall, blamedPage: number | undefined, failed: boolean): void {
+  const error = stoppedError(blamedPage, failed);
+  if (blamedPage === undefined) doc.restart.fatalReads.endedWorker(culprit, error);
+  if (culprit.method === 'core.setBlockedPages') doc.verdicts.listEndedWorker();
+  if (!culprit.internal) culprit.refused = error;
+}
+
+function holdBack(doc: ClientDocument, call: PendingCall): void {
+  if (call.refused) return;
+  if (call.cancelled) fail(call, new Error(CANCELLED));
+  else if (call.internal) fail(call, new EngineRestartedError());
+  else if (isPending(call)) doc.restart.waiting.add(call);
+}

@@ -1,0 +1,15 @@
+// A document's scouts, and the checks that they are at.
+import type { Scout } from './scouts';
+
+export class ScoutState {
+  readonly scouts = new Set<Scout>();
+  /** The checks under way, by kind and page. */
+  readonly checks = new Map<string, Promise<void>>();
+  lastRequest: Promise<unknown> = Promise.resolve();
+  /** New pages are being compared with the blocked ones. */
+  comparing?: Promise<void>;
+
+  endAll(): void {
+    for (const scout of this.scouts) scout.end();
+  }
+}
