@@ -1,3 +1,98 @@
-// Operations on redaction marks.
+// Arguments and results of the operations that find, mark and remove what must not be read.
+import type { OpResult } from '../documents';
+import type { Quad, Rect } from '../pageSpaces';
+import type { PresetId } from '../redactionPresets';
+import type { OnDocument, OnPage } from './core';
 
-export interface RedactOperations {}
+export type FindSpec =
+  | { kind: 'literal'; query: string; caseSensitive?: boolean; wholeWord?: boolean }
+  | { kind: 'regex'; pattern: string; caseSensitive?: boolean }
+  | { kind: 'presets'; presets: PresetId[] };
+
+/** Typed text that wraps gives one hit for each of its lines. */
+export interface RedactionHit {
+  /** "<pageId>:<line index>:<start>" */
+  id: string;
+  pageId: number;
+  pageIndex: number;
+  text: string;
+  /** Up to 32 units of the line on either side. */
+  before: string;
+  after: string;
+  label: string;
+  quads: Quad<'shown'>[];
+}
+
+export interface RedactionFindResult {
+  hits: RedactionHit[];
+  /** There was one more match than the limit allows. */
+  truncated: boolean;
+}
+
+export interface RedactFindProgress {
+  type: 'redactFindProgress';
+  page: number;
+  pages: number;
+  hits: number;
+}
+
+/** Of `redact.apply` and `erase.area`, which can't be cancelled: `page` of `pages` pages with something to remove are done. */
+export interface RedactApplyProgress {
+  type: 'redactApplyProgress';
+  page: number;
+  pages: number;
+}
+
+/** Offsets count UTF-16 units in a line of `core.text`. */
+export interface LineRange {
+  line: number;
+  start: number;
+  end: number;
+}
+
+export interface RedactionMark {
+  /** "<pageId>:<object number>" */
+  id: string;
+  pageId: number;
+  pageIndex: number;
+  rect: Rect<'shown'>;
+  /** What the mark covers, at most 80 units. */
+  text: string;
+}
+
+export interface RedactionOptions {
+  blackBoxes: boolean;
+  overlayText?: string;
+  /** Keep pictures, remove those that a mark touches, or blank the pixels under the marks. */
+  images: 'none' | 'remove' | 'pixels';
+  lineArt: 'none' | 'covered' | 'touched';
+  /** Annotations and form fields that overlap a mark. */
+  removeAnnotations: boolean;
+}
+
+/** Text that is still under the marks of a page. Where it can't be read, `text` says in brackets where it may lie. */
+export interface RedactionResidual {
+  pageIndex: number;
+  text: string;
+  source: 'extraction' | 'content';
+}
+
+interface RedactionCounts {
+  marks: number;
+  redactedPages: number;
+  removedAnnotations: number;
+  residuals: RedactionResidual[];
+}
+
+export type RedactionReport = RedactionCounts & ({ applied: false } | ({ applied: true } & OpResult));
+
+export interface RedactOperations {
+  /** `limit` is 5,000 when absent, and at most 20,000. */
+  'redact.find'(args: OnDocument & { spec: FindSpec; limit?: number }): RedactionFindResult;
+  'redact.markHits'(args: OnDocument & { hits: Pick<RedactionHit, 'pageId' | 'quads'>[] }): OpResult;
+  'redact.markAreas'(args: OnPage & { rects: Rect<'shown'>[] }): OpResult;
+  'redact.markTextRanges'(args: OnPage & { ranges: LineRange[] }): OpResult;
+  'redact.marks'(args: OnDocument): RedactionMark[];
+  'redact.removeMarks'(args: OnDocument & { ids: string[] | 'all' }): OpResult;
+  'redact.apply'(args: OnDocument & { options: RedactionOptions }): RedactionReport;
+}

@@ -1,0 +1,42 @@
+// Copies and thins out dictionaries and arrays. Keys keep their bytes, which the package would read and write as UTF-8.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { copier } from '../../mupdf/copier';
+import { lib } from '../../mupdf/library';
+import { latinText } from './latinText';
+
+/** The key has one character per byte. */
+export type EntryTest = (key: string, value: PDFObject) => boolean;
+
+/** A new dictionary with the entries that pass. What they hold in place is copied, references stay as they are. */
+export function copyEntries(pdf: PDFDocument, dictionary: PDFObject, keeps: EntryTest = () => true): PDFObject {
+  const copy = pdf.newDictionary();
+  const values = copier(pdf, pdf);
+  for (const { key, value } of entriesThat(dictionary, keeps)) lib._wasm_pdf_dict_put(copy.pointer, key, values.copy(value).pointer);
+  return copy;
+}
+
+/** Answers how many it has deleted. */
+export function deleteEntries(dictionary: PDFObject, goes: EntryTest): number {
+  const found = entriesThat(dictionary, goes);
+  for (const { key } of found) lib._wasm_pdf_dict_del(dictionary.pointer, key);
+  return found.length;
+}
+
+/** Answers how many it has deleted. */
+export function deleteFromArray(array: PDFObject, goes: (element: PDFObject) => boolean): number {
+  const lengthBefore = array.length;
+  for (let index = lengthBefore - 1; index >= 0; index--) if (goes(array.get(index))) array.delete(index);
+  return lengthBefore - array.length;
+}
+
+function entriesThat(dictionary: PDFObject, passes: EntryTest): { key: number; value: PDFObject }[] {
+  const found = [];
+  for (let index = 0, count = dictionary.pointer && lib._wasm_pdf_dict_len(dictionary.pointer); index < count; index++) {
+    const key = lib._wasm_pdf_dict_get_key(dictionary.pointer, index);
+    const start = lib._wasm_pdf_to_name(key);
+    const text = latinText(lib.HEAPU8, start, lib.HEAPU8.indexOf(0, start));
+    const value = dictionary._doc._fromPDFObjectKeep(lib._wasm_pdf_dict_get_val(dictionary.pointer, index) as PDFObject['pointer']);
+    if (passes(text, value)) found.push({ key, value });
+  }
+  return found;
+}

@@ -1,0 +1,111 @@
+// Takes pictures and forms that nothing draws out of resources: while a name leads to them, they are saved.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { copyEntries, deleteEntries } from '../base/dictionaries';
+import { entries, get, isPresent, objectId } from '../base/pdfObjects';
+import {
+  allDrawings,
+  DRAWING_CATEGORIES,
+  drawingOf,
+  drawingOfPage,
+  drawingsOnPage,
+  usedNames,
+  type Drawing,
+  type DrawingCategory,
+  type UsedNames,
+} from './drawings';
+
+/** Fonts stay: form fields and later edits use them without the content naming them. */
+const PRUNED: DrawingCategory[] = ['XObject', 'Pattern', 'ExtGState'];
+
+/** Finds out what drawings use, and reads each of them once. */
+class Usage {
+  /** The numbers of the resources that the drawings read so far use. */
+  readonly objects = new Set<number>();
+  readonly drawings: [Drawing, UsedNames][] = [];
+  private readonly namesByHolder = new Map<number, UsedNames>();
+
+  /** With the names that the forms inside it take from its resources, for want of their own. */
+  read(drawing: Drawing): UsedNames {
+    const key = objectId(drawing.holder) ?? -drawing.holder.pointer;
+    const known = this.namesByHolder.get(key);
+    if (known) return known;
+    const used = usedNames(drawing);
+    this.namesByHolder.set(key, used);
+    this.drawings.push([drawing, used]);
+    const waiting = DRAWING_CATEGORIES.flatMap(category => [...used[category]].map(name => ({ category, name })));
+    for (const { category, name } of waiting) {
+      const resource = get(get(drawing.resources, category), name);
+      this.objects.add(resource.asIndirect());
+      const inner = drawingOf(resource, drawing.resources);
+      for (const borrowed of inner ? this.borrowedBy(inner) : []) {
+        if (!used[borrowed.category].has(borrowed.name)) waiting.push(borrowed);
+        used[borrowed.category].add(borrowed.name);
+      }
+    }
+    return used;
+  }
+
+  private borrowedBy(drawing: Drawing): { category: DrawingCategory; name: string }[] {
+    const used = this.read(drawing);
+    const own = get(drawing.holder, 'Resources');
+    return DRAWING_CATEGORIES.flatMap(category =>
+      [...used[category]].filter(name => !isPresent(get(get(own, category), name))).map(name => ({ category, name })),
+    );
+  }
+}
+
+/**
+ * Leaves a page or a form only the pictures, forms, patterns and graphics states that it draws. Where any go, it gets resources
+ * of its own, so those who shared them keep theirs. With `deep`, the same for every form and pattern inside it, in place.
+ */
+export function pruneResources(pdf: PDFDocument, holder: PDFObject, { deep = false } = {}): void {
+  const drawing = holder.isStream() ? drawingOf(holder, get(holder, 'Resources')) : drawingOfPage(holder);
+  if (!drawing) return;
+  const usage = new Usage();
+  const used = usage.read(drawing);
+  keepOnly(pdf, drawing, used);
+  if (!deep) return;
+  for (const [inner, names] of usage.drawings.slice(1)) {
+    if (get(inner.holder, 'Resources').isDictionary()) keepOnly(pdf, inner, names);
+  }
+}
+
+function keepOnly(pdf: PDFDocument, { holder, resources }: Drawing, used: UsedNames): void {
+  let own: PDFObject | undefined;
+  for (const category of PRUNED) {
+    const list = get(resources, category);
+    const kept = copyEntries(pdf, list, name => used[category].has(name));
+    if (entries(kept).length < entries(list).length) (own ??= copyEntries(pdf, resources)).put(category, kept);
+  }
+  if (own) holder.put('Resources', own);
+}
+
+/** Of these pictures and forms, takes those that no page draws any more out of all resources, and answers their numbers. */
+export function removeUndrawn(pdf: PDFDocument, candidates: ReadonlySet<number>): Set<number> {
+  if (!candidates.size) return new Set();
+  const lists = listsHolding(pdf, candidates);
+  const undrawn = new Set(candidates);
+  const usage = new Usage();
+  for (let index = 0, count = lists.length && pdf.countPages(); index < count && undrawn.size; index++) {
+    for (const drawing of drawingsOnPage(pdf.findPage(index))) usage.read(drawing);
+    for (const number of undrawn) if (usage.objects.has(number)) undrawn.delete(number);
+  }
+  for (const list of lists) deleteEntries(list, (_, value) => undrawn.has(value.asIndirect()));
+  return undrawn;
+}
+
+function listsHolding(pdf: PDFDocument, numbers: ReadonlySet<number>): PDFObject[] {
+  const lists = new Map<number, PDFObject>();
+  const add = (resources: PDFObject) => {
+    const list = get(resources, 'XObject');
+    lists.set(list.pointer, list);
+  };
+  for (const { holder, resources } of allDrawings(pdf)) {
+    add(resources);
+    // A page that has resources of its own now may have left those of its parents to nobody.
+    const parent = get(holder, 'Parent');
+    if (parent.isDictionary()) add(parent.getInheritable('Resources'));
+  }
+  add(pdf.getTrailer().get('Root', 'AcroForm', 'DR'));
+  return [...lists.values()].filter(list => entries(list).some(([, value]) => numbers.has(value.asIndirect())));
+}
