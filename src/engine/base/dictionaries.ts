@@ -11,7 +11,8 @@ export type EntryTest = (key: string, value: PDFObject) => boolean;
 export function copyEntries(pdf: PDFDocument, dictionary: PDFObject, keeps: EntryTest = () => true): PDFObject {
   const copy = pdf.newDictionary();
   const values = copier(pdf, pdf);
-  for (const { key, value } of entriesThat(dictionary, keeps)) lib._wasm_pdf_dict_put(copy.pointer, key, values.copy(value).pointer);
+  for (const { key, value } of entriesThat(dictionary, keeps))
+    lib._wasm_pdf_dict_put(copy.pointer, key, values.copy(value).pointer);
   return copy;
 }
 
@@ -35,7 +36,9 @@ function entriesThat(dictionary: PDFObject, passes: EntryTest): { key: number; v
     const key = lib._wasm_pdf_dict_get_key(dictionary.pointer, index);
     const start = lib._wasm_pdf_to_name(key);
     const text = latinText(lib.HEAPU8, start, lib.HEAPU8.indexOf(0, start));
-    const value = dictionary._doc._fromPDFObjectKeep(lib._wasm_pdf_dict_get_val(dictionary.pointer, index) as PDFObject['pointer']);
+    const value = dictionary._doc._fromPDFObjectKeep(
+      lib._wasm_pdf_dict_get_val(dictionary.pointer, index) as PDFObject['pointer'],
+    );
     if (passes(text, value)) found.push({ key, value });
   }
   return found;

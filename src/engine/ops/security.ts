@@ -15,4 +15,4 @@ const status: HandlerOf<'security.status'> = (context, { docId }) => {
 };
 
 export const namespace = 'security';
-export const ops: OperationTable<typeof namespace> = { 'security.status': status };
+export const ops: Partial<OperationTable<typeof namespace>> = { 'security.status': status };

@@ -1,6 +1,7 @@
 // Arguments and results of the operations on a document's protection.
-import type { EncryptionMethod } from '../documents';
+import type { EncryptionMethod, OpResult } from '../documents';
 import type { Permissions } from '../permissions';
+import type { SanitizeCounts, SanitizeOptions } from '../sanitizeKinds';
 import type { OnDocument } from './core';
 
 /** Of the file as it was opened, or as it was last saved. */
@@ -12,6 +13,11 @@ export interface SecurityStatus {
   canChangeProtection: boolean;
 }
 
+export type SanitizeResult = { counts: SanitizeCounts } & ({ changed: false } | ({ changed: true } & OpResult));
+
 export interface SecurityOperations {
   'security.status'(args: OnDocument): SecurityStatus;
+  /** Counts what `security.sanitize` would remove. */
+  'security.sanitizeScan'(args: OnDocument & { options: SanitizeOptions }): SanitizeCounts;
+  'security.sanitize'(args: OnDocument & { options: SanitizeOptions }): SanitizeResult;
 }
