@@ -1,5 +1,6 @@
 // Copies objects between documents. MuPDF's own graft recurses along references and silently drops the end of long chains.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { decryptCopy } from './cryptFilter';
 import { lacksMemory, lib, trapped } from './library';
 
 export interface Copier {
@@ -66,7 +67,9 @@ export function copier(source: PDFDocument, target: PDFDocument, { keepNumbers, 
       const body = copyValue(lib._wasm_pdf_resolve_indirect(original));
       if (!body) return;
       dropAfter(body, () => lib._wasm_pdf_update_object(target.pointer, to, body));
-      if (lib._wasm_pdf_is_stream(original)) copyStreamData(original, to);
+      if (!lib._wasm_pdf_is_stream(original)) return;
+      copyStreamData(original, to);
+      decryptCopy(source, from, target, to);
     });
   }
 

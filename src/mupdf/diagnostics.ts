@@ -4,12 +4,18 @@ import { mupdf } from './library';
 const diagnostics: string[] = [];
 /** A hostile file can make MuPDF complain without end. */
 const MOST_KEPT = 1000;
+/** A reference to an object that the file doesn't list is no damage: it means null. */
+const NO_SUCH_OBJECT = /cannot find object in xref|out of range/;
 let readErrors = 0;
+let brokenObjects = 0;
+let previous = '';
 
 /** The list that receives whatever MuPDF logs from now on. */
 export function captureDiagnostics(): readonly string[] {
   mupdf.setLog((message: string) => {
     if (message.startsWith('read error')) readErrors++;
+    if (message.startsWith('cannot load object') && !NO_SUCH_OBJECT.test(previous)) brokenObjects++;
+    previous = message;
     const countsAnEarlierWarning = !diagnostics.length && message.startsWith('... repeated');
     if (!countsAnEarlierWarning && diagnostics.length < MOST_KEPT) diagnostics.push(message);
   });
@@ -24,3 +30,6 @@ export function clearDiagnostics(): void {
 
 /** How often data has broken off while it was read. MuPDF then hands out what it has, and only its log tells. */
 export const readErrorCount = (): number => readErrors;
+
+/** How often an object of the file could not be parsed. MuPDF then takes it for null, and only its log tells. */
+export const brokenObjectCount = (): number => brokenObjects;

@@ -2,10 +2,16 @@
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from './destroyAfter';
 import { lib } from './library';
-import { readObjects } from './readObjects';
+import { brokenObjects, readObjects } from './readObjects';
 
 /** The trailer's entries from which everything worth saving is reached. */
 export const ROOTS = ['Root', 'Info'];
+
+/** The pointer of the null object. */
+export const NULL = 0;
+
+/** Gets a value's pointer, and its key's when it stands in a dictionary. May answer a plain value to take its place. */
+export type Visit = (value: number, key: number) => number | undefined;
 
 const readyDocuments = new WeakSet<PDFDocument>();
 
@@ -17,37 +23,62 @@ export function prepareForNewObjects(doc: PDFDocument): void {
   readyDocuments.add(doc);
 }
 
+/** Whether the file, read whole and not yet changed, refers to objects that are lost to damage. */
+export function lacksObjects(doc: PDFDocument): boolean {
+  const broken = brokenObjects(doc);
+  // A repair drops what it cannot parse, and leaves no trace of it but the references.
+  const isRepaired = doc.wasRepaired();
+  if (!isRepaired && !broken.size) return false;
+  let lacks = false;
+  walkValues(doc, value => {
+    if (lacks || !lib._wasm_pdf_is_indirect(value)) return undefined;
+    lacks = isRepaired ? lib._wasm_pdf_resolve_indirect(value) === NULL : broken.has(lib._wasm_pdf_to_num(value));
+    return undefined;
+  });
+  return lacks;
+}
+
 /**
  * Answers 1 at the number of each object that the catalog and Info reach. A reference beyond the last object, as a file
  * has whose end is lost, is made null on the way: it would lead to whatever object is given that number next.
  */
-export function followReferences(doc: PDFDocument): Uint8Array {
-  const reached = new Uint8Array(doc.countObjects());
-  const waiting: number[] = []; // pointers, which is several times faster than wrappers
+export function followReferences(doc: PDFDocument, visit: Visit = () => undefined): Uint8Array {
+  const count = doc.countObjects();
+  const isBeyond = (value: number) => lib._wasm_pdf_is_indirect(value) && lib._wasm_pdf_to_num(value) >= count;
+  return walkValues(doc, (value, key) => (isBeyond(value) ? NULL : visit(value, key)));
+}
 
-  /** False for a reference beyond the last object. */
-  function meet(value: number): boolean {
-    if (!lib._wasm_pdf_is_indirect(value)) {
-      waiting.push(value);
-      return true;
-    }
+/**
+ * Shows `visit` every value that the catalog and Info reach, references too. Answers 1 at the number of each object reached.
+ * Works on pointers, which is several times faster than on wrappers.
+ */
+export function walkValues(doc: PDFDocument, visit: Visit): Uint8Array {
+  const reached = new Uint8Array(doc.countObjects());
+  const waiting: number[] = [];
+
+  /** Answers what takes the value's place, if anything does. */
+  function meet(value: number, key = NULL): number | undefined {
+    const replacement = visit(value, key);
+    if (replacement !== undefined) return replacement;
+    if (!lib._wasm_pdf_is_indirect(value)) return void waiting.push(value);
     const number = lib._wasm_pdf_to_num(value);
-    if (number >= reached.length) return false;
     if (reached[number] === 0) waiting.push(lib._wasm_pdf_resolve_indirect(value));
     reached[number] = 1;
-    return true;
+    return undefined;
   }
 
   destroyAfter(doc.getTrailer(), trailer => {
-    for (const key of ROOTS) if (!meet(trailer._get([key]))) trailer.delete(key);
+    for (const key of ROOTS) if (meet(trailer._get([key])) !== undefined) trailer.delete(key);
   });
   for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
     for (let index = lib._wasm_pdf_array_len(value) - 1; index >= 0; index--) {
-      if (!meet(lib._wasm_pdf_array_get(value, index))) lib._wasm_pdf_array_put(value, index, 0);
+      const replacement = meet(lib._wasm_pdf_array_get(value, index));
+      if (replacement !== undefined) lib._wasm_pdf_array_put(value, index, replacement);
     }
     for (let index = lib._wasm_pdf_dict_len(value) - 1; index >= 0; index--) {
-      if (!meet(lib._wasm_pdf_dict_get_val(value, index)))
-        lib._wasm_pdf_dict_put(value, lib._wasm_pdf_dict_get_key(value, index), 0);
+      const key = lib._wasm_pdf_dict_get_key(value, index);
+      const replacement = meet(lib._wasm_pdf_dict_get_val(value, index), key);
+      if (replacement !== undefined) lib._wasm_pdf_dict_put(value, key, replacement);
     }
   }
   return reached;

@@ -100,3 +100,35 @@ test('a stream that does not fit into memory fails a tolerant copy, instead of a
   });
   expect(() => copier(pdf, new mupdf.PDFDocument(), { tolerant: true }).copy(extraOf(pdf))).toThrow('malloc');
 });
+
+test.each(['[/ 44/a]', '<</ 44/b 1>>'])('the empty name in %s stays apart from what follows it', value => {
+  const pdf = withExtra(value);
+  expect(
+    extraOf(open(save(pdf)))
+      .resolve()
+      .toString(false),
+  ).toBe(extraOf(pdf).resolve().toString(false));
+});
+
+test('plain values that are objects of their own stand in place, since they would run together in an object stream', () => {
+  const values = ['null', 'true', 'false', '595.5', '841.5', '/Name'];
+  const references = values.map((_, index) => `${EXTRA + 1 + index} 0 R`);
+  const file = pdfOfPages([{}], { catalog: `/Extra ${EXTRA} 0 R`, objects: [`[${references.join(' ')}]`, ...values] });
+  expect(
+    extraOf(open(save(open(file))))
+      .resolve()
+      .toString(),
+  ).toBe('[null true false 595.5 841.5/Name]');
+});
+
+test.each([
+  { claim: '<pdfaid:part>1</pdfaid:part>', objectStreams: false },
+  { claim: '<rdf:Description pdfaid:part="1"/>', objectStreams: false },
+  { claim: '<pdfaid:part>2</pdfaid:part>', objectStreams: true },
+])('a file that says $claim keeps its id; object streams: $objectStreams', ({ claim, objectStreams }) => {
+  const objects = [stream(claim, '/Type/Metadata/Subtype/XML')];
+  const bytes = save(open(pdfOfPages([{}], { catalog: `/Metadata ${EXTRA} 0 R`, objects, trailer: '/ID[(first)(second)]' })));
+  expect(open(bytes).getTrailer().get('ID').toString()).toBe('[(first)(second)]');
+  expect(Buffer.from(bytes).includes('/ObjStm')).toBe(objectStreams);
+  expect(Buffer.from(bytes).includes(claim)).toBe(true);
+});

@@ -3,38 +3,49 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { messageOf } from '../shared/errorCodes';
 import { attempt } from './attempt';
 import { copier } from './copier';
+import { decryptCopies } from './cryptFilter';
 import { destroyAfter } from './destroyAfter';
-import { mupdf } from './library';
+import { lib, mupdf } from './library';
 import { readObjects } from './readObjects';
-import { followReferences, ROOTS } from './references';
+import { followReferences, NULL, ROOTS, type Visit } from './references';
 
 /** MuPDF's write options by name, such as `encrypt`, `user-password` and `permissions`. */
 export type WriteOptions = Record<string, string | number | boolean>;
 
+/** Of the trailer, a copy keeps only these. */
+const KEPT_IN_TRAILER = ['Size', 'ID', ...ROOTS];
+/** MuPDF would draw the file id's second half anew, and no two saves of one document would be equal. */
+const SAME_ID = { 'regenerate-id': false };
+/** MuPDF's compact printing writes the empty name and what follows it as one name, and always prints object streams so. */
+const SPACED_OUT = { pretty: true, objstms: false };
+const PDF_A_1 = /pdfaid:part\s*(?:>|=\s*["'])\s*1\b/;
+
 /** The bytes of a full new file: compressed, with object streams and without encryption unless `options` say otherwise. */
 export function save(doc: PDFDocument, options: WriteOptions = {}): Uint8Array<ArrayBuffer> {
-  const allOptions = { compress: true, objstms: true, ...options };
   try {
-    return destroyAfter(deepCopy(doc), copy => write(copy, allOptions));
+    return destroyAfter(copyDocument(doc), copy => saveThrowAway(copy, options));
   } catch (error) {
     if (!messageOf(error).includes('index out of bounds')) throw error;
-    return destroyAfter(deepCopy(doc), copy => {
+    return destroyAfter(copyDocument(doc), copy => {
       if (!padDecodeParms(copy)) throw error;
-      return write(copy, allOptions);
+      return saveThrowAway(copy, options);
     });
   }
 }
 
-/** A copy of what the catalog and Info reach, and of nothing else: no encryption, no file id, no removed content. */
+/** As `save`, without the copy: for a document that was made to be saved, and is of no use afterwards. */
+export function saveThrowAway(doc: PDFDocument, options: WriteOptions = {}): Uint8Array<ArrayBuffer> {
+  const { hasEmptyName } = tidy(doc);
+  const allOptions = { compress: true, objstms: !claimsPdfA1(doc), ...SAME_ID, ...options, ...(hasEmptyName && SPACED_OUT) };
+  // As an object: in an option text a comma would end a password.
+  return destroyAfter(doc.saveToBuffer(allOptions), buffer => buffer.asUint8Array().slice());
+}
+
+/** A copy of what the catalog and Info reach, with the file's id, and of nothing else: no encryption, no removed content. */
 export function deepCopy(doc: PDFDocument): PDFDocument {
   const copy = copyDocument(doc);
   try {
-    destroyAfter(copy.getTrailer(), trailer => {
-      const keys: string[] = [];
-      trailer.forEach((_value, key) => keys.push(String(key)));
-      for (const key of keys) if (key !== 'Size' && !ROOTS.includes(key)) trailer.delete(key);
-    });
-    sweep(copy);
+    tidy(copy);
     return copy;
   } catch (error) {
     copy.destroy();
@@ -47,15 +58,23 @@ export function copyDocument(doc: PDFDocument): PDFDocument {
   readObjects(doc); // so that no repair happens in the middle of writing
   const reopen = () =>
     destroyAfter(
-      doc.saveToBuffer({ encrypt: 'none' }),
+      doc.saveToBuffer({ encrypt: 'none', ...SAME_ID, ...SPACED_OUT }),
       buffer => mupdf.Document.openDocument(buffer, 'application/pdf') as PDFDocument,
     );
-  return attempt(reopen) ?? copyObjectByObject(doc);
+  const copy = attempt(reopen);
+  if (!copy) return copyObjectByObject(doc);
+  try {
+    decryptCopies(doc, copy);
+    return copy;
+  } catch (error) {
+    copy.destroy();
+    throw error;
+  }
 }
 
 /** Frees every object that the catalog and Info do not reach. The write option "garbage" recurses, and long chains crash it. */
-export function sweep(doc: PDFDocument): number {
-  const reached = followReferences(doc);
+export function sweep(doc: PDFDocument, visit?: Visit): number {
+  const reached = followReferences(doc, visit);
   let freed = 0;
   for (let number = 1; number < reached.length; number++) {
     if (reached[number]) continue;
@@ -63,6 +82,43 @@ export function sweep(doc: PDFDocument): number {
     freed++;
   }
   return freed;
+}
+
+/** Leaves what is worth writing, in a form that MuPDF writes correctly. */
+function tidy(doc: PDFDocument): { hasEmptyName: boolean } {
+  destroyAfter(doc.getTrailer(), trailer => {
+    const keys: string[] = [];
+    trailer.forEach((_value, key) => keys.push(String(key)));
+    for (const key of keys) if (!KEPT_IN_TRAILER.includes(key)) trailer.delete(key);
+    const id = trailer.get('ID');
+    if (id.isArray()) trailer.put('ID', [id.get(0).resolve(), id.get(1).resolve()]); // the sweep frees what only the id reaches
+    if (!trailer.get('ID', 0).isString() || !trailer.get('ID', 1).isString()) trailer.delete('ID');
+  });
+  let hasEmptyName = false;
+  sweep(doc, (value, key) => {
+    hasEmptyName ||= isEmptyName(key) || isEmptyName(value);
+    return plainValueBehind(value);
+  });
+  return { hasEmptyName };
+}
+
+function isEmptyName(value: number): boolean {
+  return lib._wasm_pdf_is_name(value) !== 0 && lib.HEAPU8[lib._wasm_pdf_to_name(value)] === 0;
+}
+
+/** In an object stream MuPDF writes nothing between such values, so that they run together: they must not be objects. */
+function plainValueBehind(reference: number): number | undefined {
+  if (!lib._wasm_pdf_is_indirect(reference)) return undefined;
+  const value = lib._wasm_pdf_resolve_indirect(reference);
+  const isPlain = value === NULL || lib._wasm_pdf_is_bool(value) || lib._wasm_pdf_is_real(value) || lib._wasm_pdf_is_name(value);
+  return isPlain ? value : undefined;
+}
+
+/** That standard forbids object streams. */
+function claimsPdfA1(doc: PDFDocument): boolean {
+  const metadata = doc.getTrailer().get('Root', 'Metadata');
+  const text = metadata.isStream() ? attempt(() => destroyAfter(metadata.readStream(), data => data.asString())) : undefined;
+  return PDF_A_1.test(text ?? '');
 }
 
 /** Gives each stream as many decode parameters as filters, without which MuPDF cannot compress it. Answers how many it mended. */
@@ -87,11 +143,6 @@ function padStream(stream: PDFObject): boolean {
   return isShort;
 }
 
-function write(copy: PDFDocument, options: WriteOptions): Uint8Array<ArrayBuffer> {
-  // As an object: in an option text a comma would end a password.
-  return destroyAfter(copy.saveToBuffer(options), buffer => buffer.asUint8Array().slice());
-}
-
 /** For a document that MuPDF cannot write because one of its objects is unreadable. */
 function copyObjectByObject(doc: PDFDocument): PDFDocument {
   const copy = new mupdf.PDFDocument();
@@ -100,9 +151,9 @@ function copyObjectByObject(doc: PDFDocument): PDFDocument {
     for (const key of ROOTS) copyTrailer.delete(key);
     sweep(copy);
     const objects = copier(doc, copy, { keepNumbers: true, tolerant: true });
-    for (const key of ROOTS) {
+    for (const key of [...ROOTS, 'ID']) {
       const value = doc.getTrailer().get(key);
-      if (value.isDictionary()) copyTrailer.put(key, objects.copy(value));
+      if (value.isDictionary() || value.isArray()) copyTrailer.put(key, objects.copy(value));
     }
     return copy;
   } catch (error) {

@@ -23,6 +23,8 @@ export interface OutlineEntry {
 export type Permission = 'print' | 'copy' | 'edit' | 'annotate' | 'form' | 'accessibility' | 'assemble' | 'print-hq';
 export type EncryptionMethod = 'aes-256' | 'aes-128' | 'rc4-128' | 'rc4-40';
 
+export const OBJECTS_LEFT_OUT = 'Some parts of the file are damaged and could not be read. They are left out.';
+
 export interface DocumentInfo {
   docId: string;
   pageCount: number;
@@ -31,6 +33,8 @@ export interface DocumentInfo {
   metadata: Record<string, string>;
   permissions: Record<Permission, boolean>;
   repaired: boolean;
+  /** Pages or objects of the file could not be read: a save must not replace it unasked. */
+  incomplete?: boolean;
   notices?: string[];
   encrypted: boolean;
   encryptionMethod?: EncryptionMethod;

@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { outline as getOutline } from '../../mupdf/navigation';
-import type { DocumentInfo, Permission } from '../../shared/documents';
+import { OBJECTS_LEFT_OUT, type DocumentInfo, type Permission } from '../../shared/documents';
 import { isEncrypted } from '../document/protection';
 import type { EngineContext } from '../document/context';
 import { hasSignatures } from './hasSignatures';
@@ -30,6 +30,7 @@ export function describeDocument(context: EngineContext, docId: string, leftOut:
 
   const notices: string[] = [];
   if (leftOut.length) notices.push(leftOutNotice(leftOut.map(index => index + 1)));
+  else if (record.incomplete) notices.push(OBJECTS_LEFT_OUT);
   if (!outline) notices.push('Bookmarks could not be read.');
   if (isSigned === undefined) notices.push('Signature fields could not be read.');
 
@@ -40,7 +41,8 @@ export function describeDocument(context: EngineContext, docId: string, leftOut:
     outline: outline ?? [],
     metadata: metadataOf(pdf),
     permissions: permissionsOf(pdf),
-    repaired: pdf.wasRepaired() || leftOut.length > 0,
+    repaired: pdf.wasRepaired() || record.incomplete === true,
+    ...(record.incomplete && { incomplete: true }),
     ...(notices.length > 0 && { notices }),
     encrypted: isEncrypted(pdf) || record.encryptedOriginal,
     encryptionMethod: record.originalEncryptionMethod,

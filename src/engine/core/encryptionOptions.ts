@@ -7,7 +7,7 @@ import {
   USER_PASSWORD_INCORRECT,
   USER_PASSWORD_REQUIRED,
 } from '../../shared/errorCodes';
-import { ALL_PERMISSIONS, OWNER_RIGHTS, type Protection } from '../document/protection';
+import { ALL_PERMISSIONS, OWNER_RIGHTS, USER_RIGHTS, type Protection } from '../document/protection';
 import { witnessAnswer } from '../document/witness';
 
 interface Encryption {
@@ -57,7 +57,8 @@ function keptEncryption(protection: Protection, decision: EncryptionDecision): E
   if (ownerPassword === undefined) throw new Error(OWNER_PASSWORD_REQUIRED);
 
   const asUser = witnessAnswer(protectionWitness, userPassword);
-  if (asUser === undefined ? userPassword !== knownUserPassword : !asUser) throw new Error(USER_PASSWORD_INCORRECT);
+  if (asUser === undefined ? userPassword !== knownUserPassword : !(asUser & USER_RIGHTS))
+    throw new Error(USER_PASSWORD_INCORRECT);
   const asOwner = witnessAnswer(protectionWitness, ownerPassword);
   if (asOwner === undefined ? ownerPassword !== knownOwnerPassword : !(asOwner & OWNER_RIGHTS))
     throw new Error(OWNER_PASSWORD_INCORRECT);

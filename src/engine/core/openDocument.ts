@@ -8,7 +8,7 @@ import { messageOf, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/e
 import type { OpenArgs } from '../../shared/operations/core';
 import { ID_IN_USE } from '../document/DocumentStore';
 import { OWNER_RIGHTS, type PasswordRole } from '../document/protection';
-import { readBudget, readRest } from '../document/readAhead';
+import { isIncomplete, readBudget, readRest } from '../document/readAhead';
 import { imageKind } from '../images/imageHeader';
 import { openImage } from '../images/openImage';
 import type { EngineContext } from '../document/context';
@@ -39,10 +39,13 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
     const leftOut = mendPageTree(pdf);
 
     docId = context.add(pdf, args.docId, args.unsaved || isImage, role && args.password, role);
-    context.get(docId).unread = unread;
+    const record = context.get(docId);
+    record.unread = unread;
+    if (leftOut.length) record.incomplete = true;
+    else if (readsAhead && !unread) isIncomplete(record);
     if (args.restore) context.restore(docId, args.restore, args.recoveryPoint === true);
     const info = describeDocument(context, docId, leftOut);
-    if (args.readWhole) readRest(context.get(docId));
+    if (args.readWhole) readRest(record);
     return info;
   } catch (error) {
     attempt(() => (docId === undefined ? document?.destroy() : context.remove(docId)));

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { copier } from '../../mupdf/copier';
 import { lib, mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/save';
 import type { EncryptionDecision } from '../../shared/documents';
@@ -64,6 +65,30 @@ test('metadata that a protected file leaves unencrypted are saved unharmed', asy
   }
 });
 
+test.each([
+  { filter: '/Filter[/Crypt/ASCIIHexDecode]/DecodeParms[<</Name/StdCF>>null]', isEncrypted: true },
+  { filter: '/Filter[/Crypt/ASCIIHexDecode]', isEncrypted: false },
+])('a stream with $filter keeps its data, under any protection and in copies', async ({ filter, isEncrypted }) => {
+  const HEX = '6b657074>';
+  const file = pdfOfPages([{}], { catalog: `/Extra ${pageObject(1)} 0 R`, objects: [stream(HEX)] });
+  const options = { encrypt: 'aes-256', 'user-password': USER, 'owner-password': OWNER, objstms: false, compress: false };
+  const text = Buffer.from(save(new mupdf.PDFDocument(file), options))
+    .toString('latin1')
+    .replace(
+      /\n6 0 obj\s*<<(.*?endstream)/s,
+      (_all, rest) => `\n6 0 obj\n${isEncrypted ? `<<${filter}${rest}` : stream(HEX, filter)}`,
+    );
+  const { docId } = await engine.open(Buffer.from(text, 'latin1'), { password: USER });
+  const extraOf = (id: string) => engine.context.get(id).pdf.getTrailer().get('Root', 'Extra');
+
+  for (const decision of [{ mode: 'remove' }, { mode: 'keep', ownerPassword: OWNER }] as const) {
+    const reopened = await engine.open(await saved(docId, decision), { password: USER });
+    expect(latin(extraOf(reopened.docId))).toBe('kept');
+    expect(extraOf(reopened.docId).get('Filter').toString()).not.toContain('Crypt');
+  }
+  expect(latin(copier(engine.context.get(docId).pdf, new mupdf.PDFDocument()).copy(extraOf(docId)))).toBe('kept');
+});
+
 describe('keeping the protection', () => {
   test.each(['aes-256', 'aes-128', 'rc4-128', 'rc4-40'])(
     'writes %s again with its permissions and both passwords',
@@ -93,6 +118,7 @@ describe('keeping the protection', () => {
       [{ mode: 'keep' }, 'OWNER_PASSWORD_REQUIRED'],
       [{ mode: 'keep', ownerPassword: 'guess' }, 'OWNER_PASSWORD_INCORRECT'],
       [{ mode: 'keep', ownerPassword: USER }, 'OWNER_PASSWORD_INCORRECT'],
+      [{ mode: 'keep', userPassword: OWNER, ownerPassword: OWNER }, 'USER_PASSWORD_INCORRECT'],
       [{ mode: 'keep', userPassword: 'guess', ownerPassword: OWNER }, 'USER_PASSWORD_INCORRECT'],
     ])('%j fails with %s and harms nothing', async (decision, code) => {
       const docId = await prepare(await openProtected());

@@ -5,6 +5,7 @@ import { ENCRYPTION_DECISION_REQUIRED } from '../../shared/errorCodes';
 import type { SaveArgs, SaveResult } from '../../shared/operations/core';
 import type { Protection } from '../document/protection';
 import type { EngineContext } from '../document/context';
+import { isIncomplete } from '../document/readAhead';
 import { encryptionOptions } from './encryptionOptions';
 import { hasSignatures } from './hasSignatures';
 
@@ -17,7 +18,13 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   const isSigned = hasSignatures(pdf);
   const decision = encryption ?? (recovery ? undefined : impliedDecision(record));
   const bytes = save(pdf, { ...parseOptions(options), ...encryptionOptions(record, decision) });
-  return { bytes: bytes.buffer, pageCount: pdf.countPages(), revision, hasSignatures: isSigned };
+  return {
+    bytes: bytes.buffer,
+    pageCount: pdf.countPages(),
+    revision,
+    hasSignatures: isSigned,
+    ...(isIncomplete(record) && { incomplete: true }),
+  };
 }
 
 /** Protection is never lost for want of a decision. */

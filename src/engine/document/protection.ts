@@ -21,7 +21,8 @@ export interface Protection {
   protectionMatchesLive: boolean;
 }
 
-/** The bit of MuPDF's answer to a password that grants the owner's rights. */
+/** The bits of MuPDF's answer to a password: it is the one for opening; it grants the owner's rights. */
+export const USER_RIGHTS = 2;
 export const OWNER_RIGHTS = 4;
 export const ALL_PERMISSIONS = -4;
 

@@ -25,6 +25,25 @@ test('idle reading tells the window of a late repair, which changes nothing that
   expect(await engine.call('core.history', { docId })).toMatchObject({ revision: 1, dirty: false, pages: [{ id: 1 }] });
 });
 
+const withSlip = (entries: string) => pdfOfPages([{ entries }], { objects: ['<</Subtype/Text /Rect[0 0 9 9] (slip)>>'] });
+
+test.each([
+  { why: 'an object that cannot be parsed', entries: `/Annots[${pageObject(1)} 0 R]`, incomplete: true },
+  { why: 'such an object that nothing needs', entries: '', incomplete: undefined },
+  { why: 'a reference to no object', entries: '/Annots[99 0 R]', incomplete: undefined },
+])('$why: is told at the opening, in idle time, and at the latest by the save', async ({ entries, incomplete }) => {
+  const late = await engine.open(withSlip(entries));
+  await expect.poll(() => context.get(late.docId).unread).toBe(0);
+  expect(engine.messages.some(message => message.type === 'refresh' && message.docId === late.docId)).toBe(incomplete ?? false);
+
+  const neverRead = await engine.open(withSlip(entries), { helper: true });
+  expect((await engine.call('core.save', { docId: neverRead.docId })).incomplete).toBe(incomplete);
+
+  readBudget.atOpen = Infinity;
+  const atOnce = await engine.open(withSlip(entries));
+  expect([atOnce.incomplete, atOnce.repaired]).toEqual([incomplete, incomplete ?? false]);
+});
+
 test('a sound file is read to its end without a word', async () => {
   const { docId } = await engine.open(numberedPages(20));
   await expect.poll(() => context.get(docId).unread).toBe(0);

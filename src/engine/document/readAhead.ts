@@ -1,5 +1,6 @@
 // Reads the rest of a large file in idle time, and at the latest before its first change, which a later repair would discard.
 import { readObjects } from '../../mupdf/readObjects';
+import { lacksObjects } from '../../mupdf/references';
 import { raiseRevision } from './journal';
 import { forgetPageContent, type DocumentRecord } from './record';
 
@@ -10,7 +11,10 @@ export const readBudget = { atOpen: 40, idle: 25 };
 export function readMore(record: DocumentRecord): 'more' | 'done' | 'repaired' {
   if (!record.unread || record.transaction) return 'done';
   record.unread = readObjects(record.pdf, record.unread, readBudget.idle);
-  if (!noticeRepair(record)) return record.unread ? 'more' : 'done';
+  const wasRepaired = noticeRepair(record);
+  if (record.unread) return 'more';
+  const lacksMore = !record.incomplete && isIncomplete(record);
+  if (!wasRepaired && !lacksMore) return 'done';
   raiseRevision(record);
   return 'repaired';
 }
@@ -19,6 +23,16 @@ export function readMore(record: DocumentRecord): 'more' | 'done' | 'repaired' {
 export function readRest(record: DocumentRecord): void {
   record.unread = readObjects(record.pdf);
   noticeRepair(record);
+  isIncomplete(record); // only the unchanged file can tell
+}
+
+/** Reads the rest of the file, the first time that it is asked. */
+export function isIncomplete(record: DocumentRecord): boolean {
+  if (record.incomplete === undefined) {
+    readObjects(record.pdf);
+    record.incomplete = lacksObjects(record.pdf);
+  }
+  return record.incomplete;
 }
 
 /** True, once, after MuPDF has repaired the file: what was read from it before may be wrong. */

@@ -25,6 +25,8 @@ export interface DocumentRecord extends Protection {
   unread: number;
   /** Whether MuPDF had repaired the file when we last looked. */
   knownRepaired: boolean;
+  /** Pages or objects of the file could not be read, so a save lacks them. Not known until all of it was read. */
+  incomplete?: boolean;
 
   objectToPageId: Map<number, number>;
   pageIdToIndex: Map<number, number>;

@@ -125,10 +125,9 @@ describe('decoding', () => {
 describe('measuring', () => {
   test.each<[string, Record<number, number>]>([
     ['/BaseFont/Helvetica', { 39: 222, 65: 667, 208: 1000, 1: 500 }],
-    [
-      '/BaseFont/Helvetica/Encoding<</Differences[39/quotesingle]>>/FirstChar 65/Widths[10/odd]',
-      { 39: 191, 65: 10, 66: 0, 67: 722 },
-    ],
+    ['/BaseFont/Helvetica/Encoding<</Differences[39/quotesingle]>>', { 39: 191 }],
+    ['/BaseFont/Helvetica/FirstChar 65/Widths[10/odd]', { 39: 0, 65: 10, 66: 0, 67: 0 }],
+    ['/BaseFont/Other/FirstChar 65/Widths[10]/FontDescriptor<</MissingWidth 250>>', { 65: 10, 66: 250 }],
     ['/BaseFont/Other/FontDescriptor<</MissingWidth 250>>', { 65: 250 }],
     ['/Subtype/Type3/FontMatrix[.5 0 0 .25 0 0]/Widths[3]', { 0: 1500 }],
     [type0('/Identity-H', '/W[1[500 600]10 20 250]'), { 1: 500, 2: 600, 3: 1000, 20: 250 }],

@@ -22,8 +22,9 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
 
   const firstChar = n(get(font, 'FirstChar'));
   const statedWidths = new Map(numbers(get(font, 'Widths')).map((width, index) => [firstChar + index, width * scale.x]));
-  const builtInWidths = metrics && standardWidths(base, encoding, metrics);
-  const missingWidth = n(get(descriptor, 'MissingWidth'), DEFAULT_WIDTH);
+  // Where a font states widths, readers know no others.
+  const builtInWidths = metrics && !statedWidths.size ? standardWidths(base, encoding, metrics) : undefined;
+  const missingWidth = n(get(descriptor, 'MissingWidth'), statedWidths.size ? 0 : DEFAULT_WIDTH);
   const width = (code: number) => statedWidths.get(code) ?? builtInWidths?.get(code) ?? missingWidth;
 
   function writableCodes(): Map<string, number> {

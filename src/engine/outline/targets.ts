@@ -22,6 +22,7 @@ export function targetFinder(pdf: PDFDocument): (item: PDFObject) => Target {
 
   function ofDestination(destination: PDFObject): Target {
     if (!destination.isArray()) return onPage(attempt(() => pdf.resolveLink(`#nameddest=${encodeURIComponent(s(destination))}`)));
+    if (!destination.length) return NOWHERE;
     const page = destination.get(0);
     // Some files give the page's index instead, or null, which MuPDF takes for the first page.
     if (!page.isIndirect()) return onPage(Math.trunc(n(page)));

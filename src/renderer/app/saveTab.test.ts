@@ -28,6 +28,8 @@ const sent = () => main.saveFile.mock.calls.map(([request]) => request);
 test.each([
   { why: 'a plain file is replaced', info: {}, rest: {}, request: { saveAs: false, handle: 'handle of a.pdf' } },
   { why: 'a signed one is not', info: { hasSignatures: true }, rest: {}, request: { saveAs: true, hasSignatures: true } },
+  { why: 'nor one that was read in part', info: { incomplete: true }, rest: {}, request: { saveAs: true } },
+  { why: 'but its copy is', info: { incomplete: true }, rest: { wasSaved: true }, request: { saveAs: false } },
   { why: 'nor a restored one', info: {}, rest: { recoverySourceId: 'old' }, request: { saveAs: true } },
   {
     why: 'nor a picture',

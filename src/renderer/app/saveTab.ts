@@ -1,5 +1,5 @@
 // Saving a document: the engine makes the bytes, the main process writes them, and then the tab follows.
-import type { EncryptionDecision } from '../../shared/documents';
+import { OBJECTS_LEFT_OUT, type DocumentInfo, type EncryptionDecision } from '../../shared/documents';
 import type { SaveResult } from '../../shared/operations/core';
 import type { Payload } from '../../shared/requests';
 import { bridge } from '../bridge';
@@ -58,6 +58,7 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
   const { docId } = tab.info;
   const saved = await engine.call('core.save', { docId, encryption }).catch(error => Promise.reject(inPlainWords(error)));
+  if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
   // Taken out now, so that a redaction made from here on, which these bytes lack, stays for the next save.
   const redactionApplied = redactionPending.delete(docId);
   let redactionDone = false;
@@ -65,7 +66,7 @@ async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDe
     const file = await bridge.saveFile({ ...saveRequest(tab, saved, saveAs, encryption), redactionApplied });
     if (!file) return false;
 
-    updateTab(docId, { file });
+    updateTab(docId, { file, wasSaved: true });
     if (encryption) adoptProtection(docId, encryption);
     // The file is written: a copy that can't be deleted is only offered once more.
     if (tab.recoverySourceId) await bridge.recovery.delete(tab.recoverySourceId).catch(console.error);
@@ -82,23 +83,29 @@ async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDe
 }
 
 function saveRequest(
-  { file, info, recoverySourceId }: DocumentTab,
-  { bytes, pageCount, revision }: SaveResult,
+  { file, info, recoverySourceId, wasSaved }: DocumentTab,
+  { bytes, pageCount, revision, incomplete }: SaveResult,
   saveAs: boolean,
   encryption?: EncryptionDecision,
 ): Payload<'save-file'> {
   const isImage = file.kind === 'image';
+  const lacksPartsOfFile = !wasSaved && Boolean(incomplete || info.incomplete);
   return {
     handle: file.handle || undefined,
     bytes,
     expectedPageCount: pageCount,
-    saveAs: saveAs || !file.handle || info.hasSignatures || Boolean(recoverySourceId) || isImage,
+    saveAs: saveAs || !file.handle || info.hasSignatures || Boolean(recoverySourceId) || isImage || lacksPartsOfFile,
     suggestedName: isImage ? `${file.name.replace(/\.[^.]*$/, '')}.pdf` : file.name,
     hasSignatures: info.hasSignatures,
     recoveryId: info.docId,
     savedRevision: revision,
     verificationPassword: encryption?.mode === 'remove' ? undefined : encryption?.userPassword,
   };
+}
+
+/** In a large file the damage may be met only now. */
+function tellOfLeftOutObjects({ docId, notices = [] }: DocumentInfo): void {
+  updateInfo(docId, { repaired: true, incomplete: true, notices: [...notices, OBJECTS_LEFT_OUT] });
 }
 
 function adoptProtection(docId: string, decision: EncryptionDecision): void {

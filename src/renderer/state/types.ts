@@ -11,6 +11,8 @@ export interface DocumentTab extends ViewState {
   file: FileDescriptor;
   /** The recovery entry that it was restored from. */
   recoverySourceId?: string;
+  /** Its file is one that we wrote. */
+  wasSaved?: boolean;
 }
 
 export interface AppState {

@@ -100,6 +100,8 @@ export interface SaveResult {
   pageCount: number;
   revision: number;
   hasSignatures: boolean;
+  /** The bytes lack pages or objects of the opened file, which could not be read. */
+  incomplete?: boolean;
 }
 export interface SnapshotResult {
   bytes: ArrayBuffer;

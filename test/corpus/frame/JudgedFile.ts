@@ -1,5 +1,6 @@
 // A PDF file on the disk, and the questions that readers other than MuPDF answer about it.
 import { execFile } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { Rect } from '../../../src/shared/pageSpaces';
@@ -40,6 +41,18 @@ export class JudgedFile {
 
   bytes(): Promise<Buffer> {
     return readFile(this.path);
+  }
+
+  /** A hash of each attached file by its key, as qpdf unpacks it. */
+  async attachments(): Promise<Record<string, string>> {
+    const qpdf = async (option: string) => (await runReader('qpdf', [`--password=${this.password}`, option, this.path])).output;
+    const hashes: Record<string, string> = {};
+    for (const [, key] of (await qpdf('--list-attachments')).toString().matchAll(/^(.*) -> \d+,\d+$/gm)) {
+      hashes[key!] = createHash('sha256')
+        .update(await qpdf(`--show-attachment=${key}`))
+        .digest('hex');
+    }
+    return hashes;
   }
 
   /** The page as poppler draws it, `longestSide` pixels long. `options` are those of pdftoppm. */

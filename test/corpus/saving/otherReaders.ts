@@ -1,6 +1,5 @@
 // Holds a saved file against its original in readers that are not MuPDF, which forgives its own mistakes.
 import { deepStrictEqual } from 'node:assert';
-import { createHash } from 'node:crypto';
 import type { PDFDocumentProxy } from '../../support/secondReader';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
@@ -20,6 +19,7 @@ export async function compareInOtherReaders(trial: FileTrial): Promise<void> {
   const before = await original.ask(inventory).catch(() => Promise.reject(new Refusal('pdf.js cannot read the original.')));
   const saved = await trial.unchanged();
   deepStrictEqual(await saved.ask(inventory), before);
+  deepStrictEqual(await saved.attachments(), await original.attachments(), 'The attachments differ.');
   for (let index = 0; index < Math.min(PAGES_DRAWN, info.pageCount); index++) {
     const picture = await original.picture(index, LONGEST_SIDE).catch(() => undefined);
     if (picture) assertSamePixels(picture, await saved.picture(index, LONGEST_SIDE), `Page ${index + 1} looks different`);
@@ -27,17 +27,10 @@ export async function compareInOtherReaders(trial: FileTrial): Promise<void> {
 }
 
 async function inventory(document: PDFDocumentProxy) {
-  const attached: Record<string, { content: Uint8Array | null }> = (await document.getAttachments()) ?? {};
   let annotations = 0;
   for (let page = 1; page <= document.numPages; page++)
     annotations += (await (await document.getPage(page)).getAnnotations()).length;
   return {
-    attachments: Object.entries(attached).map(([name, { content }]) => [
-      name,
-      createHash('sha256')
-        .update(content ?? '')
-        .digest('hex'),
-    ]),
     bookmarks: countBookmarks((await document.getOutline()) ?? []),
     fields: Object.keys((await document.getFieldObjects()) ?? {}).length,
     annotations,
