@@ -14,6 +14,7 @@ const DEVICE_NAME = /^(con|prn|aux|nul|conin\$|conout\$|clock\$|(com|lpt)[0-9Â¹Â
 
 export const utf8Length = (text: string) => new TextEncoder().encode(text).length;
 export const withoutTrailingDots = (text: string) => text.replace(/[. ]+$/, '');
+export const withoutPdfEnding = (name: string) => name.replace(/\.pdf$/i, '');
 const withoutLeadingDots = (text: string) => text.replace(/^[. ]+/, '');
 const graphemesOf = (text: string) => Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment);
 
@@ -55,6 +56,11 @@ export function shortenToBytes(text: string, budget: number): string {
 /** Shortens a stem so that the whole name, numbered, takes at most `budget` bytes. */
 export function fitFileStem(stem: string, budget = MAX_FILE_NAME_BYTES, extension = '.pdf'): string {
   return shortenToBytes(stem, budget - utf8Length(extension) - NUMBER_ROOM_BYTES);
+}
+
+/** A stem made of a title, whose slashes are no folders. */
+export function safeFileName(input: string, fallback: string): string {
+  return fitFileStem(cleanFileStem(input)) || fallback;
 }
 
 /** A name that ends in ".pdf" and can lead to no other folder. */

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import { startMuPDFInNode } from '../../mupdf/node';
+import { balanceOf } from './contentBalance';
+
+await startMuPDFInNode();
+
+// prettier-ignore
+test.each([
+  { why: 'only operators count',            streams: ['q BT (Q Q) Tj ET Q'],   balance: { guards: 0, depth: 0, inText: false } },
+  { why: 'stray restores need guards',      streams: ['Q Q q'],                balance: { guards: 2, depth: -1, inText: false } },
+  { why: 'the state runs on across streams', streams: ['q', null, 'q BT'],     balance: { guards: 0, depth: 2, inText: true } },
+  { why: 'too much to read',                streams: ['q '.repeat(1_600_000)], balance: { guards: 4, depth: 0, inText: false } },
+])('$why', ({ streams, balance }) => {
+  destroyAfter(new mupdf.PDFDocument(), pdf => {
+    expect(balanceOf(streams.map(text => (text ? pdf.addStream(text, {}) : pdf.newInteger(1))))).toEqual(balance);
+  });
+});

@@ -1,0 +1,51 @@
+// How a page's content nests its saves and text objects, for those who put it between a save and a restore of their own.
+import type { PDFObject } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { joinBytes } from '../../shared/joinBytes';
+import { streamBytes } from '../base/pdfObjects';
+import { LINE_FEED } from './byteClasses';
+import { contentRefs } from './contentStreams';
+import { PageBudget } from './PageBudget';
+import { parseContent } from './parseContent';
+
+export interface ContentBalance {
+  /** How many more restores than saves the content has made at its worst point. */
+  guards: number;
+  /** Saves less restores at its end. */
+  depth: number;
+  /** A text object is open at its end. */
+  inText: boolean;
+}
+
+/** For content that cannot be read: room for a few stray restores. */
+const UNKNOWN: ContentBalance = { guards: 4, depth: 0, inText: false };
+
+export function contentBalance(page: PDFObject): ContentBalance {
+  return balanceOf(contentRefs(page));
+}
+
+/** The streams are read as one. Entries that are no streams are passed over. */
+export function balanceOf(streams: PDFObject[]): ContentBalance {
+  const operations = attempt(() => operationsOf(streams));
+  if (!operations) return UNKNOWN;
+  const balance = { guards: 0, depth: 0, inText: false };
+  for (const { operator } of operations) {
+    if (operator === 'q') balance.depth++;
+    else if (operator === 'Q') balance.guards = Math.max(balance.guards, -(--balance.depth));
+    else if (operator === 'BT' || operator === 'ET') balance.inText = operator === 'BT';
+  }
+  return balance;
+}
+
+/** What goes before and behind the content, so that it neither undoes the state around it nor leaves any of its own. */
+export function wrappingFor({ guards, depth, inText }: ContentBalance): { open: string; close: string } {
+  return { open: 'q\n'.repeat(1 + guards), close: (inText ? 'ET\n' : '') + 'Q\n'.repeat(1 + guards + depth) };
+}
+
+function operationsOf(streams: PDFObject[]) {
+  const budget = new PageBudget();
+  const pieces = streams
+    .filter(stream => stream.isStream())
+    .flatMap(stream => [streamBytes(stream, length => budget.spend('bytes', length)), [LINE_FEED]]);
+  return parseContent(joinBytes(pieces), budget).operations;
+}

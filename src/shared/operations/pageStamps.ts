@@ -1,0 +1,108 @@
+// Arguments and results of the operations on page stamps: headers and footers, watermarks, backgrounds.
+// Lengths are points of the page as shown.
+import type { OnDocument, OnPage } from './core';
+import type { OnPagesOrAll, PageOpResult } from './pages';
+
+/** Measured inward from the edges of the page as shown. */
+export interface Margins {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+export const HEADER_SLOTS = ['topLeft', 'topCenter', 'topRight', 'bottomLeft', 'bottomCenter', 'bottomRight'] as const;
+export type HeaderSlot = (typeof HEADER_SLOTS)[number];
+
+export const ARABIC_FAMILY = 'Noto Naskh Arabic';
+export const STAMP_FAMILIES = ['Helvetica', 'Times', 'Courier', ARABIC_FAMILY] as const;
+export type StampFamily = (typeof STAMP_FAMILIES)[number];
+
+/** Each from 0 to 1. */
+export type StampColor = [red: number, green: number, blue: number];
+
+export interface BatesNumbering {
+  prefix?: string;
+  start: number;
+  /** From 1 to 12; 6 by default. */
+  digits?: number;
+  suffix?: string;
+}
+
+export interface HeaderFooterSpec {
+  kind: 'header-footer';
+  /** With the tokens {page}, {pages}, {label}, {date}, {filename} and {bates}. */
+  texts: Partial<Record<HeaderSlot, string>>;
+  font: StampFamily;
+  size: number;
+  bold?: boolean;
+  italic?: boolean;
+  color?: StampColor;
+  margins: Margins;
+  /** The number of the first stamped page. */
+  startNumber?: number;
+  dateText?: string;
+  fileName?: string;
+  bates?: BatesNumbering;
+  direction?: 'auto' | 'ltr' | 'rtl';
+}
+
+export interface WatermarkSpec {
+  kind: 'watermark';
+  text?: string;
+  /** A PNG or JPEG file. */
+  image?: ArrayBuffer | Uint8Array;
+  font?: StampFamily;
+  bold?: boolean;
+  size?: number;
+  color?: StampColor;
+  opacity: number;
+  /** In degrees, counter-clockwise. */
+  rotation: number;
+  /** The centre, in fractions of the page's width and height from its lower left corner. */
+  position?: { x: number; y: number };
+  /** The picture's width as a share of the page's. */
+  scale?: number;
+  behind?: boolean;
+}
+
+export interface BackgroundSpec {
+  kind: 'background';
+  color?: StampColor;
+  opacity?: number;
+}
+
+export type StampSpec = HeaderFooterSpec | WatermarkSpec | BackgroundSpec;
+export type StampKind = StampSpec['kind'];
+
+/** What the document keeps of a stamp's specification: everything but a watermark's picture. */
+export type StoredStampSpec = HeaderFooterSpec | (Omit<WatermarkSpec, 'image'> & { hasImage?: boolean }) | BackgroundSpec;
+
+export interface StampInfo {
+  id: string;
+  kind: StampKind;
+  /** Only the kind, when what was stored cannot be read. */
+  spec: StoredStampSpec | { kind: StampKind };
+  /** How many pages carry it. */
+  pageCount: number;
+}
+
+export interface StampPreviewArgs extends OnPage {
+  spec: StampSpec;
+  /** Pixels a point, up to 4. */
+  scale: number;
+  replaceId?: string;
+  /** The page's place, from 0, in a run of `count` stamped pages. */
+  position?: number;
+  count?: number;
+}
+
+export interface StampOperations {
+  /** The stamp `replaceId` leaves every page first. */
+  'pages.stamp'(args: OnPagesOrAll & { spec: StampSpec; replaceId?: string }): PageOpResult & { stampId: string };
+  /** Fails with NOTHING_TO_REMOVE when no page carries such a stamp. */
+  'pages.removeStamps'(args: OnPagesOrAll & { ids?: string[]; kind?: StampKind }): PageOpResult & { removedFrom: number };
+  'pages.listStamps'(args: OnDocument): StampInfo[];
+  /** Opaque RGBA. */
+  'pages.stampPreview'(args: StampPreviewArgs): { pixels: Uint8ClampedArray<ArrayBuffer>; width: number; height: number };
+}
