@@ -10,6 +10,7 @@ import { makeInfoIndirect } from './information';
 import { guardResources } from '../resources/guardResources';
 import { prewarmFonts } from '../resources/standardFonts';
 import { journalOf, raiseRevision, recordMutation } from './journal';
+import { readLayersAnew } from './layerVisibility';
 import { indexesOfPages } from './pageIdentity';
 import { readRest } from './readAhead';
 import { forgetPageContent, forgetPageModels, type DocumentRecord, type Transaction } from './record';
@@ -81,6 +82,7 @@ export function abortTransaction(record: DocumentRecord): void {
 function takeBack(record: DocumentRecord, operation: JournalOperation): void {
   forgetPageContent(record);
   operation.takeBack();
+  readLayersAnew(record.pdf);
 }
 
 function openTransaction(record: DocumentRecord): Transaction {

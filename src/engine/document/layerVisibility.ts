@@ -1,6 +1,8 @@
 // Which layers are shown. MuPDF neither saves nor journals that, so it is carried over to every copy by hand.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
+import { forgetLayerTable, layerNumbers } from '../../mupdf/layerTable';
+import { catalogOf, elements } from '../base/pdfObjects';
 
 export function layerVisibility(pdf: PDFDocument): boolean[] {
   return attempt(() => Array.from({ length: pdf.countLayers() }, (_, layer) => pdf.isLayerVisible(layer))) ?? [];
@@ -10,4 +12,27 @@ export function layerVisibility(pdf: PDFDocument): boolean[] {
 export function setLayerVisibility(pdf: PDFDocument, visibility: boolean[]): void {
   if (layerVisibility(pdf).length !== visibility.length) return;
   visibility.forEach((visible, layer) => pdf.setLayerVisible(layer, visible));
+}
+
+/** By the object number of each layer, whether it is shown now. */
+export function visibilityByObject(pdf: PDFDocument): Map<number, boolean> {
+  const visibility = layerVisibility(pdf);
+  return new Map(layerNumbers(pdf)?.map((number, layer) => [number, visibility[layer] ?? true]));
+}
+
+/**
+ * For after a change, an undo or a redo: MuPDF would go on with the layers that it read first. Those that stay keep the
+ * user's switches. Does nothing while the document lists the same layers.
+ */
+export function readLayersAnew(pdf: PDFDocument): void {
+  const known = layerNumbers(pdf);
+  if (!known) return;
+  const listed = elements(catalogOf(pdf).get('OCProperties', 'OCGs')).map(layer => layer.asIndirect());
+  if (listed.toSorted().join() === known.toSorted().join()) return;
+
+  const before = visibilityByObject(pdf);
+  forgetLayerTable(pdf);
+  const defaults = layerVisibility(pdf);
+  const numbers = layerNumbers(pdf) ?? [];
+  defaults.forEach((visible, layer) => pdf.setLayerVisible(layer, before.get(numbers[layer]!) ?? visible));
 }

@@ -4,6 +4,7 @@ import type { JournalOperation } from '../../mupdf/JournalOperation';
 import type { Journal } from '../../shared/documents';
 import { invalidateFontCache } from '../fonts/resolveFont';
 import { DisplayLists } from './DisplayLists';
+import { readLayersAnew } from './layerVisibility';
 import { PageModelCache } from './PageModelCache';
 import type { Protection } from './protection';
 
@@ -86,8 +87,9 @@ export function createRecord(pdf: PDFDocument, protection: Protection, unsaved: 
   };
 }
 
-/** After a change: what was made by running pages no longer shows them. */
+/** After a change: what was made by running pages no longer shows them, and the layers may be others. */
 export function forgetPageModels(record: DocumentRecord): void {
+  readLayersAnew(record.pdf);
   record.models.clear();
   record.displayLists.clear();
 }

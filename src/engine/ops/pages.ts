@@ -23,4 +23,7 @@ const thumbnail: HandlerOf<'pages.thumbnail'> = (context, { docId, pageId, scale
 };
 
 export const namespace = 'pages';
-export const ops: Partial<OperationTable<typeof namespace>> = { 'pages.fingerprints': fingerprints, 'pages.thumbnail': thumbnail };
+export const ops: Partial<OperationTable<typeof namespace>> = {
+  'pages.fingerprints': fingerprints,
+  'pages.thumbnail': thumbnail,
+};

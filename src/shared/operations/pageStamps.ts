@@ -75,7 +75,7 @@ export interface BackgroundSpec {
 export type StampSpec = HeaderFooterSpec | WatermarkSpec | BackgroundSpec;
 export type StampKind = StampSpec['kind'];
 
-/** What the document keeps of a stamp's specification: everything but a watermark's picture. */
+/** What the document keeps of a stamp's settings: everything but a watermark's picture. */
 export type StoredStampSpec = HeaderFooterSpec | (Omit<WatermarkSpec, 'image'> & { hasImage?: boolean }) | BackgroundSpec;
 
 export interface StampInfo {

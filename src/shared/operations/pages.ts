@@ -145,7 +145,9 @@ export interface PagesOperations extends StampOperations {
   /** Without `size`, that of the page before `at`. */
   'pages.insertBlank'(args: OnDocument & { at: number; count?: number; size?: PageSize; rotate?: number }): PageOpResult;
   /** With `bookmarks`, each file gets one that holds its own. `droppedLinks` led to pages that stayed behind. */
-  'pages.insertFrom'(args: OnDocument & { at: number; sources: PageSource[]; bookmarks?: boolean }): CopyResult & { droppedLinks: number };
+  'pages.insertFrom'(
+    args: OnDocument & { at: number; sources: PageSource[]; bookmarks?: boolean },
+  ): CopyResult & { droppedLinks: number };
   'pages.delete'(args: OnPages): PageOpResult;
   /** `delta` is in degrees, clockwise. */
   'pages.rotate'(args: OnPages & { delta: number }): PageOpResult;
@@ -159,7 +161,10 @@ export interface PagesOperations extends StampOperations {
   /** For sheets whose front sides were scanned first: `splitAt` is the index of the first back side. */
   'pages.interleave'(args: OnDocument & { splitAt?: number; backReversed?: boolean }): PageOpResult;
   /** With `each`, one file for each page. `op` comes with `deleteAfter`. */
-  'pages.extract'(args: OnPages & { baseName?: string; each?: boolean; deleteAfter?: boolean }): { files: PageFile[]; op?: PageOpResult };
+  'pages.extract'(args: OnPages & { baseName?: string; each?: boolean; deleteAfter?: boolean }): {
+    files: PageFile[];
+    op?: PageOpResult;
+  };
   /** The chosen pages must be one unbroken run. */
   'pages.replace'(args: OnPages & { source: PageSource }): CopyResult;
   'pages.combine'(args: OnDocument & { sources: PageSource[]; bookmarks?: boolean; labels?: boolean }): PageFile;
