@@ -6,8 +6,9 @@
  * - `page`: the crop box with the page's own rotation undone; origin top left, y down. Tools and selections use it.
  * - `shown`: `page` turned by the page's own rotation. This is MuPDF's page space: text, links and tiles come in it.
  * - `view`: `shown` turned further by the tab's view rotation, unscaled. The pointer moves in it.
+ * - `layout`: the crop box turned so that the page's main text reads from left to right; origin top left, y down.
  */
-export type Space = 'user' | 'page' | 'shown' | 'view';
+export type Space = 'user' | 'page' | 'shown' | 'view' | 'layout';
 
 declare const space: unique symbol;
 declare const mapping: unique symbol;

@@ -12,5 +12,4 @@ export const STAMP_JSON_KEY = 'Json';
 
 /** On a page: by tag, each text box's frame and text as JSON. */
 export const TEXT_BOXES_KEY = 'PellixTextBoxes';
-/** With 32 hexadecimal digits behind it, the tag of the marked content around a text box. */
-export const TEXT_BOX_PREFIX = 'PellixTextBox_';
+export { TEXT_BOX_PREFIX } from '../../shared/text/ownBoxes';

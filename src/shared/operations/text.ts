@@ -1,3 +1,113 @@
-// Operations on paragraphs.
+// Arguments and results of the operations on paragraphs.
+import type { OpResult } from '../documents';
+import type { Matrix, Point, QuarterTurn, Rect } from '../pageSpaces';
+import type { GrowthRoom } from '../text/growth';
+import type { Alignment, Paragraph, TextStyle } from '../text/paragraphs';
+import type { OnDocument, OnPage } from './core';
 
-export interface TextOperations {}
+export interface PageFont {
+  key: string;
+  baseName: string;
+  bold: boolean;
+  italic: boolean;
+}
+
+export interface PageParagraphs {
+  /** The document's revision, at which the page was read. */
+  revision: number;
+  paragraphs: Paragraph[];
+  fonts: PageFont[];
+  userToPage: Matrix<'user', 'shown'>;
+  rotate: QuarterTurn;
+  layoutToPage: Matrix<'layout', 'shown'>;
+}
+
+export interface TextSpan {
+  text: string;
+  style?: Partial<TextStyle>;
+}
+
+export interface NewTextBox {
+  bbox: Rect<'shown'>;
+  /** It grows along its line, instead of wrapping at its width. */
+  autoWidth: boolean;
+  /** A point of the first baseline. Without it, the baseline lies one text size below the top. */
+  baseline?: Point<'shown'>;
+}
+
+/** Names a paragraph or a new box. The other optional fields are sent only when the user changed them. */
+export interface TextEditRequest extends OnPage {
+  paragraphId?: string;
+  box?: NewTextBox;
+  expectedRevision: number;
+  spans: TextSpan[];
+  style?: Partial<TextStyle>;
+  width?: number;
+  alignment?: Alignment;
+  leading?: number;
+  /** How the editor showed a growing line, so that it is broken the same way. */
+  shown?: 'one-line' | 'wrapped';
+}
+
+export interface TextCommitResult extends OpResult {
+  /** 1: corrected in place, in its own font. 2: set anew as a text box. */
+  tier: 1 | 2;
+  notices: string[];
+  overlap: boolean;
+  paragraphId?: string;
+  lineCount: number;
+  elapsedMs: number;
+}
+
+/** The document's own font, one of this computer, or one that comes with the app. */
+export type FontSource = 'original' | 'system' | 'bundled';
+
+export interface FontPlan {
+  /** The edit stays in place; then there are no fonts and no notices. */
+  kept: boolean;
+  /** `fontKey` is empty for text that names no font of the page. */
+  fonts: { fontKey: string; family: string; source: FontSource }[];
+  notices: string[];
+}
+
+export interface PreviewFace {
+  fontKey: string;
+  family: string;
+  bytes: Uint8Array<ArrayBuffer>;
+  bold: boolean;
+  italic: boolean;
+}
+
+export interface TextPreview {
+  /** The page as shown, without the paragraph; and its size in pixels. */
+  png: Uint8Array<ArrayBuffer>;
+  width: number;
+  height: number;
+  faces: PreviewFace[];
+  notices: string[];
+  elapsedMs: number;
+  /** When the paragraph grows along its line. */
+  grow?: GrowthRoom;
+}
+
+export interface SystemFont {
+  family: string;
+  /** As the system names it: "Bold Italic". */
+  style: string;
+  bytes: Uint8Array | ArrayBuffer;
+}
+
+export interface TextOperations {
+  'text.paragraphs'(args: OnPage): PageParagraphs;
+  /** Answers how many faces the worker now holds. */
+  'text.registerFonts'(args: OnDocument & { fonts: SystemFont[] }): { registered: number };
+  /** `scale` is pixels a point, from 0.25 to 4. */
+  'text.preview'(args: OnPage & { paragraphId: string; scale?: number }): TextPreview;
+  'text.commit'(args: TextEditRequest): TextCommitResult;
+  'text.fonts'(args: TextEditRequest): FontPlan;
+  /** The room of a new box of automatic width. */
+  'text.room'(args: OnPage & { bbox: Rect<'shown'>; size?: number }): GrowthRoom;
+  /** A matrix that only scales sets the one paragraph anew at another width; any other moves the paragraphs. */
+  'text.transform'(args: OnPage & { paragraphIds: string[]; matrix: Matrix<'page'> }): OpResult | TextCommitResult;
+  'text.delete'(args: OnPage & { paragraphIds: string[] }): OpResult;
+}

@@ -1,0 +1,98 @@
+// Reads families and styles out of font names, and knows which of the fonts that come with the app stands in for which.
+
+export interface FontName {
+  family: string;
+  bold: boolean;
+  italic: boolean;
+}
+
+export type BundledStyle = 'Regular' | 'Bold' | 'Italic' | 'BoldItalic';
+export interface BundledFont extends FontName {
+  style: BundledStyle;
+  /** Below resources/. */
+  address: string;
+}
+
+export const ARABIC_FAMILY = 'Noto Naskh Arabic';
+const LATIN_FAMILIES = ['Carlito', 'Caladea', 'Liberation Sans', 'Liberation Serif', 'Liberation Mono'];
+
+function bundledFamily(family: string, styles: BundledStyle[]): BundledFont[] {
+  return styles.map(style => ({
+    family,
+    style,
+    bold: style.includes('Bold'),
+    italic: style.includes('Italic'),
+    address: `fonts/${family.replaceAll(' ', '')}-${style}.ttf`,
+  }));
+}
+
+export const bundledFonts: readonly BundledFont[] = [
+  ...LATIN_FAMILIES.flatMap(family => bundledFamily(family, ['Regular', 'Bold', 'Italic', 'BoldItalic'])),
+  ...bundledFamily(ARABIC_FAMILY, ['Regular', 'Bold']),
+];
+
+const STYLE_WORD = /[- ]?(bolditalic|boldoblique|semibold|demibold|bold|regular|roman|italic|oblique|black|medium)(MT)?$/i;
+const ALIASES = new Map([
+  ['timesnewroman', 'Times New Roman'],
+  // Its "Roman" was read as a style word.
+  ['timesnew', 'Times New Roman'],
+  ['arial', 'Arial'],
+  ['couriernew', 'Courier New'],
+  ['liberationsans', 'Liberation Sans'],
+  ['liberationserif', 'Liberation Serif'],
+  ['liberationmono', 'Liberation Mono'],
+  ['notonaskharabic', ARABIC_FAMILY],
+  ['notosansarabic', 'Noto Sans Arabic'],
+]);
+
+export function normaliseFontName(name: string): FontName {
+  const plain = name.replace(/^[A-Z]{6}\+/, '').replaceAll(',', '-');
+  const family = plain
+    .replace(STYLE_WORD, '')
+    .replace(/(PS)?MT$/i, '')
+    .replace(/PS$/i, '');
+  return {
+    family: ALIASES.get(family.replace(/[ -]/g, '').toLowerCase()) ?? (family || 'Carlito'),
+    bold: /bold|black|demi/i.test(plain),
+    italic: /italic|oblique/i.test(plain),
+  };
+}
+
+export function familyOf(name: string): string {
+  return normaliseFontName(name).family;
+}
+
+/** Two names are the same family when their keys are equal. */
+export function familyKey(name: string): string {
+  return familyOf(name)
+    .toLowerCase()
+    .replace(/[\s_-]/g, '');
+}
+
+/** The family that comes with the app and stands in for `name` in this text. */
+export function fallbackFamily(name: string, text: string): string {
+  if (/\p{Script=Arabic}/u.test(text)) return ARABIC_FAMILY;
+  if (/calibri|carlito/i.test(name)) return 'Carlito';
+  if (/cambria|caladea/i.test(name)) return 'Caladea';
+  if (/times|serif/i.test(name) && !/sans/i.test(name)) return 'Liberation Serif';
+  return /courier|mono/i.test(name) ? 'Liberation Mono' : 'Liberation Sans';
+}
+
+const MADE_UP = /^([a-z]{1,2}\d+|CIDFont.*|Font\d*|Type\d.*|Unknown|Unnamed)$/i;
+const WHOLE_WORDS = /(DejaVu|TeX|NSimSun|SimSun|SimHei|KaiTi|FangSong|YaHei|JhengHei|PMingLiU|MingLiU|WenQuanYi)(?![a-z])/;
+
+/** The family as a person would write it. Nothing for a name that the file's producer made up. */
+export function spokenFamily(name: string): string | undefined {
+  const family = familyOf(name);
+  if (family.length < 3 || MADE_UP.test(family)) return undefined;
+  // Splitting puts the whole words at the odd places.
+  const pieces = family.split(WHOLE_WORDS).map((piece, index) => (index % 2 ? piece : spacedOut(piece)));
+  return pieces.join(' ').replace(/\s+/g, ' ').trim();
+}
+
+function spacedOut(piece: string): string {
+  return piece
+    .replace(/([A-Z]{2,})([A-Z][a-z]{3,})/g, '$1 $2')
+    .replace(/([a-z])([A-Z])/g, '$1 $2')
+    .replace(/[_-]+/g, ' ');
+}
