@@ -6,23 +6,44 @@ import { lib, textAt } from './library';
 const TEXT_BLOCK = 0;
 const LAST_CODE_POINT = 0x10ffff;
 
+export interface ColouredChar extends TextChar {
+  color: [red: number, green: number, blue: number];
+}
+
 export function lines(text: StructuredText): TextLine[] {
-  const found: TextLine[] = [];
   const fontNames = new Map<number, string>();
+  return linePointers(text).map(line => readLine(line, fontNames));
+}
+
+/** Every character of the page, with the colour in which it is painted. */
+export function colouredChars(text: StructuredText): ColouredChar[] {
+  const fontNames = new Map<number, string>();
+  return linePointers(text)
+    .flatMap(charPointers)
+    .map(char => {
+      const channel = (shift: number) => ((lib._wasm_stext_char_get_argb(char) >> shift) & 255) / 255;
+      return { ...readChar(char, fontNames), color: [channel(16), channel(8), channel(0)] };
+    });
+}
+
+function linePointers(text: StructuredText): number[] {
+  const found: number[] = [];
   for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
     if (lib._wasm_stext_block_get_type(block) !== TEXT_BLOCK) continue;
-    for (let line = lib._wasm_stext_block_get_first_line(block); line; line = lib._wasm_stext_line_get_next(line)) {
-      found.push(readLine(line, fontNames));
-    }
+    for (let line = lib._wasm_stext_block_get_first_line(block); line; line = lib._wasm_stext_line_get_next(line))
+      found.push(line);
   }
   return found;
 }
 
+function charPointers(line: number): number[] {
+  const found: number[] = [];
+  for (let char = lib._wasm_stext_line_get_first_char(line); char; char = lib._wasm_stext_char_get_next(char)) found.push(char);
+  return found;
+}
+
 function readLine(line: number, fontNames: Map<number, string>): TextLine {
-  const chars: TextChar[] = [];
-  for (let char = lib._wasm_stext_line_get_first_char(line); char; char = lib._wasm_stext_char_get_next(char)) {
-    chars.push(readChar(char, fontNames));
-  }
+  const chars = charPointers(line).map(char => readChar(char, fontNames));
   return {
     text: chars.map(char => char.c).join(''),
     bbox: floatsAt(lib._wasm_stext_line_get_bbox(line), 4),

@@ -1,0 +1,55 @@
+// Tells how a paragraph is aligned: from its own lines, or for a single line from the other lines of the page.
+import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
+import { union, type Rect } from '../../base/geometry';
+import type { Line } from './lines';
+import { firstOf, indexBy } from './sortedLists';
+
+const EDGES = {
+  left: (box: Rect) => box[0],
+  right: (box: Rect) => box[2],
+  centre: (box: Rect) => (box[0] + box[2]) / 2,
+};
+type Edge = keyof typeof EDGES;
+
+const startEdge = (direction: TextDirection): Edge => (direction === 'rtl' ? 'right' : 'left');
+
+/** For a paragraph of several lines. */
+export function classifyAlignment(lines: readonly Line[], direction: TextDirection): Alignment {
+  const spread = (edge: Edge) => {
+    const values = lines.map(line => EDGES[edge](line.box));
+    return Math.max(...values) - Math.min(...values);
+  };
+  const tolerance = Math.max(2, 0.3 * lines[0]!.runs[0]!.userSize);
+  const start = startEdge(direction);
+  if (spread('left') <= tolerance && spread('right') <= tolerance) return 'justified';
+  if (spread(start) <= 0.5) return start;
+  if (spread('centre') <= tolerance) return 'centre';
+  return spread(start) > tolerance && spread('left') <= tolerance ? 'left' : start;
+}
+
+/** Answers the alignment of a line that is a paragraph by itself. */
+export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
+  const boxes = lines.map(line => line.box).filter(box => box.every(Number.isFinite));
+  const allText = boxes.reduce(union, [Infinity, Infinity, -Infinity, -Infinity]);
+  const near = { left: indexBy(boxes, EDGES.left), right: indexBy(boxes, EDGES.right), centre: indexBy(boxes, EDGES.centre) };
+
+  /** "sure" when two other lines share the edge, or one that stands close. */
+  function sharing(box: Rect, edge: Edge, tolerance: number): 'none' | 'some' | 'sure' {
+    const otherThan = (...known: Rect[]) => firstOf(near[edge](EDGES[edge](box), tolerance), other => !known.includes(other));
+    const first = otherThan(box);
+    if (!first) return 'none';
+    const distance = Math.max(first[1] - box[3], box[1] - first[3]);
+    return distance <= 1.5 * (box[3] - box[1]) || otherThan(box, first) ? 'sure' : 'some';
+  }
+
+  return ({ box }: Line, direction: TextDirection): Alignment => {
+    const start = startEdge(direction);
+    const end = start === 'left' ? 'right' : 'left';
+    const liesAt = (edge: Edge, x: number) => Math.abs(EDGES[edge](box) - x) <= 1;
+    if (!box.every(Number.isFinite) || sharing(box, start, 2) !== 'none') return start;
+    const sharedEnd = sharing(box, end, 1);
+    if (sharedEnd === 'sure' || (sharedEnd === 'some' && liesAt(end, EDGES[end](allText)))) return end;
+    const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));
+    return sharing(box, 'centre', 1) === 'sure' || liesAt('centre', pageWidth / 2) || isCentredOnText ? 'centre' : start;
+  };
+}

@@ -1,0 +1,85 @@
+// Finds what parts the runs of one row: the starts of columns, and the rules of tables.
+import { boxTagOf } from '../../../shared/text/ownBoxes';
+import type { Rect } from '../../base/geometry';
+import type { Row, StoodPlaces } from './rows';
+import type { PlacedRun } from './runs';
+import { firstOf, indexBy } from './sortedLists';
+
+// All in text sizes.
+export const COLUMN_GAP = 2;
+const NARROW_GAP = 0.6;
+/** A narrow gap counts only between two stretches of text that are this wide. */
+const COLUMN_WIDTH = 6;
+const NEARBY_ROWS = 4;
+
+interface Gap {
+  /** Where the text before it ends, and where the text after it begins. */
+  left: number;
+  x: number;
+  y: number;
+  size: number;
+}
+
+const isNearbyRow = (y: number, other: number, size: number) => y !== other && Math.abs(y - other) <= NEARBY_ROWS * size;
+
+/** Answers whether a run begins where a column begins in a row nearby. */
+export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (run: PlacedRun) => boolean {
+  const gaps = rows.map(row => gapsOf(row.map(run => withExtent(run, stood))));
+  const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(gaps.flatMap(({ narrow }) => narrow))];
+  const startsNear = indexBy(starts, start => start.x);
+  return ({ left, top, size }) => {
+    const matches = (start: Gap) => isNearbyRow(top, start.y, size) && Math.abs(start.x - left) <= 0.3 * start.size;
+    return firstOf(startsNear(left, 0.3 * size), matches) !== undefined;
+  };
+}
+
+/** An own box counts as wide as the text that it replaced. */
+function withExtent(placed: PlacedRun, stood: StoodPlaces): PlacedRun {
+  const frame = stood.get(boxTagOf(placed.run) ?? '');
+  return frame ? { ...placed, left: frame[0], right: frame[2] } : placed;
+}
+
+function gapsOf(row: Row): { wide: Gap[]; narrow: Gap[] } {
+  const wide: Gap[] = [];
+  const narrow: Gap[] = [];
+  let held: Gap[] = [];
+  row.sort((a, b) => a.left - b.left);
+  let from = row[0]?.left ?? 0;
+  let reach = from;
+  const endStretch = () => {
+    narrow.push(...held.filter(({ x, size }) => reach - x >= COLUMN_WIDTH * size));
+    held = [];
+  };
+  for (const { left, right, top, size } of row) {
+    const gap = { left: reach, x: left, y: top, size };
+    if (left - reach > COLUMN_GAP * size) {
+      endStretch();
+      wide.push(gap);
+      from = left;
+    } else if (left - reach > NARROW_GAP * size && reach - from >= COLUMN_WIDTH * size) held.push(gap);
+    reach = Math.max(reach, right);
+  }
+  endStretch();
+  return { wide, narrow };
+}
+
+/** The gaps that two rows nearby have at the same place. */
+function repeated(gaps: Gap[]): Gap[] {
+  const gapsNear = indexBy(gaps, gap => gap.x);
+  return gaps.filter(({ left, x, y, size }) => {
+    const isAlike = (other: Gap) => isNearbyRow(y, other.y, size) && Math.abs(other.left - left) <= 0.25 * size;
+    return [...gapsNear(x, 0.25 * size)].filter(isAlike).length >= 2;
+  });
+}
+
+/** Answers whether the side of a stroked path stands between two runs. */
+export function rulingIndex(strokedBoxes: readonly Rect[]): (before: PlacedRun, after: PlacedRun) => boolean {
+  const edges = strokedBoxes.flatMap(([left, top, right, bottom]) => [left, right].map(x => ({ x, top, bottom })));
+  const edgesNear = indexBy(edges, edge => edge.x);
+  return (before, after) => {
+    const y = (Math.max(before.top, after.top) + Math.min(before.bottom, after.bottom)) / 2;
+    const least = 0.8 * Math.min(before.size, after.size);
+    const near = edgesNear((before.right + after.left) / 2, 1.5);
+    return firstOf(near, ({ top, bottom }) => top <= y && y <= bottom && bottom - top > least) !== undefined;
+  };
+}

@@ -1,0 +1,74 @@
+import { beforeAll, expect, test } from 'vitest';
+import { documentOf, readContent, rounded, type ContentSketch } from '../../../../test/support/contentFixture';
+import { stream } from '../../../../test/support/pdfFile';
+import { startMuPDFInNode } from '../../../mupdf/node';
+import { interpretPage } from '../../content/interpretPage';
+import { detectParagraphs } from './detectParagraphs';
+import { layoutBasis } from './layoutBasis';
+import { textRuns } from './runs';
+import { trueTextColours } from './trueTextColours';
+
+beforeAll(startMuPDFInNode);
+
+/** F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew. */
+const FONTS: ContentSketch = {
+  fonts:
+    '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>',
+  objects: [stream('1 beginbfrange <61> <63> <05d0> endbfrange')],
+};
+/** `down` is measured from the top of the page. */
+const at = (x: number, down: number, text: string, font = '/F2 10') => `BT ${font} Tf ${x} ${800 - down} Td [(${text})] TJ ET\n`;
+const paragraphsOf = (content: string) => detectParagraphs(readContent(content, FONTS).model);
+const upwards = (letters: number) => `BT /F2 2 Tf 0 1 -1 0 300 100 Tm (${'x'.repeat(letters)}) Tj ET`;
+
+test.each([
+  { why: 'an empty page is read as shown', content: '', entries: '/Rotate 270', turn: 3 },
+  { why: 'half as many letters again do not turn the page', content: at(9, 9, 'abcd') + upwards(6), entries: '', turn: 0 },
+  { why: 'more do', content: at(9, 9, 'abcd') + upwards(7), entries: '', turn: 1 },
+])('$why', ({ content, entries, turn }) => {
+  expect(layoutBasis(readContent(content, { ...FONTS, entries }).model).turn).toBe(turn);
+});
+
+// prettier-ignore
+test.each([
+  ['lines at a usual step join', at(50, 100, 'one two') + at(50, 112, 'three'), ['one two three']],
+  ['a long step parts them', at(50, 100, 'one two') + at(50, 120, 'three'), ['one two', 'three']],
+  ['so does another size', at(50, 100, 'one two') + at(50, 112, 'three', '/F2 12'), ['one two', 'three']],
+  ['a heading at another step is cut off', at(50, 100, 'Head', '/F3 10') + at(50, 116, 'one') + at(50, 128, 'two'), ['Head', 'one two']],
+  ['a bold line at the same step stays', at(50, 104, 'Head', '/F3 10') + at(50, 116, 'one') + at(50, 128, 'two'), ['Head one two']],
+  ['columns', at(50, 100, 'a1') + at(90, 100, 'b1') + at(50, 112, 'a2') + at(90, 112, 'b2'), ['a1 a2', 'b1 b2']],
+  ['close cells stay one line', at(50, 100, 'a1') + at(66, 100, 'b1'), ['a1 b1']],
+  ['unless a rule stands between them', at(50, 100, 'a1') + at(66, 100, 'b1') + '64 690 m 64 712 l S', ['a1', 'b1']],
+  ['a bullet stands alone and begins an item', at(62, 88, 'above') + at(50, 100, '*') + at(62, 100, 'item'), ['above', '*', 'item']],
+  ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],
+  ['a raised mark follows its word', at(50, 100, 'word') + at(74, 97, '1', '/F2 6'), ['word1']],
+  ['gaps read as spaces, kerning does not', at(50, 100, 'Trace)-250(ba)-40(sed )-300(JIT'), ['Trace based JIT']],
+  ['spaced-out letters stay a word', `2 Tc ${at(50, 100, 'TITLE')}`, ['TITLE']],
+  ['a spacing that is taken back inside words makes gaps', `3 Tc ${at(50, 100, 'o)300(n)300(et)300(w)300(o')}`, ['one two']],
+  ['a span gives its text once', `/Span<</ActualText(whole)>>BDC ${at(50, 100, 'x')}${at(56, 100, 'y')} EMC`, ['whole']],
+  ['right to left, with two numbers', at(50, 100, '34 12 ') + at(86, 100, 'c)-400(ba', '/F4 10'), ['אב ג 12 34']],
+  ['an own box is one paragraph', `/PellixTextBox_1 BMC ${at(50, 100, 'far')}${at(300, 400, 'apart')} EMC`, ['far apart']],
+])('%s', (_, content, texts) => {
+  expect(paragraphsOf(content).map(({ text }) => text)).toEqual(texts);
+});
+
+// prettier-ignore
+test.each([
+  ['equal edges', at(50, 100, 'aaaa') + at(50, 112, 'bbbb'), { alignment: 'justified', leading: 12 }],
+  ['equal centres', at(50, 100, 'aaaa') + at(56, 112, 'bb'), { alignment: 'centre' }],
+  ['one line in the middle of the page', `3 TL ${at(288, 100, 'aaaa')}`, { alignment: 'centre', leading: 12 }],
+  ['figures in a column', at(50, 100, '1000') + at(68, 122, '5'), { alignment: 'right' }],
+  ['a numbered item', at(50, 100, '1.') + at(68, 100, 'First') + at(68, 112, 'on'), { numberStop: 18, hangingIndent: 18 }],
+  ['a cut-out', `7 Tr ${at(50, 100, 'a')}`, { readOnly: true, reason: expect.stringContaining('cut out') }],
+  ['at an angle', 'BT /F2 10 Tf .87 .5 -.5 .87 99 99 Tm (abc) Tj ET', { readOnly: true, turned: true }],
+])('%s', (_, content, facts) => {
+  expect(rounded(paragraphsOf(content)[0])).toMatchObject(facts);
+});
+
+test('text in a spot colour takes the colour that is painted', () => {
+  const red = '[/Separation/Red/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]';
+  const pdf = documentOf(`/Spot cs 1 scn ${at(50, 100, 'red', '/F1 10')}`, { resources: `/ColorSpace<</Spot${red}>>` });
+  const model = interpretPage(pdf, 0);
+  trueTextColours(pdf, 0, model);
+  expect(textRuns(model)[0]!.fill).toEqual([1, 0, 0]);
+});

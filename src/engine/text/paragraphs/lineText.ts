@@ -1,0 +1,131 @@
+// Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
+import { boxTagOf } from '../../../shared/text/ownBoxes';
+import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
+import type { TextRun } from '../../content/model';
+import { CJK, RIGHT_TO_LEFT } from '../scripts';
+import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
+
+const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
+const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
+/** In text sizes. Kerning stays below it, and the tightest justified line above. */
+const WORD_GAP = 0.15;
+
+export function firstStrong(text: string): TextDirection {
+  return RIGHT_TO_LEFT.test(STRONG.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr';
+}
+
+export function lineDirection(runs: readonly PlacedRun[]): TextDirection {
+  if (!runs.some(({ text }) => RIGHT_TO_LEFT.test(text))) return 'ltr';
+  const fromTheRight = runs.toSorted((a, b) => b.right - a.right);
+  return firstStrong(fromTheRight.map(({ text }) => text).join(''));
+}
+
+/** A glyph with its marks, or all glyphs of a span that says how it reads. `start` and `end` lie along the line. */
+interface Cluster {
+  text: string;
+  run: TextRun;
+  start: number;
+  end: number;
+}
+
+/** The runs come from left to right. After `spaceAfter`, the end of an item's number, stands a space however small the gap. */
+export function linePieces(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): LinePiece[] {
+  if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return piecesOf(clustersOf(runs.toSorted((a, b) => a.z - b.z)));
+  if (direction === 'ltr') return piecesOf(withSpaces(clustersOf(runs), spaceAfter));
+  const fromTheLeft = withMarksJoined(clustersOf(runs))
+    .sort((a, b) => b.start - a.start)
+    .reverse();
+  return piecesOf(inReadingOrder(withSpaces(fromTheLeft).reverse()));
+}
+
+export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
+
+function clustersOf(runs: readonly TextRun[]): Cluster[] {
+  const clusters: Cluster[] = [];
+  const bySpan = new Map<string, Cluster>();
+  for (const run of runs) {
+    const spacing = Math.max(0, letterSpacing(run));
+    glyphSpans(run).forEach(([start, end], index) => {
+      const cluster = { text: run.actualText ?? run.glyphs[index]!.unicode, run, start, end: end + spacing };
+      const span = bySpan.get(run.actualTextSpan ?? '');
+      if (span) Object.assign(span, { start: Math.min(span.start, start), end: Math.max(span.end, cluster.end) });
+      else clusters.push(cluster);
+      if (run.actualTextSpan && !span) bySpan.set(run.actualTextSpan, cluster);
+    });
+  }
+  return clusters;
+}
+
+function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
+  const spaced: Cluster[] = [];
+  let last: Cluster | undefined;
+  let reach = -Infinity;
+  for (const cluster of clusters) {
+    if (last && cluster.text) {
+      const isApart = isWordGap(cluster.start - reach, last, cluster) || (last.run === spaceAfter && cluster.run !== spaceAfter);
+      if (isApart && !/\s$/.test(last.text) && !/^\s/.test(cluster.text)) spaced.push({ ...last, text: ' ' });
+    }
+    spaced.push(cluster);
+    // A run may go back to draw an accent; one that begins anew to the left of its neighbour's end leads from there.
+    reach = last?.run === cluster.run ? Math.max(reach, cluster.end) : cluster.end;
+    if (cluster.text) last = cluster;
+  }
+  return spaced;
+}
+
+function isWordGap(gap: number, before: Cluster, after: Cluster): boolean {
+  // A Type 3 font's size says little, so the narrower of the two glyphs is a second measure.
+  const narrower = Math.min(before.end - before.start, after.end - after.start);
+  const size = Math.max(before.run.userSize, after.run.userSize, before.run.actualTextSpan ? 0 : narrower);
+  return gap > WORD_GAP * size && !(isWide(before.text.slice(-1)) && isWide(after.text[0]!));
+}
+
+/** Korean is written with spaces, so its gaps count. */
+const isWide = (character: string) =>
+  (CJK.test(character) && !/\p{Script=Hangul}/u.test(character)) || /[\u3000-\u30ff\uff00-\uffef]/.test(character);
+
+/** A glyph that doesn't advance belongs to the letter at whose place it is drawn. */
+function withMarksJoined(clusters: readonly Cluster[]): Cluster[] {
+  const joined: Cluster[] = [];
+  const standsStill = ({ start, end }: Cluster) => end - start < 0.01;
+  const isAt = (a: Cluster, b: Cluster) => Math.abs(a.start - b.start) <= 0.11;
+  for (let index = 0; index < clusters.length; index++) {
+    const cluster = clusters[index]!;
+    const next = clusters[index + 1];
+    const last = joined.at(-1);
+    const isLamAlef = standsStill(cluster) && /^[اأإآ]$/.test(cluster.text) && next?.text === 'ل' && isAt(cluster, next);
+    if (isLamAlef) joined.push({ ...clusters[++index]!, text: `ل${cluster.text}` });
+    else if (last && standsStill(cluster) && isAt(cluster, last)) last.text += cluster.text;
+    else joined.push(cluster);
+  }
+  return joined;
+}
+
+/** The clusters come from right to left. Latin words and numbers among them are turned round again. */
+function inReadingOrder(clusters: readonly Cluster[]): Cluster[] {
+  const classOf = ({ text }: Cluster) => (RIGHT_TO_LEFT.test(text) ? 'R' : LETTER_OR_NUMBER.test(text) ? 'L' : 'n');
+  const ordered = [...clusters];
+  const turnRound = (from: number, to: number) => ordered.splice(from, to - from, ...clusters.slice(from, to).reverse());
+  const classes = clusters.map(classOf).join('');
+  for (const { 0: stretch, index: start } of classes.matchAll(/L([Ln]*L)?/g)) {
+    const members = clusters.slice(start, start + stretch.length);
+    if (members.some(({ text }) => /\p{L}/u.test(text))) turnRound(start, start + stretch.length);
+    else {
+      // Numbers that only spaces part follow each other from right to left.
+      const parted = members.map((member, place) => (stretch[place] === 'n' && /\s/.test(member.text) ? ' ' : stretch[place]));
+      for (const number of parted.join('').matchAll(/L([Ln]*L)?/g))
+        turnRound(start + number.index, start + number.index + number[0].length);
+    }
+  }
+  return ordered;
+}
+
+function piecesOf(clusters: readonly Cluster[]): LinePiece[] {
+  const pieces: LinePiece[] = [];
+  for (const { text, run } of clusters) {
+    const last = pieces.at(-1);
+    if (last?.runId === run.id) last.text += text;
+    else if (text) pieces.push({ text, runId: run.id });
+  }
+  return pieces;
+}

@@ -1,0 +1,130 @@
+// Cuts a page's rows into lines: at columns, rules, our own text boxes, and after bullets.
+import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
+import { transformRect, type Rect } from '../../base/geometry';
+import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
+import { COLUMN_GAP, columnIndex, rulingIndex } from './columns';
+import { layoutBasis } from './layoutBasis';
+import { lineDirection, linePieces, textOfPieces } from './lineText';
+import { detachedMarker, startsItem, type Marker } from './listMarkers';
+import { lookOfLine, type Look } from './looks';
+import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
+import type { Row, StoodPlaces } from './rows';
+import { boxAround, dominantOf, leftToRight, placeRun, type PlacedRun } from './runs';
+
+/** In layout space. */
+export interface Line {
+  runs: TextRun[];
+  /** Its first run that is no mark. */
+  wordRun: TextRun;
+  box: Rect;
+  baseline: number;
+  rises?: Record<string, number>;
+  direction: TextDirection;
+  pieces: LinePiece[];
+  text: string;
+  look: Look | undefined;
+  boxTag?: string;
+  /** A bullet by itself, or the first line of a list item. Neither continues a paragraph. */
+  role?: 'bullet' | 'item';
+  /** The x at which the text after an item's number begins. */
+  numberStop?: number;
+}
+
+type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
+
+/** Sorted by baseline, then by left edge. */
+export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
+  const { userToLayout } = layoutBasis(model);
+  const objects = flattenObjects(model.objects);
+  const runs = objects
+    .filter(object => object.kind === 'text')
+    .filter(run => run.glyphs.length > 0 && (run.text !== '' || run.actualText !== undefined))
+    .map(run => placeRun(run, userToLayout))
+    .filter(({ baseline }) => Number.isFinite(baseline))
+    .sort((a, b) => a.baseline - b.baseline || a.left - b.left);
+  const rows = rowsWithOwnLines(runs, stood);
+
+  const stroked = objects.filter(object => object.kind === 'path' && object.paint.stroke);
+  const hasRuling = rulingIndex(stroked.map(path => transformRect(path.bbox, userToLayout)));
+  const startsColumn = columnIndex(rows, stood);
+  const isParted: IsParted = (before, after) => hasRuling(before, after) || startsColumn(after);
+
+  const pageLines = rows.flatMap(row => linesOfRow(model, leftToRight(row), isParted));
+  const boxLines = [...runsByBox(runs)].flatMap(([boxTag, box]) =>
+    baselineRowsOf(box).map(row => ({ ...lineOf(model, leftToRight(row)), boxTag })),
+  );
+  return [...pageLines, ...boxLines].sort((a, b) => a.baseline - b.baseline || a.box[0] - b.box[0]);
+}
+
+function linesOfRow(model: PageModel, row: Row, isParted: IsParted): Line[] {
+  const pageRuns = row.filter(isPageRun);
+  const rtl = pageRuns.length > 1 && lineDirection(pageRuns) === 'rtl';
+  const marker = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
+  const numberEnd = marker && !marker.isBullet && !rtl ? marker.runs.at(-1)!.run : undefined;
+  const groups = groupsOf(row, marker?.isBullet ? marker.runs : [], isParted);
+  const lines = groups.map(group => lineOf(model, group, numberEnd));
+  for (const line of lines) if (startsItem(line.text)) line.role = 'item';
+  if (marker) noteMarker(lines, marker, rtl);
+  return lines;
+}
+
+function noteMarker(lines: Line[], { runs, isBullet, body }: Marker, rtl: boolean): void {
+  const lineWith = ({ run }: PlacedRun) => lines.find(line => line.runs.includes(run))!;
+  const markerLine = lineWith(runs[0]!);
+  if (isBullet) {
+    lineWith(body).role = 'item';
+    for (const run of runs) lineWith(run).role = 'bullet';
+  } else {
+    markerLine.role = 'item';
+    if (!rtl && lineWith(body) === markerLine) markerLine.numberStop = body.left;
+  }
+}
+
+function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): Row[] {
+  const groups: Row[] = [];
+  let reach = -Infinity;
+  /** The right edge of the own boxes that stand after the open group. */
+  let barrier: number | undefined;
+  for (const run of row) {
+    if (!isPageRun(run)) {
+      if (groups.length > 0 && run.left >= reach - 0.5) barrier = Math.max(barrier ?? -Infinity, run.right);
+      continue;
+    }
+    const last = groups.at(-1)?.at(-1);
+    const gap = run.left - reach;
+    const beginsLine =
+      !last ||
+      gap > COLUMN_GAP * Math.min(run.size, last.size) ||
+      (gap > 0 && isParted(last, run)) ||
+      (barrier !== undefined && run.left >= barrier - 0.5) ||
+      bullet.includes(run) !== bullet.includes(last);
+    if (beginsLine) groups.push([run]);
+    else groups.at(-1)!.push(run);
+    reach = beginsLine ? run.right : Math.max(reach, run.right);
+    barrier = undefined;
+  }
+  return groups;
+}
+
+function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
+  const main = dominantOf(group);
+  const isMark = ({ size, baseline, text }: PlacedRun) =>
+    size <= MARK_SIZE * main.size && Math.abs(baseline - main.baseline) > SAME_BASELINE * size && isMarkText(text.trim());
+  const marks = group.filter(isMark);
+  const words = group.filter(run => !isMark(run));
+  const baseline = words.reduce((sum, word) => sum + word.baseline, 0) / words.length;
+  const runs = group.map(({ run }) => run);
+  const direction = lineDirection(group);
+  const pieces = linePieces(runs, direction, spaceAfter);
+  return {
+    runs,
+    wordRun: words[0]!.run,
+    box: boxAround(group),
+    baseline,
+    ...(marks.length > 0 && { rises: Object.fromEntries(marks.map(mark => [mark.run.id, baseline - mark.baseline])) }),
+    direction,
+    pieces,
+    text: textOfPieces(pieces),
+    look: lookOfLine(model, runs),
+  };
+}

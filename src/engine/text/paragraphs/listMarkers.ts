@@ -1,0 +1,43 @@
+// The bullets and numbers with which list items begin.
+import type { PlacedRun } from './runs';
+
+/** The last five are where symbol fonts keep their bullets. */
+const BULLET_SIGNS = '•◦▪‣●○■□▸►▶◆◇✓✔➢➤⁃∙\uf0b7\uf0a7\uf0d8\uf076\uf0fc';
+const DASH_OR_STAR = /^[*\-–—]$/;
+const LONGEST_MARKER = 6;
+
+export const isBulletMarker = (token: string) => DASH_OR_STAR.test(token) || (token.length === 1 && BULLET_SIGNS.includes(token));
+export const isNumberMarker = (token: string) => /^\(?(\d{1,3}|[a-z]|[ivxlc]{2,5})[.)]$/i.test(token);
+/** Stricter than a marker, since it looks at running text. */
+export const isListStart = (text: string) => /^([•◦▪‣*-]|\d+[.)])\s/.test(text);
+
+export function startsItem(text: string): boolean {
+  const trimmed = text.trim();
+  return (trimmed !== '' && BULLET_SIGNS.includes(trimmed[0]!)) || isNumberMarker(trimmed);
+}
+
+export interface Marker {
+  runs: PlacedRun[];
+  isBullet: boolean;
+  /** The first run after it. */
+  body: PlacedRun;
+}
+
+/** The marker that a gap sets off from the rest of a row. The runs come in reading order. */
+export function detachedMarker(runs: readonly PlacedRun[], rtl: boolean): Marker | undefined {
+  let collected = '';
+  let reach = -Infinity;
+  for (const [index, run] of runs.slice(0, -1).entries()) {
+    const body = runs[index + 1]!;
+    collected += run.text;
+    const token = collected.trim();
+    if (token.length > LONGEST_MARKER) return undefined;
+    reach = Math.max(reach, rtl ? -run.left : run.right);
+    if ((rtl ? -body.right : body.left) - reach < 0.4 * Math.min(run.size, body.size)) continue;
+
+    const isMinusSign = DASH_OR_STAR.test(token) && /^\s*[\d.,(]/.test(body.text);
+    if (isMinusSign || !(isBulletMarker(token) || isNumberMarker(token))) return undefined;
+    return { runs: runs.slice(0, index + 1), isBullet: isBulletMarker(token), body };
+  }
+  return undefined;
+}

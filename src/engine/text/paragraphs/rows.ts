@@ -1,0 +1,110 @@
+// Sorts runs into rows that share a baseline. Small raised or lowered marks join the row of the word that they follow.
+import { boxTagOf } from '../../../shared/text/ownBoxes';
+import type { Rect } from '../../base/geometry';
+import { lineDirection } from './lineText';
+import { boxAround, dominantOf, leftToRight, type PlacedRun } from './runs';
+import { firstOf, within } from './sortedLists';
+
+export type Row = PlacedRun[];
+/** By tag, the frame in which each of our own text boxes stood before it was first set anew. */
+export type StoodPlaces = ReadonlyMap<string, Rect>;
+
+/** In text sizes: how far two baselines may differ and still be one. */
+export const SAME_BASELINE = 0.3;
+/** A mark is at most this share of its text's size. */
+export const MARK_SIZE = 0.85;
+
+/** The runs must be sorted by baseline, then by left edge. */
+export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
+  const rows: Row[] = [];
+  for (const run of runs) {
+    const near = within(rows, row => row[0]!.baseline, run.baseline - SAME_BASELINE * run.size, Infinity);
+    const row = firstOf(near, ([first]) => run.baseline - first!.baseline <= SAME_BASELINE * Math.min(run.size, first!.size));
+    if (row) row.push(run);
+    else rows.push([run]);
+  }
+  return attachMarks(rows);
+}
+
+export function isMarkText(text: string): boolean {
+  return text !== '' && /^[[(]?[\p{N}\p{L}*†‡§¶#,.\-–−+=]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3;
+}
+
+interface Target {
+  row: Row;
+  size: number;
+  baseline: number;
+}
+
+function attachMarks(rows: Row[]): Row[] {
+  if (rows.length < 2) return rows;
+  const targets = rows
+    .map((row): Target => ({ ...dominantOf(row), row }))
+    .filter(({ size }) => size > 0)
+    .sort((a, b) => a.baseline - b.baseline);
+  const moved = new Set<PlacedRun>();
+  // A mark may follow another mark, in either reading direction.
+  for (const inOrder of [leftToRight, (row: Row) => leftToRight(row).reverse()]) {
+    for (const row of rows) {
+      for (const run of inOrder(row)) {
+        const target = !moved.has(run) && bestTarget(run, row, targets);
+        if (!target) continue;
+        row.splice(row.indexOf(run), 1);
+        target.row.push(run);
+        moved.add(run);
+      }
+    }
+  }
+  return rows.filter(row => row.length > 0);
+}
+
+function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[]): Target | undefined {
+  const near = within(targets, target => target.baseline, mark.baseline - 1.6 * mark.size, mark.baseline + 2.8 * mark.size);
+  const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
+  return [...near].filter(target => target.row !== ownRow && isMarkOf(mark, target)).sort((a, b) => score(a) - score(b))[0];
+}
+
+function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target): boolean {
+  const above = baseline - mark.baseline;
+  if (!(mark.size > 0 && mark.size <= MARK_SIZE * size) || above === 0 || above > 0.7 * size || -above > 0.4 * size) return false;
+  if (!isMarkText(mark.text.trim())) return false;
+  const isClose = (gap: number) => gap >= -0.3 * size && gap <= 0.5 * size;
+  const follows =
+    lineDirection(row) === 'ltr'
+      ? (word: PlacedRun) => mark.right > word.right && isClose(mark.left - word.right)
+      : (word: PlacedRun) => mark.left < word.left && isClose(word.left - mark.right);
+  const covers = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left) > 0.3 * size;
+  return row.some(follows) && !row.some(covers);
+}
+
+/** The runs of our own boxes, by tag. */
+export function runsByBox(runs: readonly PlacedRun[]): Map<string, PlacedRun[]> {
+  const boxes = new Map<string, PlacedRun[]>();
+  for (const placed of runs) {
+    const tag = boxTagOf(placed.run);
+    if (tag && boxes.has(tag)) boxes.get(tag)!.push(placed);
+    else if (tag) boxes.set(tag, [placed]);
+  }
+  return boxes;
+}
+
+export const isPageRun = ({ run }: PlacedRun) => boxTagOf(run) === undefined;
+
+/** An own box takes part only where the text that it replaced stood, so that its neighbours are read as before. */
+export function rowsWithOwnLines(runs: readonly PlacedRun[], stood: StoodPlaces): Row[] {
+  const standsInPlace = ({ run, baseline, size }: PlacedRun) => {
+    const frame = stood.get(boxTagOf(run)!);
+    return frame !== undefined && baseline >= frame[1] - SAME_BASELINE * size && baseline <= frame[3] + SAME_BASELINE * size;
+  };
+  const rows = baselineRowsOf(runs.filter(run => isPageRun(run) || standsInPlace(run)));
+  return stood.size === 0 ? rows : rows.map(withoutBoxesOnText);
+}
+
+function withoutBoxesOnText(row: Row): Row {
+  const pageRuns = row.filter(isPageRun);
+  const standsFree = (box: Row) => {
+    const [left, , right] = boxAround(box);
+    return !pageRuns.some(run => left < run.right - 0.5 && right > run.left + 0.5);
+  };
+  return [...pageRuns, ...[...runsByBox(row).values()].filter(standsFree).flat()];
+}

@@ -1,0 +1,112 @@
+// What text editing asks of a text run: where it stands in layout space, and how it looks.
+import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
+import type { Paragraph, ParagraphLine, TextStyle } from '../../../shared/text/paragraphs';
+import { concat, point, transformRect, union, type Matrix, type Rect } from '../../base/geometry';
+import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
+
+/** With the page model's own runs. */
+export type PageParagraph = Paragraph<TextRun>;
+export type PageLine = ParagraphLine<TextRun>;
+
+export const INVISIBLE_MODE = 3;
+
+/** A run with its measures in layout space. */
+export interface PlacedRun {
+  run: TextRun;
+  /** What it says that it reads as, else its glyphs' text. */
+  text: string;
+  size: number;
+  baseline: number;
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+export function placeRun(run: TextRun, userToLayout: Matrix): PlacedRun {
+  const [left, top, right, bottom] = transformRect(run.bbox, userToLayout);
+  const baseline = run.glyphs[0] ? point(run.glyphs[0].origin, userToLayout)[1] : bottom;
+  return { run, text: run.actualText ?? run.text, size: run.userSize, baseline, left, top, right, bottom };
+}
+
+export function boxAround(runs: readonly PlacedRun[]): Rect {
+  return runs.map(({ left, top, right, bottom }): Rect => [left, top, right, bottom]).reduce(union);
+}
+
+export const leftToRight = (runs: readonly PlacedRun[]) => runs.toSorted((a, b) => a.left - b.left);
+
+/** In paint order, those inside forms too. */
+export function textRuns(model: PageModel): TextRun[] {
+  return flattenObjects(model.objects).filter(object => object.kind === 'text');
+}
+
+export const paragraphRuns = ({ lines }: Pick<PageParagraph, 'lines'>) => lines.flatMap(line => line.runs);
+export const drawnMatrix = (run: TextRun) => concat(run.textMatrix, run.ctm);
+export const isLetter = (glyph: Glyph) => glyph.unicode.trim() !== '';
+export const letterCount = (run: TextRun) => run.glyphs.filter(isLetter).length;
+export const writesVertically = (model: PageModel, run: TextRun) => model.fonts.get(run.fontKey)?.wmode === 1;
+export const colourKey = (colour: readonly number[]) => colour.map(channel => Math.round(channel * 255)).join();
+
+/** The largest difference in one channel. */
+export function colourGap(a: readonly number[], b: readonly number[]): number {
+  return Math.max(...a.map((channel, index) => Math.abs(channel - b[index]!)));
+}
+
+/** The first run of the font, size and colour that draw the most glyphs. */
+export function dominantRun(runs: readonly TextRun[]): TextRun {
+  if (runs.length === 1) return runs[0]!;
+  const groups = new Map<string, { first: TextRun; glyphs: number }>();
+  for (const run of runs) {
+    const key = `${run.fontKey}/${Math.round(run.userSize * 100)}/${colourKey(run.fill)}`;
+    const group = groups.get(key) ?? { first: run, glyphs: 0 };
+    group.glyphs += run.glyphs.length;
+    groups.set(key, group);
+  }
+  return [...groups.values()].reduce((best, group) => (group.glyphs > best.glyphs ? group : best)).first;
+}
+
+export function dominantOf(runs: readonly PlacedRun[]): PlacedRun {
+  const dominant = dominantRun(runs.map(({ run }) => run));
+  return runs.find(({ run }) => run === dominant)!;
+}
+
+/** Where each glyph begins and ends along the run's own direction, in points and without any spacing. */
+export function glyphSpans(run: TextRun): [start: number, end: number][] {
+  const [a, b] = drawnMatrix(run);
+  const [scale] = run.userScale;
+  const sign = Math.sign(run.size * run.hScale);
+  const spacing = (run.charSpacing * run.hScale) / 100;
+  return run.glyphs.map(({ origin, advance }) => {
+    const start = (sign * (origin[0] * a + origin[1] * b)) / scale;
+    return [start, start + Math.abs(advance - spacing) * scale];
+  });
+}
+
+/**
+ * The spacing that the run's letters show, in points. Some programs set a wide one to make the gaps between words, and
+ * take it back inside the words, or show only the two letters around a gap with it.
+ */
+export function letterSpacing(run: TextRun): number {
+  const stated = run.charSpacing * run.userScale[0];
+  if (stated < 0.1 * run.userSize || run.glyphs.length < 2) return stated;
+  const spans = glyphSpans(run);
+  const spaced = spans.slice(1).filter(([start], index) => start - spans[index]![1] > stated / 2).length;
+  return spans.length > 2 && spaced > 0.75 * (spans.length - 1) ? stated : 0;
+}
+
+export function styleOf(model: PageModel, run: TextRun): TextStyle {
+  const font = model.fonts.get(run.fontKey);
+  return {
+    fontKey: run.fontKey,
+    size: run.userSize,
+    color: [...run.fill],
+    bold: font?.bold ?? false,
+    italic: font?.italic || hasSimulatedItalic(run),
+    charSpacing: letterSpacing(run),
+  };
+}
+
+/** The leading that the content states, else a usual one. */
+export function drawnLeading(run: TextRun): number {
+  return run.leading > 0 ? run.leading * run.userScale[1] : 1.2 * run.userSize;
+}

@@ -1,0 +1,57 @@
+// Corrects the colours of text that the interpreter could only guess, by what the PDF library makes of them.
+import type { PDFDocument } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { colouredChars, type ColouredChar } from '../../../mupdf/lines';
+import { distance, expand, transformRect, type Point, type Rect } from '../../base/geometry';
+import type { Glyph, PageModel, RGB } from '../../content/model';
+import { Grid } from '../Grid';
+import { colourGap, colourKey, isLetter, textRuns } from './runs';
+
+const CELL = 8;
+
+interface Letter extends ColouredChar {
+  centre: Point;
+}
+
+/** Changes the fill of the model's runs. */
+export function trueTextColours(pdf: PDFDocument, index: number, model: PageModel): void {
+  if (!model.warnings.some(warning => warning.includes('Approximate colour'))) return;
+  const runs = textRuns(model).filter(run => run.glyphs.some(isLetter));
+  if (runs.length === 0) return;
+
+  const grid = new Grid<Letter>(CELL);
+  for (const char of attempt(() => charsOfPage(pdf, index)) ?? []) {
+    const { c, quad } = char;
+    const centre: Point = [(quad[0] + quad[2] + quad[4] + quad[6]) / 4, (quad[1] + quad[3] + quad[5] + quad[7]) / 4];
+    if (c.trim()) grid.add([...centre, ...centre], { ...char, centre });
+  }
+  for (const run of runs) {
+    const letters = run.glyphs.filter(isLetter).map(glyph => letterAt(grid, glyph, transformRect(glyph.bbox, model.userToPage)));
+    const colour = commonest(letters.flatMap(letter => (letter ? [letter.color] : [])));
+    if (colour && colourGap(colour, run.fill) > 0.02) run.fill = colour;
+  }
+}
+
+function charsOfPage(pdf: PDFDocument, index: number): ColouredChar[] {
+  return destroyAfter(pdf.loadPage(index), page => destroyAfter(page.toStructuredText('preserve-whitespace'), colouredChars));
+}
+
+function letterAt(grid: Grid<Letter>, { unicode }: Glyph, [left, top, right, bottom]: Rect): Letter | undefined {
+  const centre: Point = [(left + right) / 2, (top + bottom) / 2];
+  const reach = Math.max(1.5, Math.min(right - left, bottom - top) / 2);
+  const near = grid
+    .near(expand([...centre, ...centre], reach))
+    .filter(letter => distance(letter.centre, centre) <= reach)
+    .sort((a, b) => distance(a.centre, centre) - distance(b.centre, centre));
+  return near.find(letter => unicode.startsWith(letter.c)) ?? near[0];
+}
+
+function commonest(colours: RGB[]): RGB | undefined {
+  const tally = new Map<string, { colour: RGB; count: number }>();
+  for (const colour of colours) {
+    const key = colourKey(colour);
+    tally.set(key, { colour, count: (tally.get(key)?.count ?? 0) + 1 });
+  }
+  return [...tally.values()].sort((a, b) => b.count - a.count)[0]?.colour;
+}

@@ -1,0 +1,59 @@
+// Reads the tables of a TrueType or OpenType font program.
+import { latinText } from '../../base/latinText';
+
+export const HEADER_LENGTH = 12;
+export const RECORD_LENGTH = 16;
+
+export const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+const signatureOf = (program: Uint8Array) => latinText(program.subarray(0, 4));
+
+export const isTrueType = (program: Uint8Array) => ['\0\x01\0\0', 'true'].includes(signatureOf(program));
+export const isCollection = (program: Uint8Array) => signatureOf(program) === 'ttcf';
+/** Only such programs can be shaped. */
+export const isOpenType = (program: Uint8Array) =>
+  isTrueType(program) || isCollection(program) || signatureOf(program) === 'OTTO';
+
+/** By tag; of a collection, those of its first font. Nothing when the directory or a table lies outside the program. */
+export function readTables(program: Uint8Array): Map<string, Uint8Array> | undefined {
+  if (program.length < HEADER_LENGTH + 4 || !isOpenType(program)) return undefined;
+  const view = viewOf(program);
+  const header = isCollection(program) ? view.getUint32(12) : 0;
+  const first = header + HEADER_LENGTH;
+  if (first > program.length) return undefined;
+  const end = first + RECORD_LENGTH * view.getUint16(header + 4);
+  if (end > program.length) return undefined;
+
+  const tables = new Map<string, Uint8Array>();
+  for (let record = first; record < end; record += RECORD_LENGTH) {
+    const offset = view.getUint32(record + 8);
+    const length = view.getUint32(record + 12);
+    if (offset + length > program.length) return undefined;
+    tables.set(latinText(program.subarray(record, record + 4)), program.subarray(offset, offset + length));
+  }
+  return tables;
+}
+
+export interface ProgramStyle {
+  bold: boolean;
+  italic: boolean;
+}
+
+/** The style that the program says it has. */
+export function programStyle(program: Uint8Array, { bold, italic }: ProgramStyle): ProgramStyle {
+  const table = readTables(program)?.get('OS/2');
+  if (!table || table.length < 64) return { bold, italic };
+  const selection = viewOf(table).getUint16(62);
+  return { bold: Boolean(selection & 32) || viewOf(table).getUint16(4) >= 700, italic: Boolean(selection & 1) };
+}
+
+/** How far letters reach above and below the baseline, in text sizes. */
+export function letterHeights(program: Uint8Array): { ascent: number; descent: number } {
+  const usual = { ascent: 0.8, descent: 0.2 };
+  const tables = readTables(program);
+  const [head, hhea] = [tables?.get('head'), tables?.get('hhea')];
+  if (!head || !hhea || head.length < 20 || hhea.length < 8) return usual;
+  const unitsPerEm = viewOf(head).getUint16(18);
+  const ascent = viewOf(hhea).getInt16(4) / unitsPerEm;
+  const descent = -viewOf(hhea).getInt16(6) / unitsPerEm;
+  return ascent > 0 && descent >= 0 && ascent + descent <= 3 ? { ascent, descent } : usual;
+}

@@ -1,0 +1,103 @@
+// Turns text into positioned glyphs with HarfBuzz, which is loaded at the first use.
+import type * as HarfBuzz from 'harfbuzzjs';
+import type { TextDirection } from '../../../shared/text/paragraphs';
+import { ARABIC_OR_HEBREW } from '../scripts';
+import { isOpenType } from './fontTables';
+
+/** Lengths are points. */
+export interface ShapedGlyph {
+  /** 0 for a letter that the font lacks. */
+  gid: number;
+  /** Where in the text the characters that it draws begin, in UTF-16 units. */
+  cluster: number;
+  advance: number;
+  dx: number;
+  dy: number;
+}
+
+export interface ShapedText {
+  /** From left to right. */
+  glyphs: ShapedGlyph[];
+  width: number;
+}
+
+interface Face {
+  font: HarfBuzz.Font;
+  unitsPerEm: number;
+}
+
+const FACES_KEPT = 12;
+const NON_PAINTING = /[\n\r\t\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g;
+
+export const widthOf = (glyphs: readonly ShapedGlyph[]) => glyphs.reduce((sum, glyph) => sum + glyph.advance, 0);
+
+export class Shaper {
+  /** By the program's array, not by its bytes; the least recently used first. Only the garbage collector can free a face. */
+  private readonly faces = new Map<Uint8Array, Face>();
+  private readonly buffer: HarfBuzz.Buffer;
+
+  constructor(private readonly harfBuzz: typeof HarfBuzz) {
+    this.buffer = new harfBuzz.Buffer();
+  }
+
+  /** `charSpacing` is added once to each cluster. A tab is drawn as a space. */
+  shape(program: Uint8Array, text: string, size: number, direction: TextDirection, charSpacing = 0): ShapedText {
+    const { buffer, harfBuzz } = this;
+    const { font, unitsPerEm } = this.faceFor(program);
+    buffer.reset();
+    buffer.addText(text.replaceAll('\t', ' '));
+    buffer.guessSegmentProperties();
+    buffer.setDirection(direction === 'rtl' ? harfBuzz.Direction.RTL : harfBuzz.Direction.LTR);
+    harfBuzz.shape(font, buffer);
+
+    const scale = size / unitsPerEm;
+    const infos = buffer.getGlyphInfos();
+    const glyphs = buffer.getGlyphPositions().map(({ xAdvance, xOffset, yOffset }, index) => {
+      const { codepoint: gid, cluster } = infos[index]!;
+      const spacing = infos[index + 1]?.cluster === cluster ? 0 : charSpacing;
+      return { gid, cluster, advance: xAdvance * scale + spacing, dx: xOffset * scale, dy: yOffset * scale };
+    });
+    return { glyphs, width: widthOf(glyphs) };
+  }
+
+  /** Whether the program can draw every letter of the text. */
+  supports(program: Uint8Array, text: string): boolean {
+    if (!isOpenType(program)) return false;
+    const { font } = this.faceFor(program);
+    const painted = text.replace(NON_PAINTING, '');
+    if (![...new Set(painted)].every(character => font.nominalGlyph(character.codePointAt(0)!))) return false;
+    return this.shape(program, painted, 12, ARABIC_OR_HEBREW.test(text) ? 'rtl' : 'ltr').glyphs.every(({ gid }) => gid !== 0);
+  }
+
+  /** False when a letter has a glyph without an outline, as in a subset that kept the whole font's character map. */
+  drawsEveryLetter(program: Uint8Array, text: string): boolean {
+    const { font } = this.faceFor(program);
+    return [...new Set(text.match(/[\p{L}\p{N}\p{P}\p{S}]/gu))].every(character => {
+      const gid = font.nominalGlyph(character.codePointAt(0)!);
+      return gid !== undefined && Boolean(font.glyphExtents(gid)?.width);
+    });
+  }
+
+  private faceFor(program: Uint8Array): Face {
+    const face = this.faces.get(program) ?? this.openFace(program);
+    this.faces.delete(program);
+    this.faces.set(program, face);
+    if (this.faces.size > FACES_KEPT) this.faces.delete(this.faces.keys().next().value!);
+    return face;
+  }
+
+  private openFace(program: Uint8Array): Face {
+    const face = new this.harfBuzz.Face(new this.harfBuzz.Blob(program), 0);
+    return { font: new this.harfBuzz.Font(face), unitsPerEm: face.upem };
+  }
+}
+
+let shaper: Shaper | undefined;
+
+/** One for the worker. */
+export async function loadShaper(): Promise<Shaper> {
+  const harfBuzz = await import('harfbuzzjs').catch(cause => {
+    throw new Error('A font that comes with this app could not be loaded.', { cause });
+  });
+  return (shaper ??= new Shaper(harfBuzz));
+}
