@@ -277,6 +277,8 @@ export interface PrintOrder {
   signal: AbortSignal;
 }
 export interface Printer {
+  /** Fails with a sentence when nothing could be printed. */
+  checkSetUp(): Promise<void>;
   /** Asks for printer and copies, then hands the PDF over. False when the user cancelled. */
   print(order: PrintOrder): Promise<boolean>;
 }

@@ -1,4 +1,5 @@
 // What the command line asks for: files to open, or the smoke test.
+import { stat } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
 import { kindOf } from './files/fileKinds';
 
@@ -10,6 +11,23 @@ export interface SmokeArguments {
 /** A relative path is never taken: a later start has another working folder than ours. */
 export function pathsFromArgv(argv: string[]): string[] {
   return argv.filter(argument => isAbsolute(argument) && kindOf(argument));
+}
+
+/** One line for each named file that will not be opened. */
+export async function complaintsAbout(argv: string[]): Promise<string[]> {
+  const complaints: string[] = [];
+  for (const path of argv.filter(isAbsolute)) {
+    const found = await stat(path).catch(() => undefined);
+    if (!found) complaints.push(`${path} was not found.`);
+    else if (!found.isFile() || !kindOf(path)) complaints.push(`${path} is neither a PDF file nor a picture.`);
+  }
+  return complaints;
+}
+
+/** Only the tests' own start gives this option; the environment has no say, since any program may have set it. */
+export function drivenBy(argv: string[]): { hidden: boolean } | undefined {
+  if (argv.includes('--driven=shown')) return { hidden: false };
+  return argv.includes('--driven=hidden') ? { hidden: true } : undefined;
 }
 
 export function smokeArguments(argv: string[]): SmokeArguments | undefined {

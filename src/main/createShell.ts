@@ -32,6 +32,8 @@ export interface Shell {
   /** Opens the window, and resolves when its page has loaded. */
   start(): Promise<void>;
   openPaths(paths: string[]): void;
+  /** Resolves when the window has written a recovery copy of every unsaved document. */
+  keepUnsavedWork(): Promise<void>;
 }
 
 export function createShell(desktop: Desktop, { records, smoke, spelling, windowOptions, paths }: ShellOptions): Shell {
@@ -46,7 +48,7 @@ export function createShell(desktop: Desktop, { records, smoke, spelling, window
   installProtocol(desktop.scheme, join(programFolder, 'dist/renderer'));
   installMenu(handle, desktop, command => deliveries.sendMenuCommand(command));
   registerWindowRequests(handle, mainWindow);
-  registerPrintRequests(handle, printJobs);
+  registerPrintRequests(handle, printJobs, desktop.printer);
   registerSpellingIpc(handle, spelling, mainWindow);
   registerSmokeRequests(handle, smokeRun);
   handle('startup', async () => ({
@@ -66,7 +68,7 @@ export function createShell(desktop: Desktop, { records, smoke, spelling, window
   if (smokeRun) mainWindow.on('crashed', () => smokeRun.giveUp('The window crashed.'));
   else reopenAfterCrash(mainWindow, app);
 
-  return { start: () => mainWindow.start(), openPaths: later => deliveries.openPaths(later) };
+  return { start: () => mainWindow.start(), openPaths: later => deliveries.openPaths(later), keepUnsavedWork: () => mainWindow.announceEnd() };
 }
 
 /** So that the interface of another system can be tried on this one. */

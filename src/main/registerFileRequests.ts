@@ -3,6 +3,7 @@ import { DroppedFile, FileAnswer, type Dialogs, type Keyring, type System } from
 import type { FileDescriptor } from '../shared/files';
 import { wholeBuffer } from './files/bytes';
 import { OPENABLE_EXTENSIONS } from './files/fileKinds';
+import { startingNearDocument } from './files/startingNearDocument';
 import { openStores, type Stores } from './files/stores';
 import { registerPageFiles } from './folder-saving/registerPageFiles';
 import { FontStore } from './fonts/FontStore';
@@ -22,9 +23,10 @@ export interface FileRuntime {
 
 /** For the first instance only: it clears away what earlier runs have left in the user-data folder. */
 export function registerFileRequests(handle: Handle, runtime: FileRuntime): Stores {
-  const { app, dialogs, keyring, system } = runtime;
+  const { app, keyring, system } = runtime;
   const stores = openStores(app.userData, keyring, app.platform);
-  registerDocuments(handle, stores, runtime);
+  const dialogs = startingNearDocument(runtime.dialogs, () => stores.openFiles.paths()[0]);
+  registerDocuments(handle, stores, { ...runtime, dialogs });
   registerRecent(handle, stores);
   registerSettings(handle, stores);
   registerRecovery(handle, stores);

@@ -95,7 +95,7 @@ describe('Save As', () => {
     const saved = await save(request);
     expect(dialogs.shown.save[0]).toEqual({
       title: 'Save PDF As',
-      defaultPath: 'handle' in request ? proposed : at(proposed),
+      defaultPath: at(proposed),
       filters: [{ name: 'PDF document', extensions: ['pdf'] }],
     });
     expect([readFileSync(path), readFileSync(at('b.pdf')), backups()]).toEqual([OLD, NEW, []]);

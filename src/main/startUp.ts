@@ -1,12 +1,13 @@
 // The first half of the start: everything that must happen before the browser runs. It loads little, so that the browser starts early.
 import type { Desktop } from '../desktop/types';
-import { pathsFromArgv, smokeArguments } from './commandLine';
+import { complaintsAbout, pathsFromArgv, smokeArguments } from './commandLine';
+import type { Shell } from './createShell';
 import { lockDownNetwork } from './lockDownNetwork';
 import { startSpelling } from './spelling/startSpelling';
 import { windowOptions } from './window/windowOptions';
 
 /** Resolves when the window's page has loaded, or when the program has been told to end. */
-export async function startUp(desktop: Desktop, argv: string[]): Promise<void> {
+export async function startUp(desktop: Desktop, argv: string[]): Promise<Shell | undefined> {
   const { app } = desktop;
   const smoke = smokeArguments(argv);
   const records = lockDownNetwork(desktop.network);
@@ -16,9 +17,10 @@ export async function startUp(desktop: Desktop, argv: string[]): Promise<void> {
   let openPaths = (paths: string[]): void => void earlyPaths.push(...paths);
   app.on('second-instance', laterArgv => openPaths(pathsFromArgv(laterArgv)));
   if (!smoke) app.on('open-file', path => openPaths([path]));
+  if (!smoke) void complaintsAbout(argv).then(lines => lines.forEach(line => console.error(line)));
 
   try {
-    if (!(await app.requestSingleInstance(argv))) return app.exit(0);
+    if (!(await app.requestSingleInstance(argv))) return void app.exit(0);
     // Only from here on is the browser's profile ours to change, and only until `ready`.
     const spelling = await startSpelling(desktop, records.networkAttempts);
     const options = windowOptions(app.platform, { show: !smoke });
@@ -26,9 +28,10 @@ export async function startUp(desktop: Desktop, argv: string[]): Promise<void> {
     const shell = createShell(desktop, { records, smoke, spelling, windowOptions: options, paths: earlyPaths });
     openPaths = shell.openPaths;
     await shell.start();
+    return shell;
   } catch (error) {
     console.error(String(error));
     if (smoke) await (await import('./smoke/writeSmokeFailure')).writeSmokeFailure(smoke.output, error);
-    app.exit(1);
+    return void app.exit(1);
   }
 }

@@ -8,6 +8,7 @@ const MOST_KEPT = 1000;
 const NO_SUCH_OBJECT = /cannot find object in xref|out of range/;
 let readErrors = 0;
 let brokenObjects = 0;
+let complaints = 0;
 let previous = '';
 
 /** The list that receives whatever MuPDF logs from now on. */
@@ -16,6 +17,7 @@ export function captureDiagnostics(): readonly string[] {
     if (message.startsWith('read error')) readErrors++;
     if (message.startsWith('cannot load object') && !NO_SUCH_OBJECT.test(previous)) brokenObjects++;
     previous = message;
+    complaints++;
     const countsAnEarlierWarning = !diagnostics.length && message.startsWith('... repeated');
     if (!countsAnEarlierWarning && diagnostics.length < MOST_KEPT) diagnostics.push(message);
   });
@@ -33,3 +35,10 @@ export const readErrorCount = (): number => readErrors;
 
 /** How often an object of the file could not be parsed. MuPDF then takes it for null, and only its log tells. */
 export const brokenObjectCount = (): number => brokenObjects;
+
+/** Whether MuPDF logs anything during the work. */
+export function complainsOf(work: () => unknown): boolean {
+  const before = complaints;
+  work();
+  return complaints > before;
+}

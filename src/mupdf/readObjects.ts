@@ -2,15 +2,15 @@
 // table of objects, and every change made until then is gone.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from './attempt';
-import { brokenObjectCount } from './diagnostics';
+import { complainsOf } from './diagnostics';
 import { lib } from './library';
 
 const OBJECTS_BETWEEN_LOOKS_AT_THE_CLOCK = 16;
 
-const broken = new WeakMap<PDFDocument, Set<number>>();
+const complainedOf = new WeakSet<PDFDocument>();
 
-/** The numbers of the objects that were read so far and could not be parsed. */
-export const brokenObjects = (pdf: PDFDocument): ReadonlySet<number> => broken.get(pdf) ?? new Set();
+/** Whether MuPDF has found fault with one of the objects read so far. */
+export const hasDoubtfulObjects = (pdf: PDFDocument): boolean => complainedOf.has(pdf);
 
 /** Reads for `budget` milliseconds. Answers the number to go on from, or 0 when all is read or the file has been repaired. */
 export function readObjects(pdf: PDFDocument, from = 1, budget = Infinity): number {
@@ -24,9 +24,7 @@ export function readObjects(pdf: PDFDocument, from = 1, budget = Infinity): numb
       if (performance.now() > end) return number;
     }
     const reference = lib._wasm_pdf_new_indirect(pdf.pointer, number);
-    const brokenBefore = brokenObjectCount();
-    attempt(() => lib._wasm_pdf_resolve_indirect(reference));
-    if (brokenObjectCount() > brokenBefore) broken.set(pdf, (broken.get(pdf) ?? new Set<number>()).add(number));
+    if (complainsOf(() => attempt(() => lib._wasm_pdf_is_stream(reference)))) complainedOf.add(pdf);
     lib._wasm_pdf_drop_obj(reference);
   }
   return 0;

@@ -1,8 +1,9 @@
 // Follows the references of a document, without recursion: MuPDF's own walks crash on long chains.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from './destroyAfter';
+import { brokenObjectCount } from './diagnostics';
 import { lib } from './library';
-import { brokenObjects, readObjects } from './readObjects';
+import { hasDoubtfulObjects, readObjects } from './readObjects';
 
 /** The trailer's entries from which everything worth saving is reached. */
 export const ROOTS = ['Root', 'Info'];
@@ -25,17 +26,21 @@ export function prepareForNewObjects(doc: PDFDocument): void {
 
 /** Whether the file, read whole and not yet changed, refers to objects that are lost to damage. */
 export function lacksObjects(doc: PDFDocument): boolean {
-  const broken = brokenObjects(doc);
+  if (!doc.wasRepaired()) return hasDoubtfulObjects(doc) && reachesBrokenObject(doc);
   // A repair drops what it cannot parse, and leaves no trace of it but the references.
-  const isRepaired = doc.wasRepaired();
-  if (!isRepaired && !broken.size) return false;
   let lacks = false;
   walkValues(doc, value => {
-    if (lacks || !lib._wasm_pdf_is_indirect(value)) return undefined;
-    lacks = isRepaired ? lib._wasm_pdf_resolve_indirect(value) === NULL : broken.has(lib._wasm_pdf_to_num(value));
+    lacks ||= lib._wasm_pdf_is_indirect(value) !== 0 && lib._wasm_pdf_resolve_indirect(value) === NULL;
     return undefined;
   });
   return lacks;
+}
+
+/** Such an object is tried anew each time that it is met. */
+export function reachesBrokenObject(doc: PDFDocument): boolean {
+  const before = brokenObjectCount();
+  walkValues(doc, () => undefined);
+  return brokenObjectCount() > before;
 }
 
 /**

@@ -39,7 +39,8 @@ export const main = {
     finish: vi.fn<Bridge['printStream']['finish']>(),
     cancel: vi.fn<Bridge['printStream']['cancel']>(async () => {}),
   },
-  smoke: { complete: vi.fn<Bridge['smoke']['complete']>() },
+  smoke: { save: vi.fn<Bridge['smoke']['save']>(), complete: vi.fn<Bridge['smoke']['complete']>() },
+  diagnostics: { networkAttempts: vi.fn<Bridge['diagnostics']['networkAttempts']>() },
 };
 
 let documentCount = 0;

@@ -34,9 +34,9 @@ export interface RunningApplication {
   stop(signal?: NodeJS.Signals): Promise<void>;
 }
 
-/** Runs the program as `npm start` does, and leaves it to itself. */
+/** Runs the program, and leaves it to itself. */
 export function spawnProgram(args: string[], env: NodeJS.ProcessEnv): ChildProcess {
-  return spawn(process.execPath, [join(programFolder, 'scripts/start.mjs'), ...args], {
+  return spawn(process.execPath, [join(programFolder, 'test/support/launchForTests.mjs'), ...args], {
     // Without a session bus the user's own keyring is left alone.
     env: { ...process.env, DBUS_SESSION_BUS_ADDRESS: 'disabled:', ...env },
     stdio: ['ignore', 2, 2],

@@ -1,8 +1,10 @@
 // The real program beside a second start, a crash and a kill.
+import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { programFolder } from '../../src/main/programFolder';
 import type { Bridge } from '../../src/shared/requests';
 import { numberedPages } from '../support/pdfFile';
 import { browserProcesses, spawnProgram } from '../support/startApplication';
@@ -31,7 +33,9 @@ test('a second start hands over its file and leaves; a smoke test runs by itself
 });
 
 test('after a crash of the page a new window offers the snapshots, and closing that ends the program', async () => {
-  const application = await startForTest({ args: [putFile(temporaryFolder(), 'work.pdf', numberedPages(1))] });
+  const home = temporaryFolder();
+  const env = { HOME: home, XDG_CONFIG_HOME: join(home, '.config') };
+  const application = await startForTest({ args: [putFile(temporaryFolder(), 'work.pdf', numberedPages(1))], env });
   await drawnPage(application.page, 1).waitFor();
   await application.page.evaluate(
     numbers => pellix.recovery.write('doc', 'unsaved.pdf', undefined, Uint8Array.from(numbers).buffer, 1, false),
@@ -43,6 +47,19 @@ test('after a crash of the page a new window offers the snapshots, and closing t
   await application.closeWindow();
   expect(await application.ended).toBe(0);
   await expect.poll(() => browserProcesses(application.userData)).toEqual([]);
+  // A dump of the page's memory would hold the documents.
+  const written = [home, application.userData].flatMap(folder => readdirSync(folder, { recursive: true, encoding: 'utf8' }));
+  expect(written.filter(name => name.endsWith('.dmp'))).toEqual([]);
+});
+
+test('the user\'s own start names a missing file, and opens no debugging port whatever the environment says', () => {
+  const userData = temporaryFolder();
+  const env = { ...process.env, PELLIX_DATA: userData, PELLIX_TEST: 'hidden', DISPLAY: '', WAYLAND_DISPLAY: '', INIT_CWD: userData };
+  const start = [join(programFolder, 'scripts/start.mjs'), '--driven=hidden', 'typo.pdf'];
+  const { stderr } = spawnSync(process.execPath, start, { env, encoding: 'utf8', timeout: 60_000 });
+  expect(stderr).toContain(`${join(userData, 'typo.pdf')} was not found.`);
+  expect(stderr).toContain('No screen was found.');
+  expect(existsSync(join(userData, 'browser/DevToolsActivePort'))).toBe(false);
 });
 
 test('when the program is killed, the browser goes too, even while its page hangs', async () => {

@@ -79,14 +79,17 @@ test('a protected document keeps its protection, but only with the right passwor
   expect(await rotationsIn(file, 'open')).toEqual([0, 90]);
 });
 
-test('the program is killed in the middle of work, and the next start brings the work back', async () => {
+test.each(['SIGKILL', 'SIGHUP'] as const)('after a %s in the middle of work, the next start brings the work back', async signal => {
   const [folder, userData] = [temporaryFolder(), temporaryFolder()];
   const [original, rescued] = [putFile(folder, 'thesis.pdf', numberedPages(3)), join(folder, 'rescued.pdf')];
   const first = await startForTest({ args: [original], userData });
   await turnPage(first.page, 3);
-  await copyOften(first.page);
-  await expect.poll(() => recoverable(first.page)).toEqual(['thesis.pdf']);
-  await first.stop('SIGKILL');
+  // Any other signal leaves the time for a last copy.
+  if (signal === 'SIGKILL') {
+    await copyOften(first.page);
+    await expect.poll(() => recoverable(first.page)).toEqual(['thesis.pdf']);
+  }
+  await first.stop(signal);
 
   const { page, system } = await startForTest({ args: [original], userData });
   await button(page.getByRole('dialog', { name: 'Restore recovered documents?' }), 'Restore').click();

@@ -114,3 +114,17 @@ test('a double click takes a word, a third the line, and Shift reaches over page
   const sheets = Array.from({ length: count - first }, (_, step) => `second line\nSheet ${first + step + 1}`);
   await expect.poll(copiedText).toBe(sheets.join('\n'));
 });
+
+test('a selection of which some text has not arrived yet is not copied in part', async () => {
+  await readable(1);
+  const copied = await reader.viewer.evaluate(viewer => {
+    const [first, second] = viewer.querySelectorAll('.text-layer');
+    getSelection()!.setBaseAndExtent(first!, 0, second!, second!.childNodes.length);
+    second!.setAttribute('aria-busy', 'true');
+    const clipboardData = new DataTransfer();
+    viewer.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
+    return clipboardData.getData('text/plain');
+  });
+  expect(copied).toBe('');
+  await reader.page.getByText('Nothing was copied').waitFor();
+});

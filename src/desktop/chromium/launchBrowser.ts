@@ -1,6 +1,8 @@
 // Starts Chromium with its one window, and ends it. When our process dies, the pipe closes and the browser goes by itself.
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { utf8Locale } from '../linux/utf8Locale';
 import { browserSwitches, type LaunchOptions } from './browserSwitches';
@@ -26,8 +28,9 @@ const CLOSING_LIMIT_MS = 5000;
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const program = findChromium();
   const [hasOurPreferences, locale] = await Promise.all([prepareProfile(options.profile, options.preferences), utf8Locale()]);
+  const dumps = join(options.profile, 'Crash Reports');
   const child = spawn(program, browserSwitches(options), {
-    env: { ...process.env, ...locale },
+    env: { ...process.env, ...locale, BREAKPAD_DUMP_LOCATION: dumps },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     detached: true, // Ctrl+C in the terminal reaches only our process, which then closes the browser
   });
@@ -44,6 +47,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const [{ sessionId }, { product }] = await Promise.all([
     session.send('Target.attachToTarget', { targetId, flatten: true }),
     session.send('Browser.getVersion'),
+    // A crashed page's memory holds the documents. No switch stops its dump, but the lack of the folder made at the start does.
+    rm(dumps, { recursive: true, force: true }).catch(console.error),
   ]);
 
   const close = async () => {

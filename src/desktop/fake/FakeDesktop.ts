@@ -90,6 +90,7 @@ export class FakeDesktop implements Desktop {
   readonly requests: Requests = { handle: (channel, run) => this.handlers.set(channel, run) };
   readonly menu: Menu = { set: items => (this.seen.menu = items) };
   readonly printer: Printer = {
+    checkSetUp: async () => {},
     print: order => {
       this.seen.printOrders.push(order);
       return this.script.print(order);

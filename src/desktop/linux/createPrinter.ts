@@ -6,6 +6,11 @@ import type { Zenity } from './Zenity';
 const CHANGE_COPIES = 'Copies…';
 const MOST_COPIES = 999;
 
+interface Printers {
+  names: string[];
+  defaultName?: string;
+}
+
 interface Choice {
   printer: string;
   copies: number;
@@ -13,10 +18,9 @@ interface Choice {
 
 export function createPrinter(zenity: Pick<Zenity, 'ask'>): Printer {
   return {
+    checkSetUp: async () => void (await listPrinters()),
     async print(order) {
-      const printers = await listPrinters();
-      if (!printers.length) throw new Error('No printer is set up. Add one in the system settings and try again.');
-      const choice = await askForPrinter(zenity, printers, order);
+      const choice = await askForPrinter(zenity, await listPrinters(), order);
       if (choice) await submit(order, choice);
       return choice !== undefined;
     },
@@ -24,15 +28,16 @@ export function createPrinter(zenity: Pick<Zenity, 'ask'>): Printer {
 }
 
 /** The default printer comes first. */
-async function listPrinters(): Promise<string[]> {
+async function listPrinters(): Promise<Printers> {
   const env = { LC_ALL: 'C' };
   const [all, usual] = await Promise.all([runProgram('lpstat', ['-e'], { env }), runProgram('lpstat', ['-d'], { env })]);
   const names = all.output.split('\n').filter(name => name && !name.startsWith('-'));
   const defaultName = /destination: (\S+)/.exec(usual.output)?.[1];
-  return [...names.filter(name => name === defaultName), ...names.filter(name => name !== defaultName)];
+  if (!names.length) throw new Error('No printer is set up. Add one in the system settings and try again.');
+  return { names: [...names.filter(name => name === defaultName), ...names.filter(name => name !== defaultName)], defaultName };
 }
 
-async function askForPrinter(zenity: Pick<Zenity, 'ask'>, printers: string[], order: PrintOrder): Promise<Choice | undefined> {
+async function askForPrinter(zenity: Pick<Zenity, 'ask'>, { names, defaultName }: Printers, order: PrintOrder): Promise<Choice | undefined> {
   const { pageCount, signal } = order;
   for (let { copies } = order; ; copies = await askForCopies(zenity, copies, signal)) {
     const { accepted, text } = await zenity.ask(
@@ -48,12 +53,12 @@ async function askForPrinter(zenity: Pick<Zenity, 'ask'>, printers: string[], or
         '--column=Printer',
         '--column=Note',
         '--separator= ',
-        ...printers.flatMap((name, index) => [name, index === 0 ? '(default)' : '']),
+        ...names.flatMap(name => [name, name === defaultName ? '(default)' : '']),
       ],
       signal,
     );
     // No row is chosen at first, and some versions of zenity answer a double-clicked one twice.
-    if (accepted) return { printer: text.split(' ')[0] || printers[0]!, copies };
+    if (accepted) return { printer: text.split(' ')[0] || names[0]!, copies };
     if (text !== CHANGE_COPIES) return undefined;
   }
 }

@@ -1,4 +1,6 @@
 // Writes a document as the bytes of a new file. Neither the document nor its history changes.
+import { complainsOf } from '../../mupdf/diagnostics';
+import { reachesBrokenObject } from '../../mupdf/references';
 import { save, type WriteOptions } from '../../mupdf/save';
 import type { EncryptionDecision } from '../../shared/documents';
 import { ENCRYPTION_DECISION_REQUIRED } from '../../shared/errorCodes';
@@ -17,13 +19,17 @@ export function saveBytes(context: EngineContext, { docId, encryption, options }
   const { pdf, revision } = record;
   const isSigned = hasSignatures(pdf);
   const decision = encryption ?? (recovery ? undefined : impliedDecision(record));
-  const bytes = save(pdf, { ...parseOptions(options), ...encryptionOptions(record, decision) });
+  const allOptions = { ...parseOptions(options), ...encryptionOptions(record, decision) };
+  let bytes!: Uint8Array<ArrayBuffer>;
+  // Of the objects that lie in object streams, some are read only now.
+  const hasComplained = complainsOf(() => (bytes = save(pdf, allOptions)));
+  record.incomplete = isIncomplete(record) || (hasComplained && reachesBrokenObject(pdf));
   return {
     bytes: bytes.buffer,
     pageCount: pdf.countPages(),
     revision,
     hasSignatures: isSigned,
-    ...(isIncomplete(record) && { incomplete: true }),
+    ...(record.incomplete && { incomplete: true }),
   };
 }
 

@@ -25,7 +25,7 @@ export class OpenFiles {
     this.open.add(resolve(path));
   }
 
-  /** All files that are open now. */
+  /** All files that are open now, that of the tab in front first. */
   report(paths: string[]): void {
     this.open = new Set(paths.map(path => resolve(path)));
   }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { beforeDiskSteps, diskError } from '../../../test/support/diskSteps';
@@ -38,7 +39,7 @@ test('the dialog starts beside the document, and the same folder keeps its token
     folderName: basename(folder),
   });
   expect(dialogs.shown.folder.slice(1)).toEqual([
-    { title: 'Choose a folder for the new files', buttonLabel: 'Save here' },
+    { title: 'Choose a folder for the new files', buttonLabel: 'Save here', defaultPath: homedir() },
     { title: 'Split', buttonLabel: 'Save here', defaultPath: folder },
   ]);
 });

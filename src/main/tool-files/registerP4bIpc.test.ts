@@ -57,7 +57,7 @@ test('Save As replaces any file but that of a tab', async () => {
   expect(await ask('p4b-save-as', request)).toBeNull();
   expect(await ask('p4b-save-as', request)).toEqual({ name: 'closed.pdf' });
   expect([dialogs.shown.save[0]!.defaultPath, dialogs.shown.message[0]!.message]).toEqual([
-    'a b.pdf',
+    at('a b.pdf'),
     'open.pdf is open in Pellix PDF.',
   ]);
   expect([readFileSync(at('open.pdf'), 'utf8'), bufferOf(readFileSync(at('closed.pdf')))]).toEqual(['old', PDF]);

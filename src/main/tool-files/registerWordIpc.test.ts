@@ -1,4 +1,5 @@
 import { readdirSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bufferOf, startFileRequests } from '../../../test/support/fileRequests';
@@ -42,7 +43,7 @@ test('the name ends in .docx, and the user is asked when that makes it the name 
   expect((await choose('taken')).name).toBe('taken.docx');
   expect((await choose('taken', 'v1.2')).name).toBe('v1.2.docx');
   const { save, message } = program.dialogs.shown;
-  expect([save[0]!.defaultPath, save[3]!.defaultPath]).toEqual(['Document.docx', join(folder, 'taken.docx')]);
+  expect([save[0]!.defaultPath, save[3]!.defaultPath]).toEqual([join(homedir(), 'Document.docx'), join(folder, 'taken.docx')]);
   expect(message[0]).toMatchObject({ message: 'taken.docx already exists.', defaultId: 1, cancelId: 1 });
 });
 

@@ -11,6 +11,7 @@ interface MainWindowEvents {
   /** Before its page loads. */
   created(window: AppWindow): void;
   crashed(): void;
+  'ready-to-end'(): void;
 }
 
 export class MainWindow extends Emitter<MainWindowEvents> {
@@ -67,6 +68,13 @@ export class MainWindow extends Emitter<MainWindowEvents> {
     this.closeAllowed = true;
     this.quitAfterClose = false;
     this.desktop.app.quit();
+  }
+
+  /** Resolves when the interface has done what it must before the program is ended without a question. */
+  async announceEnd(): Promise<void> {
+    if (!this.rendererReady) return;
+    this.send('ending');
+    await new Promise<void>(resolve => this.on('ready-to-end', resolve));
   }
 
   /** Asks nobody. */

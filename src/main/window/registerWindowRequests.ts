@@ -12,4 +12,5 @@ export function registerWindowRequests(handle: Handle, mainWindow: MainWindow): 
   handle('window-fullscreen', value => window().setFullScreen(value));
   handle('window-close', () => mainWindow.close());
   handle('window-close-answer', () => mainWindow.answerClose());
+  handle('window-ending-answer', () => void mainWindow.emit('ready-to-end'));
 }

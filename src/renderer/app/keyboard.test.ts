@@ -4,7 +4,7 @@ import { resetWindow } from '../../../test/support/fakeWindow';
 import { setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { useFrame } from './frameStore';
-import { onWindowKey } from './keyboard';
+import { followTyping, onWindowKey } from './keyboard';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 
@@ -14,6 +14,7 @@ for (const [shortcut, id] of Object.entries({ H: 'view.hand', 'Ctrl+S': 'view.sa
   host.ctx.keybindings.register(shortcut, id);
 }
 window.addEventListener('keydown', onWindowKey);
+followTyping();
 
 beforeEach(resetWindow);
 
@@ -24,15 +25,18 @@ test.each([
   { why: 'but not in a field', at: FIELD, press: { key: 'h' } },
   { why: 'a check box is no field', at: '<input id="at" type="checkbox">', press: { key: 'h' }, result: 'view.hand' },
   { why: 'a field may keep its own undo', at: '<input id="at" data-own-undo>', press: { key: 'z', ctrlKey: true } },
+  { why: 'and does once it was typed in', at: FIELD, typed: true, press: { key: 'z', ctrlKey: true } },
+  { why: 'but not before', at: FIELD, press: { key: 'z', ctrlKey: true }, result: 'view.undo' },
   { why: 'with Ctrl a key acts in a field too', at: FIELD, press: { key: 's', ctrlKey: true }, result: 'view.save' },
   { why: 'a dialog keeps the keys', at: DIALOG, press: { key: 's', ctrlKey: true } },
   { why: 'but for that of the palette', at: DIALOG, press: { key: 'k', ctrlKey: true }, result: 'palette' },
   { why: 'on macOS Command counts', mac: true, at: BUTTON, press: { key: 'z', metaKey: true }, result: 'view.undo' },
   { why: 'and Ctrl does not', mac: true, at: BUTTON, press: { key: 'k', ctrlKey: true } },
   { why: 'and a field has its own undo', mac: true, at: FIELD, press: { key: 'z', metaKey: true } },
-])('$why', ({ mac, at, press, result }) => {
+])('$why', ({ mac, at, typed, press, result }) => {
   setPlatform(mac ? 'darwin' : 'linux');
   document.body.innerHTML = at;
+  if (typed) document.getElementById('at')!.dispatchEvent(new Event('input'));
   const event = new KeyboardEvent('keydown', { ...press, bubbles: true, cancelable: true });
   document.getElementById('at')!.dispatchEvent(event);
   expect(useFrame.getState().palette ? 'palette' : ran.mock.lastCall?.[0]).toBe(result);

@@ -10,6 +10,14 @@ import { execute } from './execute';
 import { useFrame } from './frameStore';
 import { endPresentation } from './windowActions';
 
+/** The field that was typed in since it took the focus. */
+let typedIn: EventTarget | null = null;
+
+export function followTyping(): void {
+  window.addEventListener('input', event => (typedIn = event.target), { capture: true });
+  window.addEventListener('focusin', () => (typedIn = null), { capture: true });
+}
+
 export function onWindowKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && useApp.getState().presentation) return void endPresentation().catch(reportFailure);
   // There Command does what Ctrl does elsewhere, and Ctrl moves the caret.
@@ -29,6 +37,7 @@ export function onWindowKey(event: KeyboardEvent): void {
 function belongsToField({ target, ctrlKey, metaKey }: KeyboardEvent, commandId: string): boolean {
   if (!isTextField(target)) return false;
   if (!ctrlKey && !metaKey) return true;
-  // On macOS the application menu hands these to every field. Elsewhere a field asks for them by its mark.
-  return (commandId === 'view.undo' || commandId === 'view.redo') && (isMac() || target.hasAttribute('data-own-undo'));
+  // On macOS the application menu hands these to every field. Elsewhere a field has typing to undo, or asks by its mark.
+  const hasOwnUndo = isMac() || target === typedIn || target.hasAttribute('data-own-undo');
+  return hasOwnUndo && (commandId === 'view.undo' || commandId === 'view.redo');
 }

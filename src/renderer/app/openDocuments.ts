@@ -27,7 +27,12 @@ function inTurn(opening: () => Promise<void>): Promise<void> {
 
 /** Never fails: what goes wrong with a file is told to the user, and the next one is opened. */
 export async function openFiles(files: FileDescriptor[]): Promise<void> {
-  await Promise.all(files.map(file => inTurn(() => openFile(file)).catch(error => toast(openFailureText(file.name, error)))));
+  const failures: string[] = [];
+  function tell(file: FileDescriptor, error: unknown): void {
+    failures.push(openFailureText(file.name, error));
+    toast(failures.join(' ')); // a toast takes the place of the one before
+  }
+  await Promise.all(files.map(file => inTurn(() => openFile(file)).catch(error => tell(file, error))));
 }
 
 export async function chooseAndOpenFiles(): Promise<void> {

@@ -7,13 +7,17 @@ import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { tabFor, useApp } from '../state/store';
+import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';
 import { follow } from './follow';
+import { settleDocument } from './settleDocument';
 
 interface Copying {
   /** The revision of the newest copy, or one that is too large to be copied. */
   doneWith?: number;
   underWay?: { abandoned: boolean; writing?: Promise<void> };
+  /** Settles when the copy under way has ended. */
+  latest?: Promise<void>;
   pauses: number;
   failureTold: boolean;
 }
@@ -58,6 +62,16 @@ export async function withoutRecoveryCopies<T>(docId: string, work: () => Promis
   }
 }
 
+/** Side by side, since time is short; and with what is still being typed. */
+export async function copyOneLastTime(): Promise<void> {
+  const copies = useApp.getState().tabs.map(async ({ info: { docId } }) => {
+    await settleDocument(docId);
+    await copyingOf(docId).latest;
+    await copyIfDue(docId);
+  });
+  await Promise.allSettled(copies);
+}
+
 async function copyUnsavedDocuments(): Promise<void> {
   for (const { info } of useApp.getState().tabs) await copyIfDue(info.docId);
 }
@@ -67,7 +81,12 @@ async function copyIfDue(docId: string): Promise<void> {
   if (!tab?.info.dirty) return;
   const copying = copyingOf(docId);
   if (copying.underWay || copying.pauses > 0 || copying.doneWith === tab.info.revision) return;
+  copying.latest = writeCopy(tab, copying);
+  await copying.latest;
+}
 
+async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
+  const { docId } = tab.info;
   const copy: Copying['underWay'] = { abandoned: false };
   copying.underWay = copy;
   try {

@@ -17,7 +17,7 @@ test('the open files are reported when they or their order change', () => {
   moveTab('', c!);
   openTab('new', {}, { file: { ...fakeFile('new'), handle: '' } });
   moveTab(a!, useApp.getState().tabs[0]!.info.docId);
-  expect(main.setOpenFiles.mock.calls.map(([handles]) => handles.join(''))).toEqual(['abc', 'bca', 'abc']);
+  expect(main.setOpenFiles.mock.calls.map(([handles]) => handles.join(''))).toEqual(['cab', 'cba', 'bca', 'abc']);
 });
 
 test('only macOS hears of the state of the menu, and only of changes', () => {

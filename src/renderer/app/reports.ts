@@ -7,10 +7,10 @@ import { follow } from './follow';
 
 const ignore = () => {};
 
-/** The main process never lets a save replace a file that another tab holds. */
+/** The main process never lets a save replace a file that another tab holds. Its dialogs start beside the first. */
 export function reportOpenTabs(): Dispose {
   return follow(
-    ({ tabs }) => [...new Set(tabs.map(tab => tab.file.handle).filter(Boolean))],
+    state => [...new Set([activeTab(state), ...state.tabs].flatMap(tab => tab?.file.handle || []))],
     handles => bridge.setOpenFiles(handles).catch(ignore),
   );
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { engineAnswers, fakeTab } from '../../../test/support/fakeEngineClient';
-import { main, resetWindow } from '../../../test/support/fakeWindow';
+import { changeResult, engineAnswers, fakeTab } from '../../../test/support/fakeEngineClient';
+import { fakeFile, main, resetWindow } from '../../../test/support/fakeWindow';
 import { smoke } from './smoke';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
@@ -16,4 +16,18 @@ test('a white page is no drawing, and a failure is reported with what was found 
     timings: { renderMs: expect.any(Number) },
     error: 'Error: PDF engine failed.',
   });
+});
+
+test.each([
+  { attempts: [], offline: true },
+  { attempts: ['https://example.org/'], offline: false },
+])('with the network attempts $attempts the program counts as offline: $offline', async ({ attempts, offline }) => {
+  resetWindow();
+  const { info } = fakeTab('input');
+  const anyAnswer = { ...changeResult(1), ...info, dirty: true, pixels: new Uint8ClampedArray(4), bytes: new ArrayBuffer(1) };
+  engineAnswers.mockImplementation(async method => (method === 'core.pageInfo' ? info.pages : anyAnswer));
+  main.smoke.save.mockResolvedValue(fakeFile('saved.pdf'));
+  main.diagnostics.networkAttempts.mockResolvedValue(attempts);
+  await smoke(info);
+  expect(main.smoke.complete.mock.lastCall![0]).toMatchObject({ checks: { offline } });
 });

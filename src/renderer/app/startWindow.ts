@@ -11,10 +11,10 @@ import { onWindowDragOver, onWindowDrop } from './fileDrops';
 import { followSearch } from './find';
 import { follow } from './follow';
 import { useFrame } from './frameStore';
-import { onWindowKey } from './keyboard';
+import { followTyping, onWindowKey } from './keyboard';
 import { runMenuCommand, type MenuTargets } from './runMenuCommand';
 import { openBytes, openFiles } from './openDocuments';
-import { startRecoveryCopies } from './recoveryCopies';
+import { copyOneLastTime, startRecoveryCopies } from './recoveryCopies';
 import { rememberViews } from './rememberViews';
 import { followTheme, followTitle, reportMenuState, reportOpenTabs } from './reports';
 import { smoke } from './smoke';
@@ -50,9 +50,11 @@ export async function startWindow(): Promise<void> {
 function listen(): void {
   bridge.onOpenFiles(files => openFiles(files).then(refreshRecent));
   bridge.onCloseRequested(() => answerCloseRequest().catch(reportFailure));
+  bridge.window.onEnding(() => copyOneLastTime().finally(() => bridge.window.answerEnding()));
   bridge.menu.onCommand(command => runMenuCommand(command, menuTargets).catch(reportFailure));
   bridge.window.onFullScreen(fullscreen => useFrame.setState({ fullscreen }));
   window.addEventListener('keydown', onWindowKey);
+  followTyping();
   window.addEventListener('dragenter', onWindowDragOver);
   window.addEventListener('dragover', onWindowDragOver);
   window.addEventListener('drop', onWindowDrop);

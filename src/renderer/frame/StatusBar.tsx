@@ -1,6 +1,7 @@
 // The bottom row: where the reader is, and the state of the document.
 import { ChevronLeft, ChevronRight, ShieldCheck } from 'lucide-react';
 import { useState } from 'react';
+import { useFrame } from '../app/frameStore';
 import { IconButton } from '../kit/Button';
 import { NumberInput } from '../kit/inputs';
 import { activeTab, showPage, useApp } from '../state/store';
@@ -11,9 +12,10 @@ import './StatusBar.css';
 
 export function StatusBar() {
   const tab = useApp(activeTab);
+  const starting = useFrame(state => state.starting);
   return (
     <footer className="status-bar">
-      {tab ? <DocumentStatus tab={tab} /> : <span className="ready">Ready</span>}
+      {tab ? <DocumentStatus tab={tab} /> : <span className="ready">{starting ? 'Opening…' : 'Ready'}</span>}
       <span className="local">
         <ShieldCheck />
         Local workspace

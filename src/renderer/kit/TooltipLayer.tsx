@@ -1,4 +1,4 @@
-// Draws the title of any button as a tooltip in the window's own look, for the pointer and for the keyboard.
+// Draws the title of any button, and of any text that may be cut, as a tooltip in the window's own look, for the pointer and for the keyboard.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { splitTitle } from './shortcutHints';
 
@@ -22,7 +22,7 @@ function ButtonTooltip({ button, onGone }: { button: HTMLElement; onGone(): void
     observer.observe(button);
     return () => observer.disconnect();
   }, [button, onGone]);
-  const { label, hint } = splitTitle(button.title);
+  const { label, hint } = button.matches('button') ? splitTitle(button.title) : { label: button.title, hint: '' };
   return (
     <div ref={ref} role="tooltip" className="tooltip">
       {label.trim()}
@@ -51,7 +51,7 @@ function watchButtons(show: (button: HTMLElement | null) => void): () => void {
   function dwellOn(button: HTMLElement | null): void {
     window.clearTimeout(timer);
     show(null);
-    if (button) timer = window.setTimeout(() => button.isConnected && show(button), DELAY_MILLISECONDS);
+    if (button) timer = window.setTimeout(() => button.isConnected && tellsMore(button) && show(button), DELAY_MILLISECONDS);
   }
 
   function hover(button: HTMLElement | null): void {
@@ -83,6 +83,11 @@ function watchButtons(show: (button: HTMLElement | null) => void): () => void {
   };
 }
 
+/** A text that is shown whole needs no tooltip. */
+function tellsMore(element: HTMLElement): boolean {
+  return element.matches('button') || element.scrollWidth > element.clientWidth || element.title !== element.textContent;
+}
+
 function titledButton({ target }: Event): HTMLElement | null {
-  return target instanceof Element ? target.closest('button[title]:not([title=""])') : null;
+  return target instanceof Element ? target.closest(':is(button, .cut)[title]:not([title=""])') : null;
 }

@@ -17,7 +17,7 @@ export function useNearView(scroller: RefObject<HTMLElement | null>, pages: Page
 
   useLayoutEffect(() => {
     const element = scroller.current!;
-    const measure = () => element.clientHeight && setSize({ width: element.clientWidth, height: element.clientHeight });
+    const measure = () => setSize(element.clientHeight ? { width: element.clientWidth, height: element.clientHeight } : undefined);
     const observer = new ResizeObserver(measure);
     observer.observe(element);
     measure();
@@ -33,6 +33,8 @@ export function useNearView(scroller: RefObject<HTMLElement | null>, pages: Page
 
   const shown = useRef<number>(undefined);
   useLayoutEffect(() => {
+    // While it is hidden, as in a presentation, the browser forgets where it was scrolled to.
+    if (!size) shown.current = undefined;
     if (!size || shown.current === current) return;
     scrollToTile(current, shown.current === undefined ? 'centre' : 'nearest');
     shown.current = current;

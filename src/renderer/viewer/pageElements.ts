@@ -23,6 +23,11 @@ export function watchSelection(onChange: () => void): () => void {
 export function usePagesSelected(): number[] {
   const anchor = useSyncExternalStore(watchSelection, () => pageIndexOf(getSelection()?.anchorNode));
   const focus = useSyncExternalStore(watchSelection, () => pageIndexOf(getSelection()?.focusNode));
+  return pagesBetween(anchor, focus);
+}
+
+/** Both ends included. */
+export function pagesBetween(anchor: number | undefined, focus: number | undefined): number[] {
   if (anchor === undefined || focus === undefined) return [];
   return Array.from({ length: Math.abs(focus - anchor) + 1 }, (_, step) => Math.min(anchor, focus) + step);
 }

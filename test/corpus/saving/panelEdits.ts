@@ -24,11 +24,17 @@ export async function panelContents(engine: EngineCaller, docId: string) {
   };
 }
 
+/** MuPDF takes an empty destination for the first page. */
+function assertSameBookmarks(ours: Line[], outline: OutlineEntry[], failure: string): void {
+  const theirs = linesOfMuPDF(outline).map(([depth, title, page], index) => [depth, title, page === 0 && ours[index]?.[2] === null ? null : page]);
+  deepStrictEqual(ours, theirs, failure);
+}
+
 /** Leaves the edits in the document. Fails when one of them does not show, or is not undone. */
 export async function editInPanels(engine: EngineCaller, opened: DocumentInfo): Promise<void> {
   const { docId, pages, outline, encrypted } = opened;
   const before = await panelContents(engine, docId);
-  if (outline.length) deepStrictEqual(before.bookmarks, linesOfMuPDF(outline), 'MuPDF reads other bookmarks.');
+  if (outline.length) assertSameBookmarks(before.bookmarks, outline, 'MuPDF reads other bookmarks.');
   strictEqual((await engine.call('security.status', { docId })).encrypted, encrypted);
   for (const { index, visible } of before.layers) {
     await engine.call('layers.setVisible', { docId, index, visible: !visible });
@@ -46,7 +52,7 @@ export async function editInPanels(engine: EngineCaller, opened: DocumentInfo): 
 
   const edited = await panelContents(engine, docId);
   deepStrictEqual(edited.bookmarks, linesOf(tree), 'The bookmarks are not those that were written.');
-  deepStrictEqual(linesOfMuPDF(await engine.call('core.getOutline', { docId })), edited.bookmarks, 'MuPDF reads others back.');
+  assertSameBookmarks(edited.bookmarks, await engine.call('core.getOutline', { docId }), 'MuPDF reads others back.');
   deepStrictEqual(edited.fields, fields, 'The description is not the one that was written.');
   const others = edited.attachments.filter(({ name }) => name !== 'added.bin');
   deepStrictEqual(others, before.attachments.slice(1), 'The other attachments have changed.');

@@ -43,7 +43,7 @@ export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps)
           </select>
         </Field>
         <Check label="Grayscale" checked={grayscale} onChange={setGrayscale} />
-        <small className="muted">Choose your printer, duplex and other options in the system print dialog.</small>
+        <small className="muted">Choose your printer and the number of copies in the next step.</small>
       </div>
       <footer>
         <Button onClick={() => onAnswer(null)}>Cancel</Button>

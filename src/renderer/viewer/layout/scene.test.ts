@@ -26,7 +26,7 @@ function under(scene: Scene, x: number, y: number) {
 
 describe('the current page', () => {
   test('is shown from its top when it is set from elsewhere, and in another tab', () => {
-    expect(then(opened(), { page: 3 }).top).toBe(3 * 824);
+    expect(then(opened(), { page: 3 }).top).toBe(3 * 824 + 2);
     expect(then(scrolled(opened(), 0, 300), { ...fakeTab('b'), zoom: 0.75 }).top).toBe(0);
   });
 
@@ -74,7 +74,7 @@ describe('the spot that is read stays', () => {
   });
 
   test('unless its page is gone: then the current one is shown', () => {
-    expect(then(reading, { ...withPages(reading, reading.tab.info.pages.slice(0, 2)), page: 1 }).top).toBe(824);
+    expect(then(reading, { ...withPages(reading, reading.tab.info.pages.slice(0, 2)), page: 1 }).top).toBe(826);
   });
 });
 
@@ -126,7 +126,7 @@ describe('content taller than any scrolling area', () => {
 
   test.each([0, 1, 700, 1999])('has page index %i within reach', page => {
     const scene = then(long, { page });
-    expect(scene.top).toBe(rowOfPage(scene.rows, page)!.top - 24);
+    expect(scene.top).toBe(rowOfPage(scene.rows, page)!.top - (page ? 22 : 24));
     expect(offsetOf(scene) >= 0 && offsetOf(scene) <= lastOffset).toBe(true);
   });
 

@@ -22,6 +22,9 @@ import {
 } from './rows';
 import { followScroll, originFor, type Heights } from './scrollArea';
 
+/** What a page draws beyond its edge, rounding included. */
+const PAGE_OUTLINE = 2;
+
 /** The room inside the scroll bars. */
 export interface ViewerSize extends Size {
   /** With the horizontal scroll bar. Pages are fitted to this, since a fit that depended on the bar could flicker for good. */
@@ -102,7 +105,9 @@ function atCurrentRow(scene: Scene, { centred = false } = {}): Scene {
   if (!row) return movedTo(scene, scene.left, scene.top);
   // A row wider than the view is shown from its left edge.
   const centredLeft = leftOf(row, scene.content.width) - Math.max(MARGIN, (scene.size.width - row.width) / 2);
-  return movedTo(scene, centred ? centredLeft : scene.left, row.top - MARGIN);
+  // The whole margin would bring the outline of the page before into view.
+  const top = row === scene.rows[0] ? 0 : row.top - MARGIN + PAGE_OUTLINE;
+  return movedTo(scene, centred ? centredLeft : scene.left, top);
 }
 
 function standsAtCurrentRow(scene: Scene): boolean {

@@ -1,4 +1,4 @@
-// Reads a page's text lines and links. When a read fails, what was read before stays.
+// Reads a page's text lines and links. When a read fails, what was read before stays. No `lines` until the first has ended.
 import { startTransition, useEffect, useState } from 'react';
 import type { LinkInfo } from '../../../shared/operations/core';
 import { PRIORITY } from '../../engine-client/priorities';
@@ -10,7 +10,7 @@ import { placeLine, type PlacedLine } from '../text/textLines';
 const STAY_MS = 100;
 
 export function usePageContents({ docId, pageId, revision }: PageVersion, active: boolean) {
-  const [lines, setLines] = useState<PlacedLine[]>([]);
+  const [lines, setLines] = useState<PlacedLine[]>();
   const [links, setLinks] = useState<LinkInfo[]>([]);
 
   useEffect(() => {
@@ -23,7 +23,10 @@ export function usePageContents({ docId, pageId, revision }: PageVersion, active
       void Promise.allSettled([
         engine
           .call('core.text', { docId, pageId }, { priority: PRIORITY.text, signal })
-          .then(text => take(() => setLines(text.lines.map(placeLine)))),
+          .then(
+            text => take(() => setLines(text.lines.map(placeLine))),
+            () => take(() => setLines(before => before ?? [])),
+          ),
         engine
           .call('core.getLinks', { docId, pageId }, { priority: PRIORITY.links, signal })
           .then(found => take(() => setLinks(found))),

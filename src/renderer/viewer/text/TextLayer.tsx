@@ -8,9 +8,12 @@ import { beginSelecting, layerContents, selectedRanges } from './textSelection';
 
 interface Props {
   page: PageGeometry;
-  lines: PlacedLine[];
+  /** None while they are being read. */
+  lines: PlacedLine[] | undefined;
   scale: number;
 }
+
+const NO_LINES: PlacedLine[] = [];
 
 /** One outline for all lines, so that the mark is no darker where their boxes overlap. */
 function outlineOfSelection(layer: Element, lines: PlacedLine[]): string {
@@ -18,7 +21,7 @@ function outlineOfSelection(layer: Element, lines: PlacedLine[]): string {
   return boxes.map(corners => `M${corners.join('L')}Z`).join('');
 }
 
-const Lines = memo(({ lines, scale }: Omit<Props, 'page'>) =>
+const Lines = memo(({ lines, scale }: { lines: PlacedLine[]; scale: number }) =>
   lines.map((line, index) => (
     <span key={index} dir="auto" style={textLineStyle(line, scale)}>
       {line.text}
@@ -26,7 +29,8 @@ const Lines = memo(({ lines, scale }: Omit<Props, 'page'>) =>
   )),
 );
 
-export function TextLayer({ page, lines, scale }: Props) {
+export function TextLayer({ page, lines: read, scale }: Props) {
+  const lines = read ?? NO_LINES;
   const layer = useRef<HTMLDivElement>(null);
   const [outline, setOutline] = useState('');
 
@@ -39,7 +43,7 @@ export function TextLayer({ page, lines, scale }: Props) {
 
   return (
     <>
-      <div ref={layer} className="text-layer" onMouseDown={beginSelecting}>
+      <div ref={layer} className="text-layer" aria-busy={!read} onMouseDown={beginSelecting}>
         <Lines lines={lines} scale={scale} />
       </div>
       {outline && (

@@ -3,7 +3,8 @@
 import type { ClipboardEvent, MouseEvent as ReactMouseEvent } from 'react';
 import { eventToP } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
-import { pageIndexOf } from '../pageElements';
+import { toast } from '../../state/ui';
+import { pageIndexOf, pagesBetween } from '../pageElements';
 import { hitText, wordAround, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
@@ -124,6 +125,15 @@ export function selectedRanges(layer: Element): LineRange[] {
   });
 }
 
+/** Whether the text of every page between the selection's ends is in the window. */
+export function selectionHasArrived(viewer: Element): boolean {
+  const selection = getSelection();
+  return pagesBetween(pageIndexOf(selection?.anchorNode), pageIndexOf(selection?.focusNode)).every(index => {
+    const box = viewer.querySelector(`.page-box[data-page="${index + 1}"]`);
+    return box && !box.querySelector('.placeholder, .text-layer[aria-busy="true"]');
+  });
+}
+
 /** Copies plain lines. The browser would run them together, and add their invisible styling for word processors. */
 export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
   const lines = [...event.currentTarget.querySelectorAll('.text-layer')].flatMap(layer =>
@@ -131,5 +141,6 @@ export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
   );
   if (!lines.length) return;
   event.preventDefault();
-  event.clipboardData.setData('text/plain', lines.join('\n'));
+  if (selectionHasArrived(event.currentTarget)) event.clipboardData.setData('text/plain', lines.join('\n'));
+  else toast('Nothing was copied: the selected text is still being read. Try again in a moment.');
 }

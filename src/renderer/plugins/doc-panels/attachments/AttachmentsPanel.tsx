@@ -66,13 +66,12 @@ function Row({ item: { name, description, size, pageIndex }, selected, onSelect,
       role="option"
       aria-selected={selected}
       tabIndex={0}
-      title={description || name}
       onClick={onSelect}
       onKeyDown={event => event.key === 'Enter' && onSelect()}
       onDoubleClick={onSave}
     >
       <Paperclip />
-      <span className="cut">{name}</span>
+      <span className="cut" title={description || name}>{name}</span>
       <small className="end muted">
         {pageIndex !== null && `Page ${pageIndex + 1} · `}
         {formatBytes(size)}

@@ -35,7 +35,7 @@ export function LayersPanel(panel: PanelProps) {
       <ul aria-label="Layers" className="list panel-list layer-list">
         {layers.map(({ index, name, visible }) => (
           <li key={index}>
-            <label className={classNames('row', !visible && 'muted')} title={name}>
+            <label className={classNames('row', !visible && 'muted')}>
               <input
                 type="checkbox"
                 aria-label={`Show ${name}`}
@@ -43,7 +43,7 @@ export function LayersPanel(panel: PanelProps) {
                 onChange={event => setVisible(index, event.target.checked)}
               />
               {visible ? <Eye /> : <EyeOff />}
-              <span className="cut">{name}</span>
+              <span className="cut" title={name}>{name}</span>
             </label>
           </li>
         ))}
