@@ -41,7 +41,11 @@ test('the question about a link shows where it really leads, and cancels by defa
   desktop.dialogs.answers.message.push('Cancel', 'Open link');
   expect(await ask('open-external', 'https://bаnk.example/')).toBe(false); // with a Cyrillic letter
   expect(await ask('open-external', 'mailto:someone@example.org')).toBe(true);
-  expect(desktop.dialogs.shown.message[0]).toMatchObject({ detail: 'xn--bnk-6cd.example\n\nhttps://xn--bnk-6cd.example/', defaultId: 1, cancelId: 1 });
+  expect(desktop.dialogs.shown.message[0]).toMatchObject({
+    detail: 'xn--bnk-6cd.example\n\nhttps://xn--bnk-6cd.example/',
+    defaultId: 1,
+    cancelId: 1,
+  });
   expect(desktop.system.openedLinks).toEqual(['mailto:someone@example.org']);
 });
 

@@ -68,7 +68,11 @@ export function createShell(desktop: Desktop, { records, smoke, spelling, window
   if (smokeRun) mainWindow.on('crashed', () => smokeRun.giveUp('The window crashed.'));
   else reopenAfterCrash(mainWindow, app);
 
-  return { start: () => mainWindow.start(), openPaths: later => deliveries.openPaths(later), keepUnsavedWork: () => mainWindow.announceEnd() };
+  return {
+    start: () => mainWindow.start(),
+    openPaths: later => deliveries.openPaths(later),
+    keepUnsavedWork: () => mainWindow.announceEnd(),
+  };
 }
 
 /** So that the interface of another system can be tried on this one. */

@@ -52,9 +52,16 @@ test('after a crash of the page a new window offers the snapshots, and closing t
   expect(written.filter(name => name.endsWith('.dmp'))).toEqual([]);
 });
 
-test('the user\'s own start names a missing file, and opens no debugging port whatever the environment says', () => {
+test("the user's own start names a missing file, and opens no debugging port whatever the environment says", () => {
   const userData = temporaryFolder();
-  const env = { ...process.env, PELLIX_DATA: userData, PELLIX_TEST: 'hidden', DISPLAY: '', WAYLAND_DISPLAY: '', INIT_CWD: userData };
+  const env = {
+    ...process.env,
+    PELLIX_DATA: userData,
+    PELLIX_TEST: 'hidden',
+    DISPLAY: '',
+    WAYLAND_DISPLAY: '',
+    INIT_CWD: userData,
+  };
   const start = [join(programFolder, 'scripts/start.mjs'), '--driven=hidden', 'typo.pdf'];
   const { stderr } = spawnSync(process.execPath, start, { env, encoding: 'utf8', timeout: 60_000 });
   expect(stderr).toContain(`${join(userData, 'typo.pdf')} was not found.`);

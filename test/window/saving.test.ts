@@ -79,35 +79,38 @@ test('a protected document keeps its protection, but only with the right passwor
   expect(await rotationsIn(file, 'open')).toEqual([0, 90]);
 });
 
-test.each(['SIGKILL', 'SIGHUP'] as const)('after a %s in the middle of work, the next start brings the work back', async signal => {
-  const [folder, userData] = [temporaryFolder(), temporaryFolder()];
-  const [original, rescued] = [putFile(folder, 'thesis.pdf', numberedPages(3)), join(folder, 'rescued.pdf')];
-  const first = await startForTest({ args: [original], userData });
-  await turnPage(first.page, 3);
-  // Any other signal leaves the time for a last copy.
-  if (signal === 'SIGKILL') {
-    await copyOften(first.page);
-    await expect.poll(() => recoverable(first.page)).toEqual(['thesis.pdf']);
-  }
-  await first.stop(signal);
+test.each(['SIGKILL', 'SIGHUP'] as const)(
+  'after a %s in the middle of work, the next start brings the work back',
+  async signal => {
+    const [folder, userData] = [temporaryFolder(), temporaryFolder()];
+    const [original, rescued] = [putFile(folder, 'thesis.pdf', numberedPages(3)), join(folder, 'rescued.pdf')];
+    const first = await startForTest({ args: [original], userData });
+    await turnPage(first.page, 3);
+    // Any other signal leaves the time for a last copy.
+    if (signal === 'SIGKILL') {
+      await copyOften(first.page);
+      await expect.poll(() => recoverable(first.page)).toEqual(['thesis.pdf']);
+    }
+    await first.stop(signal);
 
-  const { page, system } = await startForTest({ args: [original], userData });
-  await button(page.getByRole('dialog', { name: 'Restore recovered documents?' }), 'Restore').click();
-  await page.getByText('Restored thesis.pdf. Save a copy to keep it.').waitFor();
-  expect(await tabNames(page)).toEqual(['thesis.pdf', 'thesis.pdf']);
-  await drawnPage(page, 1).waitFor();
-  await page.keyboard.press('End');
-  await page.getByText('842 × 595 pt').waitFor();
+    const { page, system } = await startForTest({ args: [original], userData });
+    await button(page.getByRole('dialog', { name: 'Restore recovered documents?' }), 'Restore').click();
+    await page.getByText('Restored thesis.pdf. Save a copy to keep it.').waitFor();
+    expect(await tabNames(page)).toEqual(['thesis.pdf', 'thesis.pdf']);
+    await drawnPage(page, 1).waitFor();
+    await page.keyboard.press('End');
+    await page.getByText('842 × 595 pt').waitFor();
 
-  system.dialogs.answers.save.push(rescued);
-  await page.keyboard.press('Control+s');
-  await page.getByText('Saved rescued.pdf').waitFor();
-  expect([await rotationsIn(original), await rotationsIn(rescued)]).toEqual([
-    [0, 0, 0],
-    [0, 0, 90],
-  ]);
-  expect(await recoverable(page)).toEqual([]);
-});
+    system.dialogs.answers.save.push(rescued);
+    await page.keyboard.press('Control+s');
+    await page.getByText('Saved rescued.pdf').waitFor();
+    expect([await rotationsIn(original), await rotationsIn(rescued)]).toEqual([
+      [0, 0, 0],
+      [0, 0, 90],
+    ]);
+    expect(await recoverable(page)).toEqual([]);
+  },
+);
 
 test('the smoke test passes', async () => {
   const folder = temporaryFolder();

@@ -36,7 +36,7 @@ describe('a short document', () => {
       await reader.sharp(3);
       const atTop = await reader.page.locator('.page-box').evaluateAll(boxes => {
         const top = document.querySelector('.viewer')!.getBoundingClientRect().top;
-        return boxes.filter(box => Math.abs(box.getBoundingClientRect().top - top - 24) < 2).map(box => Number(box.dataset.page));
+        return boxes.filter(box => Math.abs(box.getBoundingClientRect().top - top - 22) < 2).map(box => Number(box.dataset.page));
       });
       expect({ layout, current: await reader.currentPage(), atTop }).toEqual({ layout, current: 3, atTop: row });
       await reader.press('Change page layout');
@@ -61,7 +61,7 @@ describe('a short document', () => {
   test('follows its links', async () => {
     const buttons = reader.page.getByRole('button', { name: /^Open link / });
     await buttons.nth(0).click();
-    expect([await reader.currentPage(), (await reader.placeOf(4)).y]).toEqual([4, near(24)]);
+    expect([await reader.currentPage(), (await reader.placeOf(4)).y]).toEqual([4, near(22)]);
     await reader.page.keyboard.press('Home');
     await buttons.nth(1).click();
     expect(await reader.currentPage()).toBe(7);
@@ -132,7 +132,7 @@ test('the last pages of a very long document are reached at the largest zoom', a
   await reader.goTo(1999);
   await reader.sharp(1999);
   await reader.frames();
-  expect([await reader.currentPage(), (await reader.placeOf(1999)).y]).toEqual([1999, near(24)]);
+  expect([await reader.currentPage(), (await reader.placeOf(1999)).y]).toEqual([1999, near(22)]);
 
   await reader.goTo(1000);
   await reader.viewer.hover();

@@ -37,7 +37,11 @@ async function listPrinters(): Promise<Printers> {
   return { names: [...names.filter(name => name === defaultName), ...names.filter(name => name !== defaultName)], defaultName };
 }
 
-async function askForPrinter(zenity: Pick<Zenity, 'ask'>, { names, defaultName }: Printers, order: PrintOrder): Promise<Choice | undefined> {
+async function askForPrinter(
+  zenity: Pick<Zenity, 'ask'>,
+  { names, defaultName }: Printers,
+  order: PrintOrder,
+): Promise<Choice | undefined> {
   const { pageCount, signal } = order;
   for (let { copies } = order; ; copies = await askForCopies(zenity, copies, signal)) {
     const { accepted, text } = await zenity.ask(

@@ -17,7 +17,8 @@ export function useNearView(scroller: RefObject<HTMLElement | null>, pages: Page
 
   useLayoutEffect(() => {
     const element = scroller.current!;
-    const measure = () => setSize(element.clientHeight ? { width: element.clientWidth, height: element.clientHeight } : undefined);
+    const measure = () =>
+      setSize(element.clientHeight ? { width: element.clientWidth, height: element.clientHeight } : undefined);
     const observer = new ResizeObserver(measure);
     observer.observe(element);
     measure();

@@ -26,7 +26,11 @@ export async function panelContents(engine: EngineCaller, docId: string) {
 
 /** MuPDF takes an empty destination for the first page. */
 function assertSameBookmarks(ours: Line[], outline: OutlineEntry[], failure: string): void {
-  const theirs = linesOfMuPDF(outline).map(([depth, title, page], index) => [depth, title, page === 0 && ours[index]?.[2] === null ? null : page]);
+  const theirs = linesOfMuPDF(outline).map(([depth, title, page], index) => [
+    depth,
+    title,
+    page === 0 && ours[index]?.[2] === null ? null : page,
+  ]);
   deepStrictEqual(ours, theirs, failure);
 }
 

@@ -21,12 +21,10 @@ export function usePageContents({ docId, pageId, revision }: PageVersion, active
     const take = (update: () => void) => signal.aborted || startTransition(update);
     const timer = setTimeout(() => {
       void Promise.allSettled([
-        engine
-          .call('core.text', { docId, pageId }, { priority: PRIORITY.text, signal })
-          .then(
-            text => take(() => setLines(text.lines.map(placeLine))),
-            () => take(() => setLines(before => before ?? [])),
-          ),
+        engine.call('core.text', { docId, pageId }, { priority: PRIORITY.text, signal }).then(
+          text => take(() => setLines(text.lines.map(placeLine))),
+          () => take(() => setLines(before => before ?? [])),
+        ),
         engine
           .call('core.getLinks', { docId, pageId }, { priority: PRIORITY.links, signal })
           .then(found => take(() => setLinks(found))),

@@ -71,7 +71,9 @@ function Row({ item: { name, description, size, pageIndex }, selected, onSelect,
       onDoubleClick={onSave}
     >
       <Paperclip />
-      <span className="cut" title={description || name}>{name}</span>
+      <span className="cut" title={description || name}>
+        {name}
+      </span>
       <small className="end muted">
         {pageIndex !== null && `Page ${pageIndex + 1} · `}
         {formatBytes(size)}

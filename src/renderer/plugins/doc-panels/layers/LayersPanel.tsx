@@ -43,7 +43,9 @@ export function LayersPanel(panel: PanelProps) {
                 onChange={event => setVisible(index, event.target.checked)}
               />
               {visible ? <Eye /> : <EyeOff />}
-              <span className="cut" title={name}>{name}</span>
+              <span className="cut" title={name}>
+                {name}
+              </span>
             </label>
           </li>
         ))}
