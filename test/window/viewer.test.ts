@@ -36,7 +36,7 @@ describe('a short document', () => {
       await reader.sharp(3);
       const atTop = await reader.page.locator('.page-box').evaluateAll(boxes => {
         const top = document.querySelector('.viewer')!.getBoundingClientRect().top;
-        return boxes.filter(box => Math.abs(box.getBoundingClientRect().top - top - 22) < 2).map(box => Number(box.dataset.page));
+        return boxes.filter(box => Math.abs(box.getBoundingClientRect().top - top - 23) < 2).map(box => Number(box.dataset.page));
       });
       expect({ layout, current: await reader.currentPage(), atTop }).toEqual({ layout, current: 3, atTop: row });
       await reader.press('Change page layout');
@@ -138,7 +138,7 @@ test('the last pages of a very long document are reached at the largest zoom', a
   await reader.viewer.hover();
   for (const turns of [1, 2]) {
     await reader.page.mouse.wheel(0, 120);
-    await expect.poll(async () => (await reader.placeOf(1000)).y).toEqual(near(24 - 120 * turns));
+    await expect.poll(async () => (await reader.placeOf(1000)).y).toEqual(near(22 - 120 * turns));
     await reader.frames();
   }
 
