@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { form, IMAGE, readContent, rounded } from '../../../test/support/contentFixture';
 import { startMuPDFInNode } from '../../mupdf/node';
-import type { Editability } from './model';
+import type { Editability } from '../../shared/operations/objects';
 
 beforeAll(startMuPDFInNode);
 

@@ -1,4 +1,5 @@
 // A page as objects: what is drawn, where, by which operations, and what may be done to it.
+import type { Editability } from '../../shared/operations/objects';
 import type { Matrix, Point, QuarterTurn, Rect } from '../../shared/pageSpaces';
 import type { FontInfo } from '../fonts/types';
 import type { Matrix as AnyMatrix } from '../base/geometry';
@@ -22,19 +23,6 @@ export interface PageModel {
   /** By key; also those that were selected and never shown. */
   fonts: Map<string, FontInfo>;
   warnings: string[];
-}
-
-export interface Editability {
-  /** Also scaling and turning. */
-  move: boolean;
-  delete: boolean;
-  recolor: boolean;
-  opacity: boolean;
-  reorder: boolean;
-  replace: boolean;
-  crop: boolean;
-  /** When something is refused: the sentence that the user reads. */
-  reason?: string;
 }
 
 export interface OperationRange {

@@ -1,0 +1,93 @@
+// Deletes objects, and with them what would keep their words or pixels in the saved file.
+import type { PDFDocument } from 'mupdf';
+import { copyEntries, deleteEntries } from '../base/dictionaries';
+import { get } from '../base/pdfObjects';
+import { flattenObjects } from '../content/model';
+import { hasType, name, serializeName, serializeValue } from '../content/operands';
+import { getPageDetails, type ContentSource } from '../content/pageDetails';
+import { removeUndrawn } from '../content/pruneResources';
+import { spansAround, type TextSpan } from './markedContent';
+import { deletion } from './rewriteForms';
+import { detailOf, type ContentEditOptions, type ContentEditResult, type EditSession } from './session/EditSession';
+import { drawsNothing } from './session/mapIds';
+import { checkedSession } from './validateTextTargets';
+
+/** All that the span of an own text box holds as it is written. */
+const BOX_OPERATORS = ['BT', 'Tf', 'Tr', 'Tm', 'Tj', 'TJ', 'ET'];
+
+export function deleteObjects(
+  doc: PDFDocument,
+  pageIndex: number,
+  ids: readonly string[],
+  options: ContentEditOptions = {},
+): ContentEditResult {
+  const session = checkedSession(doc, pageIndex, ids, 'delete', options);
+  const { model, targets } = session;
+  for (const target of targets) session.replace(target, deletion(target));
+
+  const deleted = flattenObjects(targets.map(({ object }) => object));
+  const details = deleted.map(({ id }) => detailOf(model, id));
+  // A span inside a deleted form goes with the form.
+  const goesWhole = ({ source, runs }: TextSpan) =>
+    !session.coversSource(source) && runs.every(run => session.covers(run) || drawsNothing(run.object));
+  const spans = spansAround(model, details).filter(goesWhole);
+  for (const span of spans) dropActualText(session, span);
+  for (const span of spans.filter(isUntouchedBox)) emptyBox(session, span);
+  if (spans.length > 0) dropUnusedNames(session, spans);
+
+  const xobjects = new Set(deleted.flatMap(object => ('objNum' in object ? object.objNum : [])));
+  if (xobjects.size > 0) session.dropUndrawn();
+  const result = session.finish();
+  removeUndrawn(doc, xobjects);
+  for (const { id } of deleted) result.newIds.set(id, []);
+  return result;
+}
+
+/** The span keeps its tag and its other properties. */
+function dropActualText(session: EditSession, { source, open }: TextSpan): void {
+  const [tag, properties] = source.parsed.operations[open]!.operands;
+  const isKept = (key: string) => key !== 'ActualText';
+  let opening = 'BMC';
+  if (hasType(properties, 'dict')) {
+    const entries = new Map([...properties.entries].filter(([key]) => isKept(key)));
+    if (entries.size > 0) opening = `${serializeValue({ type: 'dict', entries })} BDC`;
+  } else {
+    const kept = copyEntries(session.doc, get(get(source.resources, 'Properties'), name(properties)), isKept);
+    opening = `${serializeName(session.resource(source).add('PellixSpan', kept))} BDC`;
+  }
+  session.replaceOperation(source, open, `\n${serializeName(name(tag))} ${opening}\n`);
+}
+
+/** Nothing behind such a box relies on its text state, since a Q follows. */
+function isUntouchedBox({ source, open, close, isOwnBox }: TextSpan): boolean {
+  if (!isOwnBox || close === undefined) return false;
+  const { operations } = source.parsed;
+  let next = close;
+  while (operations[next]?.operator === 'EMC') next++;
+  return operations[next]?.operator === 'Q' && operations.slice(open + 1, close).every(({ operator }) => BOX_OPERATORS.includes(operator));
+}
+
+/** Keeping the place of every glyph would make the page slower to read with every retyping. */
+function emptyBox(session: EditSession, { source, open, close = open }: TextSpan): void {
+  for (let index = open + 1; index < close; index++) session.replaceOperation(source, index, '');
+}
+
+/** The fonts of emptied boxes, and named properties with the old words, where nothing else on the page names them. */
+function dropUnusedNames(session: EditSession, spans: TextSpan[]): void {
+  const { sources } = getPageDetails(session.model);
+  const kinds = [
+    { group: 'Font', operator: 'Tf', place: 0 },
+    { group: 'Properties', operator: 'BDC', place: 1 },
+  ];
+  for (const { group, operator, place } of kinds) {
+    const namesIn = ({ parsed }: ContentSource, replaced: boolean) =>
+      parsed.operations
+        .filter(operation => operation.operator === operator && Boolean(operation.replacement) === replaced)
+        .map(({ operands }) => name(operands[place]));
+    const stillUsed = new Set(sources.flatMap(source => namesIn(source, false)));
+    for (const source of new Set(spans.map(span => span.source))) {
+      const unused = new Set(namesIn(source, true).filter(resName => resName && !stillUsed.has(resName)));
+      if (unused.size > 0) deleteEntries(get(session.resource(source).dictionary, group), key => unused.has(key));
+    }
+  }
+}

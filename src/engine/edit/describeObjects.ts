@@ -1,0 +1,98 @@
+// What the window is told of a page's objects.
+import type { PDFDocument } from 'mupdf';
+import { trapped } from '../../mupdf/library';
+import { messageOf } from '../../shared/errorCodes';
+import type { ObjectSummary } from '../../shared/operations/content';
+import type { Editability, InspectedObject } from '../../shared/operations/objects';
+import { firstCharacters } from '../base/firstCharacters';
+import { expand, intersect, transformRect } from '../base/geometry';
+import { flattenObjects, type ContentObject, type ImageObject, type PageModel, type PathObject } from '../content/model';
+import { largestStretch, strokeReach } from '../content/operators/paths';
+import { simpleFormExpansionReason } from './expandSimpleForm';
+import { inlineImageConversionReason } from './pictures/convertInlineImage';
+import { hasMask, STENCIL_REFUSAL } from './pictures/replaceImage';
+import { detailOf } from './session/EditSession';
+
+const CONVERSION_NOTE = 'Editing converts this inline image to a separate image object.';
+
+export function summarise(object: ContentObject, fonts: PageModel['fonts']): ObjectSummary {
+  const summary = commonFields(object);
+  if (object.kind === 'text') {
+    const { actualText, text, fontKey, size } = object;
+    return { ...summary, text: actualText ?? text, fontName: fonts.get(fontKey)?.baseName, fontSize: size };
+  }
+  if (object.kind !== 'image') return summary;
+  const { width, height, hasSMask, filter } = object;
+  return { ...summary, image: { width, height, hasSMask, filter: [...filter] } };
+}
+
+export function inspectObject(doc: PDFDocument, model: PageModel, object: ContentObject): InspectedObject {
+  return { ...commonFields(object), ctm: object.ctm, opacity: object.opacity, ...particulars(doc, model, object) };
+}
+
+function commonFields({ id, kind, z, bbox, pageBBox, renderBBox, clipBBox, editability, formPath }: ContentObject): ObjectSummary {
+  return { id, kind, z, bbox, pageBBox, renderBBox, editability, formPath: [...formPath], ...(clipBBox && { clipBBox }) };
+}
+
+function particulars(doc: PDFDocument, model: PageModel, object: ContentObject): Partial<InspectedObject> {
+  switch (object.kind) {
+    case 'text':
+      return { fill: object.fill, stroke: object.stroke };
+    case 'path': {
+      const { fill, stroke, lineWidth, paint } = object;
+      return { fill, stroke, lineWidth, paint, ...(paint.stroke && strokedBoxes(model, object)) };
+    }
+    case 'image':
+      return imageParticulars(object, hasMask(doc, object.objNum));
+    case 'inline-image': {
+      const refusal = reasonFrom(() => inlineImageConversionReason(model, object.id));
+      return { editability: inlineEditability(object.editability, refusal) };
+    }
+    case 'form': {
+      const reason = reasonFrom(() => simpleFormExpansionReason(model, object.id));
+      const childrenIds = flattenObjects(object.children).map(({ id }) => id);
+      return { childrenIds, editForm: reason === null ? { enabled: true } : { enabled: false, reason } };
+    }
+    case 'shading':
+      return {};
+  }
+}
+
+/** The model leaves room for the longest mitre. A person sees the path with half its line width on each side. */
+function strokedBoxes(model: PageModel, path: PathObject): Partial<InspectedObject> {
+  const { before } = detailOf(model, path.id);
+  const bbox = expand(path.bbox, (Math.abs(path.lineWidth) * largestStretch(before.ctm)) / 2 - strokeReach(before));
+  return { bbox, pageBBox: transformRect(bbox, model.userToPage), ...(before.clip && { clipBBox: intersect(bbox, before.clip) }) };
+}
+
+function imageParticulars(image: ImageObject, isMasked: boolean): Partial<InspectedObject> {
+  const { width, height, hasSMask, isMask, filter, editability } = image;
+  return {
+    image: { width, height, hasSMask, hasMask: isMasked, isMask, replaceRequiresAlpha: hasSMask || isMasked, filter: [...filter] },
+    editability: isMask ? { ...editability, replace: false, reason: STENCIL_REFUSAL } : editability,
+  };
+}
+
+function inlineEditability(own: Editability, refusal: string | null): Editability {
+  const converts = refusal === null;
+  return {
+    move: own.move && converts,
+    replace: own.replace && converts,
+    crop: own.crop && converts,
+    opacity: own.opacity && converts,
+    recolor: false,
+    reorder: false,
+    delete: own.delete,
+    reason: refusal ?? (own.move ? CONVERSION_NOTE : own.reason),
+  };
+}
+
+/** One unreadable object must not cost the list of the whole page. */
+function reasonFrom(test: () => string | null): string | null {
+  try {
+    return test();
+  } catch (error) {
+    if (trapped(error)) throw error;
+    return `This object cannot be read (${firstCharacters(messageOf(error), 80)})`;
+  }
+}

@@ -1,0 +1,119 @@
+// Draws a new picture in the frame of an old one, at one place or wherever the document draws the old one.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import type { ImageFit } from '../../../shared/operations/objects';
+import { concat, invert, type Matrix } from '../../base/geometry';
+import { entries, firstVisits, get, isPresent } from '../../base/pdfObjects';
+import { interpretPage } from '../../content/interpretPage';
+import { flattenObjects, type PageModel } from '../../content/model';
+import { serializeName } from '../../content/operands';
+import { getPageDetails } from '../../content/pageDetails';
+import { removeUndrawn } from '../../content/pruneResources';
+import { imageOf } from '../../images/openImage';
+import { nums } from '../contentText';
+import { ContentEditError } from '../errors';
+import { detailOf, EditSession, type ContentEditOptions, type ContentEditResult } from '../session/EditSession';
+import { startingModel } from '../session/startingModel';
+import { addPicture, uprightOf, type Picture } from './addPicture';
+
+export interface Replacement {
+  bytes: Uint8Array;
+  fit: ImageFit;
+  allUses?: boolean;
+}
+
+export const STALE_IMAGE = 'Image selection is stale. Select it again.';
+export const STENCIL_REFUSAL = 'Stencil image replacement cannot preserve its painted colour safely.';
+const FITS: ImageFit[] = ['stretch', 'contain', 'cover'];
+
+/** Refuses a replacement that would lose the old picture's colour or transparency. */
+export function guardReplacement(doc: PDFDocument, model: PageModel, id: string, bytes: Uint8Array): void {
+  const object = getPageDetails(model).objects.get(id)?.object;
+  if (!object) throw new Error(STALE_IMAGE);
+  if (object.kind === 'inline-image') return;
+  if (object.kind !== 'image') throw new Error('Replace requires an image.');
+  if (object.isMask) throw new Error(STENCIL_REFUSAL);
+  if ((object.hasSMask || hasMask(doc, object.objNum)) && !hasAlpha(bytes))
+    throw new Error('This image uses transparency. Choose a replacement with an alpha channel to preserve it.');
+}
+
+/** A colour key or a stencil, as opposed to a soft mask. */
+export function hasMask(doc: PDFDocument, objNum: number): boolean {
+  return isPresent(get(doc.newIndirect(objNum), 'Mask'));
+}
+
+/** MuPDF gives the transparency of an image file as alpha, never as a mask. */
+function hasAlpha(bytes: Uint8Array): boolean {
+  return destroyAfter(imageOf(bytes), image => destroyAfter(image.toPixmap(), pixmap => Boolean(pixmap.getAlpha())));
+}
+
+/** Answers the model and the ids of the given page. */
+export function replaceImage(
+  doc: PDFDocument,
+  pageIndex: number,
+  id: string,
+  { bytes, fit, allUses }: Replacement,
+  options: ContentEditOptions = {},
+): ContentEditResult {
+  if (!FITS.includes(fit)) throw new Error('Unknown image fit');
+  const model = startingModel(doc, pageIndex, options.model, true);
+  const { object } = detailOf(model, id);
+  if (object.kind !== 'image') throw new ContentEditError('Expected an image XObject');
+  const { objNum } = object;
+  const picture = addPicture(doc, bytes);
+  const replaceOn = (page: PageModel, ids: string[]) =>
+    replaceTargets(new EditSession(doc, page.pageIndex, ids, 'replace', page), doc.newIndirect(objNum), picture, fit);
+
+  for (let index = 0, count = allUses ? doc.countPages() : 0; index < count; index++) {
+    if (index === pageIndex || !mayDraw(doc.findPage(index), objNum)) continue;
+    const other = interpretPage(doc, index);
+    const ids = usesOf(other, objNum);
+    if (ids.length > 0) replaceOn(other, ids);
+  }
+  const result = replaceOn(model, allUses ? usesOf(model, objNum) : [id]);
+  removeUndrawn(doc, new Set([objNum]));
+  return result;
+}
+
+/** Whether the page's resources lead to the image: reading every page of a long document would take minutes. */
+function mayDraw(page: PDFObject, objNum: number): boolean {
+  const isNew = firstVisits();
+  const waiting = [page.getInheritable('Resources')];
+  for (const resources of waiting) {
+    for (const [, xobject] of entries(get(resources, 'XObject'))) {
+      if (xobject.asIndirect() === objNum) return true;
+      if (isNew(xobject)) waiting.push(get(xobject, 'Resources'));
+    }
+  }
+  return false;
+}
+
+function usesOf(model: PageModel, objNum: number): string[] {
+  return flattenObjects(model.objects).flatMap(object => (object.kind === 'image' && object.objNum === objNum ? object.id : []));
+}
+
+function replaceTargets(session: EditSession, old: PDFObject, picture: Picture, fit: ImageFit): ContentEditResult {
+  const toOldSquare = invert(uprightOf(old));
+  const layer = get(old, 'OC');
+  for (const target of session.targets) {
+    const resources = session.resource(target.source);
+    const name = serializeName(resources.add('PellixImage', picture.object));
+    const inFrame = fitted(picture.aspect, concat(toOldSquare, target.object.ctm), fit);
+    const placement = concat(concat(picture.upright, inFrame), toOldSquare);
+    const content = `\nq\n${fit === 'cover' ? '0 0 1 1 re W n\n' : ''}${nums(placement)} cm\n${name} Do\nQ\n`;
+    session.replace(target, isPresent(layer) ? resources.inLayer(layer, content) : content);
+  }
+  session.dropUndrawn();
+  return session.finish();
+}
+
+/** Where a picture of this aspect lies in the unit square that `frame` puts on the page. */
+function fitted(aspect: number, [a, b, c, d]: Matrix, fit: ImageFit): Matrix {
+  const width = Math.hypot(a, b);
+  const height = Math.hypot(c, d);
+  if (width === 0 || height === 0) throw new ContentEditError('Cannot fit a degenerate image');
+  const ratio = fit === 'stretch' ? 1 : aspect / (width / height);
+  const fillsWidth = fit === 'contain' ? ratio > 1 : ratio <= 1;
+  const [scaleX, scaleY] = fillsWidth ? [1, 1 / ratio] : [ratio, 1];
+  return [scaleX, 0, 0, scaleY, (1 - scaleX) / 2, (1 - scaleY) / 2];
+}

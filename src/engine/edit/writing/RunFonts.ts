@@ -1,0 +1,77 @@
+// The font objects of new runs of text, and their codes: a font of the page, a font program, or a built-in font.
+import type { Font, PDFDocument, PDFObject } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
+import { get } from '../../base/pdfObjects';
+import type { PageModel } from '../../content/model';
+import { getPageDetails } from '../../content/pageDetails';
+import { encodeText } from '../../fonts/encodeText';
+import { addFontSafe, resourceFingerprint } from '../../resources/undoSafe';
+import { ContentEditError } from '../errors';
+
+/** Without a program, `name` is that of a built-in font. */
+type NewFont = { program?: Uint8Array; name?: string };
+export type RunFont = { existingKey: string } | NewFont;
+
+interface EncodedRun {
+  font: PDFObject;
+  bytes: Uint8Array;
+}
+
+export class RunFonts {
+  /** Opening and hashing a program again for every line of a paragraph would take longer than all the rest. */
+  private readonly added = new Map<Uint8Array, PDFObject>();
+
+  constructor(
+    private readonly doc: PDFDocument,
+    private readonly model: PageModel,
+  ) {}
+
+  /** With `gids` those are the codes, and the text is not looked at. */
+  encode(choice: RunFont, text: string, gids?: number[]): EncodedRun {
+    return 'existingKey' in choice ? this.inFontOfPage(choice.existingKey, text, gids) : this.inNewFont(choice, text, gids);
+  }
+
+  private inFontOfPage(key: string, text: string, gids?: number[]): EncodedRun {
+    const info = this.model.fonts.get(key);
+    if (!info) throw new ContentEditError('Unknown existing font key');
+    if (gids) throw new ContentEditError('Pre-shaped GIDs require a supplied font program');
+    const { bytes, missing } = encodeText(this.doc, info, text);
+    if (missing.length > 0) throw new ContentEditError(`Missing glyphs: ${missing.join(', ')}`);
+    return { font: info.objNum ? this.doc.newIndirect(info.objNum) : this.directFont(key), bytes };
+  }
+
+  private directFont(key: string): PDFObject {
+    for (const { source, object } of getPageDetails(this.model).objects.values()) {
+      if (object.kind !== 'text' || object.fontKey !== key) continue;
+      const font = get(get(source.resources, 'Font'), object.fontResName);
+      if (font.isDictionary()) return font;
+    }
+    throw new ContentEditError('Cannot locate direct font resource');
+  }
+
+  private inNewFont(choice: NewFont, text: string, gids?: number[]): EncodedRun {
+    const { program, name = program ? 'Pellix' : 'Helvetica' } = choice;
+    const earlier = program && this.added.get(program);
+    if (earlier && gids) return { font: earlier, bytes: glyphCodes(gids) };
+    return destroyAfter(openFont(name, program), opened => {
+      const bytes = glyphCodes(gids ?? Array.from(text, character => opened.encodeCharacter(character.codePointAt(0)!)));
+      const font = earlier ?? addFontSafe(this.doc, opened, program ? resourceFingerprint(program) : `name:${name}`);
+      if (program) this.added.set(program, font);
+      return { font, bytes };
+    });
+  }
+}
+
+function openFont(name: string, program?: Uint8Array): Font {
+  return program ? destroyAfter(new mupdf.Buffer(program), buffer => new mupdf.Font(name, buffer)) : new mupdf.Font(name);
+}
+
+function glyphCodes(gids: number[]): Uint8Array {
+  if (gids.includes(0)) throw new ContentEditError('New font is missing a requested glyph');
+  return twoByteCodes(gids);
+}
+
+export function twoByteCodes(codes: number[]): Uint8Array {
+  return Uint8Array.from(codes.flatMap(code => [code >> 8, code & 0xff]));
+}
