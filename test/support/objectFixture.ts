@@ -33,6 +33,9 @@ export function pngOf(width: number, height: number): Uint8Array<ArrayBuffer> {
 /** `orientation` is its EXIF rotation tag. */
 export function jpegOf(width: number, height: number, orientation = 1): Uint8Array<ArrayBuffer> {
   const plain = halves(width, height).toBuffer('image/jpeg');
-  const exif = Buffer.from(`ffe10022457869660000 4d4d002a00000008 0001 0112000300000001000${orientation}0000 00000000`.replaceAll(' ', ''), 'hex');
+  const exif = Buffer.from(
+    `ffe10022457869660000 4d4d002a00000008 0001 0112000300000001000${orientation}0000 00000000`.replaceAll(' ', ''),
+    'hex',
+  );
   return new Uint8Array(Buffer.concat([plain.subarray(0, 2), exif, plain.subarray(2)]));
 }

@@ -6,7 +6,7 @@ import { streamBytes } from '../base/pdfObjects';
 import { LINE_FEED } from './byteClasses';
 import { contentRefs } from './contentStreams';
 import { PageBudget } from './PageBudget';
-import { parseContent } from './parseContent';
+import { parseContent, type ContentOperation } from './parseContent';
 
 export interface ContentBalance {
   /** How many more restores than saves the content has made at its worst point. */
@@ -27,7 +27,10 @@ export function contentBalance(page: PDFObject): ContentBalance {
 /** The streams are read as one. Entries that are no streams are passed over. */
 export function balanceOf(streams: PDFObject[]): ContentBalance {
   const operations = attempt(() => operationsOf(streams));
-  if (!operations) return UNKNOWN;
+  return operations ? balanceOfOperations(operations) : UNKNOWN;
+}
+
+export function balanceOfOperations(operations: readonly ContentOperation[]): ContentBalance {
   const balance = { guards: 0, depth: 0, inText: false };
   for (const { operator } of operations) {
     if (operator === 'q') balance.depth++;

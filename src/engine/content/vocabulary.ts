@@ -4,8 +4,8 @@ const words = (text: string) => text.split(' ');
 
 const GRAPHICS_STATE = words('q Q cm w J j M d ri i gs');
 const COLOUR = words('g G rg RG k K cs CS sc SC scn SCN');
-const PATH_CONSTRUCTION = words('m l c v y h re W W*');
-const PATH_PAINTING = words('S s f F f* B B* b b* n');
+export const PATH_CONSTRUCTION = words('m l c v y h re W W*');
+export const PATH_PAINTING = words('S s f F f* B B* b b* n');
 const TEXT_STATE = words('BT ET Tf Tm Td TD T* Tc Tw Tz TL Ts Tr');
 const TEXT_SHOWING = words(`Tj TJ ' "`);
 const PLACING = words('Do BI sh');

@@ -52,7 +52,9 @@ export function applyAction(doc: PDFDocument, model: PageModel, action: ObjectAc
   }
   const targets = targetsOf(action);
   const { objects } = getPageDetails(model);
-  const inline = CONVERTS_INLINE_IMAGES.includes(action.type) ? targets.filter(id => objects.get(id)?.object.kind === 'inline-image') : [];
+  const inline = CONVERTS_INLINE_IMAGES.includes(action.type)
+    ? targets.filter(id => objects.get(id)?.object.kind === 'inline-image')
+    : [];
   const converted = inline.length > 0 ? convertInlineImages(doc, model.pageIndex, inline, { model }) : undefined;
   const follow = (id: string) => converted?.newIds.get(id)?.[0] ?? id;
 

@@ -64,7 +64,10 @@ function isUntouchedBox({ source, open, close, isOwnBox }: TextSpan): boolean {
   const { operations } = source.parsed;
   let next = close;
   while (operations[next]?.operator === 'EMC') next++;
-  return operations[next]?.operator === 'Q' && operations.slice(open + 1, close).every(({ operator }) => BOX_OPERATORS.includes(operator));
+  return (
+    operations[next]?.operator === 'Q' &&
+    operations.slice(open + 1, close).every(({ operator }) => BOX_OPERATORS.includes(operator))
+  );
 }
 
 /** Keeping the place of every glyph would make the page slower to read with every retyping. */

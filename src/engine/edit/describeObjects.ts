@@ -30,7 +30,7 @@ export function inspectObject(doc: PDFDocument, model: PageModel, object: Conten
   return { ...commonFields(object), ctm: object.ctm, opacity: object.opacity, ...particulars(doc, model, object) };
 }
 
-function commonFields({ id, kind, z, bbox, pageBBox, renderBBox, clipBBox, editability, formPath }: ContentObject): ObjectSummary {
+function commonFields({ id, kind, z, bbox, pageBBox, renderBBox, clipBBox, editability, formPath }: ContentObject) {
   return { id, kind, z, bbox, pageBBox, renderBBox, editability, formPath: [...formPath], ...(clipBBox && { clipBBox }) };
 }
 
@@ -62,13 +62,25 @@ function particulars(doc: PDFDocument, model: PageModel, object: ContentObject):
 function strokedBoxes(model: PageModel, path: PathObject): Partial<InspectedObject> {
   const { before } = detailOf(model, path.id);
   const bbox = expand(path.bbox, (Math.abs(path.lineWidth) * largestStretch(before.ctm)) / 2 - strokeReach(before));
-  return { bbox, pageBBox: transformRect(bbox, model.userToPage), ...(before.clip && { clipBBox: intersect(bbox, before.clip) }) };
+  return {
+    bbox,
+    pageBBox: transformRect(bbox, model.userToPage),
+    ...(before.clip && { clipBBox: intersect(bbox, before.clip) }),
+  };
 }
 
 function imageParticulars(image: ImageObject, isMasked: boolean): Partial<InspectedObject> {
   const { width, height, hasSMask, isMask, filter, editability } = image;
   return {
-    image: { width, height, hasSMask, hasMask: isMasked, isMask, replaceRequiresAlpha: hasSMask || isMasked, filter: [...filter] },
+    image: {
+      width,
+      height,
+      hasSMask,
+      hasMask: isMasked,
+      isMask,
+      replaceRequiresAlpha: hasSMask || isMasked,
+      filter: [...filter],
+    },
     editability: isMask ? { ...editability, replace: false, reason: STENCIL_REFUSAL } : editability,
   };
 }

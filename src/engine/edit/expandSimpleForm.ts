@@ -30,7 +30,12 @@ const RESOURCE_OPERATORS = ['gs', 'cs', 'CS', 'sc', 'SC', 'scn', 'SCN'];
 const formsIn = readOnce(() => new Map<string, SimpleForm | Refusal>());
 const pendingPathsIn = new WeakMap<ContentSource, boolean[]>();
 
-export function expandSimpleForm(doc: PDFDocument, pageIndex: number, id: string, options: ContentEditOptions = {}): ContentEditResult {
+export function expandSimpleForm(
+  doc: PDFDocument,
+  pageIndex: number,
+  id: string,
+  options: ContentEditOptions = {},
+): ContentEditResult {
   const session = new EditSession(doc, pageIndex, [id], 'move', options.model);
   const target = session.targets[0]!;
   const form = simpleFormSpec(target);

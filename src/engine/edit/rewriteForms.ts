@@ -45,7 +45,9 @@ export function textState(state: GraphicsState): string {
   if (isOffset && Math.abs(scale) < 1e-12) throw new ContentEditError('Cannot restore text at zero font scale');
   const settings = { Tc: charSpacing, Tw: wordSpacing, Tz: hScale, TL: leading, Ts: rise, Tr: renderMode };
   const lines = [
-    fontResName.startsWith('@') ? `${serializeName(fontResName.slice(1))} gs` : `${serializeName(fontResName)} ${number(size)} Tf`,
+    fontResName.startsWith('@')
+      ? `${serializeName(fontResName.slice(1))} gs`
+      : `${serializeName(fontResName)} ${number(size)} Tf`,
     Object.entries(settings)
       .map(([operator, value]) => `${number(value)} ${operator}`)
       .join(' '),

@@ -21,6 +21,10 @@ const UPRIGHT: Record<number, Matrix> = {
   8: [0, 1, -1, 0, 1, 0],
 };
 
+export function uprightMatrix(orientation: number): Matrix {
+  return UPRIGHT[orientation] ?? mupdf.Matrix.identity;
+}
+
 export async function openImage(bytes: Uint8Array<ArrayBuffer>): Promise<PDFDocument> {
   const kind = imageKind(bytes);
   const headers = imageHeaders(bytes);
@@ -35,7 +39,7 @@ export async function openImage(bytes: Uint8Array<ArrayBuffer>): Promise<PDFDocu
   }
 }
 
-function imageOf(bytes: Uint8Array): Image {
+export function imageOf(bytes: Uint8Array): Image {
   return destroyAfter(new mupdf.Buffer(bytes), buffer => new mupdf.Image(buffer));
 }
 
@@ -44,7 +48,7 @@ function addImagePage(pdf: PDFDocument, image: Image, { resolution, orientation 
   const [xResolution, yResolution] = resolution ?? [POINTS_PER_INCH, POINTS_PER_INCH];
   const across = (image.getWidth() * POINTS_PER_INCH) / xResolution;
   const down = (image.getHeight() * POINTS_PER_INCH) / yResolution;
-  const upright = UPRIGHT[orientation] ?? mupdf.Matrix.identity;
+  const upright = uprightMatrix(orientation);
   const [width, height] = upright[0] === 0 ? [down, across] : [across, down];
   const placement = mupdf.Matrix.concat(upright, mupdf.Matrix.scale(width, height));
 

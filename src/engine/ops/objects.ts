@@ -14,7 +14,8 @@ const inspect: HandlerOf<'objects.inspect'> = (context, { docId, pageId }) => {
 
 const edit: HandlerOf<'objects.edit'> = (context, { docId, pageId, action }) => {
   const index = context.pageIndex(docId, pageId);
-  if (action.type === 'replace') guardReplacement(context.get(docId).pdf, context.pageModel(docId, index), action.id, action.bytes);
+  if (action.type === 'replace')
+    guardReplacement(context.get(docId).pdf, context.pageModel(docId, index), action.id, action.bytes);
   const changedPages = action.type === 'replace' && action.allUses ? 'all' : [pageId];
   let outcome!: ActionOutcome;
   const result = context.mutate(docId, label(action), changedPages, pdf => {
@@ -28,4 +29,8 @@ const extract: HandlerOf<'objects.extract'> = (context, { docId, pageId, id }) =
   extractImage(context.get(docId).pdf, context.pageModel(docId, context.pageIndex(docId, pageId)), id);
 
 export const namespace = 'objects';
-export const ops: OperationTable<typeof namespace> = { 'objects.edit': edit, 'objects.extract': extract, 'objects.inspect': inspect };
+export const ops: OperationTable<typeof namespace> = {
+  'objects.edit': edit,
+  'objects.extract': extract,
+  'objects.inspect': inspect,
+};

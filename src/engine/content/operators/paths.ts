@@ -92,13 +92,13 @@ export function addClip(walker: Walker, box: Rect, commands: string): void {
 }
 
 /** How far a stroke may reach beyond its path, in user space. */
-function strokeReach({ ctm, lineWidth, lineJoin, miter }: GraphicsState): number {
+export function strokeReach({ ctm, lineWidth, lineJoin, miter }: GraphicsState): number {
   const isMitred = lineJoin === 0;
   return Math.max(0.5, lineWidth * largestStretch(ctm)) * (isMitred ? Math.max(1, miter) : 1);
 }
 
 /** The most that the matrix lengthens a line of any direction: its largest singular value. */
-function largestStretch([a, b, c, d]: Matrix): number {
+export function largestStretch([a, b, c, d]: Matrix): number {
   const squares = a * a + b * b + c * c + d * d;
   const determinant = a * d - b * c;
   return Math.sqrt((squares + Math.sqrt(Math.max(0, squares * squares - 4 * determinant * determinant))) / 2);

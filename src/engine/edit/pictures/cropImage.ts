@@ -8,7 +8,13 @@ import { wrapGraphics } from '../rewriteForms';
 import { EditSession, type ContentEditOptions, type ContentEditResult } from '../session/EditSession';
 
 /** `clip` is in user space. */
-export function cropImage(doc: PDFDocument, pageIndex: number, id: string, clip: Rect, options: ContentEditOptions = {}): ContentEditResult {
+export function cropImage(
+  doc: PDFDocument,
+  pageIndex: number,
+  id: string,
+  clip: Rect,
+  options: ContentEditOptions = {},
+): ContentEditResult {
   validRect(clip);
   const session = new EditSession(doc, pageIndex, [id], 'crop', options.model);
   const target = session.targets[0]!;

@@ -65,13 +65,15 @@ function matchObjects(
   const objectsIn = searchByRange(candidates);
   const matches = new Map<ObjectDetail, ObjectDetail[]>();
   for (const old of own) {
-    const mayBeIt = ({ object }: ObjectDetail) => object.kind === old.object.kind && (drawsNothing(old.object) || !drawsNothing(object));
+    const mayBeIt = ({ object }: ObjectDetail) =>
+      object.kind === old.object.kind && (drawsNothing(old.object) || !drawsNothing(object));
     matches.set(old, objectsIn(rangeOf(old)).filter(mayBeIt));
   }
   for (const [anchor, moved] of relocations) {
     if (anchor.source !== source) continue;
     const drawn = objectsIn(rangeOf(anchor)).filter(({ object }) => !drawsNothing(object));
-    if (drawn.length !== moved.length) throw new ContentEditError('Cannot map reordered occurrences; abandon the journal operation');
+    if (drawn.length !== moved.length)
+      throw new ContentEditError('Cannot map reordered occurrences; abandon the journal operation');
     moved.forEach((old, index) => matches.set(old, [drawn[index]!]));
   }
   return matches;

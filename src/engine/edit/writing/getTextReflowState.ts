@@ -32,7 +32,8 @@ function reflowStateOf(detail: ObjectDetail | undefined): TextReflowState {
   if (detail?.object.kind !== 'text') throw new ContentEditError('Expected text for paragraph reflow');
   const { renderMode, maskBBox, fillAlpha, strokeAlpha, extStates, clips } = detail.before;
   if (renderMode !== 0 && renderMode !== 3) throw new ContentEditError('Stroked and clipping text cannot be reflowed');
-  if (maskBBox || fillAlpha !== 1 || strokeAlpha !== 1) throw new ContentEditError('Transparent or masked text cannot be reflowed');
+  if (maskBBox || fillAlpha !== 1 || strokeAlpha !== 1)
+    throw new ContentEditError('Transparent or masked text cannot be reflowed');
   for (let source: ContentSource | undefined = detail.source; source; source = source.parent?.source) {
     if (source.parent && isPresent(get(source.ref, 'Group')))
       throw new ContentEditError('Text inside a transparency group cannot be reflowed');
