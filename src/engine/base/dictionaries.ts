@@ -23,6 +23,12 @@ export function deleteEntries(dictionary: PDFObject, goes: EntryTest): number {
   return found.length;
 }
 
+/** For what was removed while tags, replies or actions may still lead to it: they keep nothing of it in the saved file. */
+export function emptyDictionary(dictionary: PDFObject): void {
+  deleteEntries(dictionary, key => key !== 'Type' && key !== 'Subtype');
+  if (dictionary.isStream()) dictionary.writeRawStream('');
+}
+
 /** Answers how many it has deleted. */
 export function deleteFromArray(array: PDFObject, goes: (element: PDFObject) => boolean): number {
   const lengthBefore = array.length;

@@ -7,6 +7,9 @@ import type { PageModel } from './model';
 import type { PageBudget } from './PageBudget';
 import { placeOf, type ContentSource, type ObjectDetail } from './pageDetails';
 
+/** Answers the font by which text is cut into glyphs and measured. */
+export type FontAdjustment = (font: ResolvedFont, ref: PDFObject) => ResolvedFont;
+
 export class PageReading {
   readonly sources: ContentSource[] = [];
   /** In paint order. */
@@ -21,6 +24,7 @@ export class PageReading {
     readonly model: PageModel,
     readonly budget: PageBudget,
     readonly maxFormDepth: number,
+    private readonly adjustFont: FontAdjustment = font => font,
   ) {}
 
   /** The crop box, which a file may state by any two opposite corners. */
@@ -52,7 +56,7 @@ export class PageReading {
       this.budget.spend('bytes', font.info.key.length);
       this.model.fonts.set(font.info.key, font.info);
     }
-    return font;
+    return this.adjustFont(font, ref);
   }
 
   private addWarning(text: string): void {

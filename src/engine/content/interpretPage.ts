@@ -1,10 +1,11 @@
 // Turns a page's content into objects. It never changes the document, and refuses no content: doubts become warnings.
-import type { PDFDocument, PDFObject, PDFPage } from 'mupdf';
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { QuarterTurn } from '../../shared/pageSpaces';
-import { IDENTITY, type Rect } from '../base/geometry';
+import { IDENTITY, type Matrix, type Rect } from '../base/geometry';
 import { n, objectId, rectOf } from '../base/pdfObjects';
-import { parsePageContent } from './contentStreams';
+import { parseFormContent, parsePageContent } from './contentStreams';
+import type { Drawing } from './drawings';
 import { fingerprint } from './fingerprint';
 import { initial } from './graphicsState';
 import { harden } from './harden';
@@ -12,7 +13,7 @@ import type { PageModel } from './model';
 import { PageBudget } from './PageBudget';
 import { keepPageDetails, type ContentSource, type PageDetails } from './pageDetails';
 import { passPageGate } from './pageGate';
-import { PageReading } from './PageReading';
+import { PageReading, type FontAdjustment } from './PageReading';
 import { applyTextFallback } from './textFallback';
 import { walk } from './walk';
 import { Walker } from './Walker';
@@ -21,6 +22,7 @@ export interface InterpretOptions {
   /** False leaves codes without text as they are, and saves the PDF library's reading of the page. */
   fallback?: boolean;
   maxFormDepth?: number;
+  adjustFont?: FontAdjustment;
 }
 
 const MAX_FORM_DEPTH = 12;
@@ -33,9 +35,9 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
   const budget = new PageBudget(passPageGate(doc, pageIndex));
   return destroyAfter(doc.loadPage(pageIndex), page => {
     const pageObject = page.getObject();
-    const model = emptyModel(page, pageObject, pageIndex);
+    const model = emptyModel(page.getTransform(), pageObject, pageIndex);
     const pageKey = `page${objectId(pageObject) ?? `@${pageIndex}`}`;
-    const reading = new PageReading(doc, pageKey, model, budget, Math.min(maxFormDepth, MAX_FORM_DEPTH));
+    const reading = new PageReading(doc, pageKey, model, budget, Math.min(maxFormDepth, MAX_FORM_DEPTH), options.adjustFont);
     const end = walkContent(reading, pageObject);
 
     model.revision = fingerprint(reading.sources.map(source => source.parsed.bytes));
@@ -51,13 +53,22 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
   });
 }
 
-function emptyModel(page: PDFPage, pageObject: PDFObject, pageIndex: number): PageModel {
+/** The content of a page, a form, a pattern or an appearance by itself, in its own space and without what its forms hold. */
+export function interpretDrawing(doc: PDFDocument, { holder, resources }: Drawing): Pick<PageReading, 'sources' | 'details'> {
+  const model = emptyModel(IDENTITY, holder, 0);
+  const reading = new PageReading(doc, `drawing${objectId(holder)}`, model, new PageBudget(), 0);
+  if (holder.isStream()) walkSource(reading, { ref: holder, parsed: parseFormContent(holder, reading.budget), resources });
+  else walkContent(reading, holder);
+  return reading;
+}
+
+function emptyModel(userToPage: Matrix, pageObject: PDFObject, pageIndex: number): PageModel {
   const mediaBox = rectOf(pageObject.getInheritable('MediaBox')) ?? LETTER;
   const degrees = ((n(pageObject.getInheritable('Rotate')) % 360) + 360) % 360;
   return {
     revision: '',
     pageIndex,
-    userToPage: page.getTransform(),
+    userToPage,
     mediaBox: [...mediaBox],
     cropBox: rectOf(pageObject.getInheritable('CropBox')) ?? [...mediaBox],
     rotate: QUARTER_TURNS.find(turn => turn === degrees) ?? 0,
@@ -73,17 +84,12 @@ function walkContent(reading: PageReading, pageObject: PDFObject): Pick<PageDeta
   const { parsed, parts } = parsePageContent(pageObject, budget);
   model.streams = parts.map(({ ref, start, end }) => ({ objNum: objectId(ref), length: end - start }));
   if (!parts[0]) return { endState: initial(), stackDepth: 0 };
-  const source: ContentSource = {
-    ref: parts[0].ref,
-    parsed,
-    resources: pageObject.getInheritable('Resources'),
-    index: 0,
-    tag: 's0',
-    formPath: [],
-    initialCTM: [...IDENTITY],
-    parts,
-  };
-  const walker = new Walker(reading, source, model.objects, initial());
+  return walkSource(reading, { ref: parts[0].ref, parsed, resources: pageObject.getInheritable('Resources'), parts });
+}
+
+function walkSource(reading: PageReading, content: Pick<ContentSource, 'ref' | 'parsed' | 'resources' | 'parts'>) {
+  const source: ContentSource = { ...content, index: 0, tag: 's0', formPath: [], initialCTM: [...IDENTITY] };
+  const walker = new Walker(reading, source, reading.model.objects, initial());
   walk(walker);
   return { endState: walker.state, stackDepth: walker.stack.length };
 }

@@ -1,5 +1,119 @@
-// Operations on redactions.
-import type { OperationTable } from '../document/operations';
+// Operations that find what is to be blacked out, keep it as marks, and apply them.
+import type { PDFDocument, PDFPage } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import type { RedactionResidual } from '../../shared/operations/redact';
+import { plural } from '../../shared/plural';
+import { IDENTITY, intersect, transformRect } from '../base/geometry';
+import type { HandlerOf, OperationTable } from '../document/operations';
+import { applyPage } from '../redaction/applyPage';
+import { isLargeEnough } from '../redaction/areas';
+import { findHits } from '../redaction/find/findHits';
+import { countMarks, coveredText, createMark, isMark, marksOnPage } from '../redaction/marks';
+import { withLeftovers } from '../redaction/page/Leftovers';
+import { annotationsOf, removeAnnotations } from '../redaction/removeAnnotations';
+import { reportPage } from '../redaction/reportPage';
+import { pageLines, quadOfRange } from '../redaction/textLines';
+
+function onPage(pdf: PDFDocument, index: number, work: (page: PDFPage) => void): void {
+  destroyAfter(pdf.loadPage(index), work);
+}
+
+const markHits: HandlerOf<'redact.markHits'> = (context, { docId, hits }) => {
+  const usable = hits.filter(hit => hit.quads.length > 0);
+  const pageIds = [...new Set(usable.map(hit => hit.pageId))];
+  const indexes = pageIds.map(pageId => context.pageIndex(docId, pageId));
+  if (!usable.length) throw new Error('Choose at least one result to mark.');
+  return context.mutate(docId, `Mark ${plural(hits.length, 'result')} for redaction`, pageIds, pdf => {
+    pageIds.forEach((pageId, at) =>
+      onPage(pdf, indexes[at]!, page => {
+        for (const hit of usable) if (hit.pageId === pageId) createMark(page, { quads: hit.quads });
+      }),
+    );
+  });
+};
+
+const markAreas: HandlerOf<'redact.markAreas'> = (context, { docId, pageId, rects }) => {
+  const index = context.pageIndex(docId, pageId);
+  const kept = rects.map(rect => transformRect(rect, IDENTITY)).filter(isLargeEnough);
+  if (!kept.length) throw new Error('Drag across the area you want to remove.');
+  const label = `Mark ${kept.length === 1 ? 'area' : plural(kept.length, 'area')} for redaction`;
+  return context.mutate(docId, label, [pageId], pdf =>
+    onPage(pdf, index, page => {
+      const clipped = kept.map(rect => intersect(rect, page.getBounds()));
+      for (const rect of clipped.filter(isLargeEnough)) createMark(page, { rect });
+    }),
+  );
+};
+
+const markTextRanges: HandlerOf<'redact.markTextRanges'> = (context, { docId, pageId, ranges }) => {
+  const index = context.pageIndex(docId, pageId);
+  const lines = pageLines(context.get(docId).pdf, index);
+  const quads = ranges.map(({ line, start, end }) => lines[line] && quadOfRange(lines[line], start, end)).filter(quad => !!quad);
+  if (!quads.length) throw new Error('Select text on the page first.');
+  return context.mutate(docId, 'Mark selected text for redaction', [pageId], pdf =>
+    onPage(pdf, index, page => createMark(page, { quads })),
+  );
+};
+
+const marks: HandlerOf<'redact.marks'> = (context, { docId }) => {
+  const { pdf } = context.get(docId);
+  return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
+    const found = marksOnPage(pdf, pageIndex);
+    const lines = found.length ? pageLines(pdf, pageIndex) : [];
+    return found.map(mark => {
+      return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, text: coveredText(lines, mark) };
+    });
+  });
+};
+
+const removeMarks: HandlerOf<'redact.removeMarks'> = (context, { docId, ids }) => {
+  const wanted = ids === 'all' ? undefined : new Set(ids);
+  const wantedPages = wanted && new Set([...wanted].map(id => parseInt(id)));
+  const targets = context.pages(docId).filter(page => wantedPages?.has(page.id) ?? true);
+  const pageIds = targets.map(page => page.id);
+  return context.mutate(docId, 'Remove redaction marks', pageIds, pdf =>
+    withLeftovers(pdf, leftovers => {
+      let removed = 0;
+      for (const { id, index } of targets) {
+        const page = pdf.findPage(index);
+        const chosen = annotationsOf(page).filter(mark => isMark(mark) && (wanted?.has(`${id}:${mark.asIndirect()}`) ?? true));
+        removed += removeAnnotations(pdf, page, chosen, leftovers);
+      }
+      if (wanted && !removed) throw new Error('Those redaction marks are no longer in the document.');
+    }),
+  );
+};
+
+const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) => {
+  const { pdf } = context.get(docId);
+  const counted = context.pages(docId).map(page => ({ ...page, marks: countMarks(pdf, page.index) }));
+  const marked = counted.filter(page => page.marks > 0);
+  const marks = marked.reduce((sum, page) => sum + page.marks, 0);
+  const report = { marks, redactedPages: marked.length, removedAnnotations: 0, residuals: [] as RedactionResidual[] };
+  if (!marks) return { applied: false, ...report };
+
+  for (const { index } of marked) context.assertRunnable(docId, index);
+  const pageIds = marked.map(page => page.id);
+  const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing =>
+    withLeftovers(changing, leftovers =>
+      marked.forEach(({ index }, done) => {
+        const { removedAnnotations, residuals } = applyPage(changing, index, options, leftovers);
+        report.removedAnnotations += removedAnnotations;
+        report.residuals.push(...residuals);
+        reportPage(request, done + 1, marked.length);
+      }),
+    ),
+  );
+  return { ...result, applied: true, ...report };
+};
 
 export const namespace = 'redact';
-export const ops: Partial<OperationTable<typeof namespace>> = {};
+export const ops: OperationTable<typeof namespace> = {
+  'redact.find': findHits,
+  'redact.markHits': markHits,
+  'redact.markAreas': markAreas,
+  'redact.markTextRanges': markTextRanges,
+  'redact.marks': marks,
+  'redact.removeMarks': removeMarks,
+  'redact.apply': apply,
+};

@@ -1,6 +1,7 @@
 // Operations on a document's protection.
 import { pToPermissions } from '../../shared/permissions';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { sanitizeDocument } from '../redaction/sanitize/sanitizeDocument';
 
 const status: HandlerOf<'security.status'> = (context, { docId }) => {
   const { encryptedOriginal, originalEncryptionMethod, originalPermissions, openingPasswordRole, knownOwnerPassword } =
@@ -14,5 +15,19 @@ const status: HandlerOf<'security.status'> = (context, { docId }) => {
   };
 };
 
+const sanitizeScan: HandlerOf<'security.sanitizeScan'> = (context, { docId, options }) =>
+  sanitizeDocument(context.get(docId).pdf, options, true);
+
+const sanitize: HandlerOf<'security.sanitize'> = (context, { docId, options }) => {
+  let counts = sanitizeDocument(context.get(docId).pdf, options, true);
+  if (!Object.values(counts).some(Boolean)) return { changed: false, counts };
+  const result = context.mutate(docId, 'Sanitize document', 'all', pdf => (counts = sanitizeDocument(pdf, options)));
+  return { ...result, changed: true, counts };
+};
+
 export const namespace = 'security';
-export const ops: Partial<OperationTable<typeof namespace>> = { 'security.status': status };
+export const ops: OperationTable<typeof namespace> = {
+  'security.status': status,
+  'security.sanitizeScan': sanitizeScan,
+  'security.sanitize': sanitize,
+};

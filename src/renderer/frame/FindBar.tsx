@@ -6,7 +6,7 @@ import { useFrame } from '../app/frameStore';
 import { IconButton } from '../kit/Button';
 import { Check } from '../kit/forms';
 import { Toolbar } from '../kit/groups';
-import { pageCountText } from '../kit/plural';
+import { pageCountText } from '../../shared/plural';
 import { useApp } from '../state/store';
 import './FindBar.css';
 import { focusViewer } from './focusViewer';

@@ -1,6 +1,6 @@
 // The pages that the engine client has given up drawing.
 import { create } from 'zustand';
-import { pageCountText } from '../kit/plural';
+import { pageCountText } from '../../shared/plural';
 
 interface NotShown {
   /** Page ids by document id. */

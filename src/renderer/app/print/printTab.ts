@@ -2,7 +2,7 @@
 import type { PageInfo } from '../../../shared/documents';
 import { bridge } from '../../bridge';
 import { pageNotShown } from '../../engine-client/errors';
-import { pageCountText } from '../../kit/plural';
+import { pageCountText } from '../../../shared/plural';
 import { blockedPages } from '../../state/notShown';
 import { tabFor } from '../../state/store';
 import type { DocumentTab } from '../../state/types';

@@ -2,7 +2,7 @@
 import { shortenToBytes } from '../../../../shared/fileNames';
 import type { AttachmentInfo } from '../../../../shared/operations/attachments';
 import { bridge } from '../../../bridge';
-import { plural } from '../../../kit/plural';
+import { plural } from '../../../../shared/plural';
 import { activateTab } from '../../../state/store';
 import type { PanelProps } from '../documentPanel';
 

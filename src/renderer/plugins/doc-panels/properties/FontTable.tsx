@@ -1,6 +1,6 @@
 // The section "Fonts" of the properties dialog.
 import type { FontSummary } from '../../../../shared/operations/metadata';
-import { plural } from '../../../kit/plural';
+import { plural } from '../../../../shared/plural';
 
 const COLUMNS = ['Name', 'Type', 'Embedded', 'Subset'];
 const yesOrNo = (value: boolean) => (value ? 'Yes' : 'No');

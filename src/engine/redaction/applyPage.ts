@@ -1,0 +1,25 @@
+// Turns the marks of one page into a removal.
+import type { PDFDocument } from 'mupdf';
+import type { RedactionOptions, RedactionResidual } from '../../shared/operations/redact';
+import { drawOverlayText } from './drawOverlayText';
+import { isMark, marksOnPage } from './marks';
+import type { Leftovers } from './page/Leftovers';
+import { redactPage } from './page/redactPage';
+import { annotationsOf, removeAnnotations } from './removeAnnotations';
+import { residualText } from './residualText';
+
+export interface AppliedPage {
+  removedAnnotations: number;
+  residuals: RedactionResidual[];
+}
+
+export function applyPage(pdf: PDFDocument, index: number, options: RedactionOptions, leftovers: Leftovers): AppliedPage {
+  const areas = marksOnPage(pdf, index);
+  const page = pdf.findPage(index);
+  removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
+  const { removedAnnotations } = redactPage(pdf, index, areas, options, leftovers);
+  // Before the overlay text is drawn, which is no residue.
+  const residuals = residualText(pdf, index, areas);
+  drawOverlayText(pdf, index, areas, options.overlayText ?? '', options.blackBoxes);
+  return { removedAnnotations, residuals };
+}

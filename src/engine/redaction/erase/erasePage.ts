@@ -1,0 +1,53 @@
+// Removes what lies inside a box, and gives the pictures under it the colour around it.
+import type { PDFDocument, PDFPage } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { draw } from '../../../mupdf/draw';
+import { IDENTITY, intersect, type Rect } from '../../base/geometry';
+import { insideRect, mappedCorners } from '../areas';
+import type { Leftovers } from '../page/Leftovers';
+import { redactPage, type PageOptions } from '../page/redactPage';
+import { paintOver } from '../paintOver';
+import { annotationRect, annotationsOf, removeAnnotations, subtypeOf } from '../removeAnnotations';
+import { imagePlacements, type ErasePlan } from './planPage';
+
+const ERASING: PageOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: false };
+const NEVER_ERASED = ['Widget', 'Popup', 'Redact'];
+
+const sameRect = (a: Rect, b: Rect) => a.every((edge, at) => Math.abs(edge - b[at]!) < 0.01);
+const area = ([x0, y0, x1, y1]: Rect) => (x1 - x0) * (y1 - y0);
+
+/** `changed` tells whether the box looks different afterwards. */
+export function erasePage(
+  pdf: PDFDocument,
+  plan: ErasePlan,
+  leftovers: Leftovers,
+): { changed: boolean; removedAnnotations: number } {
+  const { pageIndex, box, pictures, before } = plan;
+  const read = <Result>(work: (page: PDFPage) => Result) => destroyAfter(pdf.loadPage(pageIndex), work);
+  const paper = (bounds: Rect) => pictures.find(picture => sameRect(picture.bounds, bounds))?.colour;
+  const { repainted } = redactPage(pdf, pageIndex, [{ rect: box, quads: [] }], { ...ERASING, paper }, leftovers);
+
+  const page = pdf.findPage(pageIndex);
+  const userToPage = read(loaded => loaded.getTransform());
+  const inside = annotationsOf(page).filter(annotation => {
+    const rect = !NEVER_ERASED.includes(subtypeOf(annotation)) && annotationRect(annotation, userToPage);
+    return rect && liesInside(rect, box);
+  });
+  removeAnnotations(pdf, page, inside, leftovers);
+
+  // A picture with a mask, or without the colour among its own, can't show the paper by itself.
+  const placements = pictures.length ? read(imagePlacements) : [];
+  const count = (list: Rect[], bounds: Rect) => list.filter(other => sameRect(other, bounds)).length;
+  const unpainted = pictures.filter(({ bounds }) => count(placements, bounds) > count(repainted, bounds));
+  const fills = unpainted.map(({ bounds, colour }) => ({ corners: mappedCorners(intersect(box, bounds), IDENTITY), colour }));
+  paintOver(pdf, pageIndex, fills);
+
+  const { pixels } = read(loaded => draw(loaded, IDENTITY, { bounds: box }));
+  return { changed: pixels.some((byte, at) => byte !== before.pixels[at]), removedAnnotations: inside.length };
+}
+
+/** With at least half of its area. */
+function liesInside(rect: Rect, box: Rect): boolean {
+  if (area(rect) > 0) return area(intersect(rect, box)) >= area(rect) / 2;
+  return mappedCorners(rect, IDENTITY).every(corner => insideRect(corner, box));
+}

@@ -1,0 +1,104 @@
+// Turns what the user asks for into a search of one page's lines.
+import { messageOf } from '../../../shared/errorCodes';
+import type { TextLine } from '../../../shared/operations/core';
+import type { FindSpec, LineRange } from '../../../shared/operations/redact';
+import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
+import { findText, LINE_END, type FindOptions } from '../../core/findText';
+import { isBlank } from '../textLines';
+import { RULES, type Rule } from './presetRules';
+
+/** Without white space at its ends. */
+export interface LineMatch extends LineRange {
+  label: string;
+}
+
+/** Answers in the order of the lines, and within each from its start. Matches never overlap. */
+export type PageSearch = (lines: TextLine[]) => LineMatch[];
+
+type LabelledRule = Rule & { label: string };
+
+export class FindSpecError extends Error {}
+
+const MOST_MATCHES_A_LINE = 2000;
+
+export function compileSpec(spec: FindSpec): PageSearch {
+  if (spec.kind === 'literal') {
+    if (isBlank(spec.query)) throw new FindSpecError('Enter text to find.');
+    return lines => matchTyped(lines, spec.query, spec);
+  }
+  const rules = spec.kind === 'regex' ? [patternRule(spec.pattern, spec.caseSensitive)] : presetRules(spec.presets);
+  return lines => lines.flatMap(({ text }, line) => matchLine(text, line, rules));
+}
+
+function patternRule(pattern: string, caseSensitive = false): LabelledRule {
+  if (!pattern) throw new FindSpecError('Enter a pattern.');
+  let complaint = '';
+  // The strict syntax refuses much that people write, such as "\-".
+  for (const syntax of ['u', '']) {
+    try {
+      return { expression: new RegExp(pattern, `g${caseSensitive ? '' : 'i'}${syntax}`), label: 'Pattern' };
+    } catch (error) {
+      complaint = messageOf(error).replace(/^Invalid regular expression: \/.*\/\w*: /s, '');
+    }
+  }
+  throw new FindSpecError(`The pattern is not valid: ${complaint}`);
+}
+
+function presetRules(ids: PresetId[]): LabelledRule[] {
+  const presets = ids.flatMap(id => PRESETS.filter(preset => preset.id === id));
+  if (!presets.length) throw new FindSpecError('Choose at least one kind of information.');
+  return presets.flatMap(({ id, label }) => RULES[id].map(rule => ({ ...rule, label })));
+}
+
+/** Of matches that overlap, the earliest wins, then the longest, then that of the earlier rule. */
+function matchLine(text: string, line: number, rules: LabelledRule[]): LineMatch[] {
+  const found: LineMatch[] = [];
+  for (const { expression, isValid, label } of rules) {
+    let count = 0;
+    for (const match of text.matchAll(expression)) {
+      if (++count > MOST_MATCHES_A_LINE) break;
+      const range = trimmed(text, match.index, match.index + match[0].length);
+      if (range && isValid?.(match[0].trim(), match) !== false) found.push({ line, ...range, label });
+    }
+  }
+  const kept: LineMatch[] = [];
+  for (const match of found.sort((a, b) => a.start - b.start || b.end - a.end)) {
+    if (match.start >= (kept.at(-1)?.end ?? 0)) kept.push(match);
+  }
+  return kept;
+}
+
+/** As Find does it: also across the ends of lines, which gives a match on each of them. */
+function matchTyped(lines: TextLine[], query: string, options: FindOptions): LineMatch[] {
+  const letters: string[] = [];
+  const lineStarts = lines.map(({ chars }) => {
+    const start = letters.length;
+    for (const { c } of chars) letters.push(c);
+    letters.push(LINE_END);
+    return start;
+  });
+  const matches: LineMatch[] = [];
+  let firstLine = 0;
+  for (const { first, last } of findText(letters, query, options)) {
+    if (lacksSpace(query[0], letters[first - 1]) || lacksSpace(query.at(-1), letters[last + 1])) continue;
+    while ((lineStarts[firstLine + 1] ?? Infinity) <= first) firstLine++;
+    for (let line = firstLine; (lineStarts[line] ?? Infinity) <= last; line++) {
+      const offsetOf = (position: number) => letters.slice(lineStarts[line], position).join('').length;
+      const { text } = lines[line]!;
+      const range = trimmed(text, offsetOf(first), offsetOf(last + 1));
+      if (range) matches.push({ line, ...range, label: query });
+    }
+  }
+  return matches;
+}
+
+/** Find overlooks spaces at the ends of a query. Here they are asked for, and the end of a line counts as one. */
+function lacksSpace(endOfQuery = '', neighbour = ''): boolean {
+  return isBlank(endOfQuery) && !isBlank(neighbour);
+}
+
+function trimmed(text: string, from: number, to: number): { start: number; end: number } | undefined {
+  const piece = text.slice(from, to);
+  const start = from + piece.length - piece.trimStart().length;
+  return isBlank(piece) ? undefined : { start, end: from + piece.trimEnd().length };
+}

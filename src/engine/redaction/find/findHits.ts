@@ -1,0 +1,49 @@
+// Searches every page for what is to be blacked out.
+import { CANCELLED } from '../../../shared/errorCodes';
+import type { ArgsOf } from '../../../shared/engineOperations';
+import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
+import type { EngineContext } from '../../document/context';
+import type { OperationRequest } from '../../document/operations';
+import { pageLines, quadOfRange } from '../textLines';
+import { compileSpec } from './compileSpec';
+
+const DEFAULT_LIMIT = 5000;
+const HIGHEST_LIMIT = 20_000;
+const CONTEXT_LENGTH = 32;
+
+export async function findHits(
+  context: EngineContext,
+  { docId, spec, limit = DEFAULT_LIMIT }: ArgsOf<'redact.find'>,
+  request: OperationRequest,
+): Promise<RedactionFindResult> {
+  const search = compileSpec(spec);
+  const { pdf } = context.get(docId);
+  const pages = pdf.countPages();
+  const hits: RedactionHit[] = [];
+  let truncated = false;
+
+  for (let pageIndex = 0; pageIndex < pages && !truncated; pageIndex++) {
+    if (request.cancelled()) throw new Error(CANCELLED);
+    const pageId = context.pageInfo(docId, pageIndex).id;
+    if (context.skipBlocked(docId, pageIndex)) continue;
+    const lines = pageLines(pdf, pageIndex);
+    for (const { line, start, end, label } of search(lines)) {
+      truncated = hits.length >= Math.min(limit, HIGHEST_LIMIT);
+      if (truncated) break;
+      const quad = quadOfRange(lines[line]!, start, end);
+      const texts = inContext(lines[line]!.text, start, end);
+      if (quad) hits.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...texts, label, quads: [quad] });
+    }
+    request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
+    await request.yield();
+  }
+  return { hits, truncated };
+}
+
+function inContext(line: string, start: number, end: number): Pick<RedactionHit, 'before' | 'text' | 'after'> {
+  return {
+    before: line.slice(Math.max(0, start - CONTEXT_LENGTH), start),
+    text: line.slice(start, end),
+    after: line.slice(end, end + CONTEXT_LENGTH),
+  };
+}

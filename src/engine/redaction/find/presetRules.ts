@@ -1,0 +1,66 @@
+// How each kind of personal data is recognised.
+import type { PresetId } from '../../../shared/redactionPresets';
+
+export interface Rule {
+  /** With the flag g. */
+  expression: RegExp;
+  /** Gets the match without the white space around it. */
+  isValid?: (text: string, match: RegExpExecArray) => boolean;
+}
+
+const ALONE_BEFORE = String.raw`(?<![\p{L}\p{N}])`;
+const ALONE_AFTER = String.raw`(?![\p{L}\p{N}])`;
+const MONTH =
+  '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:t|tember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)';
+const DAY = String.raw`[0-3]?\d(?:st|nd|rd|th)?`;
+const MAILBOX = String.raw`[\p{L}\p{N}._%+\-]`;
+const DOMAIN_PART = String.raw`[\p{L}\p{N}\-]+`;
+
+const alone = (pattern: string) => new RegExp(ALONE_BEFORE + pattern + ALONE_AFTER, 'gu');
+const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_])${pattern}(?![\p{L}\p{N}_])`, 'giu');
+
+export const RULES: Record<PresetId, Rule[]> = {
+  email: [{ expression: alone(String.raw`(?<!${MAILBOX})${MAILBOX}+@${DOMAIN_PART}(?:\.${DOMAIN_PART})*\.\p{L}{2,}`) }],
+  phone: [{ expression: alone(String.raw`(?<!\+)[+(0][\d\s().\-]{6,22}\d`), isValid: phoneValid }],
+  date: [
+    {
+      expression: alone(String.raw`(\d{1,2})[/.\-](\d{1,2})[/.\-](\d{4}|\d{2})`),
+      isValid: (_, [, first, second]) => validDayMonth(first, second) || validDayMonth(second, first),
+    },
+    {
+      expression: alone(String.raw`(\d{4})[/.\-](\d{1,2})[/.\-](\d{1,2})`),
+      isValid: (_, [, , month, day]) => validDayMonth(day, month),
+    },
+    { expression: inWords(String.raw`${DAY}\s+${MONTH}\.?,?\s+\d{4}`) },
+    { expression: inWords(String.raw`${MONTH}\.?\s+${DAY},?\s+\d{4}`) },
+  ],
+  ukNi: [{ expression: alone(String.raw`(?!BG|GB|NK|KN|TN|NT|ZZ)[A-CEGHJ-PR-TW-Z][A-CEGHJ-NPR-TW-Z](?: ?\d{2}){3} ?[A-D]`) }],
+  iban: [{ expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid }],
+  card: [{ expression: alone(String.raw`\d(?:[ \-]?\d){12,18}`), isValid: luhnValid }],
+};
+
+const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+function phoneValid(text: string): boolean {
+  const isDate = /^\d{1,2}[./-]\d{1,2}[./-]\d{2,4}$/.test(text);
+  if (isDate || /\.\.|--/.test(text) || text.split('(').length !== text.split(')').length) return false;
+  const { length } = digitsOf(text);
+  return length >= (text.startsWith('+') ? 8 : 10) && length <= 15;
+}
+
+/** The length of the month is not checked. */
+function validDayMonth(day = '', month = ''): boolean {
+  return Number(day) >= 1 && Number(day) <= 31 && Number(month) >= 1 && Number(month) <= 12;
+}
+
+/** The check digits of ISO 13616. */
+function ibanValid(text: string): boolean {
+  const compact = text.replace(/\s/g, '');
+  const digits = (compact.slice(4) + compact.slice(0, 4)).replace(/[A-Z]/g, letter => String(parseInt(letter, 36)));
+  return [...digits].reduce((remainder, digit) => (remainder * 10 + Number(digit)) % 97, 0) === 1;
+}
+
+function luhnValid(text: string): boolean {
+  const weighted = [...digitsOf(text)].reverse().map((digit, place) => Number(digit) * (1 + (place % 2)));
+  return weighted.reduce((sum, value) => sum + (value > 9 ? value - 9 : value), 0) % 10 === 0;
+}

@@ -1,0 +1,60 @@
+// Redaction marks: standard Redact annotations, which remove nothing until they are applied.
+import type { PDFAnnotation, PDFDocument, PDFObject, PDFPage } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import type { TextLine } from '../../shared/operations/core';
+import { elements, get, nameOf } from '../base/pdfObjects';
+import { areaQuads, insideRect, quadBounds, quadCenter, type RedactionArea } from './areas';
+
+export interface Mark extends RedactionArea {
+  objectNumber: number;
+}
+
+const LONGEST_TEXT = 80;
+
+export function isMark(annotation: PDFObject): boolean {
+  return nameOf(get(annotation, 'Subtype')) === 'Redact';
+}
+
+/** Without loading the page. */
+export function countMarks(pdf: PDFDocument, index: number): number {
+  return elements(get(pdf.findPage(index), 'Annots')).filter(isMark).length;
+}
+
+export function marksOnPage(pdf: PDFDocument, index: number): Mark[] {
+  if (!countMarks(pdf, index)) return [];
+  return destroyAfter(pdf.loadPage(index), page => {
+    const annotations = page.getAnnotations();
+    try {
+      return annotations.filter(annotation => annotation.getType() === 'Redact').map(readMark);
+    } finally {
+      for (const annotation of annotations) annotation.destroy();
+    }
+  });
+}
+
+function readMark(annotation: PDFAnnotation): Mark {
+  return {
+    objectNumber: annotation.getObject().asIndirect(),
+    rect: annotation.getBounds(),
+    quads: attempt(() => annotation.getQuadPoints()) ?? [],
+  };
+}
+
+export function createMark(page: PDFPage, place: Pick<RedactionArea, 'rect'> | Pick<RedactionArea, 'quads'>): void {
+  destroyAfter(page.createAnnotation('Redact'), annotation => {
+    if ('quads' in place) annotation.setQuadPoints(place.quads);
+    else annotation.setRect(place.rect);
+    annotation.update();
+  });
+}
+
+/** The beginning of the text that the area covers. */
+export function coveredText(lines: TextLine[], area: RedactionArea): string {
+  const boxes = areaQuads(area).map(quadBounds);
+  let text = '';
+  for (const { chars } of lines) {
+    for (const { c, quad } of chars) if (boxes.some(box => insideRect(quadCenter(quad), box))) text += c;
+  }
+  return text.trim().slice(0, LONGEST_TEXT);
+}

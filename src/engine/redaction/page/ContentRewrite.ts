@@ -1,0 +1,93 @@
+// The changes to a page's content, or to one drawing of a form. They are written into new objects, since others may share the old.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { copyEntries } from '../../base/dictionaries';
+import { latinBytes } from '../../base/latinText';
+import { get, isPresent } from '../../base/pdfObjects';
+import { serializeName } from '../../content/operands';
+import { STAMP_PREFIX } from '../../content/ownMarks';
+import type { ContentSource, ObjectDetail } from '../../content/pageDetails';
+import { serializeContent, type ContentOperation } from '../../content/parseContent';
+import { pruneResources } from '../../content/pruneResources';
+import { changedParts, streamLike } from '../streams';
+
+const NEW_NAME = 'PellixRedacted';
+
+/** An empty text deletes the operation. */
+export function replaceOperation(operation: ContentOperation, text: string): void {
+  operation.replacement = latinBytes(text ? ` ${text} ` : ' ');
+}
+
+export function isDeleted({ replacement }: ContentOperation): boolean {
+  return replacement?.length === 1;
+}
+
+export class ContentRewrite {
+  /** What the content draws, by the index of the operation that paints it. */
+  readonly objects = new Map<number, ObjectDetail>();
+  /** The indexes of the operations whose drawing has lost something. */
+  readonly touched = new Set<number>();
+  /** The pictures and forms that it no longer draws where it did, by number, each with what stands in its place. */
+  readonly replaced = new Map<number, PDFObject | undefined>();
+  private readonly added = new Map<string, PDFObject>();
+
+  constructor(
+    private readonly pdf: PDFDocument,
+    readonly source: ContentSource,
+  ) {}
+
+  get operations(): ContentOperation[] {
+    return this.source.parsed.operations;
+  }
+
+  remove(index: number): void {
+    this.change(index, '');
+  }
+
+  /** Has the operation draw another picture or form. A stamp keeps its name, by which it is found. */
+  drawInstead(index: number, xobject: PDFObject): void {
+    const object = this.objects.get(index)?.object;
+    const name = object?.kind === 'form' && object.resName.startsWith(STAMP_PREFIX) ? object.resName : this.freeName();
+    this.added.set(name, xobject);
+    this.change(index, `${serializeName(name)} Do`, xobject);
+  }
+
+  /** Streams that have not changed stay, and the others keep their places and their keys. */
+  writeToPage(page: PDFObject): void {
+    const { pdf, source } = this;
+    const parts = source.parts ?? [];
+    const changed = changedParts(source.parsed, parts);
+    const streams = parts.map(({ ref, index }) => (changed.has(index) ? streamLike(pdf, ref, changed.get(index)!) : ref));
+    page.put('Contents', streams.length === 1 ? streams[0] : streams);
+    this.writeResources(page);
+  }
+
+  writeAsForm(): PDFObject {
+    const form = streamLike(this.pdf, this.source.ref, serializeContent(this.source.parsed));
+    this.writeResources(form);
+    return form;
+  }
+
+  private change(index: number, text: string, successor?: PDFObject): void {
+    const object = this.objects.get(index)?.object;
+    if (object?.kind === 'image' || object?.kind === 'form') this.replaced.set(object.objNum, successor);
+    replaceOperation(this.operations[index]!, text);
+    this.touched.add(index);
+  }
+
+  private freeName(): string {
+    const listed = get(this.source.resources, 'XObject');
+    let number = this.added.size;
+    while (this.added.has(NEW_NAME + number) || isPresent(get(listed, NEW_NAME + number))) number++;
+    return NEW_NAME + number;
+  }
+
+  private writeResources(holder: PDFObject): void {
+    if (!this.added.size && !this.replaced.size) return;
+    const resources = copyEntries(this.pdf, this.source.resources);
+    const xobjects = copyEntries(this.pdf, get(resources, 'XObject'));
+    for (const [name, xobject] of this.added) xobjects.put(name, xobject);
+    resources.put('XObject', xobjects);
+    holder.put('Resources', resources);
+    pruneResources(this.pdf, holder);
+  }
+}

@@ -1,0 +1,118 @@
+// The one page redactor: removes what lies under areas of a page, and every copy of it.
+// It edits the content where it stands. The PDF library's own redaction writes the whole page anew, and on the way moves text,
+// takes letters of other lines, joins streams, doubles forms and leaves pictures unpacked.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import type { RedactionOptions } from '../../../shared/operations/redact';
+import type { Rect } from '../../base/geometry';
+import { deleteEntries } from '../../base/dictionaries';
+import { get, isPresent } from '../../base/pdfObjects';
+import type { PageModel } from '../../content/model';
+import { getPageDetails, type ContentSource } from '../../content/pageDetails';
+import { patchesOf, type Patch, type RedactionArea } from '../areas';
+import { paintOver, type Colour } from '../paintOver';
+import { removePictures, type PaperChoice } from '../pictures/removePictures';
+import { removeOverlappingAnnotations } from '../removeAnnotations';
+import { ContentRewrite } from './ContentRewrite';
+import { glyphsUnderMarks, type GlyphChoice } from './glyphsUnderMarks';
+import { withLeftovers, type Leftovers } from './Leftovers';
+import { readExactly } from './readExactly';
+import { removeDescriptions } from './removeDescriptions';
+import { removeGlyphs, type Showing } from './removeGlyphs';
+import { removeLineArt } from './removeLineArt';
+import { removePlacings } from './removePlacings';
+
+const BLACK: Colour = [0, 0, 0];
+
+export interface PageOptions extends Omit<RedactionOptions, 'overlayText'> {
+  /** The colour that a picture's pixels get in place of white. */
+  paper?: PaperChoice;
+}
+
+export interface PageOutcome {
+  removedAnnotations: number;
+  /** The bounds of the pictures whose pixels have taken the paper's colour. */
+  repainted: Rect[];
+}
+
+/** Call it inside a change. For many pages, share the `leftovers` of one `withLeftovers`. Fails for a blocked page. */
+export function redactPage(
+  pdf: PDFDocument,
+  index: number,
+  areas: RedactionArea[],
+  options: PageOptions,
+  leftovers?: Leftovers,
+): PageOutcome {
+  if (!leftovers) return withLeftovers(pdf, own => redactPage(pdf, index, areas, options, own));
+  const page = pdf.findPage(index);
+  const patches = patchesOf(areas);
+  const model = readExactly(pdf, index);
+  const rewrites = rewritesOf(pdf, model);
+  const choose = glyphsUnderMarks(pdf, model, patches);
+  const repainted: Rect[] = [];
+
+  // Forms come after what draws them, and must be written before it.
+  for (const rewrite of [...rewrites.values()].reverse()) {
+    repainted.push(...removeContent(pdf, rewrite, { model, patches, choose, options }));
+    if (!rewrite.touched.size) continue;
+    removePlacings(rewrite);
+    noteLosses(pdf, page, rewrite, leftovers);
+    const { parent } = rewrite.source;
+    if (parent) rewrites.get(parent.source)!.drawInstead(parent.op, rewrite.writeAsForm());
+    else rewrite.writeToPage(page);
+  }
+  // Either may hold the whole page as it was.
+  deleteEntries(page, key => key === 'Thumb' || key === 'PieceInfo');
+
+  if (options.blackBoxes) {
+    const boxes = patches.map(({ corners }) => ({ corners, colour: BLACK }));
+    paintOver(pdf, index, boxes);
+  }
+  const removedAnnotations = options.removeAnnotations
+    ? removeOverlappingAnnotations(pdf, page, patches, model.userToPage, leftovers)
+    : 0;
+  return { removedAnnotations, repainted };
+}
+
+function rewritesOf(pdf: PDFDocument, model: PageModel): Map<ContentSource, ContentRewrite> {
+  const { sources, objects } = getPageDetails(model);
+  const rewrites = new Map(sources.map(source => [source, new ContentRewrite(pdf, source)]));
+  for (const detail of objects.values()) rewrites.get(detail.source)!.objects.set(detail.object.ops.last, detail);
+  return rewrites;
+}
+
+interface PageJob {
+  model: PageModel;
+  patches: Patch[];
+  choose: GlyphChoice;
+  options: PageOptions;
+}
+
+/** Answers the bounds of the repainted pictures. */
+function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, { model, patches, choose, options }: PageJob): Rect[] {
+  const { userToPage } = model;
+  const { lineArt, images, paper } = options;
+  removeText(rewrite, choose);
+  if (lineArt !== 'none') removeLineArt(rewrite, { patches, method: lineArt, userToPage });
+  return images === 'none' ? [] : removePictures(pdf, rewrite, { patches, method: images, userToPage, paper });
+}
+
+function removeText(rewrite: ContentRewrite, choose: GlyphChoice): void {
+  const showings = new Map<number, Showing>();
+  for (const [index, detail] of rewrite.objects) {
+    if (detail.object.kind !== 'text') continue;
+    const goes = choose(detail, detail.object);
+    showings.set(index, { detail, run: detail.object, goes });
+    if (goes.includes(true)) rewrite.touched.add(index);
+  }
+  removeGlyphs(rewrite.operations, showings);
+}
+
+function noteLosses(pdf: PDFDocument, page: PDFObject, rewrite: ContentRewrite, leftovers: Leftovers): void {
+  const { parent, ref } = rewrite.source;
+  for (const id of removeDescriptions(pdf, page, rewrite)) {
+    if (parent) leftovers.noteSection(ref, id);
+    // A form without a place of its own in the structure tree counts its sections among the page's.
+    if (!parent || !isPresent(get(ref, 'StructParents'))) leftovers.noteSection(page, id);
+  }
+  for (const [number, successor] of rewrite.replaced) leftovers.noteReplaced(number, successor);
+}

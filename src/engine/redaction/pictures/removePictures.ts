@@ -1,0 +1,55 @@
+// Takes pictures out from under marks: whole, or only the pixels there.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import { concat, invert, point, type Matrix, type Rect } from '../../base/geometry';
+import { covers, mappedCorners, touches, type Patch } from '../areas';
+import type { ContentRewrite } from '../page/ContentRewrite';
+import type { Colour } from '../paintOver';
+import { blankPicture } from './blankPicture';
+import { inlineAsObject } from './inlineAsObject';
+
+/** Gets the bounds of a picture on the page. */
+export type PaperChoice = (bounds: Rect) => Colour | undefined;
+
+export interface PictureJob {
+  patches: Patch[];
+  method: 'remove' | 'pixels';
+  userToPage: Matrix;
+  paper?: PaperChoice;
+}
+
+const UNIT_SQUARE: Rect = [0, 0, 1, 1];
+/** A picture's first row lies at the top of its square. */
+const FLIP: Matrix = [1, 0, 0, -1, 0, 1];
+
+/** Answers the bounds of those whose pixels have taken the paper's colour. */
+export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: PictureJob): Rect[] {
+  const repainted: Rect[] = [];
+  for (const [index, { object }] of rewrite.objects) {
+    if (object.kind !== 'image' && object.kind !== 'inline-image') continue;
+    const { inlineImage } = rewrite.operations[index]!;
+    // Its data is the rest of the stream, whatever that holds. The check afterwards reports it.
+    if (inlineImage?.boundary === 'truncated') continue;
+    const toPage = concat(concat(FLIP, object.ctm), job.userToPage);
+    const outline = mappedCorners(UNIT_SQUARE, toPage);
+    const near = job.patches.filter(patch => touches(patch, outline));
+    if (!near.length) continue;
+
+    const visible = object.clipBBox ? mappedCorners(object.clipBBox, job.userToPage) : outline;
+    const toPicture = attempt(() => invert(toPage));
+    if (job.method === 'remove' || !toPicture || near.some(patch => covers(patch, outline) || covers(patch, visible))) {
+      rewrite.remove(index);
+      continue;
+    }
+    const picture: PDFObject =
+      object.kind === 'image' ? pdf.newIndirect(object.objNum) : inlineAsObject(pdf, inlineImage!, rewrite.source.resources);
+    const blanked = blankPicture(pdf, picture, {
+      shapes: near.map(patch => patch.corners.map(corner => point(corner, toPicture))),
+      size: [Math.hypot(toPage[0], toPage[1]), Math.hypot(toPage[2], toPage[3])],
+      paper: job.paper?.(object.pageBBox),
+    });
+    if (blanked) rewrite.drawInstead(index, blanked.picture);
+    if (blanked?.showsPaper) repainted.push(object.pageBBox);
+  }
+  return repainted;
+}

@@ -1,0 +1,79 @@
+// Removes annotations so that nothing of them is saved: tags, replies, actions and the form may all still lead to them.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { deleteEntries, deleteFromArray, emptyDictionary } from '../base/dictionaries';
+import { transformRect, type Matrix, type Rect } from '../base/geometry';
+import { catalogOf, elements, get, nameOf, rectOf, resolved } from '../base/pdfObjects';
+import { intersects, type Patch } from './areas';
+import type { Leftovers } from './page/Leftovers';
+
+const DEEPEST_FIELD = 32;
+
+export const subtypeOf = (annotation: PDFObject) => nameOf(get(annotation, 'Subtype'));
+/** Equal for two handles of one dictionary, also of one that is written in place. */
+export const identityOf = (dictionary: PDFObject): number => resolved(dictionary).pointer;
+
+export function annotationsOf(page: PDFObject): PDFObject[] {
+  return elements(get(page, 'Annots')).filter(annotation => annotation.isDictionary());
+}
+
+/** On the page as shown. */
+export function annotationRect(annotation: PDFObject, userToPage: Matrix): Rect | undefined {
+  const rect = rectOf(get(annotation, 'Rect'));
+  return rect && transformRect(rect, userToPage);
+}
+
+/** Answers how many went, popups included. */
+export function removeOverlappingAnnotations(
+  pdf: PDFDocument,
+  page: PDFObject,
+  patches: Patch[],
+  userToPage: Matrix,
+  leftovers: Leftovers,
+): number {
+  const overlapping = annotationsOf(page).filter(annotation => {
+    const rect = !['Redact', 'Popup'].includes(subtypeOf(annotation)) && annotationRect(annotation, userToPage);
+    return rect && patches.some(patch => intersects(patch.box, rect));
+  });
+  return removeAnnotations(pdf, page, overlapping, leftovers);
+}
+
+/** With their popups. Answers how many went, popups included. */
+export function removeAnnotations(pdf: PDFDocument, page: PDFObject, chosen: PDFObject[], leftovers: Leftovers): number {
+  if (!chosen.length) return 0;
+  const going = new Map(chosen.map(annotation => [identityOf(annotation), annotation]));
+  const popups = [
+    ...chosen.map(annotation => get(annotation, 'Popup')),
+    ...annotationsOf(page).filter(annotation => going.has(identityOf(get(annotation, 'Parent')))),
+  ];
+  for (const popup of popups) if (subtypeOf(popup) === 'Popup') going.set(identityOf(popup), popup);
+
+  deleteFromArray(get(page, 'Annots'), annotation => going.has(identityOf(annotation)));
+  for (const reply of annotationsOf(page)) {
+    if (going.has(identityOf(get(reply, 'IRT')))) deleteEntries(reply, key => key === 'IRT' || key === 'RT');
+  }
+  for (const annotation of going.values()) {
+    if (subtypeOf(annotation) === 'Widget') removeField(pdf, annotation);
+    leftovers.noteAnnotation(annotation);
+    // One written in place has gone with its entry.
+    if (annotation.isIndirect()) emptyDictionary(annotation);
+  }
+  return going.size;
+}
+
+/** A field that loses its last widget goes too, and so on upwards. /XFA holds the values of all fields once more. */
+function removeField(pdf: PDFDocument, widget: PDFObject): void {
+  const form = get(catalogOf(pdf), 'AcroForm');
+  deleteEntries(form, key => key === 'XFA');
+  deleteEntries(catalogOf(pdf), key => key === 'NeedsRendering');
+  let field = widget;
+  for (let level = 0; level < DEEPEST_FIELD; level++) {
+    const identity = identityOf(field);
+    const parent = get(field, 'Parent');
+    for (const list of [get(form, 'CO'), get(form, 'Fields'), get(parent, 'Kids')]) {
+      deleteFromArray(list, entry => identityOf(entry) === identity);
+    }
+    if (level > 0) emptyDictionary(field);
+    if (!parent.isDictionary() || get(parent, 'Kids').length > 0) return;
+    field = parent;
+  }
+}

@@ -1,0 +1,92 @@
+// What one page, form, pattern or appearance draws in hidden layers. Only what paints goes: later content needs the
+// colours, matrices, clips and text positions that are set there.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { entries, get } from '../../base/pdfObjects';
+import type { Drawing } from '../../content/drawings';
+import { interpretDrawing } from '../../content/interpretPage';
+import { name } from '../../content/operands';
+import type { ContentSource } from '../../content/pageDetails';
+import { serializeContent, type ContentOperation } from '../../content/parseContent';
+import { OBJECT_OPERATORS } from '../../content/vocabulary';
+import { ContentRewrite, replaceOperation } from '../page/ContentRewrite';
+import type { Leftovers } from '../page/Leftovers';
+import { removeDescriptions } from '../page/removeDescriptions';
+import { removeGlyphs, type Showing } from '../page/removeGlyphs';
+import { isHiddenOC, type Groups } from './hiddenGroups';
+
+interface HiddenOperations {
+  /** Their indexes, with those of the operations that open and close hidden sections. */
+  indexes: Set<number>;
+  /** The groups and membership dictionaries that hide them. */
+  references: PDFObject[];
+}
+
+const MARKING = new Set(['BMC', 'BDC', 'EMC', 'MP', 'DP']);
+const PLACING = new Set(['Do', 'BI', 'sh', 'Tj', 'TJ', "'", '"']);
+
+const paints = ({ operator }: ContentOperation) => OBJECT_OPERATORS.has(operator) && operator !== 'n';
+
+/** Content with a picture that has no end can't be stripped: nobody knows where its hidden sections close. */
+export function hiddenContentOf(
+  pdf: PDFDocument,
+  drawing: Drawing,
+  hidden: Groups,
+): { references: PDFObject[]; isReadable: boolean } {
+  const [source] = interpretDrawing(pdf, drawing).sources;
+  if (!source) return { references: [], isReadable: true };
+  const isReadable = source.parsed.operations.at(-1)?.inlineImage?.boundary !== 'truncated';
+  const { references } = hiddenOperations(source, drawing, hidden);
+  const listed = isReadable ? [] : entries(get(drawing.resources, 'Properties')).map(([, reference]) => reference);
+  return { references: [...references, ...listed], isReadable };
+}
+
+function hiddenOperations({ parsed }: ContentSource, { holder, resources }: Drawing, hidden: Groups): HiddenOperations {
+  const found: HiddenOperations = { indexes: new Set(), references: [] };
+  function hides(reference: PDFObject): boolean {
+    const isHidden = isHiddenOC(reference, hidden);
+    if (isHidden) found.references.push(reference);
+    return isHidden;
+  }
+  const isAllHidden = parsed.operations.some(paints) && hides(get(holder, 'OC'));
+  const open: boolean[] = [];
+  parsed.operations.forEach(({ operator, operands }, index) => {
+    const resource = (category: string, place: number) => get(get(resources, category), name(operands[place]));
+    if (operator === 'BMC' || operator === 'BDC') open.push(name(operands[0]) === 'OC' && hides(resource('Properties', 1)));
+    const isHidden = isAllHidden || open.includes(true) || (operator === 'Do' && hides(get(resource('XObject', 0), 'OC')));
+    if (isHidden) found.indexes.add(index);
+    if (operator === 'EMC') open.pop();
+  });
+  return found;
+}
+
+export function stripHiddenContent(pdf: PDFDocument, drawing: Drawing, hidden: Groups, leftovers: Leftovers): void {
+  const { holder, resources } = drawing;
+  const { sources, details } = interpretDrawing(pdf, drawing);
+  const rewrite = new ContentRewrite(pdf, sources[0]!);
+  const { operations } = rewrite;
+  const { indexes } = hiddenOperations(rewrite.source, drawing, hidden);
+  const showings = new Map<number, Showing>();
+
+  for (const index of indexes) {
+    const operation = operations[index]!;
+    if (operation.operator === 'Do')
+      leftovers.noteRemoved(get(get(resources, 'XObject'), name(operation.operands[0])), resources);
+    if (PLACING.has(operation.operator)) rewrite.remove(index);
+  }
+  for (const detail of details) {
+    const { object, pathOps = [], hasClip } = detail;
+    const index = object.ops.last;
+    const isHidden = indexes.has(index);
+    if (object.kind === 'text') showings.set(index, { detail, run: object, goes: object.glyphs.map(() => isHidden) });
+    if (object.kind !== 'path' || !isHidden) continue;
+    for (const step of hasClip ? [index] : [...pathOps, index]) rewrite.remove(step);
+    if (hasClip) replaceOperation(operations[index]!, 'n');
+  }
+  removeGlyphs(operations, showings);
+  for (const id of removeDescriptions(pdf, holder, rewrite)) leftovers.noteSection(holder, id);
+  for (const index of indexes) if (MARKING.has(operations[index]!.operator)) replaceOperation(operations[index]!, '');
+
+  // Hidden content is hidden wherever a form is drawn, so the form itself changes.
+  if (holder.isStream()) holder.writeStream(serializeContent(rewrite.source.parsed));
+  else rewrite.writeToPage(holder);
+}

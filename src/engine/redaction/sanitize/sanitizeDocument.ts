@@ -1,0 +1,94 @@
+// Counts and removes what a document carries beside what its pages show.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import type { SanitizeCounts, SanitizeKey, SanitizeOptions } from '../../../shared/sanitizeKinds';
+import { deleteEntries } from '../../base/dictionaries';
+import { catalogOf, elements, entries, get, isPresent, nameOf } from '../../base/pdfObjects';
+import { withLeftovers } from '../page/Leftovers';
+import { annotationsOf, identityOf, removeAnnotations, subtypeOf } from '../removeAnnotations';
+import { findActions, namedValues } from './findActions';
+import { findHiddenLayers } from './findHiddenLayers';
+import { dictionariesWith, Findings } from './Findings';
+import { hiddenGroups, isHiddenOC, type Groups } from './hiddenGroups';
+
+const NO_COMMENTS = ['Link', 'Widget', 'Popup', 'Redact'];
+
+/** Unless it is a dry run, call it inside a change. Afterwards a dry run finds nothing more. */
+export function sanitizeDocument(pdf: PDFDocument, options: SanitizeOptions, isDryRun = false): SanitizeCounts {
+  const findings = new Findings(pdf, options);
+  const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+  const annotations = pages.flatMap(annotationsOf);
+  const hidden = options.hiddenLayers ? hiddenGroups(pdf) : undefined;
+  const reasonFor = (annotation: PDFObject) => reasonToRemove(annotation, options, hidden);
+  const going = new Set(annotations.filter(reasonFor).map(identityOf));
+
+  if (options.metadata) findMetadata(findings, pages);
+  if (options.embeddedFiles) findEmbeddedFiles(findings, annotations);
+  for (const page of pages) findings.addEntry('thumbnails', page, 'Thumb');
+  findings.addEntry('links', catalogOf(pdf), 'URI');
+  const staying = annotations.filter(annotation => !going.has(identityOf(annotation)));
+  findActions(findings, pages, staying, going);
+  if (hidden && isPresent(get(catalogOf(pdf), 'OCProperties'))) {
+    const inLayers = annotations.filter(annotation => reasonFor(annotation) === 'hiddenLayers');
+    findHiddenLayers(findings, hidden, inLayers);
+  }
+  for (const page of pages) findAnnotations(findings, page, reasonFor);
+
+  if (!isDryRun) withLeftovers(pdf, leftovers => findings.removals.forEach(remove => remove(leftovers)));
+  return findings.counts;
+}
+
+function reasonToRemove(annotation: PDFObject, options: SanitizeOptions, hidden?: Groups): SanitizeKey | undefined {
+  const subtype = subtypeOf(annotation);
+  if (options.embeddedFiles && subtype === 'FileAttachment') return 'embeddedFiles';
+  if (options.links && subtype === 'Link') return 'links';
+  if (options.annotations && !NO_COMMENTS.includes(subtype)) return 'annotations';
+  return hidden && isHiddenOC(get(annotation, 'OC'), hidden) ? 'hiddenLayers' : undefined;
+}
+
+/** Those of a hidden layer count with their layer. */
+function findAnnotations(
+  findings: Findings,
+  page: PDFObject,
+  reasonFor: (annotation: PDFObject) => SanitizeKey | undefined,
+): void {
+  const chosen = annotationsOf(page).filter(reasonFor);
+  for (const reason of chosen.map(reasonFor)) if (reason && reason !== 'hiddenLayers') findings.counts[reason]++;
+  findings.removals.push(leftovers => removeAnnotations(findings.pdf, page, chosen, leftovers));
+}
+
+function findMetadata(findings: Findings, pages: PDFObject[]): void {
+  const { pdf } = findings;
+  const info = get(pdf.getTrailer(), 'Info');
+  findings.add('metadata', entries(info).length, () => deleteEntries(info, () => true));
+  for (const holder of [catalogOf(pdf), ...pages]) {
+    for (const key of ['Metadata', 'PieceInfo']) findings.addEntry('metadata', holder, key);
+  }
+  // Pictures, forms and fonts have XMP of their own. A resource may have that name by chance.
+  for (const holder of dictionariesWith(pdf, 'Metadata')) {
+    const value = get(holder, 'Metadata');
+    if (value.isStream() && !['Image', 'Form'].includes(nameOf(get(value, 'Subtype'))))
+      findings.addEntry('metadata', holder, 'Metadata');
+  }
+}
+
+/** A file under /AF counts when it is attached in no other way. */
+function findEmbeddedFiles(findings: Findings, annotations: PDFObject[]): void {
+  const catalog = catalogOf(findings.pdf);
+  const names = get(catalog, 'Names');
+  const files = namedValues(get(names, 'EmbeddedFiles'));
+  findings.addEntry('embeddedFiles', names, 'EmbeddedFiles', Math.max(1, files.length));
+  findings.addEntry('embeddedFiles', catalog, 'Collection', 0);
+
+  const attached = annotations.filter(annotation => subtypeOf(annotation) === 'FileAttachment');
+  const counted = new Map([...files, ...attached.map(annotation => get(annotation, 'FS'))].map(file => [identityOf(file), file]));
+  for (const holder of dictionariesWith(findings.pdf, 'AF')) {
+    const value = get(holder, 'AF');
+    const associated = (value.isArray() ? elements(value) : [value]).filter(file => isPresent(get(file, 'EF')));
+    // Elsewhere than on the document and its pages, a font or a bookmark's place may have that name.
+    if (!associated.length && !['Catalog', 'Page'].includes(nameOf(get(holder, 'Type')))) continue;
+    findings.addEntry('embeddedFiles', holder, 'AF', associated.filter(file => !counted.has(identityOf(file))).length);
+    for (const file of associated) counted.set(identityOf(file), file);
+  }
+  // Actions may still lead to them.
+  for (const file of counted.values()) findings.addEntry('embeddedFiles', file, 'EF', 0);
+}

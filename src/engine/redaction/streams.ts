@@ -1,0 +1,63 @@
+// Makes the streams that take the place of changed ones.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import { saveThrowAway } from '../../mupdf/save';
+import { joinBytes } from '../../shared/joinBytes';
+import { copyEntries } from '../base/dictionaries';
+import { catalogOf } from '../base/pdfObjects';
+import type { ContentPart } from '../content/contentStreams';
+import type { ParsedContent } from '../content/parseContent';
+
+/** How the old data was stored, and where other versions of it may lie. */
+const NOT_CARRIED_OVER = new Set(
+  'Length DL Filter DecodeParms F FFilter FDecodeParms Metadata PieceInfo Alternates OPI AF PellixKey'.split(' '),
+);
+
+/** Data as it is stored, with the filter that unpacks it. */
+export interface StoredData {
+  bytes: Uint8Array;
+  filter?: string;
+}
+
+/** A new stream with the entries of `old`, and other data. */
+export function streamLike(pdf: PDFDocument, old: PDFObject, data: Uint8Array | StoredData): PDFObject {
+  const { bytes, filter }: StoredData = data instanceof Uint8Array ? { bytes: data } : data;
+  const entries = copyEntries(pdf, old, key => !NOT_CARRIED_OVER.has(key));
+  if (filter) entries.put('Filter', filter);
+  return destroyAfter(new mupdf.Buffer(bytes), buffer => pdf.addRawStream(buffer, entries));
+}
+
+/** The library packs only while it saves, so the bytes go through a document of their own. */
+export function deflated(bytes: Uint8Array): StoredData {
+  const file = destroyAfter(new mupdf.PDFDocument(), scratch => {
+    const stream = destroyAfter(new mupdf.Buffer(bytes), buffer => scratch.addStream(buffer, {}));
+    catalogOf(scratch).put('Data', stream);
+    return saveThrowAway(scratch);
+  });
+  return destroyAfter(new mupdf.Buffer(file), buffer =>
+    destroyAfter(mupdf.Document.openDocument(buffer, 'application/pdf') as PDFDocument, reopened => {
+      const stream = catalogOf(reopened).get('Data');
+      const packed = destroyAfter(stream.readRawStream(), data => data.asUint8Array().slice());
+      return { bytes: packed, filter: stream.get('Filter').isNull() ? undefined : 'FlateDecode' };
+    }),
+  );
+}
+
+/** The new bytes of each stream of a page in which an operation was replaced, by its index. */
+export function changedParts({ bytes, operations }: ParsedContent, parts: ContentPart[]): Map<number, Uint8Array> {
+  const replaced = operations.filter(operation => operation.replacement);
+  const changed = new Map<number, Uint8Array>();
+  for (const part of parts) {
+    const pieces: Uint8Array[] = [];
+    let written = part.start;
+    for (const { start, end, replacement } of replaced) {
+      if (end <= part.start || start >= part.end) continue;
+      // An operation that runs over several streams is written into the first.
+      pieces.push(bytes.subarray(written, Math.max(written, start)), start >= part.start ? replacement! : new Uint8Array());
+      written = Math.min(end, part.end);
+    }
+    if (pieces.length) changed.set(part.index, joinBytes([...pieces, bytes.subarray(written, part.end)]));
+  }
+  return changed;
+}
