@@ -20,6 +20,7 @@ export const STUCK = 'STUCK';
 export const ENGINE_RESTARTED = 'ENGINE_RESTARTED';
 export const FILE_CHANGED = 'FILE_CHANGED';
 export const NOTHING_TO_REMOVE = 'NOTHING_TO_REMOVE';
+export const NOTHING_TO_FLATTEN = 'NOTHING_TO_FLATTEN';
 
 /** A sentence, so that whoever saves can show it as it is. */
 export const NO_MEMORY_TO_SAVE = 'There is not enough memory to save this document: remove a large attachment or some pages.';

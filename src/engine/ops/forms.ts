@@ -2,4 +2,4 @@
 import type { OperationTable } from '../document/operations';
 
 export const namespace = 'forms';
-export const ops: OperationTable<typeof namespace> = {};
+export const ops: Partial<OperationTable<typeof namespace>> = {};

@@ -1,3 +1,80 @@
-// Operations on form fields.
+// Arguments and results of the operations on form fields.
+import type { OpResult } from '../documents';
+import type { Rect } from '../pageSpaces';
+import type { RGB } from './annots';
+import type { OnDocument, OnPage } from './core';
 
-export interface FormsOperations {}
+export type FormWidgetType = 'text' | 'checkbox' | 'radio' | 'combobox' | 'listbox' | 'button' | 'signature';
+
+export interface FormOption {
+  label: string;
+  value: string;
+}
+
+/** One place on a page where a field shows. A field is all widgets of one `name`. */
+export interface FormWidget {
+  /** The number of the widget's object. */
+  id: number;
+  pageId: number;
+  pageIndex: number;
+  /** Its place in the tab order of the whole document. */
+  tabIndex: number;
+  name: string;
+  label: string;
+  type: FormWidgetType;
+  rect: Rect<'shown'>;
+  value: string;
+  /** What is chosen in a combo or list box. */
+  values: string[];
+  /** 0 for no limit. */
+  maxLen: number;
+  multiline: boolean;
+  password: boolean;
+  comb: boolean;
+  editable: boolean;
+  multiSelect: boolean;
+  readOnly: boolean;
+  required: boolean;
+  noToggleToOff: boolean;
+  /** 0 leaves the size to the reader. */
+  fontSize: number;
+  textColor: RGB;
+  /** Left, centre, right. */
+  align: 0 | 1 | 2;
+  hidden: boolean;
+  hasCalculation: boolean;
+  /** These three are for check boxes and radio buttons. */
+  onState?: string;
+  exportValue?: string;
+  checked?: boolean;
+  /** For combo and list boxes. */
+  options?: FormOption[];
+  /** For signature fields. */
+  signed?: boolean;
+}
+
+export interface FormsListResult {
+  revision: number;
+  /** In tab order. */
+  widgets: FormWidget[];
+  hasScripts: boolean;
+  supportedCalculations: number;
+  unsupportedCalculations: number;
+}
+
+export interface SetFieldValueRequest extends OnPage {
+  id: number;
+  value?: string;
+  checked?: boolean;
+  values?: string[];
+  /** Runs the form's simple calculations afterwards. */
+  calculate?: boolean;
+}
+
+export interface FormsOperations {
+  'forms.list'(args: OnDocument): FormsListResult;
+  'forms.setValue'(args: SetFieldValueRequest): OpResult;
+  'forms.reset'(args: OnDocument): OpResult;
+  'forms.flatten'(args: OnDocument): OpResult;
+  'forms.calculate'(args: OnDocument): OpResult & { updated: number };
+}
