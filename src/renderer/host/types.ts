@@ -87,6 +87,12 @@ export interface SelectionItem {
   data?: unknown;
 }
 
+/** How a provider resizes its own items, in place of the overlay's rule and undo step. `apply` tells its own failures. */
+export interface ResizeRule {
+  aspect: boolean;
+  apply(matrix: Matrix<'page'>): Promise<void>;
+}
+
 /** `onTransform` and `onDelete` are called inside a run, and get its `history` to join it. */
 export interface EditProvider {
   id: string;
@@ -95,6 +101,8 @@ export interface EditProvider {
   hoverCandidates(page: PageGeometry): Later<SelectionItem[]>;
   overlay?: ComponentType<{ page: PageGeometry }>;
   onActivate?(items: SelectionItem[], page: PageGeometry): Later<void>;
+  /** Asked at a press on a resize handle. Without an answer the overlay resizes as it always does. */
+  beginResize?(items: SelectionItem[], page: PageGeometry, shift: boolean): ResizeRule | 'refused' | undefined;
   onTransform(items: SelectionItem[], matrix: Matrix<'page'>, page: PageGeometry, history: History): Later<void>;
   onDelete?(items: SelectionItem[], page: PageGeometry, history: History): Later<void>;
   contextMenu?(items: SelectionItem[], page: PageGeometry): ContextMenuItem[];

@@ -1,7 +1,7 @@
 // What the viewer shows, and how that follows from what it showed before. It is decided before anything is drawn, so the
 // document never jumps, and no page is given up or asked for on account of a position that nobody sees.
 import type { Rect } from '../../../shared/pageSpaces';
-import { transformRect, viewMatrix } from '../../geometry';
+import { clamp, transformRect, viewMatrix } from '../../geometry';
 import type { DocumentTab } from '../../state/types';
 import { fitZoom } from './fitZoom';
 import {
@@ -67,12 +67,16 @@ export interface Scene extends SceneInputs {
 export const RUSH_MS = 80;
 
 const heightsOf = ({ content, size }: Scene): Heights => ({ content: content.height, view: size.height });
-const clamp = (value: number, most: number) => Math.max(0, Math.min(value, most));
 export const centreOf = ({ width, height }: Size): Position => ({ x: width / 2, y: height / 2 });
 
 function movedTo(scene: Scene, left: number, wantedTop: number): Scene {
-  const top = clamp(wantedTop, scene.content.height - scene.size.height);
-  return { ...scene, left: clamp(left, scene.content.width - scene.size.width), top, origin: originFor(top, heightsOf(scene)) };
+  const top = clamp(wantedTop, 0, scene.content.height - scene.size.height);
+  return {
+    ...scene,
+    left: clamp(left, 0, scene.content.width - scene.size.width),
+    top,
+    origin: originFor(top, heightsOf(scene)),
+  };
 }
 
 /** The page a quarter down the view becomes the current one. */

@@ -1,9 +1,10 @@
 // One page of the viewer. Its layers are laid out on the upright page, which is then turned as a whole.
-import { useMemo } from 'react';
+import { lazy, Suspense, useMemo } from 'react';
 import type { PageInfo } from '../../../shared/documents';
 import type { QuarterTurn } from '../../../shared/pageSpaces';
 import { intersects, pageModel, viewMatrix } from '../../geometry';
 import { usePageBlocked } from '../../state/notShown';
+import { useApp } from '../../state/store';
 import { planImages, seenPart } from '../images/imagePlan';
 import { LinkLayer } from './LinkLayer';
 import { PageNotShown } from './PageNotShown';
@@ -16,6 +17,8 @@ import { usePageMenu } from './usePageMenu';
 import { usePagePicture } from '../images/usePagePicture';
 import { snap } from '../images/usePixelRatio';
 import './PageView.css';
+
+const EditOverlay = lazy(async () => ({ default: (await import('../edit-overlay/EditOverlay')).EditOverlay }));
 
 /**
  * Why a page is there. A `visible` one is in or near the view. A `held` one keeps what it has, for the sake of an editor or of the
@@ -41,6 +44,7 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
   const version = useMemo(() => ({ docId, revision, pageId, width, height }), [docId, revision, pageId, width, height]);
   const geometry = useMemo(() => ({ ...pageModel(docId, page), viewRotation: rotation }), [docId, page, rotation]);
   const blocked = usePageBlocked(docId, pageId);
+  const editing = useApp(state => state.mode === 'Edit');
   const seen = seenPart(page, viewport, scale, rotation);
   const plan = planImages(page, zoom, pixelRatio);
   const picture = usePagePicture(version, plan, seen, {
@@ -74,6 +78,7 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
       {notShown && <PageNotShown docId={docId} pageId={pageId} reason={notShown} />}
       <SearchMarks page={geometry} />
       {!blocked && <LinkLayer page={geometry} links={links} />}
+      <Suspense>{editing && !notShown && presence !== 'selected' && <EditOverlay page={geometry} scale={scale} />}</Suspense>
       {!notShown && presence !== 'selected' && <ToolOverlay page={geometry} scale={scale} />}
       {menu}
     </div>

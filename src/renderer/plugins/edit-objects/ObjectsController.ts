@@ -1,0 +1,208 @@
+// The state of the object tools: what pages hold, the one action that runs, and the selection after each edit.
+import type { ImageFit, ObjectAction, ObjectEditResult } from '../../../shared/operations/objects';
+import type { Matrix, Rect } from '../../../shared/pageSpaces';
+import { PRIORITY } from '../../engine-client/priorities';
+import { pageModel } from '../../geometry';
+import { Listeners } from '../../host/Listeners';
+import type { PageGeometry, PluginContext, SelectionItem } from '../../host/types';
+import { errorText } from '../../kit/errorText';
+import { host } from '../../state/host';
+import { holdEdit } from '../../state/pendingEdits';
+import { activeTab } from '../../state/store';
+import { reportFailure } from '../../state/ui';
+import { stepIsUnderWay } from '../../viewer/edit-overlay/editSteps';
+import { PageReadings } from '../../viewer/edit-overlay/PageReadings';
+import { boundsOf, findAgain, isOnPage } from '../../viewer/edit-overlay/selectionItems';
+import { about, alignment, hostToUserMatrix, type AlignMode, type Flip } from './objectGeometry';
+import { isObjectItem, objectItems, refusal, type ObjectCapability, type ObjectItem } from './objectItems';
+
+export interface Crop {
+  page: PageGeometry;
+  /** Its bounds are the part that can be seen. */
+  item: ObjectItem;
+  rect: Rect<'page'>;
+}
+
+export interface ToolState {
+  crop?: Crop;
+  /** Whether Alt is held, which lets a page's background be selected. */
+  alt: boolean;
+  fit: ImageFit;
+  allUses: boolean;
+  /** The picture that the next pasted one replaces. */
+  pasteTarget?: { docId: string; id: string };
+}
+
+interface PageObjects {
+  userToPage: Matrix<'user', 'shown'>;
+  items: ObjectItem[];
+}
+
+export class ObjectsController {
+  state: ToolState = { alt: false, fit: 'contain', allUses: false };
+  /** Rises whenever what was read of pages is dropped. */
+  contentVersion = 0;
+  readonly readings = new PageReadings(page => this.inspect(page));
+
+  private version = 0;
+  private pendingEdits = 0;
+  private actionsUnderWay = 0;
+  private lastAction: Promise<unknown> = Promise.resolve();
+  /** What the targets of the last edit have become, for an edit that has waited behind it. */
+  private lastNewIds: ObjectEditResult['newIds'] = {};
+  private readonly listeners = new Listeners(reportFailure);
+
+  constructor(readonly context: PluginContext) {}
+
+  readonly subscribe = (listener: () => void) => this.listeners.add(listener);
+  readonly snapshot = () => this.version;
+
+  get busy(): boolean {
+    return this.actionsUnderWay > 0;
+  }
+
+  emit(): void {
+    this.version++;
+    this.listeners.notify();
+  }
+
+  set(patch: Partial<ToolState>): void {
+    this.state = { ...this.state, ...patch };
+    this.emit();
+  }
+
+  invalidate(docId: string): void {
+    this.readings.clear(docId);
+    this.contentVersion++;
+    this.emit();
+  }
+
+  own(): ObjectItem[] {
+    return this.context.selection.get().filter(isObjectItem);
+  }
+
+  /** The page of the selected objects, else the one in view. */
+  page(): PageGeometry | undefined {
+    const tab = activeTab();
+    if (!tab) return undefined;
+    const { docId, pages } = tab.info;
+    const first = this.context.selection.get().find(isObjectItem);
+    const info = pages.find(page => first?.docId === docId && page.id === first.pageId) ?? pages[tab.page];
+    return info && { ...pageModel(docId, info), viewRotation: tab.rotation };
+  }
+
+  async items(page: PageGeometry): Promise<ObjectItem[]> {
+    return (await this.readings.read(page)).items;
+  }
+
+  /** The items as the page holds them now: any edit since they were selected has given them other ids. */
+  async current(items: SelectionItem[], page: PageGeometry): Promise<ObjectItem[]> {
+    const fresh = await this.items(page);
+    const ids = new Set(fresh.map(item => item.id));
+    const renamed = items.map(item => (ids.has(item.id) ? item : { ...item, id: this.lastNewIds[item.id]?.[0] ?? item.id }));
+    const found = findAgain(renamed, fresh);
+    if (found.length < items.length) throw new Error('The page has changed. Select the object again.');
+    return found;
+  }
+
+  async edit(action: ObjectAction, page = this.page()): Promise<void> {
+    if (!page) return;
+    const { docId, pageId } = page;
+    const { engine, selection, documents } = this.context;
+    this.pendingEdits++;
+    try {
+      const { newIds, selectedIds } = await engine.call('objects.edit', { docId, pageId, action });
+      this.lastNewIds = newIds;
+      this.invalidate(docId);
+      const chosen = new Set(selectedIds);
+      const items = (await this.items(page)).filter(item => chosen.has(item.id));
+      if (documents.active()?.docId === docId) selection.set([...selection.get().filter(item => !isObjectItem(item)), ...items]);
+    } finally {
+      this.pendingEdits--;
+    }
+  }
+
+  /** After a change made elsewhere: selected objects that the page no longer reports leave the selection. */
+  async reconcile(docId: string): Promise<void> {
+    const page = this.page();
+    if (this.pendingEdits > 0 || stepIsUnderWay() || page?.docId !== docId) return;
+    const { selection } = this.context;
+    const isHere = (item: SelectionItem) => isObjectItem(item) && isOnPage(item, page);
+    const idsHere = () => selection.get().flatMap(item => (isHere(item) ? item.id : []));
+    const noted = idsHere();
+    if (noted.length === 0) return;
+    const fresh = await this.items(page);
+    if (this.page()?.docId !== docId || idsHere().join('|') !== noted.join('|')) return;
+    const ids = new Set(noted);
+    selection.set([...selection.get().filter(item => !isHere(item)), ...fresh.filter(item => ids.has(item.id))]);
+  }
+
+  async transform(items: SelectionItem[], matrix: Matrix<'page'>, page = this.page()): Promise<void> {
+    if (!page || items.length === 0) return;
+    const found = await this.current(items, page);
+    const inUserSpace = hostToUserMatrix(page, found[0]!.data.userToPage, matrix);
+    await this.edit({ type: 'transform', ids: found.map(item => item.id), matrix: inUserSpace }, page);
+  }
+
+  async rotate(degrees: number, flip?: Flip): Promise<void> {
+    const items = this.own();
+    if (items.length > 0) await this.transform(items, about(boundsOf(items), degrees, flip));
+  }
+
+  async align(mode: AlignMode): Promise<void> {
+    const [items, page] = [this.own(), this.page()];
+    if (!page || items.length < 2) return;
+    const { userToPage } = items[0]!.data;
+    const transforms = alignment(items, mode).map(({ id, matrix }) => ({
+      id,
+      matrix: hostToUserMatrix(page, userToPage, matrix),
+    }));
+    await this.edit({ type: 'transformMany', transforms }, page);
+  }
+
+  /** Runs one action of the user; while another runs, it does nothing. A failure is told. Answers whether it was done. */
+  async run(action: () => unknown): Promise<boolean> {
+    return !this.busy && this.enqueue(action);
+  }
+
+  /** For what the person has seen happen already: it waits for the running action, and saving waits for it. */
+  runInTurn(docId: string, action: () => unknown): Promise<boolean> {
+    const turn = this.enqueue(action).finally(() => release());
+    const release = holdEdit(docId, () => turn);
+    return turn;
+  }
+
+  /** Why the action is not available; nothing when it is. */
+  reason(capability: ObjectCapability, items = this.own()): string | undefined {
+    if (items.length === 0) return 'Select an object first.';
+    if (this.busy) return 'Finish the current edit first.';
+    if (this.state.crop) return 'Apply or cancel the crop first.';
+    return refusal(capability, items);
+  }
+
+  private enqueue(action: () => unknown): Promise<boolean> {
+    this.actionsUnderWay++;
+    this.emit();
+    const turn = this.lastAction.then(async () => {
+      try {
+        // It would otherwise become a part of a step that is being recorded.
+        await host.whenRecorded();
+        await action();
+        return true;
+      } catch (error) {
+        this.context.ui.toast(errorText(error));
+        return false;
+      } finally {
+        this.actionsUnderWay--;
+        this.emit();
+      }
+    });
+    return (this.lastAction = turn);
+  }
+
+  private async inspect(page: PageGeometry): Promise<PageObjects> {
+    const { docId, pageId } = page;
+    const inspected = await this.context.engine.call('objects.inspect', { docId, pageId }, { priority: PRIORITY.text });
+    return { userToPage: inspected.userToPage, items: objectItems(page, inspected) };
+  }
+}

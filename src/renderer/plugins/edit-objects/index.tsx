@@ -1,0 +1,128 @@
+// Edit mode's tools for pictures, paths, forms and shadings.
+import { Crop, ImagePlus, Replace, SlidersHorizontal } from 'lucide-react';
+import { lazy, Suspense } from 'react';
+import { definePlugin } from '../../host/definePlugin';
+import type { CommandSpec, Dispose, SelectionItem } from '../../host/types';
+import { anyDialogOpen } from '../../kit/Dialog';
+import { host } from '../../state/host';
+import { useApp } from '../../state/store';
+import { takesOwnKeys } from '../../viewer/edit-overlay/pageInput';
+import { isObjectItem, kinds } from './objectItems';
+import { objectProvider } from './objectProvider';
+import { ObjectsController } from './ObjectsController';
+import { addPicture, beginCrop, cancelCrop, firstPicture, pastePicture, replacePicture } from './pictureActions';
+
+const ObjectInspector = lazy(async () => ({ default: (await import('./inspector/ObjectInspector')).ObjectInspector }));
+
+export default definePlugin({
+  id: 'edit-objects',
+  name: 'Edit objects and images',
+  version: '1.0.0',
+  activate(context) {
+    const controller = new ObjectsController(context);
+    const stopFollowing = followWindow(controller);
+    context.edit.registerProvider(objectProvider(controller));
+
+    // It is asked for each selected item, and answers for the first with all of them.
+    function Inspector({ selection }: { selection: SelectionItem[] }) {
+      if (selection[0] !== context.selection.get().find(isObjectItem)) return null;
+      return (
+        <Suspense>
+          <ObjectInspector controller={controller} />
+        </Suspense>
+      );
+    }
+    for (const kind of kinds) context.inspector.register(kind, Inspector);
+
+    for (const command of commands(controller)) {
+      context.commands.register(command);
+      context.toolbar.addItem('Edit', { id: command.id, command: command.id });
+    }
+    const stopListening = listenToWindow(controller);
+    return () => {
+      stopFollowing();
+      stopListening();
+    };
+  },
+});
+
+function commands(controller: ObjectsController): CommandSpec[] {
+  const { documents, ui } = controller.context;
+  const allowsOne = (capability: 'replace' | 'crop') => controller.own().length === 1 && !controller.reason(capability);
+  return [
+    {
+      id: 'objects.add',
+      title: 'Add image',
+      icon: ImagePlus,
+      enabled: () => documents.active() !== null && !controller.state.crop,
+      run: () => controller.run(() => addPicture(controller)),
+    },
+    {
+      id: 'objects.replace',
+      title: 'Replace image',
+      icon: Replace,
+      enabled: () => allowsOne('replace'),
+      run: () => controller.run(() => replacePicture(controller)),
+    },
+    {
+      id: 'objects.crop',
+      title: 'Crop image',
+      icon: Crop,
+      enabled: () => allowsOne('crop'),
+      run: () => controller.run(() => beginCrop(controller)),
+    },
+    {
+      id: 'objects.actions',
+      title: 'Object actions',
+      icon: SlidersHorizontal,
+      enabled: () => controller.own().length > 0,
+      async run() {
+        const { ObjectActionsDialog } = await import('./inspector/ObjectActions');
+        await ui.dialog(<ObjectActionsDialog controller={controller} />, 'Object actions');
+      },
+    },
+  ];
+}
+
+function followWindow(controller: ObjectsController): Dispose {
+  const { selection, documents } = controller.context;
+  selection.subscribe(() => controller.emit());
+  documents.subscribe('changed', ({ docId }) => {
+    controller.invalidate(docId);
+    return controller.reconcile(docId);
+  });
+  documents.subscribe('closed', ({ docId }) => {
+    controller.invalidate(docId);
+    cancelCrop(controller);
+  });
+  return useApp.subscribe((now, before) => {
+    const leftEditMode = before.mode === 'Edit' && now.mode !== 'Edit';
+    if (leftEditMode || now.activeId !== before.activeId) controller.set({ crop: undefined, pasteTarget: undefined });
+  });
+}
+
+function listenToWindow(controller: ObjectsController): Dispose {
+  function onPaste(event: ClipboardEvent): void {
+    const picture = firstPicture(event.clipboardData);
+    const isForDialog = anyDialogOpen() && !controller.state.pasteTarget;
+    if (!picture || useApp.getState().mode !== 'Edit' || takesOwnKeys(event.target) || isForDialog) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void controller.run(() => pastePicture(controller, picture));
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (event.key === 'Escape' && controller.state.pasteTarget) controller.set({ pasteTarget: undefined });
+    if (event.altKey === controller.state.alt) return;
+    controller.set({ alt: event.altKey });
+    // The overlays then ask again what may be selected.
+    if (useApp.getState().mode === 'Edit') host.emit();
+  }
+
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  window.addEventListener('paste', onPaste, options);
+  window.addEventListener('keydown', onKey, options);
+  window.addEventListener('keyup', onKey, options);
+  return () => listening.abort();
+}

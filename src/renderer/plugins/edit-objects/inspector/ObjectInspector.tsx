@@ -1,0 +1,186 @@
+// The inspector of the selected objects, all of them together.
+import {
+  AlignCenterHorizontal,
+  AlignCenterVertical,
+  AlignEndHorizontal,
+  AlignEndVertical,
+  AlignHorizontalSpaceBetween,
+  AlignStartHorizontal,
+  AlignStartVertical,
+  AlignVerticalSpaceBetween,
+} from 'lucide-react';
+import { useState, useSyncExternalStore } from 'react';
+import type { ImageFit, InspectedObject } from '../../../../shared/operations/objects';
+import type { Icon } from '../../../host/types';
+import { IconButton } from '../../../kit/Button';
+import { hexToRgb, rgbToHex } from '../../../kit/colors';
+import { Check, Field } from '../../../kit/forms';
+import { Panel } from '../../../kit/groups';
+import { Slider } from '../../../kit/inputs';
+import { SettledColorPicker, SettledNumberInput } from '../../../kit/settledInputs';
+import type { AlignMode } from '../objectGeometry';
+import { isPicture } from '../objectItems';
+import type { ObjectsController } from '../ObjectsController';
+import { ObjectActions } from './ObjectActions';
+import { PlaceFields } from './PlaceFields';
+
+interface SectionProps {
+  controller: ObjectsController;
+  /** Present when it is the only one selected. */
+  object?: InspectedObject;
+}
+
+const HEADINGS: Record<string, string> = {
+  image: 'Image',
+  'inline-image': 'Image',
+  form: 'Form',
+  path: 'Vector path',
+  shading: 'Shading',
+};
+const ALIGN_BUTTONS: [AlignMode, Icon][] = [
+  ['left', AlignStartVertical],
+  ['centre', AlignCenterVertical],
+  ['right', AlignEndVertical],
+  ['top', AlignStartHorizontal],
+  ['middle', AlignCenterHorizontal],
+  ['bottom', AlignEndHorizontal],
+  ['horizontal', AlignHorizontalSpaceBetween],
+  ['vertical', AlignVerticalSpaceBetween],
+];
+
+export function ObjectInspector({ controller }: { controller: ObjectsController }) {
+  useSyncExternalStore(controller.subscribe, controller.snapshot);
+  const items = controller.own();
+  if (items.length === 0) return null;
+  const only = items.length === 1 ? items[0] : undefined;
+  const object = only?.data.object;
+  return (
+    <>
+      <PlaceFields controller={controller} items={items} heading={only ? HEADINGS[only.kind]! : `${items.length} objects`} />
+      <section className="group">
+        <RotationField controller={controller} object={object} />
+        <OpacityField controller={controller} object={object} />
+      </section>
+      {only && isPicture(only) && <PictureSection controller={controller} object={object} />}
+      {object?.kind === 'path' && <PathSection controller={controller} object={object} />}
+      {!only && <AlignSection controller={controller} />}
+      <section className="group object-actions">
+        <ObjectActions controller={controller} />
+      </section>
+      {object?.editability.reason && <p className="hint">{object.editability.reason}</p>}
+    </>
+  );
+}
+
+function RotationField({ controller, object }: SectionProps) {
+  const reason = controller.reason('move');
+  const angle = object ? (Math.atan2(-object.ctm[1], object.ctm[0]) * 180) / Math.PI : 0;
+  const shown = Number(angle.toFixed(2));
+  const turnTo = (degrees: number) =>
+    Math.abs(degrees - shown) > 0.001 && controller.run(() => controller.rotate(degrees - angle));
+  return (
+    <Field label="Rotation">
+      <SettledNumberInput unit="°" value={shown} disabled={Boolean(reason)} title={reason} onSettle={turnTo} />
+    </Field>
+  );
+}
+
+function OpacityField({ controller, object }: SectionProps) {
+  const [chosen, setChosen] = useState<number>();
+  const reason = controller.reason('opacity');
+
+  async function send(): Promise<void> {
+    if (chosen === undefined) return;
+    const ids = controller.own().map(item => item.id);
+    await controller.run(() => controller.edit({ type: 'opacity', ids, alpha: chosen / 100 }));
+    setChosen(undefined);
+  }
+
+  return (
+    <Field label="Opacity">
+      <Slider
+        aria-label="Object opacity"
+        value={chosen ?? Math.round((object?.opacity.fill ?? 1) * 100)}
+        disabled={Boolean(reason)}
+        title={reason}
+        onChange={event => setChosen(event.target.valueAsNumber)}
+        onPointerUp={send}
+        onKeyUp={send}
+      />
+    </Field>
+  );
+}
+
+function PictureSection({ controller, object }: SectionProps) {
+  const { fit, allUses } = controller.state;
+  return (
+    <section className="group">
+      <Field label="Image fit">
+        <select value={fit} onChange={event => controller.set({ fit: event.target.value as ImageFit })}>
+          <option value="contain">Contain</option>
+          <option value="cover">Cover</option>
+          <option value="stretch">Stretch</option>
+        </select>
+      </Field>
+      <Check label="Replace all uses" checked={allUses} onChange={checked => controller.set({ allUses: checked })} />
+      {object?.image?.replaceRequiresAlpha && <p className="muted">Use a transparent PNG when replacing this image.</p>}
+    </section>
+  );
+}
+
+function PathSection({ controller, object }: Required<SectionProps>) {
+  const ids = [object.id];
+  const [colorReason, widthReason] = [controller.reason('recolor'), controller.reason('strokeWidth')];
+  const colorField = (type: 'fill' | 'stroke', label: string) => (
+    <Field label={label}>
+      <SettledColorPicker
+        aria-label={`${label} color`}
+        value={rgbToHex(object[type] ?? [0, 0, 0])}
+        disabled={Boolean(colorReason)}
+        title={colorReason}
+        onSettle={hex => controller.run(() => controller.edit({ type, ids, color: hexToRgb(hex) }))}
+      />
+    </Field>
+  );
+  return (
+    <section className="group">
+      {colorField('fill', 'Fill')}
+      {colorField('stroke', 'Stroke')}
+      <Field label="Stroke width">
+        <SettledNumberInput
+          unit="pt"
+          min={0}
+          step={0.25}
+          value={Number((object.lineWidth ?? 0).toFixed(3))}
+          disabled={Boolean(widthReason)}
+          title={widthReason ?? 'Stroke width'}
+          onSettle={width => width >= 0 && controller.run(() => controller.edit({ type: 'strokeWidth', ids, width }))}
+        />
+      </Field>
+    </section>
+  );
+}
+
+function AlignSection({ controller }: SectionProps) {
+  const reason = controller.reason('move');
+  return (
+    <Panel title="Align selection">
+      <div className="align-buttons">
+        {ALIGN_BUTTONS.map(([mode, ModeIcon]) => {
+          const label = `${mode === 'horizontal' || mode === 'vertical' ? 'Distribute' : 'Align'} ${mode}`;
+          return (
+            <IconButton
+              key={mode}
+              label={label}
+              title={reason ?? label}
+              disabled={Boolean(reason)}
+              onClick={() => controller.run(() => controller.align(mode))}
+            >
+              <ModeIcon />
+            </IconButton>
+          );
+        })}
+      </div>
+    </Panel>
+  );
+}

@@ -1,0 +1,69 @@
+// The position and size of the selected objects, as numbers.
+import { useState } from 'react';
+import type { Matrix } from '../../../../shared/pageSpaces';
+import { Check, Field } from '../../../kit/forms';
+import { SegmentedControl } from '../../../kit/groups';
+import { SettledNumberInput } from '../../../kit/settledInputs';
+import { translation } from '../../../viewer/edit-overlay/gestures';
+import { boundsOf } from '../../../viewer/edit-overlay/selectionItems';
+import { resized } from '../objectGeometry';
+import type { ObjectItem } from '../objectItems';
+import type { ObjectsController } from '../ObjectsController';
+
+/** In points. */
+const units = { pt: 1, mm: 72 / 25.4, in: 72 };
+type Unit = keyof typeof units;
+
+interface PlaceFieldsProps {
+  controller: ObjectsController;
+  items: ObjectItem[];
+  heading: string;
+}
+
+export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
+  const [unit, setUnit] = useState<Unit>('pt');
+  const [lock, setLock] = useState(true);
+  const reason = controller.reason('move', items);
+  const box = boundsOf(items);
+  const [left, top] = box;
+  const [width, height] = [box[2] - left, box[3] - top];
+
+  /** `matrixFor` answers nothing for a length that is of no use. */
+  function field(label: string, points: number, matrixFor: (wanted: number) => Matrix<'page'> | false) {
+    function take(value: number): void {
+      const wanted = value * units[unit];
+      const matrix = Math.abs(wanted - points) > 1e-4 && matrixFor(wanted);
+      if (matrix) void controller.run(() => controller.transform(items, matrix));
+    }
+    const shown = Number((points / units[unit]).toFixed(3));
+    return (
+      <Field label={label} stacked>
+        <SettledNumberInput unit={unit} step={0.1} value={shown} disabled={Boolean(reason)} title={reason} onSettle={take} />
+      </Field>
+    );
+  }
+
+  return (
+    <section className="group object-place">
+      <div className="panel-title">
+        <h3>{heading}</h3>
+        <SegmentedControl<Unit> label="Object units" options={Object.keys(units) as Unit[]} value={unit} onChange={setUnit} />
+      </div>
+      <div className="pair">
+        {field('X', left, x => translation([x - left, 0]))}
+        {field('Y', top, y => translation([0, y - top]))}
+        {field(
+          'Width',
+          width,
+          wanted => wanted > 0 && resized(box, wanted, lock && width > 0 ? (height * wanted) / width : height),
+        )}
+        {field(
+          'Height',
+          height,
+          wanted => wanted > 0 && resized(box, lock && height > 0 ? (width * wanted) / height : width, wanted),
+        )}
+      </div>
+      <Check label="Lock aspect ratio" checked={lock} onChange={setLock} />
+    </section>
+  );
+}

@@ -1,0 +1,86 @@
+// The matrices and rectangles of the object tools.
+import type { Matrix, Point, Rect, Space } from '../../../shared/pageSpaces';
+import { clamp, inverse, multiply, type ResizeHandle } from '../../geometry';
+import type { PageGeometry, SelectionItem } from '../../host/types';
+import { aboutCentre, translation } from '../../viewer/edit-overlay/gestures';
+import { boundsOf } from '../../viewer/edit-overlay/selectionItems';
+
+export type Flip = 'horizontal' | 'vertical';
+export type AlignMode = 'left' | 'centre' | 'right' | 'top' | 'middle' | 'bottom' | 'horizontal' | 'vertical';
+
+/** Of the page's width and height, what a new picture may take. */
+const LARGEST_SHARE = 0.8;
+const SMALLEST_CROP = 1;
+
+export function userToHost(page: PageGeometry, userToPage: Matrix<'user', 'shown'>): Matrix<'user', 'page'> {
+  return multiply(page.viewToPage, userToPage);
+}
+
+export function hostToUserMatrix(
+  page: PageGeometry,
+  userToPage: Matrix<'user', 'shown'>,
+  matrix: Matrix<'page'>,
+): Matrix<'user'> {
+  const toHost = userToHost(page, userToPage);
+  return multiply(inverse(toHost), multiply(matrix, toHost));
+}
+
+/** Mirrors, then turns clockwise, about the box's centre. */
+export function about(box: Rect<'page'>, degrees: number, flip?: Flip): Matrix<'page'> {
+  const angle = (degrees * Math.PI) / 180;
+  const [cosine, sine] = [Math.cos(angle), Math.sin(angle)];
+  const [signX, signY] = [flip === 'horizontal' ? -1 : 1, flip === 'vertical' ? -1 : 1];
+  return aboutCentre(box, [cosine * signX, sine * signX, -sine * signY, cosine * signY]);
+}
+
+/** Scales about the top left corner. A side without length stays so. */
+export function resized([x0, y0, x1, y1]: Rect<'page'>, width: number, height: number): Matrix<'page'> {
+  const scaleX = x1 > x0 ? width / (x1 - x0) : 1;
+  const scaleY = y1 > y0 ? height / (y1 - y0) : 1;
+  return [scaleX, 0, 0, scaleY, x0 * (1 - scaleX), y0 * (1 - scaleY)];
+}
+
+/** Where a new picture of so many pixels goes: with its corner at `point`, or in the middle of the page. */
+export function placement<S extends Space>(width: number, height: number, [x0, y0, x1, y1]: Rect<S>, point?: Point<S>): Rect<S> {
+  const factor = Math.min(1, (LARGEST_SHARE * (x1 - x0)) / width, (LARGEST_SHARE * (y1 - y0)) / height);
+  const [left, top] = point ?? [(x0 + x1 - width * factor) / 2, (y0 + y1 - height * factor) / 2];
+  return [left, top, left + width * factor, top + height * factor];
+}
+
+const ALIGNED_SHARE: Partial<Record<AlignMode, number>> = { left: 0, top: 0, centre: 0.5, middle: 0.5, right: 1, bottom: 1 };
+
+/** The moves that align the items, or that leave equal gaps between them. */
+export function alignment(items: SelectionItem[], mode: AlignMode): { id: string; matrix: Matrix<'page'> }[] {
+  if (items.length < 2) return [];
+  const isAcross = ['left', 'centre', 'right', 'horizontal'].includes(mode);
+  const low = (box: Rect<'page'>) => (isAcross ? box[0] : box[1]);
+  const size = (box: Rect<'page'>) => (isAcross ? box[2] : box[3]) - low(box);
+  const whole = boundsOf(items);
+  const gap = (size(whole) - items.reduce((sum, item) => sum + size(item.bounds), 0)) / (items.length - 1);
+  const share = ALIGNED_SHARE[mode];
+  let next = low(whole);
+  return items
+    .toSorted((a, b) => low(a.bounds) - low(b.bounds))
+    .map(({ id, bounds }) => {
+      const target = share === undefined ? next : low(whole) + share * (size(whole) - size(bounds));
+      const distance = target - low(bounds);
+      next += size(bounds) + gap;
+      return { id, matrix: translation(isAcross ? [distance, 0] : [0, distance]) };
+    });
+}
+
+/** The crop rectangle after its handle has moved: never outside `limits`, and never empty. */
+export function draggedCrop(
+  rect: Rect<'page'>,
+  handle: ResizeHandle,
+  [dx, dy]: Point<'page'>,
+  limits: Rect<'page'>,
+): Rect<'page'> {
+  const [x0, y0, x1, y1] = rect;
+  return [
+    handle.includes('w') ? clamp(x0 + dx, limits[0], x1 - SMALLEST_CROP) : x0,
+    handle.includes('n') ? clamp(y0 + dy, limits[1], y1 - SMALLEST_CROP) : y0,
+    handle.includes('e') ? clamp(x1 + dx, x0 + SMALLEST_CROP, limits[2]) : x1,
+    handle.includes('s') ? clamp(y1 + dy, y0 + SMALLEST_CROP, limits[3]) : y1,
+  ];
+}

@@ -1,0 +1,80 @@
+// A page's objects as selection items, which of them lies under a point, and why an action is not open to them.
+import type { Capability, InspectedObject, InspectedPage } from '../../../shared/operations/objects';
+import type { Matrix, Point, Rect } from '../../../shared/pageSpaces';
+import { contains, transformRect } from '../../geometry';
+import type { PageGeometry, SelectionItem } from '../../host/types';
+import { userToHost } from './objectGeometry';
+
+export const providerId = 'edit-objects';
+/** Text is left to the text editor. */
+export const kinds = ['image', 'inline-image', 'path', 'form', 'shading'];
+const HAIRLINE_PIXELS = 4;
+
+export interface ObjectItem extends SelectionItem {
+  data: {
+    object: InspectedObject;
+    userToPage: Matrix<'user', 'shown'>;
+    /** The part that its clip lets be seen. */
+    hitBounds: Rect<'page'>;
+  };
+}
+
+export type ObjectCapability = Capability | 'editForm' | 'strokeWidth' | 'extract';
+
+export function isObjectItem(item: SelectionItem): item is ObjectItem {
+  return item.providerId === providerId;
+}
+
+export function isPicture({ kind }: SelectionItem): boolean {
+  return kind === 'image' || kind === 'inline-image';
+}
+
+/** In paint order. */
+export function objectItems(page: PageGeometry, { objects, userToPage }: InspectedPage): ObjectItem[] {
+  const toHost = userToHost(page, userToPage);
+  const { docId, pageId } = page;
+  return objects
+    .filter(object => kinds.includes(object.kind))
+    .map(object => {
+      const bounds = transformRect(toHost, object.bbox);
+      const hitBounds = object.clipBBox ? transformRect(toHost, object.clipBBox) : bounds;
+      return { id: object.id, providerId, kind: object.kind, docId, pageId, bounds, data: { object, userToPage, hitBounds } };
+    });
+}
+
+/** A path that fills the page would take every click that is meant for the empty paper. */
+export function isBackground({ kind, bounds }: SelectionItem, { width, height }: PageGeometry): boolean {
+  return kind === 'path' && bounds[0] <= 1 && bounds[1] <= 1 && bounds[2] >= width - 1 && bounds[3] >= height - 1;
+}
+
+export function hitObject(items: ObjectItem[], point: Point<'page'>, page: PageGeometry, scale: number, alt: boolean) {
+  const reach = HAIRLINE_PIXELS / scale;
+  function isHit(item: ObjectItem): boolean {
+    const [x0, y0, x1, y1] = item.data.hitBounds;
+    const room = (side: number) => (item.kind === 'path' && side < reach ? reach : 0);
+    const [across, down] = [room(x1 - x0), room(y1 - y0)];
+    return contains<'page'>([x0 - across, y0 - down, x1 + across, y1 + down], point) && (alt || !isBackground(item, page));
+  }
+  return items.findLast(isHit) ?? null;
+}
+
+/** Nothing when the objects allow it. */
+export function refusal(capability: ObjectCapability, items: ObjectItem[]): string | undefined {
+  const objects = items.map(item => item.data.object);
+  const only = objects.length === 1 ? objects[0] : undefined;
+  switch (capability) {
+    case 'editForm':
+      if (only?.kind !== 'form') return 'Select one form.';
+      if (only.editForm?.enabled && only.editability.move) return undefined;
+      return only.editForm?.reason ?? only.editability.reason ?? 'This form cannot be expanded safely.';
+    case 'strokeWidth':
+      if (objects.some(object => object.kind !== 'path' || !object.paint?.stroke)) return 'Select a stroked vector path.';
+      return refusal('recolor', items);
+    case 'extract':
+      return only?.kind === 'image' ? undefined : 'Select one image XObject to extract.';
+    default: {
+      const unable = objects.find(object => !object.editability[capability]);
+      return unable && (unable.editability.reason ?? 'This operation is unsafe for this object.');
+    }
+  }
+}

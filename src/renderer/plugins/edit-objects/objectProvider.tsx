@@ -1,0 +1,54 @@
+// Offers a page's objects to the edit overlay.
+import { lazy } from 'react';
+import type { EditProvider } from '../../host/types';
+import { activeTab, useApp } from '../../state/store';
+import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
+import { CSS_DPI } from '../../viewer/layout/rows';
+import { hitObject, isBackground, isObjectItem, isPicture, kinds, providerId } from './objectItems';
+import type { ObjectsController } from './ObjectsController';
+
+const ObjectOverlay = lazy(async () => ({ default: (await import('./overlay/ObjectOverlay')).ObjectOverlay }));
+
+export function objectProvider(controller: ObjectsController): EditProvider {
+  const { selection, ui } = controller.context;
+  return {
+    id: providerId,
+    kinds,
+    overlay: ({ page }) => <ObjectOverlay controller={controller} page={page} />,
+
+    async hitTest(page, point) {
+      const scale = (activeTab()?.zoom ?? 1) * CSS_DPI;
+      return hitObject(await controller.items(page), point, page, scale, controller.state.alt);
+    },
+
+    async hoverCandidates(page) {
+      const items = await controller.items(page);
+      return controller.state.alt ? items : items.filter(item => !isBackground(item, page));
+    },
+
+    onActivate() {
+      controller.set({ allUses: false });
+      void whenPressEnds().then(() => useApp.setState({ inspector: true }));
+    },
+
+    beginResize(items, page, shift) {
+      const reason = controller.reason('move', items.filter(isObjectItem));
+      if (reason) {
+        ui.toast(reason);
+        return 'refused';
+      }
+      if (items.length < selection.get().length) return undefined;
+      return {
+        aspect: items.some(isPicture) !== shift,
+        apply: async matrix => void (await controller.runInTurn(page.docId, () => controller.transform(items, matrix, page))),
+      };
+    },
+
+    onTransform: (items, matrix, page) => controller.transform(items, matrix, page),
+
+    async onDelete(items, page) {
+      const found = await controller.current(items, page);
+      await controller.edit({ type: 'delete', ids: found.map(item => item.id) }, page);
+    },
+  };
+}

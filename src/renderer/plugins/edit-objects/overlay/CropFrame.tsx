@@ -1,0 +1,86 @@
+// The frame that says what is left of a picture, with its two buttons.
+import { useEffect, useRef, type PointerEvent } from 'react';
+import type { Point, Rect } from '../../../../shared/pageSpaces';
+import { pctRect, transformRect, type ResizeHandle } from '../../../geometry';
+import type { PageGeometry } from '../../../host/types';
+import { Button } from '../../../kit/Button';
+import { handles, handleStyle, userHandle } from '../../../viewer/edit-overlay/handles';
+import { pointOnPage } from '../../../viewer/edit-overlay/pageInput';
+import { draggedCrop } from '../objectGeometry';
+import type { Crop, ObjectsController } from '../ObjectsController';
+import { applyCrop, cancelCrop } from '../pictureActions';
+
+/** In pixels, from the bar's top to the picture's. */
+const BAR_RISE = 46;
+
+interface CropFrameProps {
+  controller: ObjectsController;
+  crop: Crop;
+  page: PageGeometry;
+  scale: number;
+}
+
+export function CropFrame({ controller, crop, page, scale }: CropFrameProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  const drag = useRef<{ handle: ResizeHandle; rect: Rect<'page'>; start: Point<'page'> }>(undefined);
+  const surface = () => frame.current!.closest<HTMLElement>('.edit-overlay')!;
+  useEffect(() => surface().focus({ preventScroll: true }), []);
+
+  function onPress(event: PointerEvent, handle: ResizeHandle): void {
+    event.currentTarget.setPointerCapture(event.pointerId);
+    const start = pointOnPage(page, surface(), scale, event);
+    drag.current = { handle: userHandle(page, crop.rect, handle), rect: crop.rect, start };
+  }
+
+  function onMove(event: PointerEvent): void {
+    if (!drag.current) return;
+    const { handle, rect, start } = drag.current;
+    const [x, y] = pointOnPage(page, surface(), scale, event);
+    controller.set({ crop: { ...crop, rect: draggedCrop(rect, handle, [x - start[0], y - start[1]], crop.item.bounds) } });
+  }
+
+  const picture = transformRect(page.pageToView, crop.item.bounds);
+  const kept = transformRect(page.pageToView, crop.rect);
+  const keptInPicture = kept.map((edge, index) => (edge - picture[index % 2]!) * scale);
+  return (
+    <div onPointerDown={event => event.stopPropagation()}>
+      <div className="crop-shade" style={pctRect(page, picture)}>
+        <div
+          style={{
+            left: keptInPicture[0],
+            top: keptInPicture[1],
+            width: (kept[2] - kept[0]) * scale,
+            height: (kept[3] - kept[1]) * scale,
+          }}
+        />
+      </div>
+      <div ref={frame} className="crop-frame" style={pctRect(page, kept)}>
+        {handles.map(handle => (
+          <div
+            key={handle}
+            role="button"
+            aria-label={`Crop ${handle}`}
+            style={handleStyle(page, handle)}
+            onPointerDown={event => onPress(event, handle)}
+            onPointerMove={onMove}
+            onLostPointerCapture={() => (drag.current = undefined)}
+          />
+        ))}
+      </div>
+      <div
+        className="crop-bar"
+        style={{
+          left: Math.max(0, picture[0] * scale),
+          top: Math.max(0, picture[1] * scale - BAR_RISE),
+          rotate: `${-(page.viewRotation ?? 0)}deg`,
+        }}
+        onMouseDown={event => event.preventDefault()}
+      >
+        <Button className="primary" onClick={() => controller.run(() => applyCrop(controller))}>
+          Apply crop
+        </Button>
+        <Button onClick={() => cancelCrop(controller)}>Cancel crop</Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,112 @@
+// Adding, replacing, cropping and extracting pictures.
+import type { Point } from '../../../shared/pageSpaces';
+import { bridge } from '../../bridge';
+import { inverse, pageSize, transformRect, uToP } from '../../geometry';
+import { useApp } from '../../state/store';
+import { placement, userToHost } from './objectGeometry';
+import type { ObjectsController } from './ObjectsController';
+
+const NO_PICTURE = 'Choose a PNG or JPEG image.';
+const SIGNATURES = [
+  [0x89, 0x50, 0x4e, 0x47],
+  [0xff, 0xd8, 0xff],
+];
+const SAVED_KINDS = { 'image/png': 'png', 'image/jpeg': 'jpeg', 'image/jp2': 'any' } as const;
+
+/** Of dropped or pasted files. */
+export function firstPicture(transfer: DataTransfer | null): File | undefined {
+  return [...(transfer?.files ?? [])].find(file => file.type === 'image/png' || file.type === 'image/jpeg');
+}
+
+/** The given file's bytes, or those of one from the open dialog; nothing when none is chosen. */
+async function pictureBytes(given?: Blob): Promise<Uint8Array<ArrayBuffer> | undefined> {
+  const buffer = await (given ? given.arrayBuffer() : fileBytes());
+  if (!buffer) return undefined;
+  const bytes = new Uint8Array(buffer);
+  if (!SIGNATURES.some(signature => signature.every((byte, index) => bytes[index] === byte))) throw new Error(NO_PICTURE);
+  return bytes;
+}
+
+async function fileBytes(): Promise<ArrayBuffer | undefined> {
+  const files = await bridge.openDialog();
+  if (files.length === 0) return undefined;
+  const picture = files.find(file => file.kind === 'image');
+  if (!picture) throw new Error(NO_PICTURE);
+  return bridge.readFile(picture.handle);
+}
+
+/** Upright, as its rotation tag wants it. */
+async function sizeInPixels(bytes: Uint8Array<ArrayBuffer>): Promise<[width: number, height: number]> {
+  const bitmap = await createImageBitmap(new Blob([bytes])).catch(() => {
+    throw new Error('This image is damaged and cannot be read.');
+  });
+  const { width, height } = bitmap;
+  bitmap.close();
+  return [width, height];
+}
+
+export async function addPicture(controller: ObjectsController, file?: Blob, point?: Point<'page'>, page = controller.page()) {
+  const bytes = page && (await pictureBytes(file));
+  if (!page || !bytes) return;
+  // It is placed on the page as that is shown, where it stands upright.
+  const shown = placement<'shown'>(...(await sizeInPixels(bytes)), [0, 0, ...pageSize(page)], point && uToP(page, point));
+  const { userToPage } = await controller.readings.read(page);
+  await controller.edit({ type: 'insert', bytes, rect: transformRect(inverse(userToPage), shown) }, page);
+  useApp.setState({ inspector: true });
+}
+
+export async function replacePicture(controller: ObjectsController, file?: Blob): Promise<void> {
+  const [item] = controller.own();
+  const bytes = item && (await pictureBytes(file));
+  if (!item || !bytes) return;
+  const page = controller.page();
+  if (page?.docId !== item.docId || controller.own()[0]?.id !== item.id) throw new Error('Select the image again.');
+  const { fit, allUses } = controller.state;
+  await controller.edit({ type: 'replace', id: item.id, bytes, fit, allUses }, page);
+}
+
+export function armPaste(controller: ObjectsController): void {
+  const [item] = controller.own();
+  if (!item) return;
+  controller.set({ pasteTarget: { docId: item.docId, id: item.id } });
+  controller.context.ui.toast('Press Ctrl+V to replace this image. Escape cancels.');
+}
+
+export async function pastePicture(controller: ObjectsController, file: Blob): Promise<void> {
+  const target = controller.state.pasteTarget;
+  if (!target) return addPicture(controller, file);
+  controller.set({ pasteTarget: undefined });
+  if (controller.page()?.docId !== target.docId || controller.own()[0]?.id !== target.id) {
+    throw new Error('The selection changed. Choose Replace from clipboard again.');
+  }
+  await replacePicture(controller, file);
+}
+
+export function beginCrop(controller: ObjectsController): void {
+  const [page, [item]] = [controller.page(), controller.own()];
+  if (!page || !item) return;
+  const { hitBounds } = item.data;
+  controller.set({ crop: { page, item: { ...item, bounds: hitBounds }, rect: hitBounds } });
+}
+
+export function cancelCrop(controller: ObjectsController): void {
+  controller.set({ crop: undefined });
+}
+
+/** When the edit fails, the crop stays open. */
+export async function applyCrop(controller: ObjectsController): Promise<void> {
+  if (!controller.state.crop) return;
+  const { page, item, rect } = controller.state.crop;
+  const clip = transformRect(inverse(userToHost(page, item.data.userToPage)), rect);
+  await controller.edit({ type: 'crop', id: item.id, clip }, page);
+  cancelCrop(controller);
+}
+
+export async function extractPicture(controller: ObjectsController): Promise<void> {
+  const [item] = controller.own();
+  if (!item) return;
+  const { docId, pageId, id } = item;
+  const { bytes, mime, filename } = await controller.context.engine.call('objects.extract', { docId, pageId, id });
+  const saved = await bridge.p4b.saveAs({ suggestedName: filename, bytes: bytes.buffer, kind: SAVED_KINDS[mime] });
+  if (saved) controller.context.ui.toast(`Saved ${saved.name}.`);
+}

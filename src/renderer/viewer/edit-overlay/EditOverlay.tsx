@@ -1,0 +1,129 @@
+// The layer over a page in Edit mode, through which every provider's items are selected, moved, resized, turned and deleted.
+import { memo, Suspense, useEffect, useMemo, useState, type KeyboardEvent, type MouseEvent, type PointerEvent } from 'react';
+import type { Point } from '../../../shared/pageSpaces';
+import { contains, identity, transformRect } from '../../geometry';
+import { reporting } from '../../host/Listeners';
+import type { ContextMenuItem, PageGeometry, SelectionItem } from '../../host/types';
+import { ContextMenu } from '../../kit/ContextMenu';
+import { PluginBoundary } from '../../kit/PluginBoundary';
+import { host, useHostVersion } from '../../state/host';
+import { reportFailure } from '../../state/ui';
+import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
+import { GesturePreview } from './GesturePreview';
+import { bandOf, translation } from './gestures';
+import { arrowStep, pointOnPage, takesOwnKeys } from './pageInput';
+import { boundsOf } from './selectionItems';
+import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
+import { useGesture } from './useGesture';
+import './EditOverlay.css';
+
+interface OpenMenu {
+  x: number;
+  y: number;
+  items: ContextMenuItem[];
+}
+
+export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: PageGeometry; scale: number }) {
+  const version = useHostVersion();
+  const candidates = useCandidates(page, version);
+  const { gesture, cancel, ...pointer } = useGesture(page, scale, candidates);
+  const [hoverPoint, setHoverPoint] = useState<Point<'page'>>();
+  const [menu, setMenu] = useState<OpenMenu>();
+  const selected = useMemo(() => selectedOn(page), [page, host.selected]);
+  const items = gesture?.selection ?? selected;
+  const box = useMemo(() => (items.length > 0 ? boundsOf(items) : undefined), [items]);
+  const matrix = gesture?.matrix ?? identity;
+  const hover = !gesture && hoverPoint && candidates.findLast(item => contains(item.bounds, hoverPoint));
+
+  function onPointerMove(event: PointerEvent): void {
+    const isOverSurface = event.target === event.currentTarget;
+    setHoverPoint(isOverSurface ? pointOnPage(page, event.currentTarget, scale, event) : undefined);
+    pointer.onPointerMove(event);
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (takesOwnKeys(event.target) || !event.currentTarget.contains(event.target as Node)) return;
+    if (event.key === 'Escape') {
+      cancel();
+      return host.ctx.selection.set([]);
+    }
+    const step = arrowStep(page, event);
+    if (selected.length === 0 || !(step || event.key === 'Delete' || event.key === 'Backspace')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void (step ? transformSelection(page, translation(step), 'Nudge selection') : deleteSelection(page));
+  }
+
+  function onContextMenu(event: MouseEvent): void {
+    event.stopPropagation();
+    if (takesOwnKeys(event.target)) return;
+    event.preventDefault();
+    const entries = [...host.providers.values()].flatMap(
+      provider => provider.contextMenu?.(itemsOf(provider, selected), page) ?? [],
+    );
+    setMenu({ x: event.clientX, y: event.clientY, items: entries });
+  }
+
+  return (
+    <div
+      className="edit-overlay"
+      tabIndex={-1}
+      onPointerDown={pointer.onPointerDown}
+      onPointerMove={onPointerMove}
+      onPointerUp={pointer.onPointerUp}
+      onPointerCancel={cancel}
+      onPointerLeave={() => setHoverPoint(undefined)}
+      onKeyDown={onKeyDown}
+      onContextMenu={onContextMenu}
+    >
+      <ProviderOverlays page={page} version={version} />
+      {gesture?.dragged && gesture.kind !== 'rubber' && box && (
+        <GesturePreview page={page} scale={scale} box={gesture.box} matrix={matrix} />
+      )}
+      {hover && <PageBox page={page} box={hover.bounds} className="edit-hover" />}
+      {box && <ItemOutlines page={page} items={items} matrix={matrix} />}
+      {box && <SelectionFrame page={page} box={transformRect(matrix, box)} />}
+      {gesture?.dragged && gesture.kind === 'rubber' && <PageBox page={page} box={bandOf(gesture)} className="edit-band" />}
+      {gesture?.guides.map(guide => (
+        <Guide key={guide.axis} page={page} guide={guide} />
+      ))}
+      {menu && <SelectionMenu {...menu} onClose={() => setMenu(undefined)} />}
+    </div>
+  );
+});
+
+function useCandidates(page: PageGeometry, version: number): SelectionItem[] {
+  const [candidates, setCandidates] = useState<SelectionItem[]>([]);
+  useEffect(() => {
+    let isNewest = true;
+    void loadCandidates(page).then(loaded => isNewest && setCandidates(loaded));
+    return () => void (isNewest = false);
+  }, [page, version]);
+  return candidates;
+}
+
+/** Drawn anew with the host's version, and not with every move of the pointer. */
+const ProviderOverlays = memo(function ProviderOverlays({ page }: { page: PageGeometry; version: number }) {
+  return [...host.providers.values()].map(provider => (
+    <PluginBoundary key={provider.id} name="The editing tool" onFailure={reportFailure}>
+      <Suspense>{provider.overlay && <provider.overlay page={page} />}</Suspense>
+    </PluginBoundary>
+  ));
+});
+
+function SelectionMenu({ x, y, items, onClose }: OpenMenu & { onClose(): void }) {
+  function choose(item: ContextMenuItem): void {
+    onClose();
+    reporting(reportFailure, () => item.run());
+  }
+  return (
+    <ContextMenu x={x} y={y} onClose={onClose} label="Selection">
+      {items.map(item => (
+        <button key={item.id} type="button" role="menuitem" onClick={() => choose(item)}>
+          {item.label}
+        </button>
+      ))}
+      {items.length === 0 && <p className="hint">No actions for this selection</p>}
+    </ContextMenu>
+  );
+}

@@ -1,0 +1,63 @@
+// What Edit mode draws over a page: outlines, the frame with its handles, the rubber band and the guides.
+import { memo } from 'react';
+import type { Matrix, Rect } from '../../../shared/pageSpaces';
+import { multiply, pageSize, pctRect, transformRect } from '../../geometry';
+import type { PageGeometry, SelectionItem } from '../../host/types';
+import type { SnapGuide } from './gestures';
+import { handles, handleStyle } from './handles';
+
+interface BoxProps {
+  page: PageGeometry;
+  box: Rect<'page'>;
+}
+
+export function PageBox({ page, box, className }: BoxProps & { className: string }) {
+  return <div className={className} style={pctRect(page, transformRect(page.pageToView, box))} />;
+}
+
+/** One drawing for all of them, which a gesture only moves: there may be thousands. */
+export function ItemOutlines({ page, items, matrix }: { page: PageGeometry; items: SelectionItem[]; matrix: Matrix<'page'> }) {
+  return (
+    <svg className="edit-outlines" viewBox={`0 0 ${pageSize(page).join(' ')}`} preserveAspectRatio="none" aria-hidden>
+      <g transform={`matrix(${multiply(page.pageToView, matrix).join()})`}>
+        <OutlinePath items={items} />
+      </g>
+    </svg>
+  );
+}
+
+const OutlinePath = memo(function OutlinePath({ items }: { items: SelectionItem[] }) {
+  const outline = ({ bounds }: SelectionItem) => {
+    const [x0, y0, x1, y1] = bounds.map(edge => Math.round(edge * 100) / 100);
+    return `M${x0} ${y0}H${x1}V${y1}H${x0}Z`;
+  };
+  return <path d={items.map(outline).join('')} />;
+});
+
+export function SelectionFrame({ page, box }: BoxProps) {
+  return (
+    <div className="edit-frame" style={pctRect(page, transformRect(page.pageToView, box))}>
+      <div className="edit-handle turn" role="button" aria-label="Rotate selection" data-handle="rotate" />
+      {handles.map(handle => (
+        <div
+          key={handle}
+          className="edit-handle"
+          role="button"
+          aria-label={`Resize ${handle}`}
+          data-handle={handle}
+          style={handleStyle(page, handle)}
+        />
+      ))}
+    </div>
+  );
+}
+
+export function Guide({ page, guide: { axis, value } }: { page: PageGeometry; guide: SnapGuide }) {
+  return (
+    <PageBox
+      page={page}
+      className="edit-guide"
+      box={axis === 'x' ? [value, 0, value, page.height] : [0, value, page.width, value]}
+    />
+  );
+}

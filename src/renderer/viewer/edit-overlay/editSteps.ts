@@ -1,0 +1,81 @@
+// Hands a gesture, a nudge or a deletion to the providers, as one undo step and one after the other.
+import type { Matrix } from '../../../shared/pageSpaces';
+import type { EditProvider, History, PageGeometry, SelectionItem } from '../../host/types';
+import { host } from '../../state/host';
+import { holdEdit } from '../../state/pendingEdits';
+import { reportFailure } from '../../state/ui';
+import { findAgain, isOnPage, transformItem } from './selectionItems';
+
+let queue: Promise<void> = Promise.resolve();
+let stepsUnderWay = 0;
+
+export function selectedOn(page: PageGeometry): SelectionItem[] {
+  return host.selected.filter(item => isOnPage(item, page));
+}
+
+export function itemsOf(provider: EditProvider, items: SelectionItem[]): SelectionItem[] {
+  return items.filter(item => item.providerId === provider.id);
+}
+
+/** A provider that cannot read the page says so itself; the others still offer their items. */
+export async function loadCandidates(page: PageGeometry): Promise<SelectionItem[]> {
+  const answers = await Promise.allSettled([...host.providers.values()].map(async provider => provider.hoverCandidates(page)));
+  return answers.flatMap(answer => (answer.status === 'fulfilled' ? answer.value : []));
+}
+
+/** While it holds, providers leave the selection alone when their ids change: the step selects its items again at its end. */
+export function stepIsUnderWay(): boolean {
+  return stepsUnderWay > 0;
+}
+
+/** Without `items`, it takes what is selected when its turn comes. */
+export function transformSelection(page: PageGeometry, matrix: Matrix<'page'>, label: string, items?: SelectionItem[]) {
+  return inTurn(page, async () => {
+    const chosen = items ?? selectedOn(page);
+    const before = new Set([...chosen, ...selectedOn(page)]);
+    await asOneStep(label, chosen, (provider, own, history) => provider.onTransform(own, matrix, page, history));
+    // A provider may have put its changed items into the selection already.
+    const expected = selectedOn(page).map(item => (before.has(item) ? transformItem(item, matrix) : item));
+    const selection = host.selected;
+    const found = findAgain(expected, await loadCandidates(page));
+    if (host.selected === selection) host.ctx.selection.set([...selection.filter(item => !isOnPage(item, page)), ...found]);
+  });
+}
+
+export function deleteSelection(page: PageGeometry): Promise<void> {
+  return inTurn(page, async () => {
+    await asOneStep('Delete selection', selectedOn(page), (provider, own, history) => provider.onDelete?.(own, page, history));
+    host.ctx.selection.set([]);
+  });
+}
+
+type Change = (provider: EditProvider, own: SelectionItem[], history: History) => Promise<void> | void;
+
+async function asOneStep(label: string, items: SelectionItem[], change: Change): Promise<void> {
+  if (items.length === 0) return;
+  await host.ctx.history.run(label, async history => {
+    for (const provider of host.providers.values()) {
+      const own = itemsOf(provider, items);
+      if (own.length > 0) await change(provider, own, history);
+    }
+  });
+}
+
+/** Never fails: a failure is told, and the selection is as it was before. */
+function inTurn(page: PageGeometry, step: () => Promise<void>): Promise<void> {
+  stepsUnderWay++;
+  const turn = queue.then(async () => {
+    const selection = host.selected;
+    try {
+      await step();
+    } catch (error) {
+      if (host.ctx.documents.active()?.docId === page.docId) host.ctx.selection.set(selection);
+      reportFailure(error);
+    } finally {
+      stepsUnderWay--;
+      release();
+    }
+  });
+  const release = holdEdit(page.docId, () => turn);
+  return (queue = turn);
+}

@@ -1,0 +1,51 @@
+// Questions about selected items, and how they are found again after a change has given everything on the page a new id.
+import type { OnPage } from '../../../shared/operations/core';
+import type { Matrix, Rect } from '../../../shared/pageSpaces';
+import { bounds, transformRect } from '../../geometry';
+import type { SelectionItem } from '../../host/types';
+
+export function itemKey({ providerId, id }: SelectionItem): string {
+  return `${providerId} ${id}`;
+}
+
+export function pageKey({ docId, pageId }: OnPage): string {
+  return `${docId}:${pageId}`;
+}
+
+export function isOnPage(item: OnPage, page: OnPage): boolean {
+  return item.pageId === page.pageId && item.docId === page.docId;
+}
+
+export function boundsOf(items: SelectionItem[]): Rect<'page'> {
+  return bounds(items.map(item => item.bounds));
+}
+
+export function transformItem(item: SelectionItem, matrix: Matrix<'page'>): SelectionItem {
+  return { ...item, bounds: transformRect(matrix, item.bounds) };
+}
+
+/** For each item, the one of `fresh` with its id, else the topmost of its kind in its place. Those that are gone drop out. */
+export function findAgain<Item extends SelectionItem>(items: SelectionItem[], fresh: Item[]): Item[] {
+  const byKey = new Map(fresh.map(item => [itemKey(item), item]));
+  const free = new Set(fresh);
+  for (const item of items) free.delete(byKey.get(itemKey(item))!);
+  return items.flatMap(item => {
+    const found = byKey.get(itemKey(item)) ?? inPlaceOf(item, free);
+    if (found) free.delete(found);
+    return found ?? [];
+  });
+}
+
+function inPlaceOf<Item extends SelectionItem>(item: SelectionItem, others: Iterable<Item>): Item | undefined {
+  const [x0, y0, x1, y1] = item.bounds;
+  // The box of what was turned or set anew is only near the box that was expected.
+  let least = 1 + Math.min(x1 - x0, y1 - y0) / 2;
+  let nearest: Item | undefined;
+  for (const other of others) {
+    if (other.kind !== item.kind || other.providerId !== item.providerId) continue;
+    const box = other.bounds;
+    const distance = Math.abs(box[0] - x0) + Math.abs(box[1] - y0) + Math.abs(box[2] - x1) + Math.abs(box[3] - y1);
+    if (distance <= least) [least, nearest] = [distance, other];
+  }
+  return nearest;
+}
