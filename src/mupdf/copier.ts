@@ -15,18 +15,23 @@ export interface CopierOptions {
   keepNumbers?: boolean;
   /** A stream whose data cannot be read arrives empty instead of failing the copy. */
   tolerant?: boolean;
+  /** References to these source objects are dropped, unless `numbers` says what stands for them. */
+  leftOut?: ReadonlySet<number>;
+  /** By source object number, a dictionary of the source to copy in place of the object's own. A stream keeps its data. */
+  standIns?: ReadonlyMap<number, PDFObject>;
 }
 
 /** When source and target are the same document, references stay as they are: only what an object holds in place is copied. */
-export function copier(source: PDFDocument, target: PDFDocument, { keepNumbers, tolerant }: CopierOptions = {}): Copier {
+export function copier(source: PDFDocument, target: PDFDocument, options: CopierOptions = {}): Copier {
+  const { keepNumbers, tolerant, leftOut, standIns } = options;
   const numbers = new Map<number, number>();
   const waiting: number[] = [];
 
-  /** 0 for a reference to an object that cannot exist. */
+  /** 0 for a reference to an object that cannot exist or is left out. */
   function targetNumber(number: number): number {
     const known = source === target ? number : numbers.get(number);
     if (known !== undefined) return known;
-    if (number <= 0 || number >= source.countObjects()) return 0;
+    if (number <= 0 || number >= source.countObjects() || leftOut?.has(number)) return 0;
     while (keepNumbers && target.countObjects() <= number) lib._wasm_pdf_create_object(target.pointer);
     const given = keepNumbers ? number : lib._wasm_pdf_create_object(target.pointer);
     numbers.set(number, given);
@@ -64,7 +69,7 @@ export function copier(source: PDFDocument, target: PDFDocument, { keepNumbers, 
 
   function copyNumbered(from: number, to: number): void {
     dropAfter(lib._wasm_pdf_new_indirect(source.pointer, from), original => {
-      const body = copyValue(lib._wasm_pdf_resolve_indirect(original));
+      const body = copyValue(standIns?.get(from)?.pointer ?? lib._wasm_pdf_resolve_indirect(original));
       if (!body) return;
       dropAfter(body, () => lib._wasm_pdf_update_object(target.pointer, to, body));
       if (!lib._wasm_pdf_is_stream(original)) return;

@@ -3,6 +3,7 @@
 import { checkContent } from './content/content';
 import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
 import { runCheck, type FileCheck } from './frame/runCheck';
+import { checkPages } from './pages/checkPages';
 import { checkSaving } from './saving/checkSaving';
 
 const options = process.argv.slice(2).filter(argument => argument.startsWith('--'));
@@ -13,6 +14,7 @@ const onEachFile = (check: FileCheck) => (files: CorpusFile[]) => runCheck(check
 const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--saving': onEachFile(checkSaving),
   '--content': checkContent,
+  '--pages': onEachFile(checkPages),
 };
 
 const check = CHECKS[options.find(option => option !== '--keep') ?? '--saving'];

@@ -2,7 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { nameAndNumberedForms } from '../../shared/fileNames';
 import { firstCharacters } from '../base/firstCharacters';
-import { catalogOf, elements, firstVisits, objectId, s } from '../base/pdfObjects';
+import { catalogOf, elements, objectId, s } from '../base/pdfObjects';
+import { treePairs } from '../base/trees';
 
 export const UNNAMED = 'Attachment';
 const LONGEST_NAME = 200;
@@ -52,19 +53,8 @@ function dissociate(pdf: PDFDocument, specNumber: number): void {
   else catalog.delete('AF');
 }
 
-/** Without recursion, since a tree may be of any depth. */
 function readEntries(pdf: PDFDocument): Entry[] {
-  const entries: Entry[] = [];
-  const isFirstVisit = firstVisits();
-  const waiting = [catalogOf(pdf).get('Names', 'EmbeddedFiles')];
-  for (let node = waiting.pop(); node; node = waiting.pop()) {
-    if (!isFirstVisit(node)) continue;
-    const pairs = elements(node.get('Names'));
-    for (let at = 0; at + 1 < pairs.length; at += 2) entries.push({ name: s(pairs[at]!), key: pairs[at]!, spec: pairs[at + 1]! });
-    const kids = node.get('Kids');
-    if (isFirstVisit(kids)) for (const kid of elements(kids).reverse()) waiting.push(kid);
-  }
-  return entries;
+  return treePairs(catalogOf(pdf).get('Names', 'EmbeddedFiles'), 'Names').map(([key, spec]) => ({ name: s(key), key, spec }));
 }
 
 function writeEntries(pdf: PDFDocument, entries: Entry[]): void {

@@ -29,6 +29,20 @@ export function emptyDictionary(dictionary: PDFObject): void {
   if (dictionary.isStream()) dictionary.writeRawStream('');
 }
 
+export function entryCount(dictionary: PDFObject): number {
+  return lib._wasm_pdf_dict_len(dictionary.pointer);
+}
+
+/** The dictionary under the key, which is put there when the entry is missing or something else. */
+export function dictionaryAt(holder: PDFObject, key: string): PDFObject {
+  return holder.get(key).isDictionary() ? holder.get(key) : holder.put(key, {});
+}
+
+/** The array under the key, which is put there when the entry is missing or something else. */
+export function arrayAt(holder: PDFObject, key: string): PDFObject {
+  return holder.get(key).isArray() ? holder.get(key) : holder.put(key, []);
+}
+
 /** Answers how many it has deleted. */
 export function deleteFromArray(array: PDFObject, goes: (element: PDFObject) => boolean): number {
   const lengthBefore = array.length;

@@ -1,6 +1,6 @@
 // Takes pictures and forms that nothing draws out of resources: while a name leads to them, they are saved.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { copyEntries, deleteEntries } from '../base/dictionaries';
+import { copyEntries, deleteEntries, entryCount } from '../base/dictionaries';
 import { entries, get, isPresent, objectId } from '../base/pdfObjects';
 import {
   allDrawings,
@@ -18,7 +18,7 @@ import {
 const PRUNED: DrawingCategory[] = ['XObject', 'Pattern', 'ExtGState'];
 
 /** Finds out what drawings use, and reads each of them once. */
-class Usage {
+export class Usage {
   /** The numbers of the resources that the drawings read so far use. */
   readonly objects = new Set<number>();
   readonly drawings: [Drawing, UsedNames][] = [];
@@ -71,16 +71,27 @@ export function pruneResources(pdf: PDFDocument, holder: PDFObject, { deep = fal
 }
 
 function keepOnly(pdf: PDFDocument, { holder, resources }: Drawing, used: UsedNames): void {
-  let own: PDFObject | undefined;
-  for (const category of PRUNED) {
-    const list = get(resources, category);
-    const kept = copyEntries(pdf, list, name => used[category].has(name));
-    if (entries(kept).length < entries(list).length) (own ??= copyEntries(pdf, resources)).put(category, kept);
-  }
+  const own = prunedCopy(pdf, resources, used);
   if (own) holder.put('Resources', own);
 }
 
-/** Of these pictures and forms, takes those that no page draws any more out of all resources, and answers their numbers. */
+/** A new dictionary without what is unused in the `categories`; none when everything is used. */
+export function prunedCopy(
+  pdf: PDFDocument,
+  resources: PDFObject,
+  used: UsedNames,
+  categories: readonly DrawingCategory[] = PRUNED,
+): PDFObject | undefined {
+  let own: PDFObject | undefined;
+  for (const category of categories) {
+    const list = get(resources, category);
+    const kept = copyEntries(pdf, list, name => used[category].has(name));
+    if (entryCount(kept) < entryCount(list)) (own ??= copyEntries(pdf, resources)).put(category, kept);
+  }
+  return own;
+}
+
+/** Of these pictures, forms, patterns and graphics states, takes those that no page draws any more out of all resources, and answers their numbers. */
 export function removeUndrawn(pdf: PDFDocument, candidates: ReadonlySet<number>): Set<number> {
   if (!candidates.size) return new Set();
   const lists = listsHolding(pdf, candidates);
@@ -97,8 +108,7 @@ export function removeUndrawn(pdf: PDFDocument, candidates: ReadonlySet<number>)
 function listsHolding(pdf: PDFDocument, numbers: ReadonlySet<number>): PDFObject[] {
   const lists = new Map<number, PDFObject>();
   const add = (resources: PDFObject) => {
-    const list = get(resources, 'XObject');
-    lists.set(list.pointer, list);
+    for (const list of PRUNED.map(category => get(resources, category))) lists.set(list.pointer, list);
   };
   for (const { holder, resources } of allDrawings(pdf)) {
     add(resources);

@@ -6,7 +6,8 @@ import { lib } from '../../mupdf/library';
 import { pagePointer } from '../../mupdf/pageEntries';
 import { prepareForNewObjects } from '../../mupdf/references';
 
-const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
+/** What a page takes from its parents when it has none of its own. */
+export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
 
 /** The object of each page; none for one that cannot be read. */
 type PageObjects = (PDFObject | undefined)[];
@@ -49,7 +50,7 @@ function isSound(pdf: PDFDocument, count: number): boolean {
 }
 
 /** With a flat tree, in which empty pages stand for the unreadable ones: MuPDF cannot delete what it cannot find. */
-function replaceTree(pdf: PDFDocument, pages: PageObjects): void {
+export function replaceTree(pdf: PDFDocument, pages: PageObjects): void {
   const { copy } = copier(pdf, pdf);
   const taken = new Set([0]);
   const kids = pages.map(page => {
@@ -67,7 +68,11 @@ function replaceTree(pdf: PDFDocument, pages: PageObjects): void {
   const tree = pdf.addObject({ Type: 'Pages', Count: kids.length, Kids: kids });
   for (const kid of kids) kid.put('Parent', tree);
   pdf.getTrailer().get('Root').put('Pages', tree);
-  // Makes MuPDF forget the list of pages that it keeps.
+  forgetPageList(pdf);
+}
+
+/** MuPDF keeps a list of the pages, which does not follow what is written into their tree. */
+export function forgetPageList(pdf: PDFDocument): void {
   pdf.setPageTreeCache(false);
   pdf.setPageTreeCache(true);
 }

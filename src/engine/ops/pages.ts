@@ -2,7 +2,11 @@
 import { attempt } from '../../mupdf/attempt';
 import { renderPage } from '../core/readPage';
 import { fingerprint, viewSeed } from '../pages/fingerprint';
+import { cropBox, inPoints, mediaBox, pageRotation } from '../pages/geometry/pageBoxes';
+import { pageLabels, readLabelRanges, writeLabelRanges } from '../pages/labels/labelTree';
+import { pageMutation } from '../pages/pageMutation';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { structureOps } from './pageStructure';
 
 const fingerprints: HandlerOf<'pages.fingerprints'> = (context, { docId, pageIds }) => {
   const { pdf } = context.get(docId);
@@ -22,8 +26,33 @@ const thumbnail: HandlerOf<'pages.thumbnail'> = (context, { docId, pageId, scale
   return { pixels: pixels!, width, height, fingerprint: fingerprint(page, viewSeed(pdf)) };
 };
 
+const boxes: HandlerOf<'pages.boxes'> = (context, { docId, pageIds }) => {
+  const { pdf } = context.get(docId);
+  const labels = pageLabels(pdf);
+  const chosen = pageIds && new Set(pageIds);
+  const pages = context.pages(docId).filter(({ id }) => chosen?.has(id) ?? true);
+  return pages.map(({ id, index }) => {
+    const page = pdf.findPage(index);
+    const inWindow = { mediaBox: inPoints(mediaBox(page), page), cropBox: inPoints(cropBox(page), page) };
+    return { id, index, label: labels[index]!, rotation: pageRotation(page), ...inWindow };
+  });
+};
+
+const getLabels: HandlerOf<'pages.getLabels'> = (context, { docId }) => {
+  const { pdf } = context.get(docId);
+  return { ranges: readLabelRanges(pdf), labels: pageLabels(pdf) };
+};
+
+const setLabels: HandlerOf<'pages.setLabels'> = (context, { docId, ranges }) => {
+  return pageMutation(context, docId, 'Edit page labels', 'all', pdf => writeLabelRanges(pdf, ranges));
+};
+
 export const namespace = 'pages';
 export const ops: Partial<OperationTable<typeof namespace>> = {
+  ...structureOps,
   'pages.fingerprints': fingerprints,
   'pages.thumbnail': thumbnail,
+  'pages.boxes': boxes,
+  'pages.getLabels': getLabels,
+  'pages.setLabels': setLabels,
 };

@@ -59,3 +59,8 @@ export function walkOutline(pdf: PDFDocument): Chain {
   }
   return top;
 }
+
+/** Of all levels, each before its children. */
+export function allItems(chain: Chain): Item[] {
+  return chain.items.flatMap(item => [item, ...allItems(item.children)]);
+}

@@ -1,31 +1,16 @@
-// Links the document's bookmarks anew after an edit. Only entries that differ are written: the undo history keeps a copy
-// of every object that a step touches.
-import type { PDFDocument, PDFObject } from 'mupdf';
+// Makes the tree that the window sends the document's bookmarks.
+import type { PDFObject } from 'mupdf';
 import type { OutlineNode } from '../../shared/operations/outline';
 import type { DocumentRecord } from '../document/record';
 import { firstCharacters } from '../base/firstCharacters';
-import { catalogOf, entries, n, nameOf } from '../base/pdfObjects';
-import { itemCount, rootCount, type Branch } from './counts';
+import { linkOutline, ownObject, placeUnread, type Placed } from './linkOutline';
 import { newDestination } from './targets';
-import { walkOutline, type Chain, type Item } from './walkOutline';
+import { allItems, walkOutline, type Chain } from './walkOutline';
 
 const LONGEST_TITLE = 500;
 
-/** A bookmark with the object that it will be. */
-interface Placed extends Branch {
-  object: PDFObject;
-  children: Placed[];
-}
-
 export function writeTree(record: DocumentRecord, tree: OutlineNode[]): void {
-  const { pdf } = record;
-  const before = walkOutline(pdf);
-  const placed = placeTree(record, tree, before);
-  if (placed.length === 0) return removeOutline(pdf);
-
-  const root = outlineRoot(pdf);
-  linkChildren(root, placed);
-  putCount(root, rootCount(placed));
+  linkOutline(record.pdf, placeTree(record, tree, walkOutline(record.pdf)));
 }
 
 /** The bookmarks that were never read, and so are not in the tree, stay at the end of their parent's children. */
@@ -41,70 +26,13 @@ function placeTree(record: DocumentRecord, tree: OutlineNode[], before: Chain): 
     return { object, open: node.open, children: placeList(node.children, item?.children.unread) };
   }
 
-  function placeUnread(object: PDFObject): Placed {
-    const statedCount = n(object.get('Count'));
-    return { object: ownObject(pdf, object), open: statedCount > 0, children: [], statedCount };
-  }
-
   function placeList(nodes: OutlineNode[], unread: PDFObject[] = []): Placed[] {
-    return [...nodes.map(placeNode), ...unread.map(placeUnread)];
+    return [...nodes.map(placeNode), ...unread.map(object => placeUnread(pdf, object))];
   }
 
   return placeList(tree, before.unread);
 }
 
-function allItems(chain: Chain): Item[] {
-  return chain.items.flatMap(item => [item, ...allItems(item.children)]);
-}
-
-/** Only an object of its own can be referred to, so one that stands inside another hands its entries to a new one. */
-function ownObject(pdf: PDFDocument, dictionary: PDFObject): PDFObject {
-  if (dictionary.isIndirect()) return dictionary;
-  const object = pdf.addObject({});
-  for (const [key, value] of entries(dictionary)) if (key !== 'Next') object.put(key, value);
-  return object;
-}
-
 function newItem(record: DocumentRecord, { pageId, top }: OutlineNode): PDFObject {
   return record.pdf.addObject(pageId === undefined ? {} : { Dest: newDestination(record, pageId, top) });
-}
-
-function outlineRoot(pdf: PDFDocument): PDFObject {
-  const catalog = catalogOf(pdf);
-  const present = catalog.get('Outlines');
-  const root = present.isIndirect() && present.isDictionary() ? present : catalog.put('Outlines', pdf.addObject({}));
-  if (nameOf(root.get('Type')) !== 'Outlines') root.put('Type', 'Outlines');
-  return root;
-}
-
-function removeOutline(pdf: PDFDocument): void {
-  const catalog = catalogOf(pdf);
-  catalog.delete('Outlines');
-  if (nameOf(catalog.get('PageMode')) === 'UseOutlines') catalog.delete('PageMode');
-}
-
-function linkChildren(parent: PDFObject, children: Placed[]): void {
-  putLink(parent, 'First', children[0]?.object);
-  putLink(parent, 'Last', children.at(-1)?.object);
-  children.forEach((child, position) => {
-    putLink(child.object, 'Parent', parent);
-    putLink(child.object, 'Prev', children[position - 1]?.object);
-    putLink(child.object, 'Next', children[position + 1]?.object);
-    const isUnread = child.statedCount !== undefined;
-    if (isUnread) return;
-    linkChildren(child.object, child.children);
-    putCount(child.object, itemCount(child));
-  });
-}
-
-function putLink(object: PDFObject, key: string, target: PDFObject | undefined): void {
-  const present = object.get(key);
-  if (target && present.asIndirect() !== target.asIndirect()) object.put(key, target);
-  if (!target && !present.isNull()) object.delete(key);
-}
-
-function putCount(object: PDFObject, count: number | undefined): void {
-  const present = object.get('Count');
-  if (count !== undefined && n(present) !== count) object.put('Count', count);
-  if (count === undefined && !present.isNull()) object.delete('Count');
 }

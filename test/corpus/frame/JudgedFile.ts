@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { Rect } from '../../../src/shared/pageSpaces';
+import { factsOf, type DocumentFacts } from '../../support/documentFacts';
 import { textOfPieces, textPieces, withSecondReader, type PDFDocumentProxy, type TextPiece } from '../../support/secondReader';
 import { pictureOfPpm, type Picture } from './Picture';
 
@@ -80,6 +81,11 @@ export class JudgedFile {
   /** Any question to pdf.js. */
   async ask<T>(question: (document: PDFDocumentProxy) => T | Promise<T>): Promise<T> {
     return withSecondReader(await this.bytes(), question, this.password);
+  }
+
+  /** The pages, labels, bookmarks and layers as pdf.js reads them. */
+  facts(): Promise<DocumentFacts> {
+    return this.once('facts', () => this.ask(factsOf));
   }
 
   /** The page's text as pdf.js reads it, with its places. */

@@ -1,9 +1,29 @@
-import { numberedPages } from '../../support/pdfFile';
-import { law } from '../law';
+import { tangledPdf as file } from '../../support/tangledPdf';
+import { law, type Subject } from '../law';
 
-const file = () => numberedPages(2);
+const onDocument = ({ docId }: Subject) => ({ docId });
+const onFirst = ({ docId, pageId }: Subject) => ({ docId, pageIds: [pageId] });
+const source = () => ({ bytes: file(), name: 'Other.pdf', pages: '2-3' });
 
 export const laws = [
-  law('pages.fingerprints', { file, args: ({ docId, pageId }) => ({ docId, pageIds: [pageId] }) }),
+  law('pages.fingerprints', { file, args: onFirst }),
   law('pages.thumbnail', { file, args: ({ docId, pageId }) => ({ docId, pageId, scale: 0.2, annots: true, forms: true }) }),
+  law('pages.boxes', { file, args: onDocument }),
+  law('pages.getLabels', { file, args: onDocument }),
+  law('pages.setLabels', { file, args: ({ docId }) => ({ docId, ranges: [{ start: 1, style: 'A', prefix: '', first: 3 }] }) }),
+  law('pages.insertBlank', { file, args: ({ docId }) => ({ docId, at: 3, count: 2 }) }),
+  law('pages.insertFrom', { file, args: ({ docId }) => ({ docId, at: 3, sources: [source()], bookmarks: true }) }),
+  law('pages.duplicate', { file, args: ({ docId, pages }) => ({ docId, pageIds: pages.map(page => page.id) }) }),
+  law('pages.replace', { file, args: subject => ({ ...onFirst(subject), source: source() }) }),
+  law('pages.delete', { file, args: ({ docId, pages }) => ({ docId, pageIds: pages.slice(2).map(page => page.id) }) }),
+  law('pages.rotate', { file, args: subject => ({ ...onFirst(subject), delta: 90 }) }),
+  law('pages.move', { file, args: subject => ({ ...onFirst(subject), before: 4 }) }),
+  law('pages.reorder', { file, args: ({ docId, pages }) => ({ docId, order: [2, 0, 3, 1].map(index => pages[index]!.id) }) }),
+  law('pages.reverse', { file, args: onDocument }),
+  law('pages.interleave', { file, args: onDocument }),
+  law('pages.extract', { file, args: onFirst }),
+  law('pages.extract', { why: 'and delete', file, args: subject => ({ ...onFirst(subject), deleteAfter: true }) }),
+  law('pages.combine', { file, args: ({ docId }) => ({ docId, sources: [{ useOpenDocument: true }, source()] }) }),
+  law('pages.splitPlan', { file, args: ({ docId }) => ({ docId, mode: 'size', maxBytes: 10_000 }) }),
+  law('pages.split', { file, args: ({ docId }) => ({ docId, mode: 'bookmarks' }) }),
 ];

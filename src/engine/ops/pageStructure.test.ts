@@ -1,0 +1,278 @@
+import { createHash } from 'node:crypto';
+import { describe, expect, test } from 'vitest';
+import { factsOf, type Bookmark } from '../../../test/support/documentFacts';
+import { openPdf } from '../../../test/support/contentFixture';
+import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { withSecondReader } from '../../../test/support/secondReader';
+import { tangledPdf } from '../../../test/support/tangledPdf';
+import { startTestEngine } from '../../../test/support/testEngine';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import type { ArgsOf, Method } from '../../shared/engineOperations';
+
+const engine = await startTestEngine();
+
+/** The pages of a document that has just been opened have the ids 1, 2, 3 and so on. */
+async function open(bytes: Uint8Array | ArrayBuffer = tangledPdf()) {
+  const { docId } = await engine.open(bytes);
+  return {
+    docId,
+    call: <M extends Method>(method: M, args: Omit<ArgsOf<M>, 'docId'>) => engine.call(method, { docId, ...args } as ArgsOf<M>),
+    save: async () => (await engine.call('core.save', { docId })).bytes,
+  };
+}
+
+/** A hash of each page's pixels. */
+async function looks(docId: string): Promise<string[]> {
+  const pages = await engine.call('core.pageInfo', { docId });
+  const pictures = await Promise.all(pages.map(({ id }) => engine.call('core.render', { docId, pageId: id, scale: 1 })));
+  return pictures.map(({ pixels }) => createHash('sha1').update(pixels!).digest('hex'));
+}
+
+const titles = (bookmarks: Bookmark[]): string =>
+  bookmarks.map(({ title, page, children }) => `${title}>${page! + 1}${children.length ? `[${titles(children)}]` : ''}`).join(' ');
+
+/** As pdf.js reads the file. Pages count from 1. */
+async function summary(bytes: ArrayBuffer) {
+  const { pages, labels, bookmarks } = await withSecondReader(bytes, factsOf);
+  return {
+    pages: pages.map(({ text }) => /Text of(\d)/.exec(text!)?.[1] ?? '-').join(''),
+    labels: labels.join(' '),
+    bookmarks: titles(bookmarks),
+    links: pages.flatMap(({ links }, index) => links.map(target => `${index + 1}>${target + 1}`)).join(' '),
+    fields: pages.flatMap(({ fields }) => fields.map(field => field.name)).join(' '),
+  };
+}
+
+/** Which pages of the tangled file have left anything in these bytes. */
+function traces(bytes: ArrayBuffer): string {
+  const plain = destroyAfter(openPdf(new Uint8Array(bytes)), pdf => destroyAfter(pdf.saveToBuffer('decompress'), data => Buffer.from(data.asUint8Array())));
+  return [1, 2, 3, 4].filter(page => plain.includes(`of${page}`)).join('');
+}
+
+const [ONE, TWO, THREE, FOUR] = await looks((await open()).docId);
+
+describe('changing the order', () => {
+  test('pages keep their look under other parents, labels their places, and links and bookmarks their pages', async () => {
+    const { docId, call, save } = await open();
+    await call('pages.reverse', {});
+    expect(await looks(docId)).toEqual([FOUR, THREE, TWO, ONE]);
+    expect(await looks((await open(await save())).docId)).toEqual([FOUR, THREE, TWO, ONE]);
+    expect(await summary(await save())).toEqual({
+      pages: '4321',
+      labels: 'i ii A-1 A-2',
+      bookmarks: 'One>4 Part: 2/2>2[Three>2 Four>1]',
+      links: '4>2 4>3',
+      fields: 'Name Secret Name Signed',
+    });
+  });
+
+  test('the order that the pages have already is no change', async () => {
+    const { call } = await open();
+    expect(await call('pages.move', { pageIds: [2], before: 2 })).toMatchObject({ dirty: false, journal: { steps: [] } });
+  });
+
+  test('a tree with a branch that has no type is rebuilt', async () => {
+    const page = (width: number) => `<</Type/Page/Parent 3 0 R/MediaBox[0 0 ${width} 50]>>`;
+    const tree = ['<</Type/Pages/Kids[3 0 R]/Count 2>>', '<</Parent 2 0 R/Kids[4 0 R 5 0 R]/Count 2>>'];
+    const { call } = await open(pdfOfObjects(['<</Type/Catalog/Pages 2 0 R>>', ...tree, page(10), page(20)]));
+    expect((await call('pages.reverse', {})).pages).toMatchObject([{ id: 2, width: 20 }, { id: 1, width: 10 }]);
+  });
+
+  test('a page carries a rotation of 0 only against its parent', async () => {
+    const { docId, call } = await open();
+    await call('pages.rotate', { pageIds: [1], delta: 90 });
+    expect((await call('pages.rotate', { pageIds: [1, 3], delta: 270 })).journal.steps).toEqual(['Rotate right', 'Rotate left']);
+    expect([0, 2].map(index => engine.context.get(docId).pdf.findPage(index).get('Rotate').valueOf())).toEqual([null, 0]);
+  });
+});
+
+describe('deleting', () => {
+  test('what led to the page is gone or leads on, and nothing of it is saved', async () => {
+    const { docId, call, save } = await open();
+    expect(traces(await save())).toBe('1234');
+    await call('pages.delete', { pageIds: [3] });
+    expect(await looks(docId)).toEqual([ONE, TWO, FOUR]);
+    expect(traces(await save())).toBe('124');
+    expect(await summary(await save())).toEqual({
+      pages: '124',
+      labels: 'i ii A-1',
+      bookmarks: 'One>1 Part: 2/2>3[Four>3]',
+      links: '1>2',
+      fields: 'Signed Name Name',
+    });
+    const catalog = engine.context.get(docId).pdf.getTrailer().get('Root');
+    expect([catalog.get('OpenAction').isNull(), catalog.get('Names', 'Dests', 'Names').length]).toEqual([true, 0]);
+  });
+
+  test('a field goes with its last widget', async () => {
+    const { docId, call } = await open();
+    const form = () => ['Fields', 'CO'].map(key => engine.context.get(docId).pdf.getTrailer().get('Root', 'AcroForm', key).length);
+    await call('pages.delete', { pageIds: [2] });
+    expect(form()).toEqual([3, 1]);
+    await call('pages.delete', { pageIds: [4] });
+    expect(form()).toEqual([2, 0]);
+  });
+
+  test('an annotation that another page lists, too, stays', async () => {
+    const page = { entries: '/Annots[8 0 R]' };
+    const { call, save } = await open(pdfOfPages([page, page], { objects: ['<</Subtype/Text/Rect[0 0 9 9]/Contents(Both)>>'] }));
+    await call('pages.delete', { pageIds: [1] });
+    expect((await withSecondReader(await save(), factsOf)).pages[0]!.comments).toEqual(['Both']);
+  });
+});
+
+describe('new files', () => {
+  test('each extracted page looks as it did, and brings nothing of the others', async () => {
+    const { files } = await (await open()).call('pages.extract', { pageIds: [4, 3, 2, 1], each: true, baseName: 'Report.PDF' });
+    expect(files.map(file => `${file.name}: ${traces(file.bytes)}`)).toEqual([1, 2, 3, 4].map(page => `Report - page ${page}.pdf: ${page}`));
+    const pictures = await Promise.all(files.map(async file => looks((await open(file.bytes)).docId)));
+    expect(pictures.flat()).toEqual([ONE, TWO, THREE, FOUR]);
+  });
+
+  test('extracted pages keep their labels, bookmarks, links and fields', async () => {
+    const { files } = await (await open()).call('pages.extract', { pageIds: [1, 2, 4] });
+    expect(await summary(files[0]!.bytes)).toEqual({
+      pages: '124',
+      labels: 'i ii A-2',
+      bookmarks: 'One>1 Part: 2/2>3[Four>3]',
+      links: '1>2',
+      fields: 'Signed Name Name',
+    });
+  });
+
+  test('combined files get a bookmark each, and fields of one name are told apart', async () => {
+    const sources = [{ useOpenDocument: true, pages: [3], name: 'Open.pdf' }, { bytes: tangledPdf(), pages: '3-1' }];
+    const { bytes } = await (await open()).call('pages.combine', { sources, labels: true });
+    expect(await summary(bytes)).toEqual({
+      pages: '4321',
+      labels: 'A-2 A-1 ii i',
+      bookmarks: 'Open>1[Part: 2/2>1[Four>1]] Document>2[One>4 Part: 2/2>2[Three>2]]',
+      links: '4>2 4>3',
+      fields: 'Name Secret Name_2 Signed',
+    });
+  });
+
+  test.each([
+    { options: { mode: 'every', every: 3.5 }, parts: 'A - part 1.pdf 1-3, A - part 2.pdf 4-4' },
+    { options: { mode: 'before', before: [1, 2, 2, 99] }, parts: 'A - part 1.pdf 1-1, A - part 2.pdf 2-4' },
+    { options: { mode: 'bookmarks' }, parts: 'One.pdf 1-2, Part 22.pdf 3-4' },
+  ] as { options: Omit<ArgsOf<'pages.split'>, 'docId'>; parts: string }[])('a split by $options.mode', async ({ options, parts }) => {
+    const plan = await (await open()).call('pages.splitPlan', { ...options, baseName: 'A.pdf' });
+    expect(plan.map(({ name, first, last }) => `${name} ${first}-${last}`).join(', ')).toBe(parts);
+  });
+
+  test('a split by size counts what each page draws of shared resources, once in a part', async () => {
+    const picture = (bytes: number) => stream('x'.repeat(bytes), `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
+    const pages = ['A', 'A', 'B', 'C'].map(name => ({ content: `/${name} Do`, resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>' }));
+    const { call } = await open(pdfOfPages(pages, { objects: [6000, 6000, 20_000].map(picture) }));
+    const { files } = await call('pages.split', { mode: 'size', maxBytes: 10_000 });
+    expect(files.map(({ pageCount, oversize }) => [pageCount, oversize])).toEqual([[2, undefined], [1, undefined], [1, true]]);
+  });
+
+  test('a split can be cancelled', async () => {
+    const { docId } = await open(numberedPages(40));
+    const { id, reply } = engine.send('pages.split', { docId, mode: 'every', every: 1 });
+    await expect.poll(() => engine.messages.some(message => message.type === 'progress' && message.id === id), { interval: 0 }).toBe(true);
+    engine.cancel(id);
+    expect(await reply).toMatchObject({ ok: false, error: 'CANCELLED' });
+  });
+});
+
+describe('bringing pages in', () => {
+  test('inserted pages take nothing from their new parents, and their hidden layers stay hidden', async () => {
+    const { docId, call, save } = await open();
+    const result = await call('pages.insertFrom', { at: 3, sources: [{ bytes: tangledPdf(), pages: '1-2', name: 'B.pdf' }], bookmarks: true });
+    const renamedFields = [['Signed', 'Signed_2'], ['Name', 'Name_2']];
+    expect(result).toMatchObject({ inserted: [5, 6], changedPages: [5, 6], renamedFields, droppedLinks: 1 });
+    expect(await looks(docId)).toEqual([ONE, TWO, THREE, ONE, TWO, FOUR]);
+    expect(await looks((await open(await save())).docId)).toEqual([ONE, TWO, THREE, ONE, TWO, FOUR]);
+    expect(await summary(await save())).toMatchObject({
+      labels: 'i ii A-1 A-2 A-3 A-4',
+      bookmarks: 'One>1 Part: 2/2>3[Three>3 Four>6] B>4[One>4]',
+      links: '1>3 1>2 4>5',
+    });
+  });
+
+  test('a duplicate has content and fields of its own, and links to where the original does', async () => {
+    const { docId, call, save } = await open();
+    await call('pages.duplicate', { pageIds: [3, 1], at: 0 });
+    expect(await looks(docId)).toEqual([ONE, THREE, ONE, TWO, THREE, FOUR]);
+    expect(await summary(await save())).toMatchObject({ links: '1>5 1>4 3>5 3>4', fields: 'Signed_2 Secret_2 Signed Name Secret Name' });
+    const { pdf } = engine.context.get(docId);
+    expect(pdf.findPage(0).get('Contents').asIndirect()).not.toBe(pdf.findPage(2).get('Contents').asIndirect());
+    expect(pdf.findPage(1).get('Annots', 0, 'Parent').asIndirect()).toBe(pdf.findPage(1).get('Annots', 1).asIndirect());
+  });
+
+  test('what led to replaced pages leads to their replacement', async () => {
+    const { call, save } = await open();
+    await call('pages.replace', { pageIds: [3, 2], source: { bytes: numberedPages(1) } });
+    expect(traces(await save())).toBe('14');
+    expect(await summary(await save())).toEqual({
+      pages: '1-4',
+      labels: 'i ii iii',
+      bookmarks: 'One>1 Part: 2/2>2[Three>2 Four>3]',
+      links: '1>2 1>2',
+      fields: 'Signed Name',
+    });
+  });
+
+  test("a blank page has the size of the page before it, in the window's points", async () => {
+    const { call } = await open(pdfOfPages([{ size: [100, 200], entries: '/UserUnit 2/Rotate 90/CropBox[0 0 50 50]' }]));
+    expect((await call('pages.insertBlank', { at: 50 })).pages[1]).toMatchObject({ width: 200, height: 400, rotation: 0 });
+    expect(await call('pages.boxes', { pageIds: [1] })).toEqual([
+      { id: 1, index: 0, label: '1', rotation: 90, mediaBox: [0, 0, 200, 400], cropBox: [0, 0, 100, 100] },
+    ]);
+  });
+
+  test.each([
+    { pixels: 100, fitTo: [50, 80] as [number, number], size: { width: 50, height: 80 }, picture: [0, 38, 50, 42] },
+    { pixels: 28_800, fitTo: undefined, size: { width: 14_400, height: 4 }, picture: [0, 0, 14_400, 4] },
+  ])('a picture $pixels pixels wide becomes a page of $size.width points', async ({ pixels, fitTo, size, picture }) => {
+    const pixmap = new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, pixels, 8], false);
+    pixmap.setResolution(72, 72);
+    const { docId, call } = await open(numberedPages(1));
+    const { pages } = await call('pages.insertFrom', { at: 0, sources: [{ bytes: pixmap.asJPEG(90).slice(), fitTo }] });
+    expect(pages[0]).toMatchObject(size);
+    expect(engine.context.pageModel(docId, 0).objects.map(object => object.bbox)).toEqual([picture]);
+  });
+});
+
+test('labels are set, and removed', async () => {
+  const { call, save } = await open();
+  await call('pages.setLabels', { ranges: [{ start: 1, style: 'A', prefix: '§ ', first: 26 }] });
+  expect((await call('pages.getLabels', {})).labels).toEqual(['1', '§ Z', '§ AA', '§ BB']);
+  expect((await withSecondReader(await save(), factsOf)).labels.slice(1)).toEqual(['§ Z', '§ AA', '§ BB']);
+  await call('pages.setLabels', { ranges: [] });
+  expect((await call('pages.getLabels', {})).ranges).toBeNull();
+});
+
+const ALL = [1, 2, 3, 4];
+const locked = destroyAfter(openPdf(numberedPages(1)), pdf => pdf.saveToBuffer('encrypt=aes-128,user-password=a').asUint8Array().slice());
+
+// prettier-ignore
+test.each<[Method, object, string]>([
+  ['pages.delete',      { pageIds: [] },                      'Select at least one page.'],
+  ['pages.delete',      { pageIds: [2, 2] },                  'The same page was selected twice.'],
+  ['pages.delete',      { pageIds: ALL },                     'A document must keep at least one page.'],
+  ['pages.extract',     { pageIds: ALL, deleteAfter: true },  'Extract without deleting, or keep one page.'],
+  ['pages.rotate',      { pageIds: [1], delta: 45 },          'Pages rotate in steps of 90 degrees.'],
+  ['pages.move',        { pageIds: [1], before: 5 },          'Drop position is outside this document.'],
+  ['pages.duplicate',   { pageIds: [1], at: -1 },             'Insert position is outside this document.'],
+  ['pages.reorder',     { order: [1, 2] },                    'A reorder must list every page once.'],
+  ['pages.interleave',  { splitAt: 4 },                       'Choose where the back sides start.'],
+  ['pages.insertBlank', { at: 0, count: 1001 },               'Insert between 1 and 1000 blank pages.'],
+  ['pages.insertBlank', { at: 0, size: [2.9, 50] },           'Page size must be between 3 and 14,400 points.'],
+  ['pages.insertFrom',  { at: 0, sources: [{ bytes: numberedPages(1), pages: 'even' }] },  'No pages to insert.'],
+  ['pages.insertFrom',  { at: 0, sources: [{ bytes: numberedPages(1), pages: [1] }] },     'A source page is outside the file.'],
+  ['pages.insertFrom',  { at: 0, sources: [{ bytes: numberedPages(1) }, { bytes: locked }] }, 'This PDF is password protected.'],
+  ['pages.insertFrom',  { at: 0, sources: [{ bytes: new TextEncoder().encode('Hello') }] }, 'This file is not a PDF.'],
+  ['pages.replace',     { pageIds: [1, 3], source: {} },      'Replace works on a continuous run of pages.'],
+  ['pages.combine',     { sources: [] },                      'Add files to combine.'],
+  ['pages.split',       { mode: 'size', maxBytes: 9999 },     'Choose a file size of at least 10 KB.'],
+  ['pages.split',       { mode: 'before', before: [1] },      'Choose at least one page to split before'],
+])('%s refuses, and changes nothing (%#)', async (method, args, sentence) => {
+  const { call } = await open();
+  await expect(call(method, args)).rejects.toThrow(sentence);
+  expect(await call('core.history', {})).toMatchObject({ dirty: false, pageCount: 4 });
+});

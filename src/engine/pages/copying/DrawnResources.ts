@@ -1,0 +1,57 @@
+// The resources that a copy of a page needs. Pages often share one dictionary, which lists what all of them draw.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { copyEntries, entryCount } from '../../base/dictionaries';
+import { elements, get, nameOf } from '../../base/pdfObjects';
+import { DRAWING_CATEGORIES, drawingsOnPage, type UsedNames } from '../../content/drawings';
+import { prunedCopy, Usage } from '../../content/pruneResources';
+
+/** They are drawn anew when their text changes, with fonts that no content names yet. */
+const TYPED_INTO = ['Widget', 'FreeText'];
+
+/** False for the plain page whose content need not be read to know that it draws no picture, form or pattern. */
+export function listsDrawings(page: PDFObject): boolean {
+  const resources = page.getInheritable('Resources');
+  const listsAny = (category: string) => entryCount(get(resources, category)) > 0;
+  return ['XObject', 'Pattern', 'ExtGState'].some(listsAny) || page.get('Annots').length > 0;
+}
+
+/** Never changes the document, and reads each page and form once. */
+export class DrawnResources {
+  /** By object number, the dictionaries of the forms and patterns on the pages asked for so far, with pruned resources. */
+  readonly standIns = new Map<number, PDFObject>();
+  private readonly byPage = new Map<number, PDFObject>();
+  private readonly usage = new Usage();
+
+  constructor(private readonly pdf: PDFDocument) {}
+
+  of(page: PDFObject): PDFObject {
+    const resources = this.byPage.get(page.asIndirect()) ?? this.read(page);
+    this.byPage.set(page.asIndirect(), resources);
+    return resources;
+  }
+
+  private read(page: PDFObject): PDFObject {
+    const { pdf, usage } = this;
+    const resources = page.getInheritable('Resources');
+    if (!listsDrawings(page) && entryCount(get(resources, 'Font')) <= 1) return resources;
+    const keepsFonts = elements(page.get('Annots')).some(annotation => TYPED_INTO.includes(nameOf(annotation.get('Subtype'))));
+    const categories = DRAWING_CATEGORIES.filter(category => category !== 'Font' || !keepsFonts);
+
+    const readBefore = usage.drawings.length;
+    const onPage = drawingsOnPage(page).map(drawing => ({ ...drawing, used: usage.read(drawing) }));
+    for (const [{ holder }, used] of usage.drawings.slice(readBefore + 1)) {
+      const pruned = holder.isIndirect() && prunedCopy(pdf, get(holder, 'Resources'), used, categories);
+      if (!pruned) continue;
+      const standIn = copyEntries(pdf, holder, key => key !== 'Resources');
+      standIn.put('Resources', pruned);
+      this.standIns.set(holder.asIndirect(), standIn);
+    }
+    const borrowing = onPage.filter(drawing => drawing.resources.pointer === resources.pointer);
+    return prunedCopy(pdf, resources, union(borrowing.map(({ used }) => used)), categories) ?? resources;
+  }
+}
+
+function union(all: UsedNames[]): UsedNames {
+  const names = (category: keyof UsedNames) => new Set(all.flatMap(used => [...used[category]]));
+  return { XObject: names('XObject'), Pattern: names('Pattern'), ExtGState: names('ExtGState'), Font: names('Font') };
+}

@@ -1,0 +1,68 @@
+// A document whose pages are copied. What every copy needs of it is read once, however many files are made from it.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { readObjects } from '../../../mupdf/readObjects';
+import type { LabelRange } from '../../../shared/pages/labels';
+import { catalogOf } from '../../base/pdfObjects';
+import { walkOutline, type Chain } from '../../outline/walkOutline';
+import { readLabelRanges } from '../labels/labelTree';
+import { Destinations, itemDest } from '../references/Destinations';
+import { pageRefs } from '../structure/pageTree';
+import { DrawnResources } from './DrawnResources';
+
+/** The catalog's entries that speak of the whole document. */
+const WHOLE_DOCUMENT = ['Pages', 'AcroForm', 'Outlines', 'Names', 'Dests', 'StructTreeRoot', 'Threads'];
+
+export interface SourceBookmark {
+  object: PDFObject;
+  title: string;
+  open: boolean;
+  /** The object number of the page that it leads to; 0 for none. */
+  page: number;
+  children: SourceBookmark[];
+}
+
+/** Good until the document changes. */
+export class SourceDocument {
+  readonly pages: PDFObject[];
+  readonly destinations: Destinations;
+  readonly labelRanges: LabelRange[] | null;
+  readonly resources: DrawnResources;
+  /** The objects that no copy may follow a reference to: a signature names the catalog, which leads to every page. */
+  readonly leftOut: ReadonlySet<number>;
+  private readBookmarks?: SourceBookmark[];
+
+  constructor(readonly pdf: PDFDocument) {
+    readObjects(pdf); // so that no repair happens in the middle of a copy
+    this.pages = pageRefs(pdf);
+    this.destinations = new Destinations(pdf, this.pages);
+    this.labelRanges = readLabelRanges(pdf);
+    this.resources = new DrawnResources(pdf);
+    this.leftOut = withParents([catalogOf(pdf), ...WHOLE_DOCUMENT.map(key => catalogOf(pdf).get(key)), ...this.pages]);
+  }
+
+  get bookmarks(): SourceBookmark[] {
+    return (this.readBookmarks ??= this.bookmarksOf(walkOutline(this.pdf)));
+  }
+
+  private bookmarksOf(chain: Chain): SourceBookmark[] {
+    return chain.items.map(({ object, title, open, children }) => {
+      return {
+        object,
+        title,
+        open,
+        page: this.destinations.pageNumberOf(itemDest(object)),
+        children: this.bookmarksOf(children),
+      };
+    });
+  }
+}
+
+function withParents(objects: PDFObject[]): Set<number> {
+  const numbers = new Set<number>();
+  for (const first of objects) {
+    for (let object = first; object.isIndirect() && !numbers.has(object.asIndirect()); object = object.get('Parent')) {
+      numbers.add(object.asIndirect());
+    }
+  }
+  return numbers;
+}

@@ -1,0 +1,68 @@
+// Makes new PDF files from the pages of others: extracted pages, the parts of a split, combined files.
+import type { PDFDocument } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
+import { saveThrowAway } from '../../../mupdf/save';
+import type { PageFile } from '../../../shared/operations/pages';
+import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
+import { writeLabelRanges } from '../labels/labelTree';
+import { appendPages } from '../structure/pageTree';
+import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
+import { PageCopier } from './PageCopier';
+import type { SourceDocument } from './SourceDocument';
+
+export interface AssemblePart {
+  source: SourceDocument;
+  /** In the order wanted, repeats allowed. */
+  indices: number[];
+  /** For the part's bookmark. */
+  title?: string;
+}
+
+export interface AssembleOptions {
+  /** "subset": the sources' bookmarks that lead to copied pages; "per-source": the same under one bookmark for each part. */
+  bookmarks: 'none' | 'subset' | 'per-source';
+  /** Every page keeps the label that it has in its source. */
+  labels: boolean;
+}
+
+/** The caller destroys the document. */
+export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDocument {
+  const filled = parts.filter(part => part.indices.length > 0);
+  if (filled.length === 0) throw new Error('Choose at least one page.');
+  const pdf = new mupdf.PDFDocument();
+  try {
+    appendOutline(
+      pdf,
+      filled.flatMap(part => appendPart(pdf, part, options)),
+    );
+    if (options.labels) carryLabels(pdf, filled);
+    return pdf;
+  } catch (error) {
+    pdf.destroy();
+    throw error;
+  }
+}
+
+export function assembleFile(name: string, parts: AssemblePart[], options: AssembleOptions): PageFile {
+  return destroyAfter(assemble(parts, options), pdf => ({ name, pageCount: pdf.countPages(), bytes: saveThrowAway(pdf).buffer }));
+}
+
+/** Some pages of a document as a file of their own, with their bookmarks and labels. */
+export function extractFile(name: string, source: SourceDocument, indices: number[]): PageFile {
+  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true });
+}
+
+/** Answers the part's bookmarks. */
+function appendPart(pdf: PDFDocument, { source, indices, title }: AssemblePart, { bookmarks }: AssembleOptions): OutlineSpec[] {
+  const copier = new PageCopier(pdf, source);
+  appendPages(pdf, copier.copyPages(indices));
+  if (bookmarks === 'none') return [];
+  return bookmarks === 'per-source' ? [bookmarkForPart(copier, title || 'Document')] : outlineSubset(copier.objects);
+}
+
+function carryLabels(pdf: PDFDocument, parts: AssemblePart[]): void {
+  if (!parts.some(({ source }) => source.labelRanges)) return;
+  const ranges = compactSpecs(parts.flatMap(({ source, indices }) => indices.map(index => specFor(source.labelRanges, index))));
+  if (!isPlainNumbering(ranges)) writeLabelRanges(pdf, ranges);
+}

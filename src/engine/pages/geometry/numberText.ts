@@ -1,0 +1,17 @@
+// How the page operations write numbers into content and arrays: with three decimals at most.
+import type { Matrix } from '../../base/geometry';
+import { serializeNumber } from '../../content/operands';
+
+export function roundNumber(value: number): number {
+  // Adding 0 turns a negative zero into a plain one.
+  return Math.round(value * 1000) / 1000 + 0;
+}
+
+export function fmt(value: number): string {
+  return serializeNumber(roundNumber(value));
+}
+
+/** Ready to stand before `cm`. */
+export function matrixString(matrix: Matrix): string {
+  return matrix.map(fmt).join(' ');
+}

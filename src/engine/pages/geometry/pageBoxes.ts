@@ -1,0 +1,76 @@
+// A page's boxes and rotation, and its visual page: the crop box as it is shown, with the origin at its lower left corner.
+// All in the page's own units, which `userUnit` turns into the window's points.
+import type { PDFObject } from 'mupdf';
+import type { PageSize, Rotation } from '../../../shared/operations/pages';
+import { bounds, intersect, invert, type Matrix, type Rect } from '../../base/geometry';
+import { elements, n } from '../../base/pdfObjects';
+
+const LETTER: Rect = [0, 0, 612, 792];
+const SHORTEST_SIDE = 3;
+export const LONGEST_SIDE = 14_400;
+
+/** With its corners sorted. None unless the array begins with four numbers. */
+export function boxOf(array: PDFObject): Rect | undefined {
+  const [x0 = NaN, y0 = NaN, x1 = NaN, y1 = NaN] = elements(array).map(value => n(value, NaN));
+  const box = bounds([
+    [x0, y0],
+    [x1, y1],
+  ]);
+  return box.every(Number.isFinite) ? box : undefined;
+}
+
+export function mediaBox(page: PDFObject): Rect {
+  return boxOf(page.getInheritable('MediaBox')) ?? [...LETTER];
+}
+
+/** Clipped to the media box, which stands in for one that leaves nothing. */
+export function cropBox(page: PDFObject): Rect {
+  const media = mediaBox(page);
+  const crop = intersect(boxOf(page.getInheritable('CropBox')) ?? media, media);
+  return sizeOf(crop).every(side => side > 0) ? crop : media;
+}
+
+/** How many points one unit of the page is. */
+export function userUnit(page: PDFObject): number {
+  const unit = n(page.get('UserUnit'));
+  return unit > 0 ? unit : 1;
+}
+
+export function inPoints(box: Rect, page: PDFObject): Rect {
+  const unit = userUnit(page);
+  return box.map(value => value * unit) as Rect;
+}
+
+export function sizeOf([x0, y0, x1, y1]: Rect): PageSize {
+  return [x1 - x0, y1 - y0];
+}
+
+export function assertPageSize([width, height]: PageSize): void {
+  const fits = (side: number) => side >= SHORTEST_SIDE && side <= LONGEST_SIDE;
+  if (!fits(width) || !fits(height)) throw new Error('Page size must be between 3 and 14,400 points.');
+}
+
+/** The nearest quarter turn. */
+export function normaliseRotation(degrees: number): Rotation {
+  return ((((Math.round(degrees / 90) % 4) + 4) % 4) * 90) as Rotation;
+}
+
+export function pageRotation(page: PDFObject): Rotation {
+  return normaliseRotation(n(page.getInheritable('Rotate')));
+}
+
+export function visualSize(page: PDFObject): PageSize {
+  const [width, height] = sizeOf(cropBox(page));
+  return pageRotation(page) % 180 ? [height, width] : [width, height];
+}
+
+export function pageToVisual(rotation: Rotation, [x0, y0, x1, y1]: Rect): Matrix {
+  if (rotation === 90) return [0, -1, 1, 0, -y0, x1];
+  if (rotation === 180) return [-1, 0, 0, -1, x1, y1];
+  if (rotation === 270) return [0, 1, -1, 0, y1, -x0];
+  return [1, 0, 0, 1, -x0, -y0];
+}
+
+export function visualToPage(rotation: Rotation, box: Rect): Matrix {
+  return invert(pageToVisual(rotation, box));
+}

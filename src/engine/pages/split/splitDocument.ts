@@ -1,0 +1,33 @@
+// Plans and builds the files of a split. The document stays as it is.
+import { CANCELLED } from '../../../shared/errorCodes';
+import type { PageFile, PagesProgress, SplitOptions, SplitPart } from '../../../shared/operations/pages';
+import { indexesBetween } from '../../../shared/pages/pageRange';
+import type { OperationRequest } from '../../document/operations';
+import { extractFile } from '../copying/assemble';
+import type { SourceDocument } from '../copying/SourceDocument';
+import { nameParts } from './nameParts';
+import { splitGroups } from './splitGroups';
+
+const MOST_FILES = 2000;
+const FILES_BETWEEN_PAUSES = 4;
+
+export function planSplit(source: SourceDocument, options: SplitOptions): SplitPart[] {
+  return nameParts(splitGroups(source, options), options);
+}
+
+export async function splitDocument(
+  source: SourceDocument,
+  options: SplitOptions,
+  request: OperationRequest,
+): Promise<PageFile[]> {
+  const parts = planSplit(source, options);
+  if (parts.length > MOST_FILES) throw new Error('That would make more than 2,000 files. Choose larger parts.');
+  const files: PageFile[] = [];
+  for (const { name, first, last, oversize } of parts) {
+    if (request.cancelled()) throw new Error(CANCELLED);
+    files.push({ ...extractFile(name, source, indexesBetween(first - 1, last)), ...(oversize && { oversize }) });
+    request.progress({ done: files.length, total: parts.length } satisfies PagesProgress);
+    if (files.length % FILES_BETWEEN_PAUSES === 0) await request.yield();
+  }
+  return files;
+}

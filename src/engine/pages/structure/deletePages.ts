@@ -1,0 +1,80 @@
+// Deletes pages so that nothing leads to them any more, and nothing of them is in the saved file.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
+import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
+import { drawingsOnPage } from '../../content/drawings';
+import { removeUndrawn, Usage } from '../../content/pruneResources';
+import { listsDrawings } from '../copying/DrawnResources';
+import { shiftLabels } from '../labels/labelTree';
+import { afterDelete } from '../labels/shiftedRanges';
+import { removeDanglingReferences } from '../references/pageReferences';
+import { silenceTags } from '../references/silenceTags';
+import { editPages, pageRefs } from './pageTree';
+
+const numbersOf = (objects: PDFObject[]) => new Set(objects.map(object => object.asIndirect()).filter(Boolean));
+const annotationsOf = (pages: PDFObject[]) => pages.flatMap(page => elements(page.get('Annots')));
+
+export function deletePages(pdf: PDFDocument, indices: number[]): void {
+  const oldCount = pdf.countPages();
+  removePages(pdf, indices);
+  shiftLabels(pdf, ranges => afterDelete(ranges, new Set(indices), oldCount));
+}
+
+/** Leaves the labels to the caller. */
+export function removePages(pdf: PDFDocument, indices: number[]): void {
+  const pages = pageRefs(pdf);
+  const deleted = new Set(indices);
+  if (deleted.size >= pages.length) throw new Error('A document must keep at least one page.');
+  const going = pages.filter((_, index) => deleted.has(index));
+  const stillListed = numbersOf(annotationsOf(pages.filter((_, index) => !deleted.has(index))));
+  const annotations = annotationsOf(going).filter(
+    annotation => annotation.isIndirect() && !stillListed.has(annotation.asIndirect()),
+  );
+  const drawn = resourcesDrawnBy(going);
+
+  removeDanglingReferences(pdf, pages, deleted);
+  editPages(pdf, (page, index) => (deleted.has(index) ? [] : [page]));
+  const fields = removeFields(
+    pdf,
+    annotations.filter(annotation => nameOf(annotation.get('Subtype')) === 'Widget'),
+  );
+  silenceTags(pdf, numbersOf(going));
+  // Tags, buttons and threads may still refer to these, and would keep all that they hold in the file.
+  for (const object of [...going, ...annotations, ...fields]) emptyDictionary(object);
+  for (const page of going) page.delete('Type'); // a reader that repairs a file collects its pages by that
+  removeUndrawn(pdf, drawn);
+}
+
+/** The object numbers of the pictures, forms and patterns, which resources that stay may list as well. */
+function resourcesDrawnBy(pages: PDFObject[]): Set<number> {
+  const usage = new Usage();
+  for (const drawing of pages.filter(listsDrawings).flatMap(drawingsOnPage)) usage.read(drawing);
+  usage.objects.delete(0);
+  return usage.objects;
+}
+
+/** Takes the widgets out of the form, and with them every field that is left without kids. Answers all that have gone. */
+function removeFields(pdf: PDFDocument, widgets: PDFObject[]): PDFObject[] {
+  const removed: PDFObject[] = [];
+  const isFirstRemoval = firstVisits();
+  for (let level = widgets.filter(isFirstRemoval); level.length > 0;) {
+    for (const node of level) removed.push(node);
+    const parents = level
+      .map(node => node.get('Parent'))
+      .filter(parent => parent.isDictionary())
+      .filter(firstVisits());
+    takeOut(
+      parents.map(parent => parent.get('Kids')),
+      level,
+    );
+    level = parents.filter(parent => parent.isIndirect() && parent.get('Kids').length === 0).filter(isFirstRemoval);
+  }
+  const form = catalogOf(pdf).get('AcroForm');
+  takeOut([form.get('Fields'), form.get('CO')], removed);
+  return removed;
+}
+
+function takeOut(arrays: PDFObject[], objects: PDFObject[]): void {
+  const numbers = numbersOf(objects);
+  for (const array of arrays) deleteFromArray(array, element => numbers.has(element.asIndirect()));
+}

@@ -1,0 +1,64 @@
+// The edits that bring copies of pages into a document: from files, from the document itself, or in place of others.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import type { RenamedField } from '../../../shared/operations/pages';
+import type { AssemblePart } from '../copying/assemble';
+import { appendOutline, bookmarkForPart } from '../copying/bookmarks';
+import { PageCopier } from '../copying/PageCopier';
+import { SourceDocument } from '../copying/SourceDocument';
+import { shiftLabels } from '../labels/labelTree';
+import { relabelReplace } from '../labels/shiftedRanges';
+import { pinCountedDestinations, retargetPageReferences } from '../references/pageReferences';
+import { removePages } from './deletePages';
+import { insertLabelled } from './editStructure';
+import { insertPages, pageRefs } from './pageTree';
+
+export interface Copies {
+  pages: PDFObject[];
+  renamedFields: RenamedField[];
+  droppedLinks: number;
+}
+
+/** With `bookmarks`, each part gets one that holds its own. */
+export function copyInto(pdf: PDFDocument, at: number, parts: AssemblePart[], bookmarks: boolean): Copies {
+  const copied = parts
+    .filter(part => part.indices.length > 0)
+    .map(part => ({ ...part, copier: new PageCopier(pdf, part.source) }));
+  if (copied.length === 0) throw new Error('No pages to insert.');
+  const pages = copied.flatMap(({ copier, indices }) => copier.copyPages(indices));
+  insertLabelled(pdf, at, pages);
+  if (bookmarks)
+    appendOutline(
+      pdf,
+      copied.map(({ copier, title }) => bookmarkForPart(copier, title || 'Inserted pages')),
+    );
+  return {
+    pages,
+    renamedFields: copied.flatMap(({ copier }) => copier.renamedFields),
+    droppedLinks: copied.reduce((sum, { copier }) => sum + copier.droppedLinks, 0),
+  };
+}
+
+export function duplicatePages(pdf: PDFDocument, indices: number[], at: number): Copies {
+  const source = new SourceDocument(pdf);
+  pinCountedDestinations(pdf, source.pages); // before the links are copied
+  return copyInto(pdf, at, [{ source, indices }], false);
+}
+
+/** `run` are the indexes of the pages that go, ascending. What led to one of them leads to the page that takes its place. */
+export function replacePages(pdf: PDFDocument, run: number[], { source, indices }: AssemblePart): Copies {
+  if (indices.length === 0) throw new Error('Choose at least one replacement page.');
+  const start = run[0]!;
+  const oldPages = pageRefs(pdf);
+  const copier = new PageCopier(pdf, source);
+  const pages = copier.copyPages(indices);
+
+  const successors = new Map(run.map((index, position) => [oldPages[index]!.asIndirect(), pages[position] ?? pages.at(-1)!]));
+  retargetPageReferences(pdf, oldPages, successors);
+  insertPages(pdf, start, pages);
+  removePages(
+    pdf,
+    run.map(index => index + pages.length),
+  );
+  shiftLabels(pdf, ranges => relabelReplace(ranges, start, run.length, pages.length));
+  return { pages, renamedFields: copier.renamedFields, droppedLinks: copier.droppedLinks };
+}
