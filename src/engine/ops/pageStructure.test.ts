@@ -30,7 +30,9 @@ async function looks(docId: string): Promise<string[]> {
 }
 
 const titles = (bookmarks: Bookmark[]): string =>
-  bookmarks.map(({ title, page, children }) => `${title}>${page! + 1}${children.length ? `[${titles(children)}]` : ''}`).join(' ');
+  bookmarks
+    .map(({ title, page, children }) => `${title}>${page! + 1}${children.length ? `[${titles(children)}]` : ''}`)
+    .join(' ');
 
 /** As pdf.js reads the file. Pages count from 1. */
 async function summary(bytes: ArrayBuffer) {
@@ -46,7 +48,9 @@ async function summary(bytes: ArrayBuffer) {
 
 /** Which pages of the tangled file have left anything in these bytes. */
 function traces(bytes: ArrayBuffer): string {
-  const plain = destroyAfter(openPdf(new Uint8Array(bytes)), pdf => destroyAfter(pdf.saveToBuffer('decompress'), data => Buffer.from(data.asUint8Array())));
+  const plain = destroyAfter(openPdf(new Uint8Array(bytes)), pdf =>
+    destroyAfter(pdf.saveToBuffer('decompress'), data => Buffer.from(data.asUint8Array())),
+  );
   return [1, 2, 3, 4].filter(page => plain.includes(`of${page}`)).join('');
 }
 
@@ -76,7 +80,10 @@ describe('changing the order', () => {
     const page = (width: number) => `<</Type/Page/Parent 3 0 R/MediaBox[0 0 ${width} 50]>>`;
     const tree = ['<</Type/Pages/Kids[3 0 R]/Count 2>>', '<</Parent 2 0 R/Kids[4 0 R 5 0 R]/Count 2>>'];
     const { call } = await open(pdfOfObjects(['<</Type/Catalog/Pages 2 0 R>>', ...tree, page(10), page(20)]));
-    expect((await call('pages.reverse', {})).pages).toMatchObject([{ id: 2, width: 20 }, { id: 1, width: 10 }]);
+    expect((await call('pages.reverse', {})).pages).toMatchObject([
+      { id: 2, width: 20 },
+      { id: 1, width: 10 },
+    ]);
   });
 
   test('a page carries a rotation of 0 only against its parent', async () => {
@@ -107,7 +114,8 @@ describe('deleting', () => {
 
   test('a field goes with its last widget', async () => {
     const { docId, call } = await open();
-    const form = () => ['Fields', 'CO'].map(key => engine.context.get(docId).pdf.getTrailer().get('Root', 'AcroForm', key).length);
+    const form = () =>
+      ['Fields', 'CO'].map(key => engine.context.get(docId).pdf.getTrailer().get('Root', 'AcroForm', key).length);
     await call('pages.delete', { pageIds: [2] });
     expect(form()).toEqual([3, 1]);
     await call('pages.delete', { pageIds: [4] });
@@ -125,7 +133,9 @@ describe('deleting', () => {
 describe('new files', () => {
   test('each extracted page looks as it did, and brings nothing of the others', async () => {
     const { files } = await (await open()).call('pages.extract', { pageIds: [4, 3, 2, 1], each: true, baseName: 'Report.PDF' });
-    expect(files.map(file => `${file.name}: ${traces(file.bytes)}`)).toEqual([1, 2, 3, 4].map(page => `Report - page ${page}.pdf: ${page}`));
+    expect(files.map(file => `${file.name}: ${traces(file.bytes)}`)).toEqual(
+      [1, 2, 3, 4].map(page => `Report - page ${page}.pdf: ${page}`),
+    );
     const pictures = await Promise.all(files.map(async file => looks((await open(file.bytes)).docId)));
     expect(pictures.flat()).toEqual([ONE, TWO, THREE, FOUR]);
   });
@@ -142,7 +152,10 @@ describe('new files', () => {
   });
 
   test('combined files get a bookmark each, and fields of one name are told apart', async () => {
-    const sources = [{ useOpenDocument: true, pages: [3], name: 'Open.pdf' }, { bytes: tangledPdf(), pages: '3-1' }];
+    const sources = [
+      { useOpenDocument: true, pages: [3], name: 'Open.pdf' },
+      { bytes: tangledPdf(), pages: '3-1' },
+    ];
     const { bytes } = await (await open()).call('pages.combine', { sources, labels: true });
     expect(await summary(bytes)).toEqual({
       pages: '4321',
@@ -157,23 +170,36 @@ describe('new files', () => {
     { options: { mode: 'every', every: 3.5 }, parts: 'A - part 1.pdf 1-3, A - part 2.pdf 4-4' },
     { options: { mode: 'before', before: [1, 2, 2, 99] }, parts: 'A - part 1.pdf 1-1, A - part 2.pdf 2-4' },
     { options: { mode: 'bookmarks' }, parts: 'One.pdf 1-2, Part 22.pdf 3-4' },
-  ] as { options: Omit<ArgsOf<'pages.split'>, 'docId'>; parts: string }[])('a split by $options.mode', async ({ options, parts }) => {
-    const plan = await (await open()).call('pages.splitPlan', { ...options, baseName: 'A.pdf' });
-    expect(plan.map(({ name, first, last }) => `${name} ${first}-${last}`).join(', ')).toBe(parts);
-  });
+  ] as { options: Omit<ArgsOf<'pages.split'>, 'docId'>; parts: string }[])(
+    'a split by $options.mode',
+    async ({ options, parts }) => {
+      const plan = await (await open()).call('pages.splitPlan', { ...options, baseName: 'A.pdf' });
+      expect(plan.map(({ name, first, last }) => `${name} ${first}-${last}`).join(', ')).toBe(parts);
+    },
+  );
 
   test('a split by size counts what each page draws of shared resources, once in a part', async () => {
-    const picture = (bytes: number) => stream('x'.repeat(bytes), `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
-    const pages = ['A', 'A', 'B', 'C'].map(name => ({ content: `/${name} Do`, resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>' }));
+    const picture = (bytes: number) =>
+      stream('x'.repeat(bytes), `/Subtype/Image/Width ${bytes}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray`);
+    const pages = ['A', 'A', 'B', 'C'].map(name => ({
+      content: `/${name} Do`,
+      resources: '/XObject<</A 12 0 R/B 13 0 R/C 14 0 R>>',
+    }));
     const { call } = await open(pdfOfPages(pages, { objects: [6000, 6000, 20_000].map(picture) }));
     const { files } = await call('pages.split', { mode: 'size', maxBytes: 10_000 });
-    expect(files.map(({ pageCount, oversize }) => [pageCount, oversize])).toEqual([[2, undefined], [1, undefined], [1, true]]);
+    expect(files.map(({ pageCount, oversize }) => [pageCount, oversize])).toEqual([
+      [2, undefined],
+      [1, undefined],
+      [1, true],
+    ]);
   });
 
   test('a split can be cancelled', async () => {
     const { docId } = await open(numberedPages(40));
     const { id, reply } = engine.send('pages.split', { docId, mode: 'every', every: 1 });
-    await expect.poll(() => engine.messages.some(message => message.type === 'progress' && message.id === id), { interval: 0 }).toBe(true);
+    await expect
+      .poll(() => engine.messages.some(message => message.type === 'progress' && message.id === id), { interval: 0 })
+      .toBe(true);
     engine.cancel(id);
     expect(await reply).toMatchObject({ ok: false, error: 'CANCELLED' });
   });
@@ -182,8 +208,15 @@ describe('new files', () => {
 describe('bringing pages in', () => {
   test('inserted pages take nothing from their new parents, and their hidden layers stay hidden', async () => {
     const { docId, call, save } = await open();
-    const result = await call('pages.insertFrom', { at: 3, sources: [{ bytes: tangledPdf(), pages: '1-2', name: 'B.pdf' }], bookmarks: true });
-    const renamedFields = [['Signed', 'Signed_2'], ['Name', 'Name_2']];
+    const result = await call('pages.insertFrom', {
+      at: 3,
+      sources: [{ bytes: tangledPdf(), pages: '1-2', name: 'B.pdf' }],
+      bookmarks: true,
+    });
+    const renamedFields = [
+      ['Signed', 'Signed_2'],
+      ['Name', 'Name_2'],
+    ];
     expect(result).toMatchObject({ inserted: [5, 6], changedPages: [5, 6], renamedFields, droppedLinks: 1 });
     expect(await looks(docId)).toEqual([ONE, TWO, THREE, ONE, TWO, FOUR]);
     expect(await looks((await open(await save())).docId)).toEqual([ONE, TWO, THREE, ONE, TWO, FOUR]);
@@ -198,7 +231,10 @@ describe('bringing pages in', () => {
     const { docId, call, save } = await open();
     await call('pages.duplicate', { pageIds: [3, 1], at: 0 });
     expect(await looks(docId)).toEqual([ONE, THREE, ONE, TWO, THREE, FOUR]);
-    expect(await summary(await save())).toMatchObject({ links: '1>5 1>4 3>5 3>4', fields: 'Signed_2 Secret_2 Signed Name Secret Name' });
+    expect(await summary(await save())).toMatchObject({
+      links: '1>5 1>4 3>5 3>4',
+      fields: 'Signed_2 Secret_2 Signed Name Secret Name',
+    });
     const { pdf } = engine.context.get(docId);
     expect(pdf.findPage(0).get('Contents').asIndirect()).not.toBe(pdf.findPage(2).get('Contents').asIndirect());
     expect(pdf.findPage(1).get('Annots', 0, 'Parent').asIndirect()).toBe(pdf.findPage(1).get('Annots', 1).asIndirect());
@@ -248,7 +284,9 @@ test('labels are set, and removed', async () => {
 });
 
 const ALL = [1, 2, 3, 4];
-const locked = destroyAfter(openPdf(numberedPages(1)), pdf => pdf.saveToBuffer('encrypt=aes-128,user-password=a').asUint8Array().slice());
+const locked = destroyAfter(openPdf(numberedPages(1)), pdf =>
+  pdf.saveToBuffer('encrypt=aes-128,user-password=a').asUint8Array().slice(),
+);
 
 // prettier-ignore
 test.each<[Method, object, string]>([

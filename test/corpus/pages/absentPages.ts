@@ -34,7 +34,10 @@ export async function assertNothingLeft(made: JudgedFile, file: JudgedFile, kept
   }
 
   const { pages, bookmarks } = await file.facts();
-  const textsOf = ({ comments, fields }: (typeof pages)[number]) => [...comments, ...fields.map(field => String(field.value ?? ''))];
+  const textsOf = ({ comments, fields }: (typeof pages)[number]) => [
+    ...comments,
+    ...fields.map(field => String(field.value ?? '')),
+  ];
   const stillSaid = JSON.stringify([pages.filter(isKept), bookmarks]);
   for (const text of new Set(pages.filter(isAbsent).flatMap(textsOf).slice(0, 50))) {
     if (text.length < SHORTEST_TELLING || stillSaid.includes(JSON.stringify(text).slice(1, -1))) continue;
@@ -44,7 +47,11 @@ export async function assertNothingLeft(made: JudgedFile, file: JudgedFile, kept
 
 function listingOf(file: JudgedFile): Promise<Listing> {
   const options = ['--json=2', '--json-key=pages', '--json-key=qpdf', '--json-stream-data=inline', '--decode-level=specialized'];
-  if (!listings.has(file)) listings.set(file, runReader('qpdf', [...options, file.path]).then(({ output }) => JSON.parse(output.toString())));
+  if (!listings.has(file))
+    listings.set(
+      file,
+      runReader('qpdf', [...options, file.path]).then(({ output }) => JSON.parse(output.toString())),
+    );
   return listings.get(file)!;
 }
 
@@ -55,7 +62,8 @@ function streamsOf({ qpdf: [, objects] }: Listing, pages: Listing['pages']): Map
   const objectAt = (value?: Value) => (typeof value === 'string' ? objects[`obj:${value}`] : undefined);
   const resolved = (value?: Value) => (objectAt(value)?.value ?? objectAt(value)?.stream?.dict ?? value ?? {}) as Dictionary;
   const contentOf = (value?: Value) => Buffer.from(objectAt(value)?.stream?.data ?? '', 'base64').toString('latin1');
-  const inherited = (node: Dictionary): Value | undefined => node['/Resources'] ?? (node['/Parent'] && inherited(resolved(node['/Parent'])));
+  const inherited = (node: Dictionary): Value | undefined =>
+    node['/Resources'] ?? (node['/Parent'] && inherited(resolved(node['/Parent'])));
 
   /** Follows only the resources whose names the content holds. */
   function visitResources(resources: Value | undefined, content: string): void {
@@ -81,7 +89,9 @@ function streamsOf({ qpdf: [, objects] }: Listing, pages: Listing['pages']): Map
 
   for (const { object } of pages) {
     const page = resolved(object);
-    const contents = Array.isArray(resolved(page['/Contents'])) ? Object.values(resolved(page['/Contents'])) : [page['/Contents']];
+    const contents = Array.isArray(resolved(page['/Contents']))
+      ? Object.values(resolved(page['/Contents']))
+      : [page['/Contents']];
     for (const stream of contents) visit(stream, undefined, true);
     visitResources(inherited(page), contents.map(contentOf).join('\n'));
     visit(object, inherited(page));

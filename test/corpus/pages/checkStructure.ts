@@ -26,7 +26,12 @@ async function assertExtracted(made: JudgedFile, origin: Origin): Promise<void> 
   const { labels } = await origin.file.facts();
   const isLabelled = await origin.file.ask(async document => (await document.getPageLabels()) !== null);
   await assertKept(made, origin);
-  if (isLabelled) assertEqual((await made.facts()).labels, origin.indexes.map(index => labels[index]), 'The labels differ');
+  if (isLabelled)
+    assertEqual(
+      (await made.facts()).labels,
+      origin.indexes.map(index => labels[index]),
+      'The labels differ',
+    );
   await assertNothingLeft(made, origin.file, origin.indexes);
 }
 
@@ -100,7 +105,7 @@ const ON_ANY_FILE = {
   'insert another file': insertAnother,
   'combine with itself': combineWithItself,
 };
-const ON_SEVERAL_PAGES = { 'reverse': reverse, 'delete every second page': deleteOdd, 'split in three': splitInThree };
+const ON_SEVERAL_PAGES = { reverse: reverse, 'delete every second page': deleteOdd, 'split in three': splitInThree };
 
 export async function checkStructure(trial: FileTrial): Promise<void> {
   const whole = { file: await trial.unchanged(), indexes: indexesBetween(0, trial.info.pageCount) };

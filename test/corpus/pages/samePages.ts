@@ -36,7 +36,11 @@ export async function assertSamePages(made: JudgedFile, origin: Origin): Promise
     if (now.text !== undefined && old.text !== undefined) assertEqual(now.text, old.text, `${page} has another text`);
     assertEqual(now.comments, old.comments, `${page} has other comments`);
     assertEqual(valuesOf(now), valuesOf(old), `${page} has other fields`);
-    assertEqual(now.links, old.links.flatMap(target => newPlace({ ...origin, at: linksAt }, target) ?? []), `${page} has other links`);
+    assertEqual(
+      now.links,
+      old.links.flatMap(target => newPlace({ ...origin, at: linksAt }, target) ?? []),
+      `${page} has other links`,
+    );
   });
   for (const position of new Set([0, indexes.length >> 1, indexes.length - 1])) {
     await assertSameLook(file, indexes[position]!, made, at + position);

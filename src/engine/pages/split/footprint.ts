@@ -7,7 +7,7 @@ import type { SourceDocument } from '../copying/SourceDocument';
 
 const OBJECT_BYTES = 120;
 const MOST_OBJECTS = 100_000;
-/** They lead up to the tree of pages, or over to other pages. */
+/** They lead up to the tree of pages, or over to other pages; but a picture or a pattern may have such a name, too. */
 const NOT_FOLLOWED = ['Parent', 'P', 'Popup', 'IRT', 'Dest', 'A'];
 
 /** Bytes by object number. */
@@ -55,7 +55,8 @@ function referencesIn(object: PDFObject): number[] {
     for (let index = lib._wasm_pdf_array_len(value) - 1; index >= 0; index--) waiting.push(lib._wasm_pdf_array_get(value, index));
     for (let index = lib._wasm_pdf_dict_len(value) - 1; index >= 0; index--) {
       const key = textAt(lib._wasm_pdf_to_name(lib._wasm_pdf_dict_get_key(value, index)));
-      if (!NOT_FOLLOWED.includes(key)) waiting.push(lib._wasm_pdf_dict_get_val(value, index));
+      const entry = lib._wasm_pdf_dict_get_val(value, index);
+      if (!NOT_FOLLOWED.includes(key) || lib._wasm_pdf_is_stream(entry)) waiting.push(entry);
     }
   }
   return references;

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { nameParts } from './nameParts';
 
-const groupsOf = (bookmarks: (string | undefined)[]) => bookmarks.map((bookmark, index) => ({ pages: [2 * index, 2 * index + 1], bookmark }));
+const groupsOf = (bookmarks: (string | undefined)[]) =>
+  bookmarks.map((bookmark, index) => ({ pages: [2 * index, 2 * index + 1], bookmark }));
 
 // prettier-ignore
 test.each([
