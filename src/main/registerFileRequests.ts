@@ -4,6 +4,7 @@ import type { FileDescriptor } from '../shared/files';
 import { wholeBuffer } from './files/bytes';
 import { OPENABLE_EXTENSIONS } from './files/fileKinds';
 import { startingNearDocument } from './files/startingNearDocument';
+import { expectSave } from './files/verifyPdf';
 import { openStores, type Stores } from './files/stores';
 import { registerPageFiles } from './folder-saving/registerPageFiles';
 import { FontStore } from './fonts/FontStore';
@@ -64,6 +65,7 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
   });
   handle('reread-file', ({ handle: file, docId }) => files.reread(file, docId));
   handle('open-files', handles => files.setOpenFiles(handles));
+  handle('expect-save', expectSave);
   handle('save-file', request => saver.saveFile(request));
   handle('reveal', file => system.showInFolder(files.path(file)));
 }

@@ -99,14 +99,17 @@ export class DocumentSaver {
     if (mustBeUnchanged && files.differsFromKnown(mustBeUnchanged, before)) {
       throw new Error('The file changed again while saving. Use Save As or retry.');
     }
-    if (!request.redactionApplied) await backups.retainPrevious(path);
+    // Made while the new file is written, and whole before that replaces anything.
+    const backup = request.redactionApplied ? undefined : backups.retainPrevious(path);
+    const backupEnded = backup?.catch(() => {});
     const verify = (written: Buffer) => verifyPdf(written, request.expectedPageCount, request.verificationPassword);
     await saveAtomically(path, new Uint8Array(request.bytes), verify, {
       async beforeRename() {
+        await backup;
         if (sameFingerprint(before, await fingerprintAtPath(path))) return;
         throw new SaveError('The destination changed during save. The original is unchanged. Use Save As or retry.');
       },
-    });
+    }).finally(() => backupEnded);
   }
 
   /** The file is saved by now, and no failure here may say otherwise. */

@@ -10,11 +10,18 @@ export interface Picture {
   height: number;
 }
 
+/** Makes something lasting of pixels that lie in MuPDF's heap, and are gone when it returns. */
+export type Take<Result> = (lent: Picture) => Result;
+
+export const copyPicture: Take<Picture> = lent => ({ ...lent, pixels: lent.pixels.slice() });
+
 /** What is drawn over the page's content; both unless false. */
 export interface Overlays {
   annots?: boolean;
   forms?: boolean;
 }
+
+type DrawOptions = Overlays & { bounds?: Rect };
 
 /** An A0 sheet at 300 pixels an inch still fits. At four bytes each, much more would exhaust the heap. */
 const MOST_PIXELS = 150e6;
@@ -22,8 +29,17 @@ const MOST_PIXELS = 150e6;
 const SLACK = 0.001;
 
 /** Draws a page, or the tile `bounds` of it, which is given in pixels. */
-export function draw(page: Page, matrix: Matrix, { bounds, ...overlays }: Overlays & { bounds?: Rect } = {}): Picture {
-  return paint(bounds ?? pixelsOfPage(page, matrix), device => runPage(page, device, matrix, overlays));
+export function draw(page: Page, matrix: Matrix, options: DrawOptions = {}): Picture {
+  return drawAndTake(page, matrix, options, copyPicture);
+}
+
+export function drawAndTake<Result>(
+  page: Page,
+  matrix: Matrix,
+  { bounds, ...overlays }: DrawOptions,
+  take: Take<Result>,
+): Result {
+  return paint(bounds ?? pixelsOfPage(page, matrix), device => runPage(page, device, matrix, overlays), take);
 }
 
 /** For a page of which several tiles will be drawn. The caller destroys the list. */
@@ -38,8 +54,8 @@ export function recordPage(page: Page, overlays: Overlays): DisplayList {
   }
 }
 
-export function drawRecorded(list: DisplayList, matrix: Matrix, bounds: Rect): Picture {
-  return paint(bounds, device => list.run(device, matrix));
+export function drawRecorded<Result>(list: DisplayList, matrix: Matrix, bounds: Rect, take: Take<Result>): Result {
+  return paint(bounds, device => list.run(device, matrix), take);
 }
 
 function pixelsOfPage(page: Page, matrix: Matrix): Rect {
@@ -53,7 +69,7 @@ function runPage(page: Page, device: Device, matrix: Matrix, { annots = true, fo
   if (forms) page.runPageWidgets(device, matrix);
 }
 
-function paint([left, top, right, bottom]: Rect, run: (device: Device) => void): Picture {
+function paint<Result>([left, top, right, bottom]: Rect, run: (device: Device) => void, take: Take<Result>): Result {
   const area: Rect = [Math.floor(left), Math.floor(top), Math.ceil(right), Math.ceil(bottom)];
   const width = area[2] - area[0];
   const height = area[3] - area[1];
@@ -63,7 +79,7 @@ function paint([left, top, right, bottom]: Rect, run: (device: Device) => void):
   return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceRGB, area, true), pixmap => {
     pixmap.clear(255); // white and opaque, and no drawing makes it less so
     runAndClose(new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap), run);
-    return { pixels: pixmap.getPixels().slice(), width, height };
+    return take({ pixels: pixmap.getPixels() as Picture['pixels'], width, height });
   });
 }
 

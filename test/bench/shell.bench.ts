@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { findChromium } from '../../src/desktop/chromium/findChromium';
 import type { Bridge } from '../../src/shared/requests';
+import { book } from '../support/pdfFile';
 import { startApplication } from '../support/startApplication';
 import { medianOf, timed, type Figures } from './measure';
 
@@ -20,7 +21,10 @@ export default async function measure(): Promise<Figures> {
   try {
     const startMs = await laterStarts(() => timeOurStart(join(folder, 'data')));
     const emptyBrowserMs = await laterStarts(() => timeEmptyBrowser(join(folder, 'profile')));
-    return { startMs, emptyBrowserMs, startRatio: startMs / emptyBrowserMs, ...(await timeLargeFile(folder)) };
+    writeFileSync(join(folder, 'book.pdf'), book(20));
+    const firstPageMs = await laterStarts(() => timeOurStart(join(folder, 'data'), join(folder, 'book.pdf')));
+    const ratios = { startRatio: startMs / emptyBrowserMs, firstPageRatio: firstPageMs / emptyBrowserMs };
+    return { startMs, firstPageMs, emptyBrowserMs, ...ratios, ...(await timeLargeFile(folder)) };
   } finally {
     await rm(folder, { recursive: true, force: true, maxRetries: 10 });
   }
@@ -32,11 +36,11 @@ async function laterStarts(start: () => Promise<number>): Promise<number> {
   return medianOf(RUNS, start);
 }
 
-/** From `npm start`'s script to the start screen. */
-async function timeOurStart(userData: string): Promise<number> {
+/** From `npm start`'s script to the start screen, or to a file's sharp first page. */
+async function timeOurStart(userData: string, file?: string): Promise<number> {
   const from = performance.now();
-  const { page, stop } = await startApplication({ userData });
-  await page.waitForFunction(() => document.querySelector('main button'));
+  const { page, stop } = await startApplication({ userData, args: file ? [file] : [] });
+  await page.waitForFunction(sign => document.querySelector(sign), file ? '.page[aria-busy="false"]' : 'main button');
   const took = performance.now() - from;
   await stop();
   return took;

@@ -1,5 +1,5 @@
 // The window as a person meets it: opening a long file, switching tabs, finding one letter, and what closed files leave behind.
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -9,6 +9,7 @@ import type { Bridge } from '../../src/shared/requests';
 import { book } from '../support/pdfFile';
 import { startApplication, type RunningApplication } from '../support/startApplication';
 import { median, medianOf, type Figures } from './measure';
+import { browserProcessIds, bytesHeld } from './processes';
 
 declare const pellix: Bridge;
 
@@ -157,15 +158,9 @@ async function memory(page: Page, open: Open): Promise<Figures> {
   return { memoryAfterFirstBytes, memoryAfterFiftyBytes, memoryRatio: memoryAfterFiftyBytes / memoryAfterFirstBytes };
 }
 
-/** What all the browser's processes hold of their own, workers and pictures included. */
 async function bytesInUse(page: Page): Promise<number> {
   await sleep(2 * REST_MS);
   await (await page.context().newCDPSession(page)).send('HeapProfiler.collectGarbage');
   await sleep(REST_MS);
-  const browser = await page.context().browser()!.newBrowserCDPSession();
-  const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
-  const kilobytes = processInfo.flatMap(({ id }) => [
-    ...readFileSync(`/proc/${id}/status`, 'utf8').matchAll(/Rss(?:Anon|Shmem):\s*(\d+)/g),
-  ]);
-  return 1024 * kilobytes.reduce((sum, [, count]) => sum + Number(count), 0);
+  return bytesHeld(await browserProcessIds(page));
 }

@@ -22,6 +22,8 @@ export interface RunningApplication {
   /** It can't be reloaded or navigated: the program takes that for the user closing the window. */
   page: Page;
   userData: string;
+  /** Of the main process. */
+  processId: number;
   /** Answers the system's dialogs, and keeps what was printed and which links were opened. */
   system: ScriptedSystem;
   /** The exit code, or null after a signal that left no time for one. */
@@ -57,6 +59,7 @@ export async function startApplication({ args = [], userData: given, env }: Star
   return {
     page,
     userData,
+    processId: program.pid!,
     system,
     ended,
     async closeWindow() {

@@ -181,6 +181,7 @@ describe('every channel', () => {
   const SOUND: Partial<Record<Channel, unknown>> = {
     'register-drop': 'a.pdf',
     'read-file': id,
+    'expect-save': false,
     'open-files': [id],
     'reread-file': { handle: id, docId: 'doc' },
     'save-file': { handle: id, bytes, expectedPageCount: 1, suggestedName: 'a.pdf', recoveryId: 'doc' },

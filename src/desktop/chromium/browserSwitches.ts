@@ -27,6 +27,9 @@ const UNWANTED_FEATURES = [
   'Translate',
 ];
 
+/** What makes the start slower, and serves no single window. */
+const NEEDLESS_FEATURES = ['PersistentHistograms', 'PreloadTopChromeWebUI', 'SpareRendererForSitePerProcess'];
+
 const ALWAYS: Switch[] = [
   ['remote-debugging-pipe'],
   ['class', 'pellix-pdf'],
@@ -48,7 +51,10 @@ const ALWAYS: Switch[] = [
   ['disable-pinch'],
   // Recovery snapshots and the engine's time limits run on timers, also while the window is covered.
   ['disable-background-timer-throttling'],
-  ['disable-features', UNWANTED_FEATURES.join(',')],
+  ['disable-features', [...UNWANTED_FEATURES, ...NEEDLESS_FEATURES].join(',')],
+  ['disable-field-trial-config'],
+  // One process less to start, for a service that has nothing to do.
+  ['enable-features', 'NetworkServiceInProcess2'],
   ['disable-blink-features', 'FileSystemAccessLocal,DocumentPictureInPictureAPI'],
   // Lets the page accept words while the browser runs.
   ['enable-blink-features', 'SpellCheckCustomDictionaryAPI'],

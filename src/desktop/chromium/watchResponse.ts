@@ -1,9 +1,9 @@
 // Notices a page that hangs. The browser doesn't: it waits for such a page for ever, even when the user closes the window.
 import type { Dispose } from '../types';
 
-const TICK_MS = 1000;
+const TICK_MS = 3000;
 /** Ticks are counted, not the time: a computer that slept has not hung. */
-const PATIENCE_TICKS = 15;
+const PATIENCE_TICKS = 5;
 
 export function watchResponse(ping: () => Promise<unknown>, tell: (state: 'unresponsive' | 'responsive') => void): Dispose {
   /** Undefined while no ping is under way. */

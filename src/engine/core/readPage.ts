@@ -2,7 +2,7 @@
 import type { PDFPage, Rect } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { draw, drawRecorded, recordPage, type Picture } from '../../mupdf/draw';
+import { copyPicture, drawAndTake, drawRecorded, recordPage, type Take } from '../../mupdf/draw';
 import { mupdf } from '../../mupdf/library';
 import { lines } from '../../mupdf/lines';
 import { links } from '../../mupdf/navigation';
@@ -18,11 +18,24 @@ export const TEXT_OPTIONS = 'preserve-whitespace';
 
 export function renderPage(context: EngineContext, args: RenderArgs): RenderResult {
   const start = performance.now();
+  return { ...render(context, args, copyPicture), elapsedMs: performance.now() - start };
+}
+
+/** Pixels that no cache will keep go straight into their bitmap: copying them first costs as much as drawing a page of text. */
+export async function renderForWindow(context: EngineContext, args: RenderArgs): Promise<RenderResult> {
+  if (args.cache !== false || typeof createImageBitmap !== 'function') return renderPage(context, args);
+  const start = performance.now();
+  const bitmap = await render(context, args, ({ pixels, width, height }) =>
+    createImageBitmap(new ImageData(pixels, width, height)),
+  );
+  return { bitmap, width: bitmap.width, height: bitmap.height, elapsedMs: performance.now() - start };
+}
+
+function render<Result>(context: EngineContext, args: RenderArgs, take: Take<Result>): Result {
   const factor = args.scale * (args.dpr || 1);
   if (!(factor > 0 && factor <= LARGEST_FACTOR)) throw new Error('Zoom is out of range.');
   try {
-    const picture = withPage(context, args, page => drawPage(context, page, factor, args));
-    return { ...picture, elapsedMs: performance.now() - start };
+    return withPage(context, args, page => drawPage(context, page, factor, args, take));
   } catch (error) {
     if (!UNDECODABLE_PAGE.test(messageOf(error))) throw error;
     throw new Error(`${NOT_SHOWN}:${args.pageId} ${messageOf(error).slice(0, 120)}`, { cause: error });
@@ -43,12 +56,12 @@ export function pageLinks(context: EngineContext, args: OnPage): LinkInfo[] {
   });
 }
 
-function drawPage(context: EngineContext, page: PDFPage, factor: number, args: RenderArgs): Picture {
+function drawPage<Result>(context: EngineContext, page: PDFPage, factor: number, args: RenderArgs, take: Take<Result>): Result {
   const { docId, pageId, rect, annots = true, forms = true } = args;
   const matrix = mupdf.Matrix.scale(factor, factor);
-  if (!rect) return draw(page, matrix, { annots, forms });
+  if (!rect) return drawAndTake(page, matrix, { annots, forms }, take);
   const list = context.get(docId).displayLists.obtain(`${pageId} ${annots} ${forms}`, () => recordPage(page, { annots, forms }));
-  return drawRecorded(list, matrix, rect.map(edge => edge * factor) as Rect);
+  return drawRecorded(list, matrix, rect.map(edge => edge * factor) as Rect, take);
 }
 
 function withPage<Result>(context: EngineContext, { docId, pageId }: OnPage, read: (page: PDFPage) => Result): Result {

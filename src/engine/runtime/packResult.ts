@@ -39,11 +39,14 @@ function buffersIn(value: unknown, found = new Set<ArrayBuffer>()): Set<ArrayBuf
 /** Sends a copy in either form, since the render cache keeps the pixels themselves. */
 async function packPicture(picture: RenderResult): Promise<PackedResult> {
   const { pixels, ...rest } = picture;
-  if (!pixels) return { result: picture, transfers: [] };
+  if (!pixels) return packBitmap(rest, picture.bitmap!);
   if (typeof createImageBitmap !== 'function') {
     const copy = pixels.slice();
     return { result: { ...rest, pixels: copy }, transfers: [copy.buffer] };
   }
-  const bitmap = await createImageBitmap(new ImageData(pixels, picture.width, picture.height));
+  return packBitmap(rest, await createImageBitmap(new ImageData(pixels, picture.width, picture.height)));
+}
+
+function packBitmap(rest: RenderResult, bitmap: ImageBitmap): PackedResult {
   return { result: { ...rest, bitmap }, transfers: [bitmap], discard: () => bitmap.close() };
 }

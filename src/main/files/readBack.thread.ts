@@ -1,4 +1,5 @@
 // Opens a written PDF file again: with MuPDF, and then with a parser that shares no code with it.
+import { createRequire } from 'node:module';
 import { parentPort } from 'node:worker_threads';
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../mupdf/library';
@@ -80,10 +81,26 @@ function passwordAsStored(pdf: PDFDocument, password: string): string {
   return password.replace(/[^\0-\x7f]/g, character => String.fromCharCode(Math.max(0, characters.indexOf(character))));
 }
 
+/** It would load a native package of 50 MB, for classes that only its drawing uses. It is handed empty ones. */
+async function loadSecondParser() {
+  const require = createRequire(import.meta.url);
+  const empty = { DOMMatrix: class {}, ImageData: class {}, Path2D: class {} };
+  Object.assign(globalThis, empty);
+  try {
+    require.cache[require.resolve('@napi-rs/canvas')] = { exports: empty, loaded: true } as NodeJS.Module;
+  } catch {
+    // Where the package is missing, nothing loads it.
+  }
+  const parser = await import('pdfjs-dist/legacy/build/pdf.mjs');
+  await new parser.PDFWorker().promise; // loads its other half
+  return parser;
+}
+
+const parsers = Promise.all([loadSecondParser(), startMuPDFInNode()]);
+parsers.catch(() => {}); // told to whoever asks
+
 async function checkWithSecondParser({ bytes, expectedPageCount, password }: ReadBackRequest): Promise<void> {
-  // It cannot be loaded without this class, which it otherwise takes from an optional native package. Only drawing uses it.
-  Object.assign(globalThis, { DOMMatrix: class {} });
-  const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs');
+  const [{ getDocument, VerbosityLevel }] = await parsers;
   const task = getDocument({
     data: bytes,
     password,
@@ -101,7 +118,7 @@ async function checkWithSecondParser({ bytes, expectedPageCount, password }: Rea
 
 async function readBack(request: ReadBackRequest): Promise<ReadBackReply> {
   try {
-    await startMuPDFInNode();
+    await parsers;
     mupdf.setLog(() => {});
     const password = checkWithMuPDF(request);
     await checkWithSecondParser({ ...request, password });

@@ -6,7 +6,7 @@ import { threadScript } from '../programFolder';
 import { Queue } from './Queues';
 import type { ReadBackReply, ReadBackRequest } from './readBack.thread';
 
-/** The thread holds both parsers and their memory, so it stays only while files follow each other. */
+/** The thread holds both parsers and their memory, so it stays only while files follow each other, or a save is expected. */
 const IDLE_MS = 60_000;
 const THREAD_HEAP_MB = 2048;
 
@@ -17,6 +17,7 @@ export class PdfVerifier {
   private readonly queue = new Queue();
   private thread?: Worker;
   private idleTimer?: NodeJS.Timeout;
+  private expectsSave = false;
 
   constructor(private readonly timeLimitMs = timeLimitFor) {}
 
@@ -26,12 +27,26 @@ export class PdfVerifier {
       try {
         const { failure } = await this.ask(request);
         if (failure) throw failure;
-        this.idleTimer = setTimeout(() => this.endThread(), IDLE_MS).unref();
+        this.endWhenIdle();
       } catch (error) {
         this.endThread(); // the file may have left a parser in any state
         throw error;
       }
     });
+  }
+
+  /** Starting the thread and its parsers takes longer than checking a small file. */
+  expectSave(isExpected: boolean): void {
+    this.expectsSave = isExpected;
+    void this.queue.run(async () => {
+      if (this.expectsSave) this.thread ??= this.startThread();
+      this.endWhenIdle();
+    });
+  }
+
+  private endWhenIdle(): void {
+    clearTimeout(this.idleTimer);
+    if (!this.expectsSave) this.idleTimer = setTimeout(() => this.endThread(), IDLE_MS).unref();
   }
 
   private async ask(request: ReadBackRequest): Promise<ReadBackReply> {
@@ -68,6 +83,8 @@ export class PdfVerifier {
 }
 
 const verifier = new PdfVerifier();
+
+export const expectSave = (isExpected: boolean): void => verifier.expectSave(isExpected);
 
 /** Fails unless MuPDF and a second parser both open the bytes and find this many pages. */
 export function verifyPdf(bytes: Uint8Array, expectedPageCount: number, password?: string): Promise<void> {

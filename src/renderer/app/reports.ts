@@ -15,6 +15,14 @@ export function reportOpenTabs(): Dispose {
   );
 }
 
+/** The main process then has its check of saved files ready. */
+export function reportUnsavedWork(): Dispose {
+  return follow(
+    ({ tabs }) => tabs.some(tab => tab.info.dirty),
+    isUnsaved => bridge.expectSave(isUnsaved).catch(ignore),
+  );
+}
+
 /** Only macOS has a menu that shows this. */
 export function reportMenuState(): Dispose {
   let reported = '';

@@ -16,7 +16,7 @@ import { runMenuCommand, type MenuTargets } from './runMenuCommand';
 import { openBytes, openFiles } from './openDocuments';
 import { copyOneLastTime, startRecoveryCopies } from './recoveryCopies';
 import { rememberViews } from './rememberViews';
-import { followTheme, followTitle, reportMenuState, reportOpenTabs } from './reports';
+import { followTheme, followTitle, reportMenuState, reportOpenTabs, reportUnsavedWork } from './reports';
 import { smoke } from './smoke';
 import { windowActions } from './windowActions';
 import { setZoom } from './zoom';
@@ -65,6 +65,7 @@ function followStore(): void {
   followTitle();
   followSearch();
   reportOpenTabs();
+  reportUnsavedWork();
   reportMenuState();
   rememberViews();
   startRecoveryCopies();

@@ -1,11 +1,9 @@
-// Starts engine workers in the window. The PDF library is compiled once, and every worker is handed the result.
-import { compileMuPDF } from '../../mupdf/compile';
+// Starts engine workers in the window. The PDF library is compiled once, by the first of them, and later ones are handed the result.
 import type { CompiledMuPDF } from '../../mupdf/library';
-import type { FromWorker } from '../../shared/engineProtocol';
-import { messageOf } from '../../shared/errorCodes';
+import { COMPILING_WORKER, type FromWorker } from '../../shared/engineProtocol';
 import type { EngineWorker } from './types';
 
-let compiled: Promise<CompiledMuPDF> | undefined;
+let compiled: CompiledMuPDF | undefined;
 let prepared: EngineWorker | undefined;
 
 /** Starts a worker now, for the first document to come. */
@@ -20,30 +18,27 @@ export function createWindowWorker(): EngineWorker {
 }
 
 function startWorker(): EngineWorker {
-  const worker = new Worker('/worker.js', { type: 'module' });
+  const worker = new Worker('/worker.js', { type: 'module', name: compiled ? '' : COMPILING_WORKER });
+  if (compiled) worker.postMessage(compiled);
   const early: FromWorker[] = [];
   let reportFailure: (text: string) => void;
   const failure = new Promise<string>(resolve => (reportFailure = resolve));
 
-  worker.onmessage = ({ data }) => early.push(data);
+  let receive = (message: FromWorker): void => void early.push(message);
+  worker.onmessage = ({ data }: MessageEvent<FromWorker | CompiledMuPDF>) => {
+    if ('module' in data) compiled = data;
+    else receive(data);
+  };
   worker.onmessageerror = () => reportFailure('');
   worker.onerror = event => {
     event.preventDefault();
     reportFailure(event.message);
   };
-  compiled ??= compileMuPDF();
-  compiled.then(
-    library => worker.postMessage(library),
-    error => {
-      compiled = undefined; // the next worker tries again
-      reportFailure(messageOf(error));
-    },
-  );
 
   return {
     post: (message, transfer) => worker.postMessage(message, transfer),
     listen(onMessage, onError) {
-      worker.onmessage = ({ data }) => onMessage(data);
+      receive = onMessage;
       queueMicrotask(() => early.forEach(message => onMessage(message)));
       void failure.then(onError);
     },

@@ -29,7 +29,8 @@ export function cachedImage(image: PageImage): ImageBitmap | undefined {
 
 export async function renderImage(image: PageImage, priority: number, signal: AbortSignal): Promise<ImageBitmap> {
   const { page, factor, tile } = image;
-  const args = { docId: page.docId, pageId: page.pageId, scale: factor, dpr: 1, annots: true, forms: true };
+  // The bitmaps are kept here, so the worker need not keep the pixels too.
+  const args = { docId: page.docId, pageId: page.pageId, scale: factor, dpr: 1, annots: true, forms: true, cache: false };
   const call = engine.call('core.render', tile ? { ...args, rect: tileRect(tile, factor) } : args, { priority, signal });
   const bitmap = (await countAsDrawing(call)).bitmap!;
   if (signal.aborted) bitmap.close();
