@@ -9,6 +9,7 @@ import { titleWithShortcut } from '../kit/shortcutHints';
 import { host, useHostVersion } from '../state/host';
 import { useApp } from '../state/store';
 import './ContextToolbar.css';
+import { TOOLBAR_DOCK } from './toolbarDock';
 import { useResize } from './useResize';
 import { ZoomList } from './ZoomList';
 
@@ -17,6 +18,7 @@ export function ContextToolbar() {
   return (
     <div className="context-toolbar">
       <ModeTools />
+      <div id={TOOLBAR_DOCK} className="toolbar-dock" />
       <Toolbar label="View controls">
         <IconButton label="Zoom out" shortcut="Ctrl+-" onClick={() => execute('view.zoomOut')}>
           <ZoomOut />

@@ -14,7 +14,7 @@ export interface BundledFont extends FontName {
 }
 
 export const ARABIC_FAMILY = 'Noto Naskh Arabic';
-const LATIN_FAMILIES = ['Carlito', 'Caladea', 'Liberation Sans', 'Liberation Serif', 'Liberation Mono'];
+export const LATIN_FAMILIES = ['Carlito', 'Caladea', 'Liberation Sans', 'Liberation Serif', 'Liberation Mono'];
 
 function bundledFamily(family: string, styles: BundledStyle[]): BundledFont[] {
   return styles.map(style => ({

@@ -1,0 +1,53 @@
+// The bar of an open editor: the move grip, Apply and Cancel, and its notice.
+import { Check, GripVertical, X } from 'lucide-react';
+import { createPortal } from 'react-dom';
+import { toolbarDock } from '../../../frame/toolbarDock';
+import { Button, IconButton } from '../../../kit/Button';
+import { classNames } from '../../../kit/classNames';
+import type { PlacedBar } from '../bar-placement/useBarPlace';
+import type { TextSession } from '../session/TextSession';
+import type { TextEditing } from '../TextEditing';
+import type { GripHandlers } from './useGrips';
+
+interface EditBarProps {
+  editing: TextEditing;
+  session: TextSession;
+  bar: PlacedBar;
+  moveGrip: GripHandlers;
+}
+
+export function EditBar({ editing, session, bar: { ref, place, style }, moveGrip }: EditBarProps) {
+  const dock = place?.slot === 'docked' ? toolbarDock() : null;
+  const bar = (
+    <div
+      ref={ref}
+      role="toolbar"
+      aria-label="Text editor"
+      className={classNames('text-bar', place?.column && 'column', dock && 'docked')}
+      style={dock ? undefined : style}
+      onMouseDown={event => event.preventDefault()}
+      onKeyDown={event => event.key === 'Escape' && session.editing && editing.close(session)}
+    >
+      <div dir={session.paragraph?.direction}>
+        <IconButton label="Move paragraph" title="Drag to move text" className="move-grip" {...moveGrip}>
+          <GripVertical />
+        </IconButton>
+        <Button className="primary" aria-label="Apply" title="Apply (Ctrl+Enter)" onClick={() => session.commit()}>
+          <Check />
+          <span>Apply</span>
+        </Button>
+        <Button
+          className="quiet"
+          aria-label="Cancel"
+          title="Cancel (Esc)"
+          onClick={() => session.editing && editing.close(session)}
+        >
+          <X />
+          <span>Cancel</span>
+        </Button>
+      </div>
+      {session.notice && <p role="status">{session.notice}</p>}
+    </div>
+  );
+  return dock ? createPortal(bar, dock) : bar;
+}

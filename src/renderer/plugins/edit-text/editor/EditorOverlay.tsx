@@ -1,0 +1,171 @@
+// A page's open editor: the page without the paragraph, and on it the editable frame with its grip and its bar.
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import type { Rect } from '../../../../shared/pageSpaces';
+import type { TextStyle } from '../../../../shared/text/paragraphs';
+import { fullViewMatrix, pageSize, transformPoint } from '../../../geometry';
+import type { PageGeometry } from '../../../host/types';
+import { rgbToHex } from '../../../kit/colors';
+import { tabFor, useApp } from '../../../state/store';
+import { CSS_DPI } from '../../../viewer/layout/rows';
+import { useBarPlace } from '../bar-placement/useBarPlace';
+import { fontLook, fontStack } from '../fonts/editorFaces';
+import { planFonts } from '../fonts/planFonts';
+import { toggleStyle } from '../session/restyle';
+import type { TextSession } from '../session/TextSession';
+import type { TextEditing } from '../TextEditing';
+import { EditBar } from './EditBar';
+import type { Look } from './editorNodes';
+import { fitLines } from './fitLines';
+import { frameGeometry } from './frameGeometry';
+import { TextSurface } from './TextSurface';
+import { useGrips } from './useGrips';
+import './EditorOverlay.css';
+
+/** A press on these leaves the editor open. The viewer itself is pressed only on its scroll bars. */
+const BELONGS_TO_EDITOR = '.text-frame, .text-bar, .text-panel, .context-menu, button[aria-label="Inspector"]';
+const TEXT_ALIGN = { left: 'left', right: 'right', centre: 'center', justified: 'justify' } as const;
+/** In pixels. */
+const LEAST_WIDTH = 25;
+const COVER_MARGIN = 2;
+
+interface EditorProps {
+  editing: TextEditing;
+  page: PageGeometry;
+}
+
+export function EditorOverlay({ editing, page }: EditorProps) {
+  useSyncExternalStore(editing.subscribe, editing.snapshot);
+  const session = editing.sessionOn(page);
+  return session && <Editor key={session.preview} editing={editing} page={page} session={session} />;
+}
+
+function Editor({ editing, page, session }: EditorProps & { session: TextSession }) {
+  const layer = useRef<HTMLDivElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
+  const editor = useRef<HTMLDivElement>(null);
+  const scale = useApp(state => tabFor(page.docId, state)?.zoom ?? 1) * CSS_DPI;
+  const { anchor, at, width, grows } = frameGeometry(session);
+  const { paragraph, toPage, offset = [0, 0] } = session;
+  const bar = useBarPlace({ editing, session, page, scale, layer, frame, editor });
+  const { moveGrip, widthGrip } = useGrips(editing, session, page, layer, () =>
+    grows ? frame.current!.offsetWidth / scale : width,
+  );
+
+  function lookOf(style: TextStyle): Look {
+    const { weight, style: slant } = fontLook(style);
+    return {
+      fontFamily: fontStack(style, session, editing.systemFonts),
+      fontSize: `${style.size * scale}px`,
+      fontWeight: weight,
+      fontStyle: slant,
+      color: rgbToHex(style.color),
+      top: `${-(style.rise ?? 0) * scale}px`,
+      letterSpacing: `calc(${style.charSpacing * scale}px + var(--fit-spacing, 0px))`,
+    };
+  }
+
+  const lookNow = useEffectEvent(lookOf);
+  const fitNow = useEffectEvent(() => fitLines(editor.current!, session, scale));
+  const placeBarSoon = useEffectEvent(bar.placeSoon);
+  useLayoutEffect(() => {
+    const [element, overlay] = [editor.current!, layer.current!.parentElement!];
+    const surface = new TextSurface(element, session, {
+      lookOf: marks => lookNow({ ...session.style, ...marks }),
+      fitLines: () => fitNow(),
+      onEdit() {
+        placeBarSoon();
+        planFonts(editing, session);
+      },
+      onRestore: () => editing.emit(),
+      onToggle: flag => toggleStyle(editing, session, flag),
+      onCancel: () => editing.close(session),
+    });
+    session.surface = surface;
+    surface.draw();
+    element.focus({ preventScroll: true });
+    placeCaret(element, layer.current!, session, page, scale);
+    const redraw = () => surface.draw();
+    document.fonts.addEventListener('loadingdone', redraw);
+    return () => {
+      document.fonts.removeEventListener('loadingdone', redraw);
+      surface.dispose();
+      session.surface = undefined;
+      if (document.activeElement?.closest('.text-frame, .text-bar')) overlay.focus({ preventScroll: true });
+    };
+  }, [session]);
+  useLayoutEffect(() => session.surface?.draw());
+
+  useEffect(() => {
+    function onPress({ target }: PointerEvent): void {
+      if (target instanceof Element && !target.closest(BELONGS_TO_EDITOR) && !target.matches('.viewer')) void session.commit();
+    }
+    window.addEventListener('pointerdown', onPress, { capture: true });
+    return () => window.removeEventListener('pointerdown', onPress, { capture: true });
+  }, [session]);
+
+  const [x, y] = transformPoint(toPage, at);
+  const [a, b, c, d] = toPage;
+  const pixels = Math.max(LEAST_WIDTH, width * scale);
+  const { letterSpacing: _, ...wholeLook } = lookOf(session.style);
+  return (
+    <div
+      ref={layer}
+      className="text-editor-layer"
+      data-open-editor
+      data-hides-selection
+      onPointerDown={event => event.stopPropagation()}
+    >
+      {paragraph && <img src={session.preview} alt="" style={{ clipPath: coverClip(paragraph.bbox, page, scale) }} />}
+      <div
+        className="text-anchor"
+        data-anchor={anchor}
+        style={{ transform: `matrix(${[a, b, c, d, (x + offset[0]) * scale, (y + offset[1]) * scale].join()})` }}
+      >
+        <div ref={frame} className="text-frame" style={grows ? { minWidth: LEAST_WIDTH, maxWidth: pixels } : { width: pixels }}>
+          <div
+            ref={editor}
+            role="textbox"
+            aria-label="Paragraph text"
+            aria-multiline
+            aria-busy={!session.editing}
+            contentEditable
+            spellCheck
+            data-own-undo
+            dir={paragraph?.direction}
+            style={{
+              ...wholeLook,
+              ['--spacing' as string]: `${session.style.charSpacing * scale}px`,
+              lineHeight: `${session.leading * scale}px`,
+              textAlign: TEXT_ALIGN[session.alignment],
+            }}
+          />
+          <div
+            className="width-grip"
+            role="button"
+            aria-label="Change width"
+            onMouseDown={event => event.preventDefault()}
+            {...widthGrip}
+          />
+        </div>
+      </div>
+      <EditBar editing={editing} session={session} bar={bar} moveGrip={moveGrip} />
+    </div>
+  );
+}
+
+/** Only the paragraph's own area shows the page without it. */
+function coverClip([x0, y0, x1, y1]: Rect<'shown'>, page: PageGeometry, scale: number): string {
+  const [width, height] = pageSize(page);
+  const insets = [y0, width - x1, height - y1, x0].map(points => `${Math.max(0, points * scale - COVER_MARGIN)}px`);
+  return `inset(${insets.join(' ')})`;
+}
+
+/** Under the click that opened the editor, once. */
+function placeCaret(editor: HTMLElement, layer: HTMLElement, session: TextSession, page: PageGeometry, scale: number): void {
+  if (!session.point) return;
+  const [x, y] = transformPoint(fullViewMatrix(page), session.point);
+  const { left, top } = layer.getBoundingClientRect();
+  const caret = document.caretPositionFromPoint(left + x * scale, top + y * scale);
+  if (caret && editor.contains(caret.offsetNode)) getSelection()?.collapse(caret.offsetNode, caret.offset);
+  session.point = undefined;
+}

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { joined, plainText, restyled, retyped, spansOf, type StyledText } from './styledText';
+
+/** What stands between stars is bold. */
+const read = (sketch: string) =>
+  joined(sketch.split('*').map((text, index) => plainText(text, index % 2 ? { bold: true } : undefined)));
+const sketch = (content: StyledText) =>
+  spansOf(content)
+    .map(({ text, style }) => (style?.bold ? `*${text}*` : text))
+    .join('');
+
+test.each([
+  { why: 'a letter after a bold word is bold', old: 'a *b* c', text: 'a bx c', start: 3, caret: 4, now: 'a *bx* c' },
+  { why: 'among equal letters the caret tells the place', old: 'a*a*', text: 'aaa', start: 1, caret: 2, now: 'aa*a*' },
+  { why: 'backspace among equal letters', old: 'a*a*', text: 'a', start: 1, caret: 0, now: '*a*' },
+  { why: 'all replaced looks like its first letter', old: '*ab* c\nd', text: 'x', start: 0, caret: 1, now: '*x*' },
+  { why: 'at the start of a line, like what follows', old: 'a\n*b*', text: 'a\nxb', start: 2, caret: 3, now: 'a\n*xb*' },
+  { why: 'joined lines keep their styles', old: 'a\n*b*', text: 'ab', start: 2, caret: 1, now: 'a*b*' },
+])('$why', ({ old, text, start, caret, now }) => {
+  expect(sketch(retyped(read(old), text, start, caret))).toBe(now);
+});
+
+test('a style goes to a stretch across lines, or to all letters that have marks of their own', () => {
+  expect(sketch(restyled(read('ab\ncd'), { bold: true }, { from: 1, to: 4 }))).toBe('a*b*\n*c*d');
+  expect(spansOf(restyled(read('a*b*'), { size: 14 }))).toEqual([{ text: 'a' }, { text: 'b', style: { bold: true, size: 14 } }]);
+});

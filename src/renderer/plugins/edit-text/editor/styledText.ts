@@ -1,0 +1,84 @@
+// The text of an editor with the style of each letter, and the changes that are made to it.
+import type { TextSpan } from '../../../../shared/operations/text';
+import type { TextStyle } from '../../../../shared/text/paragraphs';
+
+/** Laid over the style of the paragraph as a whole. */
+export type Marks = Partial<TextStyle>;
+
+export interface StyledText {
+  /** "\n" stands between two lines. */
+  text: string;
+  /** One for each UTF-16 unit of the text. */
+  marks: Marks[];
+}
+
+export interface TextRange {
+  from: number;
+  to: number;
+}
+
+export const NO_MARKS: Marks = {};
+
+export function plainText(text: string, marks = NO_MARKS): StyledText {
+  return { text, marks: new Array<Marks>(text.length).fill(marks) };
+}
+
+export function joined(parts: StyledText[]): StyledText {
+  return { text: parts.map(part => part.text).join(''), marks: parts.flatMap(part => part.marks) };
+}
+
+export function sliced({ text, marks }: StyledText, from: number, to?: number): StyledText {
+  return { text: text.slice(from, to), marks: marks.slice(from, to) };
+}
+
+export function linesOf(content: StyledText): StyledText[] {
+  let start = 0;
+  return content.text.split('\n').map(({ length }) => {
+    start += length + 1;
+    return sliced(content, start - length - 1, start - 1);
+  });
+}
+
+export function replaced(content: StyledText, { from, to }: TextRange, inserted: StyledText): StyledText {
+  return joined([sliced(content, 0, from), inserted, sliced(content, to)]);
+}
+
+/** What is typed there looks like the first letter that it replaces, else like its neighbour on the line. */
+export function marksAt({ text, marks }: StyledText, { from, to }: TextRange): Marks {
+  const startsLine = from === 0 || text[from - 1] === '\n';
+  const takesNext = (from < to || startsLine) && from < text.length && text[from] !== '\n';
+  return marks[takesNext ? from : from - 1] ?? NO_MARKS;
+}
+
+/**
+ * The content after the browser has changed its text. Among equal letters the texts alone don't tell where that was:
+ * it began no later than the selection did, and ended no earlier than the caret now stands.
+ */
+export function retyped(content: StyledText, text: string, selectionStart: number, caret: number): StyledText {
+  const old = content.text;
+  let tail = 0;
+  while (tail < Math.min(old.length, text.length - caret) && old.at(-1 - tail) === text.at(-1 - tail)) tail++;
+  let from = 0;
+  while (from < Math.min(selectionStart, old.length - tail, text.length - tail) && old[from] === text[from]) from++;
+  const range = { from, to: old.length - tail };
+  return replaced(content, range, plainText(text.slice(from, text.length - tail), marksAt(content, range)));
+}
+
+/** Without a range the paragraph's own style takes the patch too, so letters without marks stay so. */
+export function restyled({ text, marks }: StyledText, patch: Marks, range?: TextRange): StyledText {
+  const patched = new Map([...new Set(marks)].map(own => [own, { ...own, ...patch }]));
+  const takesPatch = (own: Marks, index: number) => (range ? range.from <= index && index < range.to : own !== NO_MARKS);
+  return { text, marks: marks.map((own, index) => (takesPatch(own, index) ? patched.get(own)! : own)) };
+}
+
+/** The stretches of equal marks. A line break has none. */
+export function spansOf({ text, marks }: StyledText): TextSpan[] {
+  const spans: TextSpan[] = [];
+  for (let index = 0; index < text.length; index++) {
+    const style = text[index] === '\n' || marks[index] === NO_MARKS ? undefined : marks[index];
+    const last = spans.at(-1);
+    if (last && (last.style === style || JSON.stringify(last.style) === JSON.stringify(style))) last.text += text[index];
+    else spans.push({ text: text[index]!, style });
+  }
+  return spans;
+}

@@ -1,0 +1,34 @@
+// Which of the computer's faces an edit may need.
+import type { FontEntry } from '../../../../shared/files';
+import { ARABIC_FAMILY, familyKey, LATIN_FAMILIES, type FontName } from '../../../../shared/text/fontNames';
+
+const JAPANESE_NAMES = '(MS|Kozuka|Hiragino) P?(Gothic|Mincho)';
+const FAMILIES_BY_SCRIPT: [letters: RegExp, families: RegExp][] = [
+  [/[\u3040-\u30ff]/, new RegExp(`Noto (Sans|Serif) CJK JP|Yu Gothic|Meiryo|${JAPANESE_NAMES}`, 'i')],
+  [/[\uac00-\ud7af]/, /Noto (Sans|Serif) CJK KR|Malgun Gothic/i],
+  [/[\u3400-\u9fff]/, /Noto (Sans|Serif) CJK [ST]C|YaHei|SimSun|WenQuanYi|Droid Sans Fallback/i],
+];
+const FAMILIES_A_SCRIPT = 2;
+
+/** `listed` holds the faces of each family by its key. */
+export function chooseFaces(listed: Map<string, FontEntry[]>, text: string, requests: FontName[]): FontEntry[] {
+  const installed = [...listed.values()].map(faces => faces[0]!.family);
+  const families = [
+    ...requests.map(request => request.family),
+    ...(/[\u0600-\u06ff]/.test(text) ? [ARABIC_FAMILY, 'Noto Sans Arabic'] : []),
+    ...FAMILIES_BY_SCRIPT.flatMap(([letters, names]) =>
+      letters.test(text) ? installed.filter(family => names.test(family)).slice(0, FAMILIES_A_SCRIPT) : [],
+    ),
+    ...LATIN_FAMILIES,
+  ];
+  const chosen = [...new Set(families)].flatMap(family => {
+    const faces = listed.get(familyKey(family));
+    return faces ? requests.map(request => faceFor(faces, request)) : [];
+  });
+  return [...new Set(chosen)];
+}
+
+function faceFor(faces: FontEntry[], { bold, italic }: FontName): FontEntry {
+  const fits = ({ style }: FontEntry) => /bold|black|demi/i.test(style) === bold && /italic|oblique/i.test(style) === italic;
+  return faces.find(fits) ?? faces.find(face => /regular|normal|book/i.test(face.style)) ?? faces[0]!;
+}

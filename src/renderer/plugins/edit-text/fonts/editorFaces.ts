@@ -1,0 +1,74 @@
+// The faces in which the editor shows text: the document's own, the computer's, and those that come with the app.
+import type { PreviewFace } from '../../../../shared/operations/text';
+import { ARABIC_FAMILY, bundledFonts, fallbackFamily, familyKey } from '../../../../shared/text/fontNames';
+import type { TextStyle } from '../../../../shared/text/paragraphs';
+import type { TextSession } from '../session/TextSession';
+import { familyOfStyle, type SystemFonts } from './SystemFonts';
+
+const LONGEST_WAIT_MILLISECONDS = 3000;
+
+type FontsOfSession = Pick<TextSession, 'faces' | 'fonts' | 'swap' | 'paragraph'>;
+
+export const bundledName = (family: string) => `Pellix ${family}`;
+
+export function fontLook({ bold, italic }: { bold: boolean; italic: boolean }) {
+  return { weight: bold ? '700' : '400', style: italic ? 'italic' : 'normal' };
+}
+
+let bundledAreDeclared = false;
+
+/** A file is fetched only when text needs it. */
+function declareBundledFaces(): void {
+  if (bundledAreDeclared) return;
+  bundledAreDeclared = true;
+  for (const font of bundledFonts)
+    document.fonts.add(new FontFace(bundledName(font.family), `url("${font.address}")`, fontLook(font)));
+}
+
+/** Answers their names by font key. One that can't be loaded is left out. */
+export async function addPreviewFaces(programs: PreviewFace[]) {
+  const faces: Record<string, string> = {};
+  const added: FontFace[] = [];
+  for (const program of programs) {
+    const name = `Pellix-PDF-${program.fontKey.replace(/[^A-Za-z0-9]/g, '-')}`;
+    const face = await new FontFace(name, program.bytes, fontLook(program)).load().catch(() => undefined);
+    if (!face) continue;
+    document.fonts.add(face);
+    added.push(face);
+    faces[program.fontKey] = name;
+  }
+  return { faces, removeFaces: () => added.forEach(face => document.fonts.delete(face)) };
+}
+
+export function fontStack(style: TextStyle, session: FontsOfSession, system: SystemFonts): string {
+  const family = familyOfStyle(style, session.fonts);
+  const swap = session.swap?.[style.fontKey ?? ''];
+  const ownFace = swap?.keepsOwn === false ? undefined : ownFaceFor(style, session);
+  const standIns = [system.spelling(family), bundledName(fallbackFamily(family, ''))];
+  // One font key may stand for text in several chosen families, of which the plan's first is not everyone's.
+  const planned = (swap?.names ?? []).toSorted((a, b) => Number(standIns.includes(b)) - Number(standIns.includes(a)));
+  const names = [ownFace, ...planned, ...standIns, bundledName(ARABIC_FAMILY)].filter(name => name !== undefined);
+  return [...new Set(names.map(name => `"${name.replace(/["\\]/g, '')}"`)), 'sans-serif'].join(', ');
+}
+
+/** The document's font does not serve for another family or weight, nor an italic one for upright text. */
+function ownFaceFor(style: TextStyle, { faces, fonts, paragraph }: FontsOfSession): string | undefined {
+  const font = fonts.find(({ key }) => key === style.fontKey);
+  if (!font || font.bold !== style.bold || (font.italic && !style.italic)) return undefined;
+  const { family } = style;
+  const isOwnFamily = !family || family === paragraph?.dominantStyle.family || familyKey(family) === familyKey(font.baseName);
+  return isOwnFamily ? faces[font.key] : undefined;
+}
+
+/** Answers when the faces of all of the session's text are loaded or have failed, and soon enough in any case. */
+export async function facesAtHand(session: TextSession, system: SystemFonts): Promise<void> {
+  declareBundledFaces();
+  const { style, content } = session;
+  const descriptions = [{}, ...new Set(content.marks)].map(marks => {
+    const shown = { ...style, ...marks };
+    const look = fontLook(shown);
+    return `${look.style} ${look.weight} 16px ${fontStack(shown, session, system)}`;
+  });
+  const loads = [...new Set(descriptions)].map(description => document.fonts.load(description, content.text || 'a'));
+  await Promise.race([Promise.allSettled(loads), new Promise(resolve => setTimeout(resolve, LONGEST_WAIT_MILLISECONDS))]);
+}

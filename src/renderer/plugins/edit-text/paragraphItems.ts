@@ -1,0 +1,33 @@
+// A page's paragraphs as selection items, and which of them lies under a point.
+import type { Point } from '../../../shared/pageSpaces';
+import type { Paragraph } from '../../../shared/text/paragraphs';
+import { contains, pRectToU } from '../../geometry';
+import type { PageGeometry, SelectionItem } from '../../host/types';
+
+export const PROVIDER = 'edit-text.paragraphs';
+/** The id of the item that stands for a box while it is being written, so that the inspector shows its style. */
+export const NEW_BOX = 'new';
+
+export interface ParagraphItem extends SelectionItem {
+  data: Paragraph;
+}
+
+export function paragraphItems(page: PageGeometry, paragraphs: Paragraph[]): ParagraphItem[] {
+  const { docId, pageId } = page;
+  return paragraphs.map(paragraph => ({
+    id: paragraph.id,
+    providerId: PROVIDER,
+    kind: 'text',
+    docId,
+    pageId,
+    bounds: pRectToU(page, paragraph.bbox),
+    data: paragraph,
+  }));
+}
+
+/** Our own boxes lie close around their letters, and take a click that just misses them. */
+export function hitParagraph(items: ParagraphItem[], point: Point<'page'>): ParagraphItem | null {
+  const isNear = ({ data, bounds: [x0, y0, x1, y1] }: ParagraphItem) =>
+    data.boxTag !== undefined && contains<'page'>([x0 - 2, y0 - 2, x1 + 2, y1 + 4], point);
+  return items.findLast(item => contains(item.bounds, point)) ?? items.findLast(isNear) ?? null;
+}

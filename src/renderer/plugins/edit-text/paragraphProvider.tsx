@@ -1,0 +1,69 @@
+// Offers a page's paragraphs to the edit overlay.
+import { lazy } from 'react';
+import type { Point } from '../../../shared/pageSpaces';
+import type { EditProvider, PageGeometry, SelectionItem } from '../../host/types';
+import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
+import { findAgain } from '../../viewer/edit-overlay/selectionItems';
+import { ADD_TEXT } from './addTextTool';
+import { hitParagraph, PROVIDER, type ParagraphItem } from './paragraphItems';
+import type { TextEditing } from './TextEditing';
+
+const EditorOverlay = lazy(async () => ({ default: (await import('./editor/EditorOverlay')).EditorOverlay }));
+
+export function paragraphProvider(editing: TextEditing): EditProvider {
+  const { engine, selection, tools, ui } = editing.context;
+  let lastHit: Point<'page'> | undefined;
+
+  /** An edit of another provider in the same step has given the paragraphs other ids, and nobody was told yet. */
+  async function current(items: SelectionItem[], page: PageGeometry): Promise<ParagraphItem[]> {
+    editing.readings.clear(page.docId);
+    const found = findAgain(items, (await editing.readings.read(page)).items);
+    if (found.length < items.length) throw new Error('The page has changed. Select the text again.');
+    return found;
+  }
+
+  async function openAfterClick(item: ParagraphItem, page: PageGeometry, point?: Point<'page'>): Promise<void> {
+    const [outcome, { openParagraph }] = await Promise.all([whenPressEnds(), import('./session/openSession')]);
+    if (outcome === 'click') await openParagraph(editing, page, item, point);
+  }
+
+  return {
+    id: PROVIDER,
+    kinds: ['text'],
+    overlay: ({ page }) => <EditorOverlay editing={editing} page={page} />,
+    hoverCandidates: async page => (await editing.readings.read(page)).items,
+
+    async hitTest(page, point) {
+      if (tools.active() === ADD_TEXT) return null;
+      // Text that can't be read must not keep the page's objects from being picked.
+      const reading = await editing.readings.read(page).catch(() => undefined);
+      lastHit = point;
+      return hitParagraph(reading?.items ?? [], point);
+    },
+
+    // Who gathers several things means to move them, and an editor would take the arrow keys.
+    onActivate([item], page) {
+      if (item && selection.get().length === 1) void openAfterClick(item as ParagraphItem, page, lastHit);
+    },
+
+    async onTransform(items, matrix, page) {
+      const { docId, pageId } = page;
+      const found = await current(items, page);
+      const isResize = matrix[1] === 0 && matrix[2] === 0 && (matrix[0] !== 1 || matrix[3] !== 1);
+      if (isResize) await editing.systemFonts.registerMatch(page, found[0]!.data, (await editing.readings.read(page)).fonts);
+      const result = await engine.call('text.transform', { docId, pageId, paragraphIds: found.map(item => item.id), matrix });
+      editing.readings.clear(docId);
+      if (!('notices' in result)) return;
+      if (result.notices.length > 0) ui.toast(result.notices.join(' '));
+      // Set anew, it need not lie where the handle was let go.
+      const setAnew = (await editing.readings.read(page)).items.filter(item => item.id === result.paragraphId);
+      selection.set([...selection.get().filter(item => item.providerId !== PROVIDER), ...setAnew]);
+    },
+
+    async onDelete(items, page) {
+      const { docId, pageId } = page;
+      await engine.call('text.delete', { docId, pageId, paragraphIds: (await current(items, page)).map(item => item.id) });
+      editing.readings.clear(docId);
+    },
+  };
+}

@@ -1,0 +1,69 @@
+// One open editor: a paragraph or a new box, and all that the person has done to it and not yet applied.
+import type { OnPage } from '../../../../shared/operations/core';
+import type { NewTextBox, PageFont } from '../../../../shared/operations/text';
+import type { Matrix, Point } from '../../../../shared/pageSpaces';
+import type { GrowthRoom } from '../../../../shared/text/growth';
+import type { Alignment, Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
+import type { PageGeometry } from '../../../host/types';
+import type { StyledText, TextRange } from '../editor/styledText';
+import type { TextSurface } from '../editor/TextSurface';
+
+/** By font key, the fonts that the edit will get. With `keepsOwn` some of the text stays in the document's font. */
+export type FontSwap = Record<string, { names: string[]; keepsOwn: boolean }>;
+
+export interface TextSession extends OnPage {
+  page: PageGeometry;
+  /** As it was when the editor opened. Either this or `box` is there. */
+  paragraph?: Paragraph;
+  box?: NewTextBox;
+  toPage: Matrix<'layout', 'shown'>;
+  grow?: GrowthRoom;
+  /** Of the click that opened it, until the caret stands there. */
+  point?: Point<'page'>;
+  /** The address of the page's picture without the paragraph. */
+  preview?: string;
+  fonts: PageFont[];
+  /** By font key, the name of the face that was made from the document's own font. */
+  faces: Record<string, string>;
+
+  /** The truth about the text: the editor only shows it. */
+  content: StyledText;
+  /** The content at the start. */
+  readonly original: StyledText;
+  /** The last stretch that was selected, since a field of the inspector takes the selection away. */
+  savedRange?: TextRange;
+  style: TextStyle;
+  alignment: Alignment;
+  leading: number;
+  /** Once the width grip was used. */
+  width?: number;
+  /** While it is dragged. */
+  offset?: Point<'shown'>;
+
+  dirty: boolean;
+  /** False while it is being applied. */
+  editing: boolean;
+  notice?: string;
+  swap?: FontSwap;
+  /** The engine's notices that were shown. */
+  told: Set<string>;
+  /** While it is on the screen. */
+  surface?: TextSurface;
+
+  /** Applies and closes it. False when that failed: it is still open then, and the person was told. */
+  commit(): Promise<boolean>;
+  /** Frees what it holds. */
+  release(): void;
+}
+
+/** Whether it gets wider with its text, instead of wrapping. */
+export function growsAlongLine({ grow, width, box }: TextSession): boolean {
+  return grow !== undefined && width === undefined && box?.autoWidth !== false;
+}
+
+/** Marks the notices as told, and answers those that were not, as one text. */
+export function untold({ told }: TextSession, notices: string[]): string {
+  const fresh = notices.filter(notice => !told.has(notice));
+  for (const notice of fresh) told.add(notice);
+  return fresh.join(' ');
+}

@@ -1,0 +1,150 @@
+// Pictures and shapes are edited in the real window, by mouse and by keyboard, into the saved file.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { destroyAfter } from '../../src/mupdf/destroyAfter';
+import { mupdf } from '../../src/mupdf/library';
+import { EditWindow } from '../support/EditWindow';
+import { pageObject, pdfOfPages, stream } from '../support/pdfFile';
+import { startTestEngine } from '../support/testEngine';
+import { button, runCommand, tabNames } from '../support/windowDriver';
+
+const engine = await startTestEngine();
+
+/** 600 by 800 points: a red logo at 50, 50 of 100 by 50, three squares of 40, a hairline, and a background. */
+function drawing(entries = ''): Uint8Array {
+  const content = [
+    'q 0.95 g 0 0 600 800 re f Q',
+    'q 100 0 0 50 50 700 cm /Logo Do Q',
+    'q 0 0 1 rg 100 260 40 40 re f Q q 0 0 1 rg 220 220 40 40 re f Q q 0 0 1 rg 420 180 40 40 re f Q',
+    'q 0.2 w 100 60 m 500 60 l S Q',
+  ].join('\n');
+  const logo = stream('ff0000>', '/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8/Filter/ASCIIHexDecode');
+  return pdfOfPages([{ content, size: [600, 800], entries, resources: `/XObject<</Logo ${pageObject(1)} 0 R>>` }], {
+    objects: [logo],
+  });
+}
+
+function greyPng(width: number, height: number, level: number): Uint8Array {
+  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceRGB, [0, 0, width, height], false), pixmap => {
+    pixmap.clear(level);
+    return pixmap.asPNG().slice();
+  });
+}
+
+/** The colours of a file's first page at these points, as hexadecimal digits. */
+function coloursAt(bytes: Uint8Array, ...points: [number, number][]): string[] {
+  return destroyAfter(mupdf.Document.openDocument(bytes, 'pdf'), document =>
+    destroyAfter(document.loadPage(0).toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceRGB), pixmap =>
+      points.map(([x, y]) => {
+        const at = y * pixmap.getStride() + x * 3;
+        return Buffer.from(pixmap.getPixels().subarray(at, at + 3)).toString('hex');
+      }),
+    ),
+  );
+}
+const PAPER = 'f2f2f2';
+
+test('a logo is snapped, resized, turned, cropped, replaced and extracted, and all of it is undone', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  const { page } = window;
+
+  await window.drag([100, 75], [298, 175], () => page.locator('.edit-guide').waitFor({ state: 'attached' }));
+  await window.expectBox([250, 150, 100, 50]);
+  await window.drag(page.getByLabel('Resize se'), [450, 210]);
+  await window.expectBox([250, 150, 200, 100], 1.5);
+  await page.getByLabel('Width', { exact: true }).last().fill('160');
+  await page.keyboard.press('Enter');
+  await window.expectBox([250, 150, 160, 80]);
+  await page.keyboard.down('Shift');
+  await window.drag(page.getByLabel('Rotate selection'), [500, 195]);
+  await page.keyboard.up('Shift');
+  await window.expectBox([290, 110, 80, 160]);
+
+  await button(page.getByRole('toolbar', { name: 'Edit tools' }), 'Crop image').click();
+  await window.drag(page.getByLabel('Crop s', { exact: true }), [330, 190]);
+  await window.click([120, 520]);
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Resize se').waitFor();
+  await window.expectBox([290, 110, 80, 160]);
+  await window.drag([330, 150], [190, 350]);
+  await window.expectBox([150, 310, 80, 160], 5);
+  expect(coloursAt(await window.save(), [190, 350], [190, 430], [100, 75])).toEqual(['ff0000', PAPER, PAPER]);
+
+  await button(page, 'Replace from clipboard').click();
+  await window.transfer('paste', { png: greyPng(40, 20, 0x40) });
+  await page.getByText('Unsaved changes').waitFor();
+  expect(coloursAt(await window.save(), [190, 350])).toEqual(['404040']);
+
+  await window.transfer('drop', { png: greyPng(120, 60, 0x80) }, [400, 60]);
+  await window.expectBox([400, 60, 120, 60], 1.5);
+  expect(await tabNames(page)).toHaveLength(1);
+  const extracted = join(window.folder, 'extracted.png');
+  window.system.dialogs.answers.save.push(extracted);
+  await button(page, 'Extract image').click();
+  await page.getByText('Saved extracted.png.').waitFor();
+  expect(destroyAfter(new mupdf.Image(readFileSync(extracted)), image => [image.getWidth(), image.getHeight()])).toEqual([
+    120, 60,
+  ]);
+
+  await window.click([30, 600]);
+  for (let step = 0; step < 8; step++) await page.keyboard.press('Control+z');
+  expect(coloursAt(await window.save(), [100, 75], [300, 175], [190, 350], [450, 90])).toEqual(['ff0000', PAPER, PAPER, PAPER]);
+});
+
+test('shapes are recoloured, aligned, nudged and deleted; the background needs Alt, a hairline no exact hit', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  const { page } = window;
+
+  await window.click([300, 742]);
+  await window.expectBox([100, 740, 400, 0], 0.3);
+  await window.click([30, 400], 'Alt');
+  await window.expectBox([0, 0, 600, 800]);
+  await page.keyboard.press('Escape');
+
+  await window.click([120, 520]);
+  await page.getByLabel('Fill color').fill('#00ff00');
+  await page.getByText('Unsaved changes').waitFor();
+  await window.expectBox([100, 500, 40, 40]);
+  await window.drag([60, 460], [520, 660]);
+  await page.getByText('3 objects').waitFor();
+  await button(page, 'Align top').click();
+  await window.expectBox([100, 500, 360, 40]);
+  await button(page, 'Distribute horizontal').click();
+  await window.expectBox([100, 500, 360, 40]);
+
+  await window.click([200, 520]);
+  await page.keyboard.press('Shift+ArrowUp');
+  await page.keyboard.press('Escape');
+  await window.expectBox([100, 500, 360, 40]);
+  for (const key of ['ArrowRight', 'ArrowRight', 'Shift+ArrowDown']) await page.keyboard.press(key);
+  const saved = await window.save();
+  const { docId, pages } = await engine.open(saved);
+  const { objects } = await engine.call('objects.inspect', { docId, pageId: pages[0]!.id });
+  expect(objects.slice(2, 5).map(({ pageBBox, fill }) => [...pageBBox.map(Math.round), fill])).toEqual([
+    [102, 510, 142, 550, [0, 1, 0]],
+    [262, 510, 302, 550, [0, 0, 1]],
+    [422, 510, 462, 550, [0, 0, 1]],
+  ]);
+
+  await page.keyboard.press('Delete');
+  await page.getByText('Select an object to see its properties.').waitFor();
+  expect(coloursAt(await window.save(), [120, 530], [280, 530], [440, 530])).toEqual([PAPER, PAPER, PAPER]);
+});
+
+test('on a turned page in a turned view, things go where the pointer and the keys point', async () => {
+  const window = await EditWindow.open(drawing('/Rotate 90'), 600);
+  const { page } = window;
+  await runCommand(page, 'Rotate view');
+  await window.sharp();
+
+  // The page now stands on its head.
+  await window.drag([500, 725], [302, 625]);
+  await window.expectBox([250, 150, 100, 50], 1.5);
+  await page.keyboard.press('Shift+ArrowUp');
+  await window.expectBox([250, 160, 100, 50], 1.5);
+  await page.getByText('Unsaved changes').waitFor();
+  await window.save();
+  await window.drag([250, 590], [150, 580]);
+  await window.expectBox([250, 160, 200, 100], 3);
+});
