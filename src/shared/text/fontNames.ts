@@ -69,13 +69,17 @@ export function familyKey(name: string): string {
     .replace(/[\s_-]/g, '');
 }
 
+/** The fonts of most papers say in no word what they are. Set without serifs, each of their lines would be a tenth too long. */
+const TEX_SERIF = /^(NimbusRom|TeXGyreTermes|LMRoman|STIX|(CM(R|BX|TI|MI|SL|CSC)|SF(RM|BX|TI))\d)/i;
+const TEX_MONO = /^(NimbusMon|TeXGyreCursor|(CM|SF)TT\d)/i;
+
 /** The family that comes with the app and stands in for `name` in this text. */
 export function fallbackFamily(name: string, text: string): string {
   if (/\p{Script=Arabic}/u.test(text)) return ARABIC_FAMILY;
   if (/calibri|carlito/i.test(name)) return 'Carlito';
   if (/cambria|caladea/i.test(name)) return 'Caladea';
-  if (/times|serif/i.test(name) && !/sans/i.test(name)) return 'Liberation Serif';
-  return /courier|mono/i.test(name) ? 'Liberation Mono' : 'Liberation Sans';
+  if ((/times|serif/i.test(name) || TEX_SERIF.test(name)) && !/sans/i.test(name)) return 'Liberation Serif';
+  return /courier|mono/i.test(name) || TEX_MONO.test(name) ? 'Liberation Mono' : 'Liberation Sans';
 }
 
 const MADE_UP = /^([a-z]{1,2}\d+|CIDFont.*|Font\d*|Type\d.*|Unknown|Unnamed)$/i;

@@ -1,6 +1,6 @@
 // How a line looks from afar, which tells a heading from the text below it.
 import type { PageModel, RGB, TextRun } from '../../content/model';
-import { colourGap, letterCount } from './runs';
+import { colourGap, fontStyle, letterCount } from './runs';
 
 export interface Look {
   bold: boolean;
@@ -14,8 +14,7 @@ export function lookOfLine(model: PageModel, runs: readonly TextRun[]): Look | u
   for (const run of runs) {
     const letters = letterCount(run);
     if (letters === 0) continue;
-    const font = model.fonts.get(run.fontKey);
-    const bold = font !== undefined && (font.bold || /bold|black|heavy|demi/i.test(font.baseName));
+    const { bold } = fontStyle(model.fonts.get(run.fontKey)!);
     const look = { bold, size: run.userSize, colour: run.fill };
     const same = tally.find(entry => lookChanges(entry.look, look) === 0);
     if (same) same.letters += letters;

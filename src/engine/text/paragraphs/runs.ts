@@ -3,6 +3,7 @@ import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../../shared/text/paragraphs';
 import { concat, point, transformRect, union, type Matrix, type Rect } from '../../base/geometry';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
+import type { FontInfo } from '../../fonts/types';
 
 /** With the page model's own runs. */
 export type PageParagraph = Paragraph<TextRun>;
@@ -94,14 +95,21 @@ export function letterSpacing(run: TextRun): number {
   return spans.length > 2 && spaced > 0.75 * (spans.length - 1) ? stated : 0;
 }
 
+/** Beside the usual words, how the fonts of TeX's documents say that they are bold. */
+const BOLD_NAME = /black|heavy|demi|-Medi(Ital)?$|^(CM|SF)BX/i;
+
+export function fontStyle({ bold, italic, baseName }: FontInfo): { bold: boolean; italic: boolean } {
+  return { bold: bold || BOLD_NAME.test(baseName), italic };
+}
+
 export function styleOf(model: PageModel, run: TextRun): TextStyle {
-  const font = model.fonts.get(run.fontKey);
+  const { bold, italic } = fontStyle(model.fonts.get(run.fontKey)!);
   return {
     fontKey: run.fontKey,
     size: run.userSize,
     color: [...run.fill],
-    bold: font?.bold ?? false,
-    italic: font?.italic || hasSimulatedItalic(run),
+    bold,
+    italic: italic || hasSimulatedItalic(run),
     charSpacing: letterSpacing(run),
   };
 }

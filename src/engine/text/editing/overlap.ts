@@ -1,0 +1,76 @@
+// Tells whether newly set text runs into something else on the page.
+import { intersect, transformRect, type Rect } from '../../base/geometry';
+import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
+import { Grid } from '../Grid';
+import type { ParagraphLayout } from '../layout/layoutParagraph';
+import type { TextEdit } from '../layout/textEdit';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import { INVISIBLE_MODE, isLetter, outlineBox, paragraphRuns, textRuns, type PageParagraph } from '../paragraphs/runs';
+import { letterHeights } from '../shaping/fontTables';
+
+const CLIP_ONLY_MODE = 7;
+/** The share of a letter's box that another must cover for the two to collide. */
+const COLLIDING = 0.35;
+
+export function overlapWarning(model: PageModel, edit: TextEdit, layout: ParagraphLayout): boolean {
+  const { paragraph } = edit;
+  if (layout.lines.some(line => line.overflows)) return true;
+  if (paragraph && !paragraph.invisible && lettersOnText(model, paragraph, layout)) return true;
+  return reachesWhatIsBelow(model, edit, layout);
+}
+
+/** From the leftmost start of a line to the rightmost end. */
+export function inkOf({ lines }: ParagraphLayout): [left: number, right: number] {
+  const drawn = lines.filter(line => line.runs.length > 0);
+  return [Math.min(...drawn.map(line => line.left)), Math.max(...drawn.map(line => line.right))];
+}
+
+/** The box of each letter, in layout space. */
+export function laidLetters({ lines }: ParagraphLayout): Rect[] {
+  return lines.flatMap(line =>
+    line.runs.flatMap(({ x: start, text, glyphs, style, font }) => {
+      const { ascent, descent } = letterHeights(font.program);
+      const baseline = line.baseline - (style.rise ?? 0);
+      let x = start;
+      return glyphs.flatMap(({ cluster, dx, advance }): Rect[] => {
+        const left = x + dx;
+        x += advance;
+        return /\s/.test(text[cluster]!) ? [] : [[left, baseline - ascent * style.size, left + advance, baseline + descent * style.size]];
+      });
+    }),
+  );
+}
+
+function reachesWhatIsBelow(model: PageModel, { paragraph, frame, growth, baseStyle }: TextEdit, layout: ParagraphLayout): boolean {
+  const lastBaseline = layout.lines.at(-1)?.baseline;
+  if (lastBaseline === undefined || (paragraph && lastBaseline <= paragraph.lines.at(-1)!.layoutBaseline + 0.5)) return false;
+  const [left, right] = growth ? inkOf(layout) : [frame[0], frame[0] + layout.width];
+  const bottom = lastBaseline + 0.25 * baseStyle.size;
+  const own = new Set<unknown>(paragraph && paragraphRuns(paragraph));
+  const { userToLayout } = layoutBasis(model);
+  return flattenObjects(model.objects)
+    .filter(object => object.kind !== 'form' && !own.has(object) && (object.kind !== 'text' || object.glyphs.some(isLetter)))
+    .map(object => transformRect(outlineBox(model, object), userToLayout))
+    .some(box => box[1] >= frame[3] - 0.1 && box[1] < bottom && box[0] < right && box[2] > left);
+}
+
+/** Whether more letters lie on other text than did before. */
+function lettersOnText(model: PageModel, paragraph: PageParagraph, layout: ParagraphLayout): boolean {
+  const { userToLayout } = layoutBasis(model);
+  const lettersOf = ({ glyphs, renderMode }: TextRun) =>
+    renderMode === INVISIBLE_MODE || renderMode === CLIP_ONLY_MODE
+      ? []
+      : glyphs.filter(isLetter).map(glyph => transformRect(glyph.bbox, userToLayout));
+  const own = new Set(paragraphRuns(paragraph));
+  const others = new Grid<Rect>(24);
+  for (const run of textRuns(model)) if (!own.has(run)) for (const box of lettersOf(run)) others.add(box, box);
+  const countOnText = (letters: Rect[]) =>
+    letters.filter(letter => others.near(letter).some(other => sharedPart(letter, other) >= COLLIDING)).length;
+  return countOnText(laidLetters(layout)) > countOnText([...own].flatMap(lettersOf));
+}
+
+const areaOf = ([left, top, right, bottom]: Rect) => (right - left) * (bottom - top);
+
+function sharedPart(letter: Rect, other: Rect): number {
+  return areaOf(letter) > 0 ? areaOf(intersect(letter, other)) / areaOf(letter) : 0;
+}

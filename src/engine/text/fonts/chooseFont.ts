@@ -1,0 +1,66 @@
+// Chooses the font program for a text: the document's own, else this computer's, else one that comes with the app.
+import type { PDFDocument } from 'mupdf';
+import { fallbackFamily, familyKey, familyOf } from '../../../shared/text/fontNames';
+import type { TextStyle } from '../../../shared/text/paragraphs';
+import type { FontInfo } from '../../fonts/types';
+import { fontStyle } from '../paragraphs/runs';
+import { CJK } from '../scripts';
+import { isOpenType, programStyle } from '../shaping/fontTables';
+import { loadShaper } from '../shaping/shape';
+import { bundledFont, embeddedProgram, systemFont, systemFonts, type FontProgram } from './catalogue';
+
+export interface FontSubstitution {
+  /** The family that was wanted. */
+  of: string;
+  /** It was at hand, but lacked letters. */
+  lacking: boolean;
+}
+
+export interface FontChoice extends FontProgram {
+  instead?: FontSubstitution;
+  /** Tells the user that italic is simulated. */
+  note?: string;
+}
+
+export type FontWish = Pick<TextStyle, 'family' | 'bold' | 'italic'>;
+
+const NO_CJK_FONT =
+  'No font on this computer has the Chinese, Japanese or Korean letters of this text. Choose a font that has them.';
+const UNNAMED_LETTERS = 'Some letters of this text have no name in the file (they show as \ufffd), so the text cannot be written again.';
+
+/** `info` is the font that the text had; none for new text. */
+export async function chooseFont(pdf: PDFDocument, info: FontInfo | undefined, text: string, wish: FontWish): Promise<FontChoice> {
+  const shaper = await loadShaper();
+  const serves = ({ program }: FontProgram) => shaper.supports(program, text) && shaper.drawsEveryLetter(program, text);
+  const wanted = familyOf(wish.family ?? info?.baseName ?? '');
+  const ofWantedFamily = [info && wholeOwnFont(pdf, info, wanted, wish), systemFont(wanted, wish)].filter(font => !!font);
+  const exact = ofWantedFamily.find(serves);
+  if (exact) return exact;
+
+  const standIn = (font: FontProgram, lacking = ofWantedFamily.length > 0): FontChoice =>
+    familyKey(font.family) === familyKey(wanted) ? font : { ...font, instead: { of: wanted, lacking } };
+  const fallback = fallbackFamily(wanted, text);
+  const installed = systemFont(fallback, wish);
+  if (installed && serves(installed)) return standIn(installed);
+  if (CJK.test(text)) {
+    const anyWithLetters = systemFonts().find(serves);
+    if (!anyWithLetters) throw new Error(NO_CJK_FONT);
+    return standIn(anyWithLetters, true);
+  }
+
+  const bundled = await bundledFont(fallback, wish);
+  if (!shaper.supports(bundled.program, text)) {
+    if (text.includes('\ufffd')) throw new Error(UNNAMED_LETTERS);
+    throw new Error(`The font ${fallback} does not have all the letters of this text. Choose another font.`);
+  }
+  const note = `Italic is simulated: ${fallback} has no italic letters of its own in this weight.`;
+  return { ...standIn(bundled), ...(wish.italic && !bundled.italic && { note }) };
+}
+
+/** The document's font, when it is the one wished for and embedded whole. */
+function wholeOwnFont(pdf: PDFDocument, info: FontInfo, wanted: string, wish: FontWish): FontProgram | undefined {
+  const { bold, italic } = fontStyle(info);
+  const isWished = wanted === familyOf(info.baseName) && wish.bold === bold && wish.italic === italic;
+  const program = isWished && !info.subset && info.subtype !== 'Type3' && embeddedProgram(pdf, info);
+  return program && isOpenType(program) ? { family: wanted, program, source: 'original', ...programStyle(program, wish) } : undefined;
+}

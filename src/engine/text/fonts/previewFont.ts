@@ -1,0 +1,37 @@
+// Chooses the font program in which the editor shows text that is already on the page.
+import type { PDFDocument } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import { familyOf } from '../../../shared/text/fontNames';
+import type { PageModel } from '../../content/model';
+import type { FontInfo } from '../../fonts/types';
+import { fontStyle } from '../paragraphs/runs';
+import { ARABIC } from '../scripts';
+import { programStyle } from '../shaping/fontTables';
+import { loadShaper } from '../shaping/shape';
+import { subsetShapingProgram } from '../shaping/subsetShapingProgram';
+import { embeddedProgram } from './catalogue';
+import { chooseFont, type FontChoice } from './chooseFont';
+
+/** Unlike new text, it may be shown in a subset. */
+export async function previewFont(pdf: PDFDocument, model: PageModel, info: FontInfo, text: string): Promise<FontChoice> {
+  const shaper = await loadShaper();
+  const wish = { family: familyOf(info.baseName), ...fontStyle(info) };
+  const embedded = embeddedProgram(pdf, info);
+  const program = embedded && (attempt(() => subsetShapingProgram(pdf, model, info, embedded, text)) ?? embedded);
+  if (program && shaper.supports(program, text))
+    return { family: wish.family, program, source: 'original', ...programStyle(program, wish) };
+
+  return chooseFont(pdf, info, text, wish).catch(error => {
+    const part = mainScriptOf(text);
+    if (!part.trim() || part === text) throw error;
+    return chooseFont(pdf, info, part, wish);
+  });
+}
+
+/** The Arabic of a text, or all the rest: whichever is more. */
+function mainScriptOf(text: string): string {
+  const characters = [...text];
+  const others = characters.filter(character => !ARABIC.test(character));
+  const isMostlyArabic = characters.length - others.length >= others.filter(other => /[\p{L}\p{N}]/u.test(other)).length;
+  return (isMostlyArabic ? characters.filter(character => ARABIC.test(character) || /\s/.test(character)) : others).join('');
+}

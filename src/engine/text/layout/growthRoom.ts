@@ -1,0 +1,126 @@
+// Measures how far a single line may grow along itself: up to other text, a drawing, its cell, or the edge of the column.
+import type { GrowthRoom } from '../../../shared/text/growth';
+import { transformRect, type Matrix, type Rect } from '../../base/geometry';
+import { flattenObjects, type PageModel } from '../../content/model';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import { isLetter, outlineBox, type PageLine, type PageParagraph } from '../paragraphs/runs';
+
+/** In layout space. */
+interface Subject {
+  from: number;
+  to: number;
+  band: Band;
+  size: number;
+}
+type Band = [top: number, bottom: number];
+/** The x that the line may reach on either side. */
+type Limits = Pick<GrowthRoom, 'left' | 'right'>;
+
+const HAIR = 0.05;
+
+const bandOf = (firstBaseline: number, lastBaseline: number, size: number): Band => [
+  firstBaseline - 0.75 * size,
+  lastBaseline + 0.2 * size,
+];
+const sharedHeight = (a: Band, b: Band) => Math.min(a[1], b[1]) - Math.max(a[0], b[0]);
+const widthOf = (box: Rect) => box[2] - box[0];
+
+/** Whether it grows when no width is asked for; else it wraps. */
+export function growsAlongLine({ readOnly, boxTag, autoWidth, lines, layoutBBox }: PageParagraph): boolean {
+  if (readOnly) return false;
+  if (!boxTag) return lines.length === 1;
+  return autoWidth === true || (lines.length === 1 && Math.abs(widthOf(layoutBBox) - widthOf(lines[0]!.layoutBBox)) <= 1.5);
+}
+
+export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph[], paragraph: PageParagraph): GrowthRoom {
+  const { lines, boxTag, layoutBBox } = paragraph;
+  const { size } = paragraph.dominantStyle;
+  const { userToLayout, width } = layoutBasis(model);
+  const [from, to] = boxTag || lines.length > 1 ? [layoutBBox[0], layoutBBox[2]] : lineEnds(lines[0]!, userToLayout);
+  const subject = { from, to, size, band: bandOf(lines[0]!.layoutBaseline, lines.at(-1)!.layoutBaseline, size) };
+  const others = linesOnPage(
+    paragraphs.filter(other => other !== paragraph),
+    width,
+  );
+  const { textRight, ...byText } = limitsByText(others, subject);
+  const limits = [columnEdges(others, subject, width), byText, ...limitsByDrawings(model, subject)];
+  return {
+    from,
+    to,
+    left: Math.min(from, limits.map(({ left }) => left).reduce((a, b) => Math.max(a, b))),
+    right: Math.max(to, limits.map(({ right }) => right).reduce((a, b) => Math.min(a, b))),
+    ...(Number.isFinite(textRight) && { textRight }),
+  };
+}
+
+/** A new box was put where the user wants it, so only the column and the page limit it. */
+export function boxGrowthFrame(model: PageModel, paragraphs: readonly PageParagraph[], x: number, size: number): GrowthRoom {
+  const { width } = layoutBasis(model);
+  const { left, right } = columnEdges(linesOnPage(paragraphs, width), { from: x, to: x, size }, width);
+  const isCramped = right - x < 12 * size;
+  return { from: x, to: x, left, right: isCramped ? Math.max(right, width - marginOf(width), x + 4 * size) : right };
+}
+
+/** The line's ends, without the spaces that are drawn after its last letter. */
+export function lineEnds({ layoutBBox, runs, direction }: PageLine, userToLayout: Matrix): [left: number, right: number] {
+  const [left, , right] = layoutBBox;
+  const painted = runs.flatMap(run => run.glyphs).filter(glyph => glyph.unicode === '' || isLetter(glyph));
+  const ink = painted.map(glyph => transformRect(glyph.bbox, userToLayout)).filter(box => box.every(Number.isFinite));
+  if (ink.length === 0) return [left, right];
+  if (direction === 'rtl') return [ink.reduce((least, box) => Math.min(least, box[0]), right), right];
+  return [left, ink.reduce((most, box) => Math.max(most, box[2]), left)];
+}
+
+const marginOf = (pageWidth: number) => Math.min(36, 0.05 * pageWidth);
+
+function linesOnPage(paragraphs: readonly PageParagraph[], pageWidth: number): PageLine[] {
+  const isOnPage = ({ layoutBBox: box }: PageLine) => box.every(Number.isFinite) && box[2] > 0 && box[0] < pageWidth;
+  return paragraphs.flatMap(paragraph => paragraph.lines).filter(isOnPage);
+}
+
+/** The edges of the page's text where that reaches far enough to be a column; else the page's margins. */
+function columnEdges(lines: PageLine[], { from, to, size }: Omit<Subject, 'band'>, pageWidth: number): Limits {
+  const boxes = lines
+    .filter(({ text, layoutBBox: box }) => text.trim() && box[0] >= -1 && box[2] <= pageWidth + 1)
+    .map(line => line.layoutBBox);
+  const textLeft = boxes.reduce((least, box) => Math.min(least, box[0]), Infinity);
+  const textRight = boxes.reduce((most, box) => Math.max(most, box[2]), -Infinity);
+  const margin = marginOf(pageWidth);
+  return {
+    left: Math.min(from, textLeft <= 0.4 * pageWidth && from >= textLeft - size ? textLeft : margin),
+    right: Math.max(to, textRight >= 0.6 * pageWidth && to <= textRight + size ? textRight : pageWidth - margin),
+  };
+}
+
+function limitsByText(lines: PageLine[], { from, to, band, size }: Subject): Limits & { textRight: number } {
+  let textLeft = -Infinity;
+  let textRight = Infinity;
+  for (const { layoutBBox: box, layoutBaseline, runs } of lines) {
+    const lineSize = runs[0]!.userSize;
+    if (sharedHeight(band, bandOf(layoutBaseline, layoutBaseline, lineSize)) <= 0.1 * Math.min(size, lineSize)) continue;
+    if (box[0] >= to - HAIR) textRight = Math.min(textRight, box[0]);
+    else if (box[2] <= from + HAIR) textLeft = Math.max(textLeft, box[2]);
+  }
+  return { left: textLeft + 0.5 * size, right: textRight - 0.5 * size, textRight };
+}
+
+function limitsByDrawings(model: PageModel, subject: Subject): Limits[] {
+  const { userToLayout } = layoutBasis(model);
+  return flattenObjects(model.objects)
+    .filter(({ kind }) => kind !== 'text' && kind !== 'form')
+    .map(object => transformRect(outlineBox(model, object), userToLayout))
+    .filter(box => box.every(Number.isFinite))
+    .flatMap(box => limitsByDrawing(box, subject) ?? []);
+}
+
+function limitsByDrawing([left, top, right, bottom]: Rect, { from, to, band, size }: Subject): Limits | undefined {
+  const pad = Math.min(5, Math.max(2, 0.3 * size));
+  const shared = sharedHeight(band, [top, bottom]);
+  const isThinMark = bottom - top <= 0.1 * size && top >= band[0] && bottom <= band[1];
+  if (shared <= 0.1 * size && !isThinMark) return undefined;
+  if (left >= to - HAIR) return { left: -Infinity, right: left - pad };
+  if (right <= from + HAIR) return { left: right + pad, right: Infinity };
+  const isFrameAround = bottom - top >= 0.6 * size && shared >= 0.7 * (band[1] - band[0]);
+  if (!isFrameAround) return undefined;
+  return { left: left < from - HAIR ? left + pad : -Infinity, right: right > to + HAIR ? right - pad : Infinity };
+}

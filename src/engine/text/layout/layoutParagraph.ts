@@ -1,0 +1,196 @@
+// Sets an edit's text in lines of shaped glyphs, in layout space.
+import type { PDFDocument } from 'mupdf';
+import { growthAnchor, growthBox } from '../../../shared/text/growth';
+import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
+import type { PageModel } from '../../content/model';
+import { noticesFor } from '../fonts/notices';
+import { isNumberMarker } from '../paragraphs/listMarkers';
+import { WIDEST_FRAME } from '../paragraphs/storedBoxes';
+import { ARABIC_OR_HEBREW } from '../scripts';
+import { loadBidi, type BidiText } from '../shaping/bidi';
+import { loadShaper } from '../shaping/shape';
+import { breakLines, withoutTrailingSpace, type LineRange } from './breakLines';
+import { rangeShaper, widthOfRuns, withSpacesWidened, type ShapedRun } from './laidRuns';
+import { segmentsOf } from './segments';
+import { checkedStyle, styledTexts } from './styles';
+import type { TextEdit } from './textEdit';
+
+export interface LaidRun extends ShapedRun {
+  x: number;
+}
+
+export interface LaidLine {
+  baseline: number;
+  /** In logical order. */
+  runs: LaidRun[];
+  left: number;
+  right: number;
+  /** It is wider than its room. */
+  overflows: boolean;
+}
+
+export interface ParagraphLayout extends Frame {
+  lines: LaidLine[];
+  leading: number;
+  /** Some line was broken because it didn't fit. */
+  wrapped: boolean;
+  /** The paragraph's, when it was applied. */
+  numberStop?: number;
+  notices: string[];
+}
+
+interface Frame {
+  left: number;
+  width: number;
+  alignment: Alignment;
+}
+
+/** What breaking and placing both need. */
+interface Setting extends Frame {
+  text: string;
+  direction: TextDirection;
+  bidi: BidiText;
+  hangingIndent: number;
+  /** How far a line may reach past its room. */
+  slack: number;
+  runsOf(start: number, end: number): ShapedRun[];
+  /** The old lines that the edit has left alone and that may be squeezed to stay whole: the end of each, by its start. */
+  keptLines: Map<number, number>;
+}
+
+const LONGEST_TEXT = 100_000;
+/** The share of its room by which the editor, too, squeezes an old line that another font has made wider. */
+const MOST_SQUEEZED = 0.08;
+/** The share by which the editor's measure of a line may differ from ours. */
+const EDITOR_TOLERANCE = 0.04;
+
+export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: TextEdit): Promise<ParagraphLayout> {
+  const { paragraph } = edit;
+  const { size } = checkedStyle(edit.baseStyle);
+  const direction = paragraph?.direction ?? directionOfNewText(edit.text);
+  const frame = frameOf(edit, direction);
+  const leading = edit.leading ?? paragraph?.leading ?? 1.2 * size;
+  if (!(frame.width >= 1 && frame.width <= WIDEST_FRAME && leading >= 1 && leading <= 1024))
+    throw new Error('Invalid paragraph dimensions.');
+  if (edit.text.length > LONGEST_TEXT) throw new Error('This paragraph is too long to edit in one operation.');
+
+  const texts = styledTexts(model, edit);
+  const text = texts.map(styled => styled.text).join('');
+  const bidi = (await loadBidi()).analyse(text, direction);
+  const segments = await segmentsOf(pdf, model, texts, bidi.levels);
+  const stop = numberStopOf(edit, text, direction, frame.alignment);
+  const runsOf = withNumberStop(rangeShaper(await loadShaper(), segments), stop);
+  const setting: Setting = {
+    ...frame,
+    ...(edit.growth && !text.includes('\n') && frameAsShown(frame, edit.shown, text, runsOf)),
+    text,
+    direction,
+    bidi,
+    hangingIndent: Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1),
+    slack: paragraph && !edit.growth ? Math.min(0.25 * size, 3) : 0.01,
+    runsOf,
+    keptLines: keptLinesOf(edit, text),
+  };
+
+  const ranges = breakLines(text, (start, end) => fits(setting, start, end));
+  return {
+    left: setting.left,
+    width: setting.width,
+    alignment: setting.alignment,
+    lines: ranges.map((range, index) => placeLine(setting, range, edit.firstBaseline + index * leading)),
+    leading,
+    wrapped: ranges.some(range => range.ending === 'wrap'),
+    numberStop: stop?.x,
+    notices: noticesFor(segments),
+  };
+}
+
+function directionOfNewText(text: string): TextDirection {
+  const first = new RegExp(`\\p{L}|${ARABIC_OR_HEBREW.source}`, 'u').exec(text)?.[0] ?? '';
+  return ARABIC_OR_HEBREW.test(first) ? 'rtl' : 'ltr';
+}
+
+function frameOf({ paragraph, growth, frame, width, alignment: asked }: TextEdit, direction: TextDirection): Frame {
+  const alignment = asked ?? paragraph?.alignment;
+  if (!growth) return { left: frame[0], width: width ?? frame[2] - frame[0], alignment: alignment ?? growthAnchor(undefined, direction) };
+  const anchor = growthAnchor(alignment, paragraph?.direction ?? 'ltr');
+  const box = growthBox(growth, anchor);
+  return { left: box.left, width: Math.max(1, box.width), alignment: anchor };
+}
+
+/** A growing line that only just fits, or only just doesn't, is broken as the editor showed it. Its anchor stays put. */
+function frameAsShown(frame: Frame, shown: TextEdit['shown'], text: string, runsOf: Setting['runsOf']): Frame {
+  if (!shown) return frame;
+  const natural = widthOfRuns(runsOf(0, withoutTrailingSpace(text, 0, text.length)));
+  const agrees = shown === 'one-line' ? natural <= frame.width : natural > frame.width;
+  if (agrees || Math.abs(natural - frame.width) > EDITOR_TOLERANCE * frame.width) return frame;
+  const width = shown === 'one-line' ? natural : natural - 0.05;
+  return { ...frame, left: frame.left + indentFor(frame.alignment, frame.width - width), width };
+}
+
+/** `space` is the offset of the space after an item's number; `x` is where the text after it starts. */
+interface NumberStop {
+  space: number;
+  x: number;
+}
+
+function numberStopOf({ paragraph }: TextEdit, text: string, direction: TextDirection, alignment: Alignment): NumberStop | undefined {
+  const number = /^(\S{1,8}) /.exec(text)?.[1] ?? '';
+  const startsAtLeft = direction === 'ltr' && (alignment === 'left' || alignment === 'justified');
+  return paragraph?.numberStop && startsAtLeft && isNumberMarker(number) ? { space: number.length, x: paragraph.numberStop } : undefined;
+}
+
+function withNumberStop(runsOf: Setting['runsOf'], stop: NumberStop | undefined): Setting['runsOf'] {
+  if (!stop) return runsOf;
+  const extra = Math.max(0, stop.x - widthOfRuns(runsOf(0, stop.space + 1)));
+  return (start, end) => withSpacesWidened(runsOf(start, end), offset => (offset === stop.space ? extra : 0));
+}
+
+function keptLinesOf({ paragraph, width }: TextEdit, text: string): Map<number, number> {
+  const oldLines = new Set(width === undefined ? paragraph?.lines.map(line => line.text.trim()) : []);
+  const kept = [...text.matchAll(/^.+$/gm)].filter(([line]) => oldLines.has(line.trim()) && line.trim().includes(' '));
+  return new Map(kept.map(({ 0: line, index }) => [index, withoutTrailingSpace(text, index, index + line.length)]));
+}
+
+const roomAt = ({ width, hangingIndent }: Setting, start: number) => width - (start > 0 ? hangingIndent : 0);
+
+function fits(setting: Setting, start: number, end: number): boolean {
+  return staysWhole(setting, start) || widthOfRuns(setting.runsOf(start, end)) <= roomAt(setting, start) + setting.slack;
+}
+
+function staysWhole(setting: Setting, start: number): boolean {
+  const end = setting.keptLines.get(start);
+  if (end === undefined) return false;
+  const runs = setting.runsOf(start, end);
+  const excess = widthOfRuns(runs) - roomAt(setting, start);
+  // Spaces that lose more would no longer be read as spaces.
+  const spare = widthOfRuns(runs) - widthOfRuns(withSpacesWidened(runs, () => -0.1 * runs[0]!.style.size));
+  return excess <= Math.min(MOST_SQUEEZED * roomAt(setting, start), spare + setting.slack);
+}
+
+function indentFor(alignment: Alignment, spare: number): number {
+  return { left: 0, justified: 0, centre: spare / 2, right: spare }[alignment];
+}
+
+function placeLine(setting: Setting, { start, end, ending }: LineRange, baseline: number): LaidLine {
+  const { text, alignment, direction, slack } = setting;
+  const room = roomAt(setting, start);
+  const natural = setting.runsOf(start, end);
+  const spare = room - widthOfRuns(natural);
+  const spaces = text.slice(start, end).split(' ').length - 1;
+  const fillsRoom = spare > 0 ? alignment === 'justified' && ending === 'wrap' : spare < -slack && staysWhole(setting, start);
+  const runs = fillsRoom ? withSpacesWidened(natural, () => spare / spaces) : natural;
+  const width = widthOfRuns(runs);
+
+  // A justified line that isn't stretched keeps to the side at which its reading starts.
+  const side = alignment === 'justified' ? growthAnchor(alignment, direction) : alignment;
+  const left = setting.left + (direction === 'rtl' ? 0 : setting.width - room) + indentFor(side, room - width);
+  const order = setting.bidi.visualOrder(start, end);
+  const laid = runs.map(run => ({ ...run, x: 0 }));
+  let x = left;
+  for (const run of laid.toSorted((a, b) => order.indexOf(a.start) - order.indexOf(b.start))) {
+    run.x = x;
+    x += run.width;
+  }
+  return { baseline, runs: laid, left, right: x, overflows: width > room + slack + 0.01 };
+}

@@ -1,0 +1,67 @@
+// Cuts an edit's text into stretches of one style, script and bidirectional level, and chooses a font for each.
+import type { PDFDocument } from 'mupdf';
+import type { TextStyle } from '../../../shared/text/paragraphs';
+import type { PageModel } from '../../content/model';
+import { chooseFont, type FontChoice } from '../fonts/chooseFont';
+import { ARABIC, CJK } from '../scripts';
+import { loadShaper } from '../shaping/shape';
+import type { StyledText } from './styles';
+
+export interface Segment {
+  text: string;
+  /** Where it begins in the whole text. */
+  start: number;
+  style: TextStyle;
+  level: number;
+  font: FontChoice;
+}
+type Stretch = Omit<Segment, 'font'>;
+type Script = 'arabic' | 'cjk' | 'other';
+
+export async function segmentsOf(pdf: PDFDocument, model: PageModel, texts: StyledText[], levels: Uint8Array): Promise<Segment[]> {
+  const shaper = await loadShaper();
+  const stretches = stretchesOf(texts, levels);
+  const choose = ({ text, style }: Stretch) => chooseFont(pdf, model.fonts.get(style.fontKey ?? ''), text.replaceAll('\n', ''), style);
+
+  const fonts = new Map<Stretch, FontChoice>();
+  for (const stretch of stretches) if (/\p{L}/u.test(stretch.text)) fonts.set(stretch, await choose(stretch));
+
+  // Digits, signs and spaces take the font of the words around them where they can.
+  for (const [index, stretch] of stretches.entries()) {
+    if (fonts.has(stretch)) continue;
+    const isKin = (other: Stretch) => fonts.has(other) && haveSameWish(other.style, stretch.style);
+    const neighbours = [stretches.slice(0, index).findLast(isKin), stretches.slice(index).find(isKin)];
+    const borrowed = neighbours.map(other => other && fonts.get(other)).find(font => font && shaper.supports(font.program, stretch.text));
+    fonts.set(stretch, borrowed ?? (await choose(stretch)));
+  }
+  return stretches.map(stretch => ({ ...stretch, font: fonts.get(stretch)! }));
+}
+
+function haveSameWish(a: TextStyle, b: TextStyle): boolean {
+  return a.fontKey === b.fontKey && a.family === b.family && a.bold === b.bold && a.italic === b.italic;
+}
+
+function stretchesOf(texts: StyledText[], levels: Uint8Array): Stretch[] {
+  const segmenter = new Intl.Segmenter();
+  const clusters = texts.flatMap(({ text, style }) => Array.from(segmenter.segment(text), ({ segment }) => ({ text: segment, style })));
+  const stretches: Stretch[] = [];
+  let script = clusters.map(({ text }) => scriptOf(text)).find(Boolean);
+  let start = 0;
+  for (const { text, style } of clusters) {
+    const last = stretches.at(-1);
+    const level = levels[start]!;
+    const ownScript = scriptOf(text) ?? script;
+    if (last?.style === style && last.level === level && ownScript === script) last.text += text;
+    else stretches.push({ text, start, style, level });
+    script = ownScript;
+    start += text.length;
+  }
+  return stretches;
+}
+
+/** None for signs and spaces, which go with the text before them. */
+function scriptOf(cluster: string): Script | undefined {
+  if (ARABIC.test(cluster)) return 'arabic';
+  if (CJK.test(cluster)) return 'cjk';
+  return /[\p{L}\p{N}]/u.test(cluster) ? 'other' : undefined;
+}

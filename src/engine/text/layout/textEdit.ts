@@ -1,0 +1,51 @@
+// An edit as the window asks for it, brought into layout space and joined with what the page knows of its paragraph.
+import type { NewTextBox, TextEditRequest } from '../../../shared/operations/text';
+import type { GrowthRoom } from '../../../shared/text/growth';
+import type { TextStyle } from '../../../shared/text/paragraphs';
+import { invert, point, transformRect, type Rect } from '../../base/geometry';
+import { pick, type PageState } from '../pageState';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import type { PageParagraph } from '../paragraphs/runs';
+import { boxGrowthFrame, growsAlongLine, growthFrame } from './growthRoom';
+import { defaultStyle, overlaid } from './styles';
+
+export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'width' | 'alignment' | 'leading' | 'shown'> {
+  /** None for a new box. */
+  paragraph?: PageParagraph;
+  /** The spans' texts, joined. */
+  text: string;
+  /** Of text that has no style of its own. */
+  baseStyle: TextStyle;
+  frame: Rect;
+  firstBaseline: number;
+  /** When the text grows along its line, instead of wrapping at a width. */
+  growth?: GrowthRoom;
+}
+
+export function textEdit(state: PageState, request: TextEditRequest): TextEdit {
+  const { paragraphId, box, spans, style, width, alignment, leading, shown } = request;
+  const paragraph = paragraphId === undefined ? undefined : pick(state, paragraphId);
+  const baseStyle = overlaid(defaultStyle, paragraph?.dominantStyle, style);
+  const common = { spans, style, alignment, leading, shown, baseStyle, text: spans.map(span => span.text).join('') };
+  if (paragraph) return { ...common, paragraph, ...placeOfParagraph(state, paragraph, width) };
+  if (box) return { ...common, ...placeOfBox(state, box, baseStyle.size) };
+  throw new Error('A paragraph or new text box is required.');
+}
+
+type Place = Pick<TextEdit, 'frame' | 'firstBaseline' | 'width' | 'growth'>;
+
+function placeOfParagraph({ model, paragraphs }: PageState, paragraph: PageParagraph, width: number | undefined): Place {
+  const growth = width === undefined && growsAlongLine(paragraph) ? growthFrame(model, paragraphs, paragraph) : undefined;
+  // Empty lines at the top of an own box draw nothing, and are typed again.
+  const emptyLines = paragraph.boxTag ? /^\s*/.exec(paragraph.text)![0].split('\n').length - 1 : 0;
+  const firstBaseline = paragraph.lines[0]!.layoutBaseline - emptyLines * paragraph.leading;
+  return { frame: paragraph.layoutBBox, firstBaseline, width, growth };
+}
+
+export function placeOfBox({ model, paragraphs }: PageState, { bbox, baseline, autoWidth }: NewTextBox, size: number): Place {
+  const pageToLayout = invert(layoutBasis(model).layoutToPage);
+  const frame = transformRect(bbox, pageToLayout);
+  const firstBaseline = baseline ? point(baseline, pageToLayout)[1] : frame[1] + size;
+  if (autoWidth) return { frame, firstBaseline, growth: boxGrowthFrame(model, paragraphs, frame[0], size) };
+  return { frame, firstBaseline, width: frame[2] - frame[0] };
+}
