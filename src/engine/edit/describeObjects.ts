@@ -5,9 +5,9 @@ import { messageOf } from '../../shared/errorCodes';
 import type { ObjectSummary } from '../../shared/operations/content';
 import type { Editability, InspectedObject } from '../../shared/operations/objects';
 import { firstCharacters } from '../base/firstCharacters';
-import { expand, intersect, transformRect } from '../base/geometry';
+import { intersect, transformRect } from '../base/geometry';
 import { flattenObjects, type ContentObject, type ImageObject, type PageModel, type PathObject } from '../content/model';
-import { largestStretch, strokeReach } from '../content/operators/paths';
+import { strokedBox } from '../content/seenBox';
 import { simpleFormExpansionReason } from './expandSimpleForm';
 import { inlineImageConversionReason } from './pictures/convertInlineImage';
 import { hasMask, STENCIL_REFUSAL } from './pictures/replaceImage';
@@ -58,10 +58,9 @@ function particulars(doc: PDFDocument, model: PageModel, object: ContentObject):
   }
 }
 
-/** The model leaves room for the longest mitre. A person sees the path with half its line width on each side. */
 function strokedBoxes(model: PageModel, path: PathObject): Partial<InspectedObject> {
   const { before } = detailOf(model, path.id);
-  const bbox = expand(path.bbox, (Math.abs(path.lineWidth) * largestStretch(before.ctm)) / 2 - strokeReach(before));
+  const bbox = strokedBox(model, path);
   return {
     bbox,
     pageBBox: transformRect(bbox, model.userToPage),

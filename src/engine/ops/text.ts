@@ -1,5 +1,54 @@
 // Operations on paragraphs.
-import type { OperationTable } from '../document/operations';
+import type { HandlerOf, OperationTable } from '../document/operations';
+import { commit, fontPlan } from '../text/commit';
+import { describePage } from '../text/describePage';
+import { inUserSpace, moveParagraphs, widthFactor } from '../text/editing/moveParagraphs';
+import { assertFullScope, removeParagraphs } from '../text/editing/removeParagraphs';
+import { registerSystemFonts } from '../text/fonts/catalogue';
+import { defaultStyle } from '../text/layout/styles';
+import { placeOfBox } from '../text/layout/textEdit';
+import { pageState, pick } from '../text/pageState';
+import { plainly } from '../text/plainWords';
+import { preview } from '../text/preview';
+
+const previewParagraph: HandlerOf<'text.preview'> = (context, args) => {
+  const state = pageState(context, args);
+  return preview(state, pick(state, args.paragraphId), args.scale ?? 1);
+};
+
+const room: HandlerOf<'text.room'> = (context, args) =>
+  placeOfBox(pageState(context, args), { bbox: args.bbox, autoWidth: true }, args.size ?? defaultStyle.size).growth!;
+
+const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragraphIds, matrix }) => {
+  const state = pageState(context, { docId, pageId });
+  const paragraphs = paragraphIds.map(id => pick(state, id));
+  const { width, height } = context.pageInfo(docId, state.index);
+  const inUser = inUserSpace(state.model, matrix, [width, height]);
+  const factor = widthFactor(state.model, inUser);
+  if (factor === undefined)
+    return context.mutate(docId, 'Move paragraph', [pageId], pdf => moveParagraphs(pdf, state.model, paragraphs, inUser));
+
+  if (paragraphs.length !== 1) throw new Error('Resize one paragraph at a time.');
+  const { id, text, layoutBBox } = paragraphs[0]!;
+  const resized = { paragraphId: id, spans: [{ text }], width: (layoutBBox[2] - layoutBBox[0]) * factor };
+  return commit(context, { docId, pageId, expectedRevision: state.revision, ...resized });
+};
+
+const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds }) => {
+  const state = pageState(context, { docId, pageId });
+  const paragraphs = paragraphIds.map(id => pick(state, id));
+  assertFullScope(state.model, paragraphs);
+  return context.mutate(docId, 'Delete paragraph', [pageId], pdf => removeParagraphs(pdf, state.model, paragraphs));
+};
 
 export const namespace = 'text';
-export const ops: Partial<OperationTable<typeof namespace>> = {};
+export const ops: OperationTable<typeof namespace> = {
+  'text.paragraphs': (context, args) => describePage(pageState(context, args)),
+  'text.registerFonts': (_, { fonts }) => ({ registered: registerSystemFonts(fonts) }),
+  'text.preview': plainly(previewParagraph),
+  'text.commit': plainly(commit),
+  'text.fonts': (context, request) => fontPlan(pageState(context, request), request),
+  'text.room': room,
+  'text.transform': plainly(transform),
+  'text.delete': plainly(remove),
+};

@@ -1,11 +1,12 @@
 // Tells whether newly set text runs into something else on the page.
 import { intersect, transformRect, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
+import { seenBox } from '../../content/seenBox';
 import { Grid } from '../Grid';
 import type { ParagraphLayout } from '../layout/layoutParagraph';
 import type { TextEdit } from '../layout/textEdit';
 import { layoutBasis } from '../paragraphs/layoutBasis';
-import { INVISIBLE_MODE, isLetter, outlineBox, paragraphRuns, textRuns, type PageParagraph } from '../paragraphs/runs';
+import { INVISIBLE_MODE, isLetter, paragraphRuns, textRuns, type PageParagraph } from '../paragraphs/runs';
 import { letterHeights } from '../shaping/fontTables';
 
 const CLIP_ONLY_MODE = 7;
@@ -50,7 +51,7 @@ function reachesWhatIsBelow(model: PageModel, { paragraph, frame, growth, baseSt
   const { userToLayout } = layoutBasis(model);
   return flattenObjects(model.objects)
     .filter(object => object.kind !== 'form' && !own.has(object) && (object.kind !== 'text' || object.glyphs.some(isLetter)))
-    .map(object => transformRect(outlineBox(model, object), userToLayout))
+    .map(object => transformRect(seenBox(model, object), userToLayout))
     .some(box => box[1] >= frame[3] - 0.1 && box[1] < bottom && box[0] < right && box[2] > left);
 }
 

@@ -2,8 +2,9 @@
 import type { GrowthRoom } from '../../../shared/text/growth';
 import { transformRect, type Matrix, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel } from '../../content/model';
+import { seenBox } from '../../content/seenBox';
 import { layoutBasis } from '../paragraphs/layoutBasis';
-import { isLetter, outlineBox, type PageLine, type PageParagraph } from '../paragraphs/runs';
+import { isLetter, type PageLine, type PageParagraph } from '../paragraphs/runs';
 
 /** In layout space. */
 interface Subject {
@@ -108,7 +109,7 @@ function limitsByDrawings(model: PageModel, subject: Subject): Limits[] {
   const { userToLayout } = layoutBasis(model);
   return flattenObjects(model.objects)
     .filter(({ kind }) => kind !== 'text' && kind !== 'form')
-    .map(object => transformRect(outlineBox(model, object), userToLayout))
+    .map(object => transformRect(seenBox(model, object), userToLayout))
     .filter(box => box.every(Number.isFinite))
     .flatMap(box => limitsByDrawing(box, subject) ?? []);
 }

@@ -8,7 +8,7 @@ import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
 /** In text sizes. Kerning stays below it, and the tightest justified line above. */
-const WORD_GAP = 0.15;
+export const WORD_GAP = 0.15;
 
 export function firstStrong(text: string): TextDirection {
   return RIGHT_TO_LEFT.test(STRONG.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr';

@@ -2,6 +2,7 @@
 import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
 import { transformRect, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
+import { seenBox } from '../../content/seenBox';
 import { COLUMN_GAP, columnIndex, rulingIndex } from './columns';
 import { layoutBasis } from './layoutBasis';
 import { lineDirection, linePieces, textOfPieces } from './lineText';
@@ -45,7 +46,7 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const rows = rowsWithOwnLines(runs, stood);
 
   const stroked = objects.filter(object => object.kind === 'path' && object.paint.stroke);
-  const hasRuling = rulingIndex(stroked.map(path => transformRect(path.bbox, userToLayout)));
+  const hasRuling = rulingIndex(stroked.map(path => transformRect(seenBox(model, path), userToLayout)));
   const startsColumn = columnIndex(rows, stood);
   const isParted: IsParted = (before, after) => hasRuling(before, after) || startsColumn(after);
 

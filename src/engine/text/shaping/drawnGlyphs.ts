@@ -6,6 +6,7 @@ import { listen } from '../../../mupdf/listen';
 import { concat, distance, expand, point, type Matrix, type Point } from '../../base/geometry';
 import type { Glyph, PageModel } from '../../content/model';
 import { Grid } from '../Grid';
+import { isLetter } from '../paragraphs/runs';
 
 /** In points. */
 const SAME_PLACE = 0.5;
@@ -41,12 +42,15 @@ export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: rea
   }
 }
 
-/** Whether each of the glyphs shows. A subset may give a code to a letter that it doesn't hold. */
-export function allHaveOutlines(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[]): boolean {
-  const shown = new Set<Glyph>();
-  const blank = new Set<Glyph>();
-  visitDrawnGlyphs(pdf, model, glyphs, (glyph, font, gid) => (gid > 0 && leavesInk(font, gid) ? shown : blank).add(glyph));
-  return glyphs.every(glyph => shown.has(glyph) && !blank.has(glyph));
+/** Whether each letter has an outline, and no space has one. A subset may give a code to a letter that it doesn't hold. */
+export function allShowRight(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[]): boolean {
+  const unseen = new Set(glyphs.filter(isLetter));
+  let isWrong = false;
+  visitDrawnGlyphs(pdf, model, glyphs, (glyph, font, gid) => {
+    unseen.delete(glyph);
+    isWrong ||= isLetter(glyph) ? gid === 0 || !leavesInk(font, gid) : gid === 0 && leavesInk(font, gid);
+  });
+  return unseen.size === 0 && !isWrong;
 }
 
 function leavesInk(font: Font, gid: number): boolean {

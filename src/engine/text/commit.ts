@@ -1,0 +1,86 @@
+// Applies one edit as one undo step: in place where that can be done, else by setting the text anew.
+import { attempt } from '../../mupdf/attempt';
+import type { FontPlan, TextCommitResult, TextEditRequest } from '../../shared/operations/text';
+import type { OpResult } from '../../shared/documents';
+import type { PageModel } from '../content/model';
+import type { EngineContext } from '../document/context';
+import { passesTrial, replaceRun, wouldPassTrial } from './editing/correctInPlace';
+import { overlapWarning } from './editing/overlap';
+import { planInPlace } from './editing/planInPlace';
+import { prepareReflow } from './editing/reflow';
+import { layoutParagraph } from './layout/layoutParagraph';
+import { textEdit, type TextEdit } from './layout/textEdit';
+import { assertEditable, keepPageState, pageState, type PageState } from './pageState';
+import { paragraphRuns } from './paragraphs/runs';
+
+const STALE = 'The document changed while this paragraph was open. Cancel and reopen the editor.';
+const SCAN_UNCHANGED = 'Only the searchable text layer changed. The visible scan is unchanged.';
+const OVERLAP = 'The text now reaches into what is below it, or past its box. Make the box wider or the text smaller.';
+
+type Outcome = Omit<TextCommitResult, 'elapsedMs'>;
+
+export async function commit(context: EngineContext, request: TextEditRequest): Promise<TextCommitResult> {
+  const started = performance.now();
+  const state = pageState(context, request);
+  if (state.revision !== request.expectedRevision) throw new Error(STALE);
+  const edit = textEdit(state, request);
+  if (edit.paragraph) assertEditable(edit.paragraph);
+  const outcome = (await commitInPlace(context, request, state, edit)) ?? (await commitReflow(context, request, state, edit));
+  const notices = edit.paragraph?.invisible ? [SCAN_UNCHANGED, ...outcome.notices] : outcome.notices;
+  return { ...outcome, notices, elapsedMs: performance.now() - started };
+}
+
+/** Which fonts the edit would be set in. */
+export async function fontPlan(state: PageState, request: TextEditRequest): Promise<FontPlan> {
+  const edit = textEdit(state, request);
+  const plan = await planInPlace(state.pdf, state.model, edit);
+  if (plan === 'unchanged' || (plan && wouldPassTrial(state, plan))) return { kept: true, fonts: [], notices: [] };
+  const { lines, notices } = await layoutParagraph(state.pdf, state.model, edit);
+  const uses = lines
+    .flatMap(line => line.runs)
+    .map(({ style, font }) => ({ fontKey: style.fontKey ?? '', family: font.family, source: font.source }));
+  return { kept: false, fonts: [...new Map(uses.map(use => [`${use.fontKey}/${use.family}`, use])).values()], notices };
+}
+
+async function commitInPlace(context: EngineContext, request: TextEditRequest, state: PageState, edit: TextEdit) {
+  const { paragraph } = edit;
+  const plan = await planInPlace(state.pdf, state.model, edit);
+  if (!plan || !paragraph) return undefined;
+  const facts = { tier: 1 as const, notices: [], overlap: false, lineCount: paragraph.lines.length };
+  if (plan === 'unchanged') return { ...context.result(request.docId, []), ...facts, paragraphId: paragraph.id };
+  if (!passesTrial(state, plan)) return undefined;
+
+  let newIds: string[] = [];
+  const changed = attempt(() =>
+    changePage(context, request, 'Edit paragraph', () => {
+      const replaced = replaceRun(state.pdf, state.model, plan.run.id, plan.text);
+      newIds = replaced.newIds.get(plan.run.id) ?? [];
+      return replaced.model;
+    }),
+  );
+  const holder = changed?.after.paragraphs.find(found => paragraphRuns(found).some(run => newIds.includes(run.id)));
+  return changed && { ...changed.result, ...facts, paragraphId: holder?.id };
+}
+
+async function commitReflow(context: EngineContext, request: TextEditRequest, state: PageState, edit: TextEdit): Promise<Outcome> {
+  const { layout, tag, write } = await prepareReflow(state, edit);
+  const overlap = overlapWarning(state.model, edit, layout);
+  const { result } = changePage(context, request, edit.paragraph ? 'Edit paragraph' : 'Add text box', () => write(state.pdf));
+  const notices = overlap ? [...layout.notices, OVERLAP] : layout.notices;
+  return { ...result, tier: 2, notices, overlap, paragraphId: tag, lineCount: layout.lines.length };
+}
+
+/** `change` answers the page as it has read it in the end, which saves the next call a reading. */
+function changePage(
+  context: EngineContext,
+  { docId, pageId }: TextEditRequest,
+  label: string,
+  change: () => PageModel,
+): { result: OpResult; after: PageState } {
+  const record = context.get(docId);
+  const { pdf } = record;
+  let model: PageModel | undefined;
+  const result = context.mutate(docId, label, [pageId], () => (model = change()));
+  // A checkpoint may have put another document in its place.
+  return { result, after: record.pdf === pdf ? keepPageState(record, model!) : pageState(context, { docId, pageId }) };
+}

@@ -1,0 +1,39 @@
+// Which of its old clips newly set text repeats. A cell's clip that only framed the old text must not swallow the new.
+import { bounds, expand, transformRect, type Point, type Rect } from '../../base/geometry';
+import { latinBytes } from '../../base/latinText';
+import type { PageModel, TextRun } from '../../content/model';
+import { parseContent } from '../../content/parseContent';
+import { detailOf } from '../../edit/session/EditSession';
+import type { ParagraphLayout } from '../layout/layoutParagraph';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import { isLetter } from '../paragraphs/runs';
+import { laidLetters } from './overlap';
+
+/** The runs must all have the same clips. Answers content that sets those which stay. */
+export function keptClips(model: PageModel, runs: readonly TextRun[], layout: ParagraphLayout): string {
+  const { userToLayout } = layoutBasis(model);
+  const oldLetters = runs.flatMap(run => run.glyphs.filter(isLetter)).map(glyph => coreOf(transformRect(glyph.bbox, userToLayout)));
+  const newLetters = laidLetters(layout);
+  const stays = (clip: string) => {
+    const area = expand(transformRect(boxOfClip(clip), userToLayout), 0.5);
+    const hides = (letters: Rect[]) => letters.some(letter => !liesInside(letter, area));
+    return hides(oldLetters) || !hides(newLetters);
+  };
+  return detailOf(model, runs[0]!.id).before.clips.filter(stays).join('');
+}
+
+/** A letter's box reaches past its ink, and tight cells cut that margin off. */
+function coreOf([left, top, right, bottom]: Rect): Rect {
+  const [across, down] = [0.2 * (right - left), 0.3 * (bottom - top)];
+  return [left + across, top + down, right - across, bottom - down];
+}
+
+function liesInside(inner: Rect, outer: Rect): boolean {
+  return inner[0] >= outer[0] && inner[1] >= outer[1] && inner[2] <= outer[2] && inner[3] <= outer[3];
+}
+
+/** The interpreter writes clips in lines and curves only, so all their numbers are points. */
+function boxOfClip(clip: string): Rect {
+  const numbers = parseContent(latinBytes(clip)).operations.flatMap(({ operands }) => operands.map(Number));
+  return bounds(numbers.flatMap((x, index): Point[] => (index % 2 ? [] : [[x, numbers[index + 1]!]])));
+}

@@ -1,0 +1,71 @@
+// Sets a paragraph anew as one of our text boxes, or writes a new box.
+import type { PDFDocument } from 'mupdf';
+import { TEXT_BOX_PREFIX } from '../../../shared/text/ownBoxes';
+import type { Rect } from '../../base/geometry';
+import { randomHex } from '../../base/random';
+import type { PageModel } from '../../content/model';
+import { getTextReflowState } from '../../edit/writing/getTextReflowState';
+import { insertText } from '../../edit/writing/insertText';
+import { layoutParagraph, type ParagraphLayout } from '../layout/layoutParagraph';
+import type { TextEdit } from '../layout/textEdit';
+import type { PageState } from '../pageState';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import { paragraphRuns } from '../paragraphs/runs';
+import { stoodPlaces, storeBox, storedBoxes, type TextBoxMeta } from '../paragraphs/storedBoxes';
+import { keptClips } from './keptClips';
+import { inkOf } from './overlap';
+import { assertFullScope, removeRuns } from './removeParagraphs';
+import { withScratchPage } from './scratchPage';
+import { runsToWrite } from './writeLayout';
+
+export interface Reflow {
+  layout: ParagraphLayout;
+  tag: string;
+  /** Call it inside a change. Answers the page as it is afterwards. */
+  write(pdf: PDFDocument): PageModel;
+}
+
+/** Does all that may be refused, and leaves the document alone. */
+export async function prepareReflow(state: PageState, edit: TextEdit): Promise<Reflow> {
+  const { model, index } = state;
+  const { paragraph } = edit;
+  const oldRuns = paragraph ? paragraphRuns(paragraph) : [];
+  const oldIds = oldRuns.map(run => run.id);
+  if (paragraph) assertFullScope(model, [paragraph]);
+  const drawing = getTextReflowState(model, oldIds);
+  const layout = await layoutParagraph(state.pdf, model, edit);
+  if (paragraph) withScratchPage(state, oldRuns, scratch => removeRuns(scratch.pdf, scratch.model, scratch.ids));
+
+  const tag = paragraph?.boxTag ?? TEXT_BOX_PREFIX + randomHex(32);
+  const clip = drawing.clip && keptClips(model, oldRuns, layout);
+  const runs = runsToWrite(layout, layoutBasis(model)).map(run => ({ ...run, ...drawing, clip, markTag: tag }));
+  const box = runs.length > 0 ? describeBox(state, edit, layout) : undefined;
+  return {
+    layout,
+    tag,
+    write(pdf) {
+      const cleared = paragraph ? removeRuns(pdf, model, oldIds) : model;
+      storeBox(pdf, index, tag, box);
+      return runs.length > 0 ? insertText(pdf, index, runs, { model: cleared }).model : cleared;
+    },
+  };
+}
+
+function describeBox({ pdf, index, model }: PageState, edit: TextEdit, layout: ParagraphLayout): TextBoxMeta {
+  const { paragraph, frame, growth, baseStyle, text } = edit;
+  const { turn } = layoutBasis(model);
+  const autoWidth = growth !== undefined && !layout.wrapped;
+  const [left, right] = autoWidth ? inkOf(layout) : [layout.left, layout.left + layout.width];
+  const bbox: Rect = [left, frame[1], right, Math.max(frame[3], layout.lines.at(-1)!.baseline + 0.3 * baseStyle.size)];
+  return {
+    turn: turn || undefined,
+    bbox,
+    stood: paragraph && (stoodPlaces(storedBoxes(pdf, index), turn).get(paragraph.id) ?? frame),
+    leading: layout.leading,
+    hangingIndent: paragraph?.hangingIndent,
+    numberStop: layout.numberStop,
+    alignment: layout.alignment,
+    text,
+    autoWidth,
+  };
+}

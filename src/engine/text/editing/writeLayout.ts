@@ -1,0 +1,75 @@
+// Turns laid-out lines into the runs that are written onto the page.
+import { simulatedItalicShear } from '../../../shared/text/ownBoxes';
+import { concat, point, type Matrix } from '../../base/geometry';
+import type { InsertTextSpec } from '../../edit/writing/insertText';
+import type { FontChoice } from '../fonts/chooseFont';
+import type { LaidRun, ParagraphLayout } from '../layout/layoutParagraph';
+import type { LayoutBasis } from '../paragraphs/layoutBasis';
+import type { ShapedGlyph } from '../shaping/shape';
+
+const SLANT: Matrix = [1, 0, simulatedItalicShear, 1, 0, 0];
+
+interface Chunk {
+  text: string;
+  glyphs: ShapedGlyph[];
+  /** From the run's left end. */
+  offset: number;
+}
+
+export function runsToWrite({ lines }: ParagraphLayout, { layoutToUser, textToUser }: LayoutBasis): InsertTextSpec[] {
+  return lines.flatMap(({ baseline, runs }) =>
+    runs.flatMap(run => {
+      const { font, style, direction } = run;
+      return logicalChunks(run).map(({ text, glyphs, offset }) => ({
+        font: { program: font.program, name: nameOf(font) },
+        size: style.size,
+        color: style.color,
+        origin: point([run.x + offset, baseline - (style.rise ?? 0)], layoutToUser),
+        matrix: style.italic && !font.italic ? concat(SLANT, textToUser) : textToUser,
+        actualText: text,
+        glyphs,
+        direction,
+      }));
+    }),
+  );
+}
+
+/** By the program's own style: the name serves all text in that program, also where italic is only simulated. */
+function nameOf({ family, bold, italic }: FontChoice): string {
+  const style = (bold ? 'Bold' : '') + (italic ? 'Italic' : '');
+  return style ? `${family}-${style}` : family;
+}
+
+/**
+ * Cuts a run so that readers can tell which glyph is which letter: a ligature, or a letter of several glyphs, stands alone.
+ * The chunks come in logical order.
+ */
+function logicalChunks({ text, glyphs }: LaidRun): Chunk[] {
+  const clusters = new Map<number, Omit<Chunk, 'text'>>();
+  let offset = 0;
+  for (const glyph of glyphs) {
+    if (!clusters.has(glyph.cluster)) clusters.set(glyph.cluster, { glyphs: [], offset });
+    clusters.get(glyph.cluster)!.glyphs.push(glyph);
+    offset += glyph.advance;
+  }
+
+  const starts = [...clusters.keys()].sort((a, b) => a - b);
+  const chunks: Chunk[] = [];
+  let open: Chunk | undefined;
+  starts.forEach((start, index) => {
+    const cluster = { ...clusters.get(start)!, text: text.slice(start, starts[index + 1]) };
+    const isSimple = cluster.glyphs.length === 1 && [...cluster.text].length === 1;
+    if (isSimple && open) return extend(open, cluster);
+    chunks.push(cluster);
+    open = isSimple ? cluster : undefined;
+  });
+  return chunks;
+}
+
+/** In text that runs from right to left, what follows lies to the left. */
+function extend(chunk: Chunk, next: Chunk): void {
+  chunk.text += next.text;
+  if (next.offset < chunk.offset) chunk.glyphs.unshift(...next.glyphs);
+  else chunk.glyphs.push(...next.glyphs);
+  chunk.offset = Math.min(chunk.offset, next.offset);
+}

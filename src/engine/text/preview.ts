@@ -1,0 +1,54 @@
+// What the editor needs to stand in for a paragraph: the page without it, and fonts that show its letters.
+import type { PDFDocument } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { drawPng } from '../../mupdf/draw';
+import { mupdf, trapped } from '../../mupdf/library';
+import type { PreviewFace, TextPreview } from '../../shared/operations/text';
+import { assertFullScope, removeRuns } from './editing/removeParagraphs';
+import { withScratchPage } from './editing/scratchPage';
+import { noticesFor } from './fonts/notices';
+import { previewFont } from './fonts/previewFont';
+import { growsAlongLine, growthFrame } from './layout/growthRoom';
+import { assertEditable, type PageState } from './pageState';
+import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
+
+export async function preview(state: PageState, paragraph: PageParagraph, scale: number): Promise<TextPreview> {
+  const started = performance.now();
+  assertEditable(paragraph);
+  assertFullScope(state.model, [paragraph]);
+  const picture = withScratchPage(state, paragraphRuns(paragraph), ({ pdf, model, ids }) => {
+    removeRuns(pdf, model, ids);
+    return drawWithout(pdf, state, Math.min(4, Math.max(0.25, scale)));
+  });
+  return {
+    ...picture,
+    ...(await facesOf(state, paragraph)),
+    ...(growsAlongLine(paragraph) && { grow: growthFrame(state.model, state.paragraphs, paragraph) }),
+    elapsedMs: performance.now() - started,
+  };
+}
+
+/** The content of the copy, under the annotations and fields of the real page. */
+function drawWithout(scratch: PDFDocument, { pdf, index }: PageState, scale: number) {
+  return destroyAfter(scratch.loadPage(0), content =>
+    destroyAfter(pdf.loadPage(index), page => drawPng(page, mupdf.Matrix.scale(scale, scale), content)),
+  );
+}
+
+/** A font that nothing can show is left out. */
+async function facesOf({ pdf, model }: PageState, paragraph: PageParagraph): Promise<Pick<TextPreview, 'faces' | 'notices'>> {
+  const texts = new Map<string, string>();
+  for (const { fontKey, actualText, text } of paragraphRuns(paragraph)) texts.set(fontKey, (texts.get(fontKey) ?? '') + (actualText ?? text));
+  const faces: PreviewFace[] = [];
+  const notices = new Set<string>();
+  for (const [fontKey, text] of texts) {
+    try {
+      const font = await previewFont(pdf, model, model.fonts.get(fontKey)!, text);
+      faces.push({ fontKey, family: font.family, bytes: font.program.slice(), bold: font.bold, italic: font.italic });
+      for (const notice of noticesFor([{ text, font }])) notices.add(notice);
+    } catch (error) {
+      if (trapped(error)) throw error;
+    }
+  }
+  return { faces, notices: [...notices] };
+}
