@@ -21,7 +21,8 @@ export interface Overlays {
   forms?: boolean;
 }
 
-type DrawOptions = Overlays & { bounds?: Rect };
+/** `content` is drawn in place of the page's own, under its annotations and fields. */
+type DrawOptions = Overlays & { bounds?: Rect; content?: Page };
 
 /** An A0 sheet at 300 pixels an inch still fits. At four bytes each, much more would exhaust the heap. */
 const MOST_PIXELS = 150e6;
@@ -36,10 +37,10 @@ export function draw(page: Page, matrix: Matrix, options: DrawOptions = {}): Pic
 export function drawAndTake<Result>(
   page: Page,
   matrix: Matrix,
-  { bounds, ...overlays }: DrawOptions,
+  { bounds, content, ...overlays }: DrawOptions,
   take: Take<Result>,
 ): Result {
-  return paint(bounds ?? pixelsOfPage(page, matrix), device => runPage(page, device, matrix, overlays), take);
+  return paint(bounds ?? pixelsOfPage(page, matrix), device => runPage(page, device, matrix, overlays, content), take);
 }
 
 /** For a page of which several tiles will be drawn. The caller destroys the list. */
@@ -63,8 +64,8 @@ function pixelsOfPage(page: Page, matrix: Matrix): Rect {
   return [left + SLACK, top + SLACK, Math.max(right - SLACK, left + 1), Math.max(bottom - SLACK, top + 1)];
 }
 
-function runPage(page: Page, device: Device, matrix: Matrix, { annots = true, forms = true }: Overlays): void {
-  page.runPageContents(device, matrix);
+function runPage(page: Page, device: Device, matrix: Matrix, { annots = true, forms = true }: Overlays, content = page): void {
+  content.runPageContents(device, matrix);
   if (annots) page.runPageAnnots(device, matrix);
   if (forms) page.runPageWidgets(device, matrix);
 }

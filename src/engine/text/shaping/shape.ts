@@ -27,6 +27,7 @@ interface Face {
 }
 
 const FACES_KEPT = 12;
+const NAMED_LIGATURES = [0xfb00, 0xfb01, 0xfb02, 0xfb03, 0xfb04];
 const NON_PAINTING = /[\n\r\t\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g;
 
 export const widthOf = (glyphs: readonly ShapedGlyph[]) => glyphs.reduce((sum, glyph) => sum + glyph.advance, 0);
@@ -42,17 +43,14 @@ export class Shaper {
 
   /** `charSpacing` is added once to each cluster. A tab is drawn as a space. */
   shape(program: Uint8Array, text: string, size: number, direction: TextDirection, charSpacing = 0): ShapedText {
-    const { buffer, harfBuzz } = this;
-    const { font, unitsPerEm } = this.faceFor(program);
-    buffer.reset();
-    buffer.addText(text.replaceAll('\t', ' '));
-    buffer.guessSegmentProperties();
-    buffer.setDirection(direction === 'rtl' ? harfBuzz.Direction.RTL : harfBuzz.Direction.LTR);
-    harfBuzz.shape(font, buffer);
+    const face = this.faceFor(program);
+    const drawn = text.replaceAll('\t', ' ');
+    this.shapeIntoBuffer(face, drawn, direction);
+    if (this.hasNamelessLigature(face, drawn)) this.shapeIntoBuffer(face, drawn, direction, ['-liga', '-dlig']);
 
-    const scale = size / unitsPerEm;
-    const infos = buffer.getGlyphInfos();
-    const glyphs = buffer.getGlyphPositions().map(({ xAdvance, xOffset, yOffset }, index) => {
+    const scale = size / face.unitsPerEm;
+    const infos = this.buffer.getGlyphInfos();
+    const glyphs = this.buffer.getGlyphPositions().map(({ xAdvance, xOffset, yOffset }, index) => {
       const { codepoint: gid, cluster } = infos[index]!;
       const spacing = infos[index + 1]?.cluster === cluster ? 0 : charSpacing;
       return { gid, cluster, advance: xAdvance * scale + spacing, dx: xOffset * scale, dy: yOffset * scale };
@@ -76,6 +74,24 @@ export class Shaper {
       const gid = font.nominalGlyph(character.codePointAt(0)!);
       return gid !== undefined && Boolean(font.glyphExtents(gid)?.width);
     });
+  }
+
+  private shapeIntoBuffer({ font }: Face, text: string, direction: TextDirection, features: string[] = []): void {
+    const { buffer, harfBuzz } = this;
+    buffer.reset();
+    buffer.addText(text);
+    buffer.guessSegmentProperties();
+    buffer.setDirection(direction === 'rtl' ? harfBuzz.Direction.RTL : harfBuzz.Direction.LTR);
+    harfBuzz.shape(font, buffer, features.map(feature => harfBuzz.Feature.fromString(feature)!));
+  }
+
+  /** Such as "ti", which has no character. Readers that go by a glyph's character would lose both its letters. */
+  private hasNamelessLigature({ font }: Face, text: string): boolean {
+    if (this.buffer.getLength() >= text.length) return false;
+    const named = NAMED_LIGATURES.map(codePoint => font.nominalGlyph(codePoint));
+    return this.buffer
+      .getGlyphInfos()
+      .some(({ codepoint: gid, cluster }, index, infos) => /^[a-z]{2}/i.test(text.slice(cluster, infos[index + 1]?.cluster)) && !named.includes(gid));
   }
 
   private faceFor(program: Uint8Array): Face {

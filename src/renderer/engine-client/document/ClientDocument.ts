@@ -50,7 +50,8 @@ export class ClientDocument {
   // Building it again.
   readonly known: KnownBytes;
   readonly log = new ReplayLog();
-  readonly workerState: Invocation[] = [];
+  /** `place` is how many entries the log had then. */
+  readonly workerState: (Invocation & { place: number })[] = [];
 
   // What each guard keeps of it. Others read these, and change them only through their methods.
   readonly evidence = new PageEvidence();

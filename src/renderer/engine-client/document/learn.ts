@@ -77,7 +77,7 @@ export function learnWritten(doc: ClientDocument, { method, args, internal }: Pe
 
 function learnWorkerState(doc: ClientDocument, { method, args, internal }: PendingCall, result: unknown): void {
   if (internal || (method === 'security.checkOwnerPassword' && result !== true)) return;
-  doc.workerState.push({ method, args });
+  doc.workerState.push({ method, args, place: doc.log.entries.length });
 }
 
 function learnSaved(doc: ClientDocument, call: PendingCall, op: OpResult): void {

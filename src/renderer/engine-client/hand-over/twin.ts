@@ -28,10 +28,19 @@ export function promote(doc: ClientDocument, channel: HelperChannel): void {
 async function replay(doc: ClientDocument, channel: HelperChannel, bytes: ArrayBuffer): Promise<boolean> {
   const entries = [...doc.log.entries];
   if (!(await opensAlike(doc, channel, bytes))) return false;
-  for (const { method, args } of [...doc.workerState]) await channel.call(method, args, OTHER_LIMIT).catch(() => {});
-  for (const entry of entries) {
+  // A change must meet the fonts that it met the first time, and none that came later: it would choose others.
+  const untold = [...doc.workerState];
+  const tellUpTo = async (place: number) => {
+    while (untold[0] && untold[0].place <= place) {
+      const { method, args } = untold.shift()!;
+      await channel.call(method, args, OTHER_LIMIT).catch(() => {});
+    }
+  };
+  for (const [place, entry] of entries.entries()) {
+    await tellUpTo(place);
     if (!entry.cancelled && !(await endsAlike(channel, entry))) return false;
   }
+  await tellUpTo(Infinity);
   if (doc.verdicts.blocked.size)
     await channel.call('core.setBlockedPages', { docId: doc.docId, pageIds: [...doc.verdicts.blocked] }, OTHER_LIMIT);
   return true;

@@ -38,6 +38,7 @@ function restart(doc: ClientDocument, culprit: PendingCall | undefined, failed: 
   // The caller is told that the end of its transaction failed, and so takes the transaction to be over.
   if (culprit && doc.transaction && ENDS_TRANSACTION.has(culprit.method)) {
     doc.log.forgetOpenTransaction();
+    for (const told of doc.workerState) told.place = Math.min(told.place, doc.log.entries.length);
     doc.transaction = false;
   }
   doc.restart.reopened = reopen(doc, { method: culprit?.method ?? NO_CALL, pageId });

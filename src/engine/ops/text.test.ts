@@ -1,0 +1,259 @@
+import { readFileSync } from 'node:fs';
+import { beforeAll, describe, expect, test } from 'vitest';
+import { openPdf, rounded } from '../../../test/support/contentFixture';
+import { stream } from '../../../test/support/pdfFile';
+import { textsInSecondReader } from '../../../test/support/secondReader';
+import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import { letter, linesAt, TextPage, textPage } from '../../../test/support/textFixture';
+import { mupdf } from '../../mupdf/library';
+import { save } from '../../mupdf/save';
+import type { NewTextBox } from '../../shared/operations/text';
+import { latinText } from '../base/latinText';
+import { interpretPage } from '../content/interpretPage';
+import { isLetter, textRuns } from '../text/paragraphs/runs';
+
+let engine: TestEngine;
+beforeAll(async () => {
+  engine = await startTestEngine();
+});
+
+async function open(bytes: Uint8Array | ArrayBuffer): Promise<TextPage> {
+  const { docId, pages } = await engine.open(bytes);
+  return new TextPage(engine, { docId, pageId: pages[0]!.id });
+}
+const saved = async ({ page }: TextPage) => new Uint8Array((await engine.call('core.save', { docId: page.docId })).bytes);
+const modelOf = ({ page }: TextPage) => interpretPage(engine.context.get(page.docId).pdf, 0);
+const runsOf = (page: TextPage) => textRuns(modelOf(page)).filter(run => run.text.trim());
+const redLetters = (page: TextPage) => runsOf(page).flatMap(run => (run.fill[0] === 1 ? run.text : [])).join('');
+const lettersOf = (page: TextPage) => runsOf(page).flatMap(run => run.glyphs.filter(isLetter));
+const linesOf = async (page: TextPage) => (await page.paragraphs())[0]!.lines;
+const BOX: NewTextBox = { bbox: [50, 400, 230, 420], autoWidth: true };
+const fontFile = (name: string) => new Uint8Array(readFileSync(`resources/fonts/${name}.ttf`));
+
+/** A TrueType subset whose codes from "a" on draw these characters of Liberation Sans. A space stands for an empty glyph. */
+function subsetPage(drawn: string, text: string) {
+  const program = fontFile('LiberationSans-Regular');
+  const font = new mupdf.Font('Sans', program);
+  const gids = Array.from(drawn, character => font.encodeCharacter(character));
+  const widths = gids.map(gid => Math.round(1000 * font.advanceGlyph(gid)));
+  return textPage(linesAt(50, 100, Array.from(text, character => `\0${character}`).join('')).replace('F1', 'F2'), {
+    fonts: '/F2 10 0 R',
+    objects: [
+      '<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+Sans/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[12 0 R]>>',
+      stream('1 beginbfrange <0061> <007a> <0061> endbfrange'),
+      `<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+Sans/W[97[${widths.join(' ')}]]/CIDToGIDMap 13 0 R/FontDescriptor<</FontFile2 14 0 R>>>>`,
+      stream('\0\0'.repeat(97) + gids.map(gid => String.fromCharCode(gid >> 8, gid & 255)).join('')),
+      stream(latinText(program)),
+    ],
+  });
+}
+
+describe('a correction', () => {
+  test('of a date stays in its font and moves no other letter', async () => {
+    const page = await open(letter());
+    const before = lettersOf(page);
+    const result = await page.retype('Signed on 12 March 2024 in Bern,\nby both of the parties\nnamed below.');
+    expect(result).toMatchObject({ tier: 1, notices: [], paragraphId: (await page.paragraphs())[0]!.id });
+    expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
+    expect((await textsInSecondReader(await saved(page)))[0]).toContain('March 2024 in');
+  });
+
+  // prettier-ignore
+  test.each([
+    ['at the start of a word keeps the gap before it', linesAt(50, 100, 'the)-300(ned)-300(of'), 'the end of', 1],
+    ['that closes a gap', linesAt(50, 100, 'in)-300(to'), 'into', 2],
+    ['that lengthens a label', linesAt(50, 100, 'Total '), 'Total due', 1],
+    ['that would come close to the next text', linesAt(50, 100, 'Total') + linesAt(105, 100, '12'), 'Total due', 2],
+    ['that lengthens a word amid the line', linesAt(50, 100, 'a cat sat'), 'a cart sat', 2],
+    ['that lengthens a centred line', linesAt(288.9, 100, '1234'), '12345', 2],
+    ['with a letter that the font cannot encode', linesAt(50, 100, 'cat'), 'caЖ', 2],
+  ])('%s', async (_, content, text, tier) => {
+    const page = await open(textPage(content));
+    expect((await page.retype(text)).tier).toBe(tier);
+    expect((await page.paragraphs())[0]!.text).toBe(text);
+  });
+
+  test.each([
+    ['abc', 1],
+    ['abd', 2],
+  ])('to %s, in a subset that names d and does not hold it, is of tier %i', async (text, tier) => {
+    const page = await open(subsetPage('abc ', 'aba'));
+    const request = await page.request(text, { paragraphId: (await page.paragraphs())[0]!.id });
+    expect((await engine.call('text.fonts', request)).kept).toBe(tier === 1);
+    expect((await engine.call('text.commit', request)).tier).toBe(tier);
+  });
+
+  test('that changes nothing makes no step, but a colour that other words have is a change', async () => {
+    const page = await open(textPage('BT /F1 10 Tf 50 700 Td (black ) Tj 1 0 0 rg (red) Tj ET'));
+    const { fontKey } = (await page.paragraphs())[0]!.dominantStyle;
+    expect(await page.retype('black red')).toMatchObject({ tier: 1, changedPages: [], journal: { steps: [] } });
+    await page.retype([{ text: 'black red', style: { fontKey, color: [1, 0, 0] } }]);
+    expect(redLetters(page)).toBe('blackred');
+  });
+});
+
+describe('a paragraph that is set anew', () => {
+  test('keeps its place and its looks, says which font stands in, and is found again after saving', async () => {
+    const page = await open(textPage(`BT /F1 10 Tf 50 700 Td (One two ) Tj 1 0 0 rg (three) Tj 0 g ET ${linesAt(50, 112, 'four five')}`));
+    const { notices, paragraphId } = await page.retype('One more, two three four five');
+    expect(notices).toEqual(['The font Helvetica is not on this computer. This text now uses Liberation Sans.']);
+    expect(redLetters(page)).toBe('three');
+
+    const reopened = await open(await saved(page));
+    expect(await reopened.paragraphs()).toMatchObject([{ id: paragraphId, text: 'One more, two three four five', leading: 12 }]);
+    expect(rounded((await linesOf(reopened)).map(line => line.baselinePoint))).toEqual([[50, 100], [50, 112], [50, 124]]);
+    expect(await reopened.retype('Again')).toMatchObject({ paragraphId, notices: [] });
+    expect(await textsInSecondReader(await saved(reopened))).toEqual(['Again']);
+  });
+
+  test.each([
+    ['justified', [50, 97]],
+    ['right', [103, 150]],
+  ] as const)('is %s', async (alignment, last) => {
+    const page = await open(letter());
+    await page.retype('aaaa aaaa aaaa aaaa aaaa aaaa', { alignment, width: 100 });
+    const ends = (await linesOf(page)).map(({ bbox }) => [bbox[0], bbox[2]].map(x => Number(x.toFixed(0))));
+    expect([ends[0]![1], ends[1]]).toEqual([150, last]);
+  });
+
+  test('keeps the stop after its number', async () => {
+    const page = await open(textPage(linesAt(50, 100, '1.') + linesAt(68, 100, 'First')));
+    await page.retype('1. Жук');
+    expect(lettersOf(page).find(glyph => glyph.unicode === 'Ж')!.origin[0]).toBeCloseTo(68);
+  });
+
+  test('does not wrap the old lines that another font makes a little wider', async () => {
+    const page = await open(textPage(`96 Tz ${linesAt(50, 100, 'a line of a good many small words in a row', 'end')}`));
+    expect((await page.retype('a line of a good many small words in a row\nЖ')).lineCount).toBe(2);
+  });
+
+  test('warns when it runs into the text below', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'one two', 'three') + linesAt(50, 136, 'below')));
+    expect((await page.retype('one two\nЖ')).overlap).toBe(false);
+    expect((await page.retype('a\nb\nc\nbelow')).overlap).toBe(true);
+  });
+
+  test.each([
+    ['leaves out a clip that only framed it', '45 690 60 25', false],
+    ['keeps one that cut it', '45 690 15 25', true],
+  ])('%s', async (_, area, clipped) => {
+    const page = await open(textPage(`q ${area} re W n ${linesAt(50, 100, 'In a cell')} Q`));
+    await page.retype('Жук in a cell and far beyond');
+    expect(runsOf(page)[0]!.clipped).toBe(clipped);
+  });
+
+  test('stays invisible, and in its layer', async () => {
+    const sketch = { resources: '/Properties<</L 10 0 R>>', objects: ['<</Type/OCG/Name(Notes)>>'] };
+    const page = await open(textPage(`/OC /L BDC 3 Tr ${linesAt(50, 100, 'scan')} EMC`, sketch));
+    expect((await page.retype('Жук')).notices[0]).toContain('Only the searchable text layer changed.');
+    expect(runsOf(page)[0]).toMatchObject({ renderMode: 3, markedContent: expect.arrayContaining(['OC']) });
+  });
+
+  // prettier-ignore
+  test.each([
+    ['1 Tr', {}, 'Жук', 'drawn as an outline'],
+    ['/G gs', {}, 'Жук', 'see-through'],
+    ['what', {}, 'b', 'drawing instructions'],
+    [`/Span<</ActualText(x)>>BDC ${linesAt(50, 300, 'far')}`, {}, 'b', 'stored as one piece'],
+    ['', { style: { size: 600 } }, 'b', 'size, colour or spacing'],
+    ['', { width: 0.5 }, 'b', 'too small or too large'],
+    ['', {}, '漢字', 'Chinese, Japanese or Korean'],
+  ])('is refused after "%s" with %j', async (before, settings, text, sentence) => {
+    const page = await open(textPage(`${before} ${linesAt(50, 100, 'a')}`, { resources: '/ExtGState<</G<</ca .5>>>>' }));
+    await expect(page.retype(text, settings)).rejects.toThrow(sentence);
+    expect((await engine.call('core.history', page.page)).dirty).toBe(false);
+  });
+
+  test('is refused when the document has changed meanwhile', async () => {
+    const page = await open(letter());
+    const request = await page.request('late', { box: BOX });
+    await page.commit('early', { box: BOX });
+    await expect(engine.call('text.commit', request)).rejects.toThrow('The document changed');
+  });
+});
+
+describe('a new box', () => {
+  test.each([0, 90, 180, 270])('stands upright on a page turned by %i, and moves as it is dragged', async rotation => {
+    const page = await open(textPage('', { entries: `/Rotate ${rotation}/UserUnit 2` }));
+    const { paragraphId } = await page.commit('Upright', { box: BOX });
+    const shownLine = async () => (await engine.call('core.text', page.page)).lines[0]!;
+    const before = await shownLine();
+    expect(rounded([before.direction, before.chars[0]!.origin[0]])).toEqual([[1, 0], 50]);
+    await engine.call('text.transform', { ...page.page, paragraphIds: [paragraphId!], matrix: [1, 0, 0, 1, 10, 0] });
+    const { bbox } = await shownLine();
+    const turn = (rotation * Math.PI) / 180;
+    expect(bbox[0] - before.bbox[0]).toBeCloseTo(10 * Math.cos(turn));
+    expect(bbox[1] - before.bbox[1]).toBeCloseTo(10 * Math.sin(turn));
+    expect((await page.paragraphs())[0]!.bbox[0]).toBeCloseTo(50 + 10 * Math.cos(turn));
+  });
+
+  test('sets Arabic from right to left, and only what was asked for reads as italic', async () => {
+    const page = await open(textPage(''));
+    const { notices } = await page.commit('سلام عليكم abc', { box: BOX, style: { italic: true } });
+    await page.commit('مرحبا', { box: { ...BOX, bbox: [50, 500, 230, 520] } });
+    expect(notices[0]).toContain('Italic is simulated');
+    const [mixed, plain] = await page.paragraphs();
+    expect(mixed).toMatchObject({ direction: 'rtl', lines: [{ text: 'سلام عليكم abc' }], dominantStyle: { italic: true } });
+    expect(mixed!.lines[0]!.pieces.at(-1)!.runId).toBe(mixed!.lines[0]!.runs[0]!.id);
+    expect(plain!.dominantStyle.italic).toBe(false);
+  });
+
+  test('has words that a second reader finds, also where the font has ligatures', async () => {
+    const page = await open(textPage(''));
+    await page.commit('office action', { box: BOX });
+    expect(await textsInSecondReader(await saved(page))).toEqual(['office action']);
+  });
+
+  test('leaves no word in the file when it is deleted', async () => {
+    const page = await open(textPage(''));
+    const { paragraphId } = await page.commit('Secret', { box: BOX });
+    await engine.call('text.delete', { ...page.page, paragraphIds: [paragraphId!] });
+    expect(await page.paragraphs()).toEqual([]);
+    expect(openPdf(await saved(page)).findPage(0).get('PellixTextBoxes').isNull()).toBe(true);
+  });
+
+  test('uses a font of this computer once the window has sent it', async () => {
+    const page = await open(textPage(''));
+    const request = await page.request('a', { box: BOX, style: { family: 'House' } });
+    expect((await engine.call('text.fonts', request)).fonts).toEqual([{ fontKey: '', family: 'Liberation Sans', source: 'bundled' }]);
+    const fonts = [{ family: 'House', style: 'Regular', bytes: fontFile('Caladea-Regular') }];
+    await engine.call('text.registerFonts', { docId: page.page.docId, fonts });
+    expect(await engine.call('text.fonts', request)).toMatchObject({ fonts: [{ family: 'House', source: 'system' }], notices: [] });
+  });
+});
+
+describe('a preview', () => {
+  test.each([
+    ['the margin', '', 570],
+    ['other text', linesAt(200, 100, 'next'), 195],
+    ['its cell', '40 690 100 25 re S', 137.5],
+  ])('lets a label grow up to %s', async (_, more, right) => {
+    const page = await open(textPage(linesAt(50, 100, 'Name') + more));
+    const { grow } = await engine.call('text.preview', { ...page.page, paragraphId: (await page.paragraphs())[0]!.id });
+    expect(grow!.right).toBeCloseTo(right);
+  });
+
+  test('lacks the paragraph and a hidden layer, and has the annotations', async () => {
+    const pdf = openPdf(
+      textPage(`${linesAt(50, 100, 'Gone')} /OC /L BDC 0 0 99 99 re f EMC`, {
+        resources: '/Properties<</L 10 0 R>>',
+        entries: '/Annots[<</Subtype/Square/Rect[300 300 400 400]/C[1 0 0]/IC[1 0 0]>>]',
+        objects: ['<</Type/OCG/Name(Notes)>>'],
+      }),
+    );
+    const layers = [pdf.findPage(0).getInheritable('Resources').get('Properties', 'L')];
+    pdf.getTrailer().get('Root').put('OCProperties', { OCGs: layers, D: { Order: layers } });
+    const page = await open(save(pdf));
+    engine.context.get(page.page.docId).pdf.setLayerVisible(0, false);
+    const { png, width } = await engine.call('text.preview', { ...page.page, paragraphId: (await page.paragraphs())[0]!.id, scale: 0.1 });
+    const reds = new mupdf.Image(png).toPixmap().getPixels();
+    expect([width, reds.some((value, at) => at % 3 === 0 && value < 255), reds.includes(0)]).toEqual([150, false, true]);
+  });
+
+  test('shows a subset in its own program, with a map to the glyphs that the page draws', async () => {
+    const page = await open(subsetPage('XY', 'ab'));
+    const { faces } = await engine.call('text.preview', { ...page.page, paragraphId: (await page.paragraphs())[0]!.id });
+    const [whole, rebuilt] = [fontFile('LiberationSans-Regular'), faces[0]!.bytes].map(bytes => new mupdf.Font('Sans', bytes));
+    expect(rebuilt!.encodeCharacter('b')).toBe(whole!.encodeCharacter('Y'));
+  });
+});
