@@ -13,7 +13,9 @@ export function linesAt(x: number, down: number, ...lines: string[]): string {
 }
 
 export const letter = () =>
-  textPage(linesAt(50, 100, 'Signed on 12 March 2023 in Bern,', 'by both of the parties', 'named below.') + linesAt(50, 200, 'Yours'));
+  textPage(
+    linesAt(50, 100, 'Signed on 12 March 2023 in Bern,', 'by both of the parties', 'named below.') + linesAt(50, 200, 'Yours'),
+  );
 
 type Settings = Omit<TextEditRequest, 'docId' | 'pageId' | 'expectedRevision' | 'spans'>;
 

@@ -24,7 +24,10 @@ async function open(bytes: Uint8Array | ArrayBuffer): Promise<TextPage> {
 const saved = async ({ page }: TextPage) => new Uint8Array((await engine.call('core.save', { docId: page.docId })).bytes);
 const modelOf = ({ page }: TextPage) => interpretPage(engine.context.get(page.docId).pdf, 0);
 const runsOf = (page: TextPage) => textRuns(modelOf(page)).filter(run => run.text.trim());
-const redLetters = (page: TextPage) => runsOf(page).flatMap(run => (run.fill[0] === 1 ? run.text : [])).join('');
+const redLetters = (page: TextPage) =>
+  runsOf(page)
+    .flatMap(run => (run.fill[0] === 1 ? run.text : []))
+    .join('');
 const lettersOf = (page: TextPage) => runsOf(page).flatMap(run => run.glyphs.filter(isLetter));
 const linesOf = async (page: TextPage) => (await page.paragraphs())[0]!.lines;
 const BOX: NewTextBox = { bbox: [50, 400, 230, 420], autoWidth: true };
@@ -94,14 +97,20 @@ describe('a correction', () => {
 
 describe('a paragraph that is set anew', () => {
   test('keeps its place and its looks, says which font stands in, and is found again after saving', async () => {
-    const page = await open(textPage(`BT /F1 10 Tf 50 700 Td (One two ) Tj 1 0 0 rg (three) Tj 0 g ET ${linesAt(50, 112, 'four five')}`));
+    const page = await open(
+      textPage(`BT /F1 10 Tf 50 700 Td (One two ) Tj 1 0 0 rg (three) Tj 0 g ET ${linesAt(50, 112, 'four five')}`),
+    );
     const { notices, paragraphId } = await page.retype('One more, two three four five');
     expect(notices).toEqual(['The font Helvetica is not on this computer. This text now uses Liberation Sans.']);
     expect(redLetters(page)).toBe('three');
 
     const reopened = await open(await saved(page));
     expect(await reopened.paragraphs()).toMatchObject([{ id: paragraphId, text: 'One more, two three four five', leading: 12 }]);
-    expect(rounded((await linesOf(reopened)).map(line => line.baselinePoint))).toEqual([[50, 100], [50, 112], [50, 124]]);
+    expect(rounded((await linesOf(reopened)).map(line => line.baselinePoint))).toEqual([
+      [50, 100],
+      [50, 112],
+      [50, 124],
+    ]);
     expect(await reopened.retype('Again')).toMatchObject({ paragraphId, notices: [] });
     expect(await textsInSecondReader(await saved(reopened))).toEqual(['Again']);
   });
@@ -209,16 +218,26 @@ describe('a new box', () => {
     const { paragraphId } = await page.commit('Secret', { box: BOX });
     await engine.call('text.delete', { ...page.page, paragraphIds: [paragraphId!] });
     expect(await page.paragraphs()).toEqual([]);
-    expect(openPdf(await saved(page)).findPage(0).get('PellixTextBoxes').isNull()).toBe(true);
+    expect(
+      openPdf(await saved(page))
+        .findPage(0)
+        .get('PellixTextBoxes')
+        .isNull(),
+    ).toBe(true);
   });
 
   test('uses a font of this computer once the window has sent it', async () => {
     const page = await open(textPage(''));
     const request = await page.request('a', { box: BOX, style: { family: 'House' } });
-    expect((await engine.call('text.fonts', request)).fonts).toEqual([{ fontKey: '', family: 'Liberation Sans', source: 'bundled' }]);
+    expect((await engine.call('text.fonts', request)).fonts).toEqual([
+      { fontKey: '', family: 'Liberation Sans', source: 'bundled' },
+    ]);
     const fonts = [{ family: 'House', style: 'Regular', bytes: fontFile('Caladea-Regular') }];
     await engine.call('text.registerFonts', { docId: page.page.docId, fonts });
-    expect(await engine.call('text.fonts', request)).toMatchObject({ fonts: [{ family: 'House', source: 'system' }], notices: [] });
+    expect(await engine.call('text.fonts', request)).toMatchObject({
+      fonts: [{ family: 'House', source: 'system' }],
+      notices: [],
+    });
   });
 });
 
@@ -242,12 +261,19 @@ describe('a preview', () => {
       }),
     );
     const layers = [pdf.findPage(0).getInheritable('Resources').get('Properties', 'L')];
-    pdf.getTrailer().get('Root').put('OCProperties', { OCGs: layers, D: { Order: layers } });
+    pdf
+      .getTrailer()
+      .get('Root')
+      .put('OCProperties', { OCGs: layers, D: { Order: layers } });
     const page = await open(save(pdf));
     engine.context.get(page.page.docId).pdf.setLayerVisible(0, false);
-    const { png, width } = await engine.call('text.preview', { ...page.page, paragraphId: (await page.paragraphs())[0]!.id, scale: 0.1 });
+    const { png, width } = await engine.call('text.preview', {
+      ...page.page,
+      paragraphId: (await page.paragraphs())[0]!.id,
+      scale: 0.1,
+    });
     const reds = new mupdf.Image(png).toPixmap().getPixels();
-    expect([width, reds.some((value, at) => at % 3 === 0 && value < 255), reds.includes(0)]).toEqual([150, false, true]);
+    expect([width, reds.some((value, at) => at % 4 === 0 && value < 255), reds.includes(0)]).toEqual([150, false, true]);
   });
 
   test('shows a subset in its own program, with a map to the glyphs that the page draws', async () => {

@@ -62,7 +62,12 @@ async function commitInPlace(context: EngineContext, request: TextEditRequest, s
   return changed && { ...changed.result, ...facts, paragraphId: holder?.id };
 }
 
-async function commitReflow(context: EngineContext, request: TextEditRequest, state: PageState, edit: TextEdit): Promise<Outcome> {
+async function commitReflow(
+  context: EngineContext,
+  request: TextEditRequest,
+  state: PageState,
+  edit: TextEdit,
+): Promise<Outcome> {
   const { layout, tag, write } = await prepareReflow(state, edit);
   const overlap = overlapWarning(state.model, edit, layout);
   const { result } = changePage(context, request, edit.paragraph ? 'Edit paragraph' : 'Add text box', () => write(state.pdf));

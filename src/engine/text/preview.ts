@@ -1,7 +1,7 @@
 // What the editor needs to stand in for a paragraph: the page without it, and fonts that show its letters.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { drawPng } from '../../mupdf/draw';
+import { drawAndTake, type Picture } from '../../mupdf/draw';
 import { mupdf, trapped } from '../../mupdf/library';
 import type { PreviewFace, TextPreview } from '../../shared/operations/text';
 import { assertFullScope, removeRuns } from './editing/removeParagraphs';
@@ -31,14 +31,24 @@ export async function preview(state: PageState, paragraph: PageParagraph, scale:
 /** The content of the copy, under the annotations and fields of the real page. */
 function drawWithout(scratch: PDFDocument, { pdf, index }: PageState, scale: number) {
   return destroyAfter(scratch.loadPage(0), content =>
-    destroyAfter(pdf.loadPage(index), page => drawPng(page, mupdf.Matrix.scale(scale, scale), content)),
+    destroyAfter(pdf.loadPage(index), page => drawAndTake(page, mupdf.Matrix.scale(scale, scale), { content }, asPng)),
   );
+}
+
+function asPng({ pixels, width, height }: Picture): Pick<TextPreview, 'png' | 'width' | 'height'> {
+  // Copied first: making the pixmap may grow the heap in which they lie.
+  const rgba = pixels.slice();
+  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceRGB, [0, 0, width, height], true), pixmap => {
+    pixmap.getPixels().set(rgba);
+    return { png: new Uint8Array(pixmap.asPNG()), width, height };
+  });
 }
 
 /** A font that nothing can show is left out. */
 async function facesOf({ pdf, model }: PageState, paragraph: PageParagraph): Promise<Pick<TextPreview, 'faces' | 'notices'>> {
   const texts = new Map<string, string>();
-  for (const { fontKey, actualText, text } of paragraphRuns(paragraph)) texts.set(fontKey, (texts.get(fontKey) ?? '') + (actualText ?? text));
+  for (const { fontKey, actualText, text } of paragraphRuns(paragraph))
+    texts.set(fontKey, (texts.get(fontKey) ?? '') + (actualText ?? text));
   const faces: PreviewFace[] = [];
   const notices = new Set<string>();
   for (const [fontKey, text] of texts) {

@@ -9,15 +9,21 @@ async function firstParagraph({ call, docId, pageId }: Subject) {
   return paragraphs[0]!;
 }
 
-const retyped = (retype: (text: string) => string) => async (subject: Subject): Promise<TextEditRequest> => {
-  const { docId, pageId, revision } = subject;
-  const { id, text } = await firstParagraph(subject);
-  return { docId, pageId, expectedRevision: revision, paragraphId: id, spans: [{ text: retype(text) }] };
-};
+const retyped =
+  (retype: (text: string) => string) =>
+  async (subject: Subject): Promise<TextEditRequest> => {
+    const { docId, pageId, revision } = subject;
+    const { id, text } = await firstParagraph(subject);
+    return { docId, pageId, expectedRevision: revision, paragraphId: id, spans: [{ text: retype(text) }] };
+  };
 const corrected = retyped(text => text.replace('2023', '2024'));
 const rewritten = retyped(text => `Ж ${text}`);
 
-const onFirst = async (subject: Subject) => ({ docId: subject.docId, pageId: subject.pageId, paragraphIds: [(await firstParagraph(subject)).id] });
+const onFirst = async (subject: Subject) => ({
+  docId: subject.docId,
+  pageId: subject.pageId,
+  paragraphIds: [(await firstParagraph(subject)).id],
+});
 const prepare = async (subject: Subject) => subject.call('text.commit', await rewritten(subject));
 
 export const laws = [
@@ -43,7 +49,16 @@ export const laws = [
       spans: [{ text: 'New مرحبا' }],
     }),
   }),
-  law('text.transform', { why: 'move', file, prepare, args: async subject => ({ ...(await onFirst(subject)), matrix: [1, 0, 0, 1, 9, 9] }) }),
-  law('text.transform', { why: 'resize', file, args: async subject => ({ ...(await onFirst(subject)), matrix: [0.5, 0, 0, 1, 0, 0] }) }),
+  law('text.transform', {
+    why: 'move',
+    file,
+    prepare,
+    args: async subject => ({ ...(await onFirst(subject)), matrix: [1, 0, 0, 1, 9, 9] }),
+  }),
+  law('text.transform', {
+    why: 'resize',
+    file,
+    args: async subject => ({ ...(await onFirst(subject)), matrix: [0.5, 0, 0, 1, 0, 0] }),
+  }),
   law('text.delete', { file, prepare, args: onFirst }),
 ];

@@ -12,7 +12,9 @@ import { laidLetters } from './overlap';
 /** The runs must all have the same clips. Answers content that sets those which stay. */
 export function keptClips(model: PageModel, runs: readonly TextRun[], layout: ParagraphLayout): string {
   const { userToLayout } = layoutBasis(model);
-  const oldLetters = runs.flatMap(run => run.glyphs.filter(isLetter)).map(glyph => coreOf(transformRect(glyph.bbox, userToLayout)));
+  const oldLetters = runs
+    .flatMap(run => run.glyphs.filter(isLetter))
+    .map(glyph => coreOf(transformRect(glyph.bbox, userToLayout)));
   const newLetters = laidLetters(layout);
   const stays = (clip: string) => {
     const area = expand(transformRect(boxOfClip(clip), userToLayout), 0.5);

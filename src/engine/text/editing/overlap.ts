@@ -36,13 +36,19 @@ export function laidLetters({ lines }: ParagraphLayout): Rect[] {
       return glyphs.flatMap(({ cluster, dx, advance }): Rect[] => {
         const left = x + dx;
         x += advance;
-        return /\s/.test(text[cluster]!) ? [] : [[left, baseline - ascent * style.size, left + advance, baseline + descent * style.size]];
+        return /\s/.test(text[cluster]!)
+          ? []
+          : [[left, baseline - ascent * style.size, left + advance, baseline + descent * style.size]];
       });
     }),
   );
 }
 
-function reachesWhatIsBelow(model: PageModel, { paragraph, frame, growth, baseStyle }: TextEdit, layout: ParagraphLayout): boolean {
+function reachesWhatIsBelow(
+  model: PageModel,
+  { paragraph, frame, growth, baseStyle }: TextEdit,
+  layout: ParagraphLayout,
+): boolean {
   const lastBaseline = layout.lines.at(-1)?.baseline;
   if (lastBaseline === undefined || (paragraph && lastBaseline <= paragraph.lines.at(-1)!.layoutBaseline + 0.5)) return false;
   const [left, right] = growth ? inkOf(layout) : [frame[0], frame[0] + layout.width];

@@ -41,7 +41,8 @@ const KEPT_CLEAR = COLUMN_GAP + 0.2;
 /** Nothing when the paragraph must be set anew. A plan may still fail its trial. */
 export async function planInPlace(pdf: PDFDocument, model: PageModel, edit: TextEdit): Promise<InPlacePlan | undefined> {
   const { paragraph, text, width, style, alignment, leading } = edit;
-  if (!paragraph || width !== undefined || style || alignment || leading || !keepsStyles(model, paragraph, edit)) return undefined;
+  if (!paragraph || width !== undefined || style || alignment || leading || !keepsStyles(model, paragraph, edit))
+    return undefined;
   if (text === paragraph.text) return 'unchanged';
   const changed = paragraph.boxTag ? undefined : changedLine(paragraph, text);
   if (!changed || changed === 'unchanged') return changed;
@@ -50,7 +51,11 @@ export async function planInPlace(pdf: PDFDocument, model: PageModel, edit: Text
 
   const { run, change } = found;
   const { added } = change;
-  const [head, removed, tail] = [run.text.slice(0, change.start), run.text.slice(change.start, change.end), run.text.slice(change.end)];
+  const [head, removed, tail] = [
+    run.text.slice(0, change.start),
+    run.text.slice(change.start, change.end),
+    run.text.slice(change.end),
+  ];
   const font = model.fonts.get(run.fontKey)!;
   const advances = [...added].map(character => advanceOf(pdf, font, run, character));
   if (!advances.every(advance => advance > 0) || hasGapInside(run, change)) return undefined;
@@ -101,7 +106,10 @@ function changeBetween(before: string, after: string): Change {
 }
 
 /** The text comes line by line, as the editor shows it, or in one piece. Nothing unless the change lies in one line. */
-function changedLine({ lines, text }: PageParagraph, typed: string): { line: PageLine; change: Change } | 'unchanged' | undefined {
+function changedLine(
+  { lines, text }: PageParagraph,
+  typed: string,
+): { line: PageLine; change: Change } | 'unchanged' | undefined {
   const typedLines = typed.split(/\r\n?|\n/);
   if (typedLines.length === lines.length) {
     const [line, another] = lines.filter((old, index) => old.text.trimEnd() !== typedLines[index]!.trimEnd());
@@ -169,7 +177,8 @@ async function formsLigature(pdf: PDFDocument, font: FontInfo, text: string): Pr
 
 function endsItsLine({ runs }: PageLine, run: TextRun): boolean {
   const start = glyphSpans(run)[0]![0];
-  const liesBeyond = (other: TextRun) => glyphSpans(other).some(([at], index) => at > start + 0.01 && isLetter(other.glyphs[index]!));
+  const liesBeyond = (other: TextRun) =>
+    glyphSpans(other).some(([at], index) => at > start + 0.01 && isLetter(other.glyphs[index]!));
   return !runs.some(other => other !== run && liesBeyond(other));
 }
 

@@ -22,7 +22,11 @@ export interface ScratchPage {
 /** What decides how the content is drawn. Annotations stay behind: they lead to other pages. */
 const PAGE_ENTRIES = ['Contents', 'Resources', 'MediaBox', 'CropBox', 'Rotate', 'UserUnit', 'Group'];
 
-export function withScratchPage<Result>(state: PageState, runs: readonly TextRun[], work: (scratch: ScratchPage) => Result): Result {
+export function withScratchPage<Result>(
+  state: PageState,
+  runs: readonly TextRun[],
+  work: (scratch: ScratchPage) => Result,
+): Result {
   return destroyAfter(new mupdf.PDFDocument(), pdf => {
     const objects = copier(state.pdf, pdf, { tolerant: true });
     const original = state.pdf.findPage(state.index);

@@ -26,10 +26,16 @@ export type FontWish = Pick<TextStyle, 'family' | 'bold' | 'italic'>;
 
 const NO_CJK_FONT =
   'No font on this computer has the Chinese, Japanese or Korean letters of this text. Choose a font that has them.';
-const UNNAMED_LETTERS = 'Some letters of this text have no name in the file (they show as \ufffd), so the text cannot be written again.';
+const UNNAMED_LETTERS =
+  'Some letters of this text have no name in the file (they show as \ufffd), so the text cannot be written again.';
 
 /** `info` is the font that the text had; none for new text. */
-export async function chooseFont(pdf: PDFDocument, info: FontInfo | undefined, text: string, wish: FontWish): Promise<FontChoice> {
+export async function chooseFont(
+  pdf: PDFDocument,
+  info: FontInfo | undefined,
+  text: string,
+  wish: FontWish,
+): Promise<FontChoice> {
   const shaper = await loadShaper();
   const serves = ({ program }: FontProgram) => shaper.supports(program, text) && shaper.drawsEveryLetter(program, text);
   const wanted = familyOf(wish.family ?? info?.baseName ?? '');
@@ -62,5 +68,7 @@ function wholeOwnFont(pdf: PDFDocument, info: FontInfo, wanted: string, wish: Fo
   const { bold, italic } = fontStyle(info);
   const isWished = wanted === familyOf(info.baseName) && wish.bold === bold && wish.italic === italic;
   const program = isWished && !info.subset && info.subtype !== 'Type3' && embeddedProgram(pdf, info);
-  return program && isOpenType(program) ? { family: wanted, program, source: 'original', ...programStyle(program, wish) } : undefined;
+  return program && isOpenType(program)
+    ? { family: wanted, program, source: 'original', ...programStyle(program, wish) }
+    : undefined;
 }

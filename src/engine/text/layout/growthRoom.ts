@@ -48,8 +48,14 @@ export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph
   return {
     from,
     to,
-    left: Math.min(from, limits.map(({ left }) => left).reduce((a, b) => Math.max(a, b))),
-    right: Math.max(to, limits.map(({ right }) => right).reduce((a, b) => Math.min(a, b))),
+    left: Math.min(
+      from,
+      limits.map(({ left }) => left).reduce((a, b) => Math.max(a, b)),
+    ),
+    right: Math.max(
+      to,
+      limits.map(({ right }) => right).reduce((a, b) => Math.min(a, b)),
+    ),
     ...(Number.isFinite(textRight) && { textRight }),
   };
 }

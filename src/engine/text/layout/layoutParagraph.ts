@@ -112,7 +112,8 @@ function directionOfNewText(text: string): TextDirection {
 
 function frameOf({ paragraph, growth, frame, width, alignment: asked }: TextEdit, direction: TextDirection): Frame {
   const alignment = asked ?? paragraph?.alignment;
-  if (!growth) return { left: frame[0], width: width ?? frame[2] - frame[0], alignment: alignment ?? growthAnchor(undefined, direction) };
+  if (!growth)
+    return { left: frame[0], width: width ?? frame[2] - frame[0], alignment: alignment ?? growthAnchor(undefined, direction) };
   const anchor = growthAnchor(alignment, paragraph?.direction ?? 'ltr');
   const box = growthBox(growth, anchor);
   return { left: box.left, width: Math.max(1, box.width), alignment: anchor };
@@ -134,10 +135,17 @@ interface NumberStop {
   x: number;
 }
 
-function numberStopOf({ paragraph }: TextEdit, text: string, direction: TextDirection, alignment: Alignment): NumberStop | undefined {
+function numberStopOf(
+  { paragraph }: TextEdit,
+  text: string,
+  direction: TextDirection,
+  alignment: Alignment,
+): NumberStop | undefined {
   const number = /^(\S{1,8}) /.exec(text)?.[1] ?? '';
   const startsAtLeft = direction === 'ltr' && (alignment === 'left' || alignment === 'justified');
-  return paragraph?.numberStop && startsAtLeft && isNumberMarker(number) ? { space: number.length, x: paragraph.numberStop } : undefined;
+  return paragraph?.numberStop && startsAtLeft && isNumberMarker(number)
+    ? { space: number.length, x: paragraph.numberStop }
+    : undefined;
 }
 
 function withNumberStop(runsOf: Setting['runsOf'], stop: NumberStop | undefined): Setting['runsOf'] {

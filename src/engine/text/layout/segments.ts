@@ -18,10 +18,16 @@ export interface Segment {
 type Stretch = Omit<Segment, 'font'>;
 type Script = 'arabic' | 'cjk' | 'other';
 
-export async function segmentsOf(pdf: PDFDocument, model: PageModel, texts: StyledText[], levels: Uint8Array): Promise<Segment[]> {
+export async function segmentsOf(
+  pdf: PDFDocument,
+  model: PageModel,
+  texts: StyledText[],
+  levels: Uint8Array,
+): Promise<Segment[]> {
   const shaper = await loadShaper();
   const stretches = stretchesOf(texts, levels);
-  const choose = ({ text, style }: Stretch) => chooseFont(pdf, model.fonts.get(style.fontKey ?? ''), text.replaceAll('\n', ''), style);
+  const choose = ({ text, style }: Stretch) =>
+    chooseFont(pdf, model.fonts.get(style.fontKey ?? ''), text.replaceAll('\n', ''), style);
 
   const fonts = new Map<Stretch, FontChoice>();
   for (const stretch of stretches) if (/\p{L}/u.test(stretch.text)) fonts.set(stretch, await choose(stretch));
@@ -31,7 +37,9 @@ export async function segmentsOf(pdf: PDFDocument, model: PageModel, texts: Styl
     if (fonts.has(stretch)) continue;
     const isKin = (other: Stretch) => fonts.has(other) && haveSameWish(other.style, stretch.style);
     const neighbours = [stretches.slice(0, index).findLast(isKin), stretches.slice(index).find(isKin)];
-    const borrowed = neighbours.map(other => other && fonts.get(other)).find(font => font && shaper.supports(font.program, stretch.text));
+    const borrowed = neighbours
+      .map(other => other && fonts.get(other))
+      .find(font => font && shaper.supports(font.program, stretch.text));
     fonts.set(stretch, borrowed ?? (await choose(stretch)));
   }
   return stretches.map(stretch => ({ ...stretch, font: fonts.get(stretch)! }));
@@ -43,7 +51,9 @@ function haveSameWish(a: TextStyle, b: TextStyle): boolean {
 
 function stretchesOf(texts: StyledText[], levels: Uint8Array): Stretch[] {
   const segmenter = new Intl.Segmenter();
-  const clusters = texts.flatMap(({ text, style }) => Array.from(segmenter.segment(text), ({ segment }) => ({ text: segment, style })));
+  const clusters = texts.flatMap(({ text, style }) =>
+    Array.from(segmenter.segment(text), ({ segment }) => ({ text: segment, style })),
+  );
   const stretches: Stretch[] = [];
   let script = clusters.map(({ text }) => scriptOf(text)).find(Boolean);
   let start = 0;

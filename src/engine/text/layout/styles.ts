@@ -7,7 +7,14 @@ import { commonEnds } from '../commonEnds';
 import { fontStyle, styleOf, type PageParagraph } from '../paragraphs/runs';
 import type { TextEdit } from './textEdit';
 
-export const defaultStyle: TextStyle = { family: 'Carlito', size: 12, color: [0, 0, 0], bold: false, italic: false, charSpacing: 0 };
+export const defaultStyle: TextStyle = {
+  family: 'Carlito',
+  size: 12,
+  color: [0, 0, 0],
+  bold: false,
+  italic: false,
+  charSpacing: 0,
+};
 
 export interface StyledText {
   text: string;

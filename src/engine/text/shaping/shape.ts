@@ -82,7 +82,11 @@ export class Shaper {
     buffer.addText(text);
     buffer.guessSegmentProperties();
     buffer.setDirection(direction === 'rtl' ? harfBuzz.Direction.RTL : harfBuzz.Direction.LTR);
-    harfBuzz.shape(font, buffer, features.map(feature => harfBuzz.Feature.fromString(feature)!));
+    harfBuzz.shape(
+      font,
+      buffer,
+      features.map(feature => harfBuzz.Feature.fromString(feature)!),
+    );
   }
 
   /** Such as "ti", which has no character. Readers that go by a glyph's character would lose both its letters. */
@@ -91,7 +95,10 @@ export class Shaper {
     const named = NAMED_LIGATURES.map(codePoint => font.nominalGlyph(codePoint));
     return this.buffer
       .getGlyphInfos()
-      .some(({ codepoint: gid, cluster }, index, infos) => /^[a-z]{2}/i.test(text.slice(cluster, infos[index + 1]?.cluster)) && !named.includes(gid));
+      .some(
+        ({ codepoint: gid, cluster }, index, infos) =>
+          /^[a-z]{2}/i.test(text.slice(cluster, infos[index + 1]?.cluster)) && !named.includes(gid),
+      );
   }
 
   private faceFor(program: Uint8Array): Face {

@@ -15,7 +15,10 @@ export function withCharacterMap(program: Uint8Array, glyphs: Map<number, number
   const codePoints = [...glyphs.keys()].sort((a, b) => a - b);
   const groups = codePoints.flatMap(codePoint => [codePoint, codePoint, glyphs.get(codePoint)!]);
   // One subtable, of format 12, for platform 3 and encoding 10.
-  tables.set('cmap', joinBytes([shorts(0, 1, 3, 10, 0, 12, 12, 0), longs([16 + 4 * groups.length, 0, codePoints.length, ...groups])]));
+  tables.set(
+    'cmap',
+    joinBytes([shorts(0, 1, 3, 10, 0, 12, 12, 0), longs([16 + 4 * groups.length, 0, codePoints.length, ...groups])]),
+  );
   tables.set('head', head.slice().fill(0, ADJUSTMENT_IN_HEAD, ADJUSTMENT_IN_HEAD + 4));
   if (!tables.has('OS/2')) tables.set('OS/2', styleTable(head, hhea, codePoints, style));
   // The window refuses a font without these two, which many subsets leave out. Both may be empty.
@@ -69,4 +72,5 @@ function checksum(padded: Uint8Array): number {
 }
 
 const shorts = (...values: number[]): Uint8Array => Uint8Array.from(values.flatMap(value => [value >> 8, value]));
-const longs = (values: number[]): Uint8Array => Uint8Array.from(values.flatMap(value => [value >> 24, value >> 16, value >> 8, value]));
+const longs = (values: number[]): Uint8Array =>
+  Uint8Array.from(values.flatMap(value => [value >> 24, value >> 16, value >> 8, value]));

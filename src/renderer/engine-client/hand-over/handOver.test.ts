@@ -27,6 +27,17 @@ test('calls behind a slow read go on in a twin after four seconds, changes in th
   expect(await rig.value('metadata.get')).toEqual({ marks: [seed, 'a', 'b', 'c'], fonts: 1 });
 });
 
+test('a twin is sent fonts at their place among the changes', async () => {
+  const rig = await ClientRig.with({ pages: [0, 60 * SECOND] });
+  await rig.mark('before');
+  await rig.value('text.registerFonts');
+  await rig.mark('after');
+  rig.send('core.render', { pageId: 2 });
+  rig.send('metadata.get');
+  await pass(4.5 * SECOND);
+  expect(rig.workers[1]!.methods.slice(1, 4)).toEqual(['annots.create', 'text.registerFonts', 'annots.create']);
+});
+
 test.each([
   { why: 'only reads of the same page wait', slow: 'core.render', behind: 'core.text', moves: false },
   { why: 'the slow call is a change', slow: 'annots.create', behind: 'metadata.get', moves: false },
