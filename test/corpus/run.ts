@@ -1,6 +1,7 @@
 // npm run corpus -- DIR [--CHECK] [--keep] [NAME…]: takes the PDF and image files of a folder through one check, or only those
 // whose names hold one of the NAMEs. Ends with 1 when one comes to harm.
 import { checkContent } from './content/content';
+import { checkEdits } from './edits/checkEdits';
 import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
 import { runCheck, type FileCheck } from './frame/runCheck';
 import { checkPages } from './pages/checkPages';
@@ -15,6 +16,7 @@ const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--saving': onEachFile(checkSaving),
   '--content': checkContent,
   '--pages': onEachFile(checkPages),
+  '--edits': onEachFile(checkEdits),
 };
 
 const check = CHECKS[options.find(option => option !== '--keep') ?? '--saving'];

@@ -1,0 +1,97 @@
+// Deletes, moves and restyles one object of each kind, and crops, replaces and inserts a picture.
+import { transformRect, translate, type Rect } from '../../../src/engine/base/geometry';
+import type { PageInfo } from '../../../src/shared/documents';
+import type { InspectedObject, ObjectKind } from '../../../src/shared/operations/objects';
+import { pngOf } from '../../support/objectFixture';
+import type { FileTrial } from '../frame/FileTrial';
+import { EditedPage, visibleBox } from './EditedPage';
+
+const PAGES_SEARCHED = 4;
+const KINDS: ObjectKind[] = ['path', 'image', 'form', 'inline-image', 'shading', 'text'];
+const STEP = translate(6, -4);
+const STEP_BACK = translate(-6, 4);
+const NEW_PICTURE = pngOf(40, 20);
+
+const areaOf = ([x0, y0, x1, y1]: Rect) => (x1 - x0) * (y1 - y0);
+
+export async function editObjects(trial: FileTrial): Promise<void> {
+  const pages: EditedPage[] = [];
+  const list = async (page: PageInfo) => pages.push(await EditedPage.read(trial, page));
+  for (const page of trial.info.pages.slice(0, PAGES_SEARCHED)) await trial.attempt('list the objects', () => list(page));
+
+  for (const kind of KINDS) {
+    const isOfKind = (object: InspectedObject) => object.kind === kind && areaOf(visibleBox(object)) > 1;
+    const page = pages.find(({ objects }) => objects.some(isOfKind));
+    const candidates = page?.objects.filter(isOfKind) ?? [];
+    const object = candidates[candidates.length >> 1];
+    if (page && object) await editObject(trial, page, object);
+    if (page && object && kind === 'image') await editPicture(trial, page, object);
+  }
+  const [first] = pages;
+  if (first) await trial.attempt('insert a picture', () => insertPicture(first));
+}
+
+async function editObject(trial: FileTrial, page: EditedPage, object: InspectedObject): Promise<void> {
+  const { id, kind, editability, editForm } = object;
+  const ids = [id];
+  const holdsText = kind === 'text' || kind === 'form';
+
+  await trial.attempt(`delete ${kind}`, async () => {
+    await page.edit({ type: 'delete', ids });
+    await page.judge([object], { keepsText: !holdsText });
+  });
+  await trial.attempt(`move ${kind}`, async () => {
+    const moved = await page.edit({ type: 'transform', ids, matrix: STEP });
+    if (kind === 'image') trial.report.measure('share of a moved picture that shows', shareShown(object, moved));
+    if (kind === 'image' && shareShown(object, moved) < 0.5) throw new Error('The picture has moved behind a clip.');
+    await page.judge([object, ...moved], { keepsText: !holdsText });
+  });
+  await trial.attempt(`move ${kind} there and back`, async () => {
+    const moved = await page.edit({ type: 'transform', ids, matrix: STEP });
+    await page.edit({ type: 'transform', ids: moved.map(now => now.id), matrix: STEP_BACK });
+    await page.judge([]);
+  });
+  if (kind !== 'inline-image')
+    await trial.attempt(`recolour ${kind}`, async () => {
+      await page.edit({ type: object.paint?.fill === false ? 'stroke' : 'fill', ids, color: [1, 0, 1] });
+      await page.judge([object]);
+    });
+  if (editability.reorder)
+    await trial.attempt(`bring ${kind} to the front`, async () => {
+      await page.edit({ type: 'reorder', ids, direction: 'front' });
+      await page.judge([object], { keepsText: !holdsText });
+    });
+  if (editForm?.enabled)
+    await trial.attempt('expand a form', async () => {
+      await page.edit({ type: 'expandForm', id });
+      await page.judge([]);
+    });
+}
+
+async function editPicture(trial: FileTrial, page: EditedPage, picture: InspectedObject): Promise<void> {
+  const { id } = picture;
+  await trial.attempt('crop and move a picture', async () => {
+    const [cropped] = await page.edit({ type: 'crop', id, clip: middleOf(visibleBox(picture)) });
+    const moved = await page.edit({ type: 'transform', ids: [cropped!.id], matrix: STEP });
+    if (!picture.clipBBox && shareShown(cropped!, moved) < 0.999) throw new Error('The picture has moved behind its crop.');
+    await page.judge([picture, ...moved]);
+  });
+  await trial.attempt('replace a picture', async () => {
+    await page.edit({ type: 'replace', id, bytes: NEW_PICTURE, fit: 'cover' });
+    await page.judge([picture]);
+  });
+}
+
+async function insertPicture(page: EditedPage): Promise<void> {
+  const action = { type: 'insert', bytes: NEW_PICTURE, rect: middleOf(page.userBox) } as const;
+  await page.judge(await page.edit(action), { mustShow: true });
+  await page.assertRepeatable(action);
+}
+
+function shareShown(before: InspectedObject, [after]: InspectedObject[]): number {
+  return after ? areaOf(visibleBox(after)) / areaOf(visibleBox(before)) : 0;
+}
+
+function middleOf([x0, y0, x1, y1]: Rect): Rect {
+  return transformRect([0.25, 0.25, 0.75, 0.75], [x1 - x0, 0, 0, y1 - y0, x0, y0]);
+}
