@@ -1,0 +1,127 @@
+import { readFileSync } from 'node:fs';
+import { beforeAll, describe, expect, test } from 'vitest';
+import { documentOf, form, rounded, type ContentSketch } from '../../../../test/support/contentFixture';
+import { textsInSecondReader } from '../../../../test/support/secondReader';
+import { startMuPDFInNode } from '../../../mupdf/node';
+import { save } from '../../../mupdf/save';
+import { translate } from '../../base/geometry';
+import { entries } from '../../base/pdfObjects';
+import { interpretPage } from '../../content/interpretPage';
+import { flattenObjects, type PageModel } from '../../content/model';
+import { deleteObjects } from '../deleteObjects';
+import { transformObjects } from '../transformObjects';
+import { getTextReflowState } from './getTextReflowState';
+import { insertText, rtlText, type InsertTextSpec } from './insertText';
+import { replaceTextRun } from './replaceTextRun';
+
+beforeAll(() => startMuPDFInNode());
+
+const PLAIN: InsertTextSpec = { text: 'abc', font: {}, size: 10, color: [1, 0, 0], origin: [50, 60] };
+const BOX: InsertTextSpec = {
+  ...PLAIN,
+  font: { program: readFileSync('resources/fonts/Carlito-Regular.ttf') },
+  glyphs: [4, 17, 18].map(gid => ({ gid, dx: 0, dy: 0, advance: 5 })),
+  markTag: 'PellixTextBox_0',
+};
+const OWN_TEXT = { allowShapedText: true, allowType3Text: true };
+
+const runsOf = (model: PageModel) => flattenObjects(model.objects).filter(object => object.kind === 'text');
+const idsOf = (model: PageModel) => runsOf(model).map(({ id }) => id);
+const originsOf = (model: PageModel) => rounded(runsOf(model).flatMap(run => run.glyphs.map(({ origin }) => origin))) as number[][];
+
+function pageOf(content: string, sketch?: ContentSketch) {
+  const doc = documentOf(content, sketch);
+  return { doc, model: interpretPage(doc, 0) };
+}
+
+describe('replacing a run', () => {
+  test.each([
+    { text: 'a cmt here', kept: [3, 6] },
+    { text: 'a ct here', kept: [3, 6] },
+    { text: 'a cot', kept: [5, 0] },
+    { text: '', kept: [0, 0] },
+  ])('by "$text" moves no glyph that stays', ({ text, kept: [prefix = 0, suffix = 0] }) => {
+    const { doc, model } = pageOf('BT /F1 12 Tf 1 Tc 2 Tw 90 Tz 50 700 Td [40 (a c) -80 (ot h) 55 (ere)] TJ (!) Tj ET');
+    const result = replaceTextRun(doc, 0, idsOf(model)[0]!, text, { model });
+    if (!result.ok) throw new Error(result.reason);
+    const ends = (origins: number[][]) => [origins.slice(0, prefix), origins.slice(-suffix - 1)];
+    expect(runsOf(result.model).reduce((all, run) => all + run.text, '')).toBe(`${text}!`);
+    expect(ends(originsOf(result.model))).toEqual(ends(originsOf(model)));
+  });
+
+  test.each([
+    ['3 Tr (a) Tj', 'b', 'invisible-text', []],
+    ['/Span <</ActualText (x)>> BDC (a) Tj EMC', 'b', 'actual-text-span', []],
+    ['(a) Tj', 'aא', 'shaping-required', []],
+    ['(a) Tj', 'aЖ', 'missing-glyphs', ['Ж']],
+    ['(a) Tj what', 'b', 'uneditable', []],
+  ])('%s by %s is refused', (show, text, reason, missing) => {
+    const { doc, model } = pageOf(`BT /F1 12 Tf ${show} ET`);
+    expect(replaceTextRun(doc, 0, idsOf(model)[0]!, text)).toEqual({ ok: false, reason, missing });
+  });
+});
+
+describe('inserting', () => {
+  test.each(['', '2 0 0 2 0 0 cm', 'Q Q 2 0 0 2 0 0 cm q', 'q q 0 0 1 1 re W n BT'])('starts afresh after "%s"', async content => {
+    const doc = documentOf(content);
+    const { model, id } = insertText(doc, 0, [PLAIN, { ...PLAIN, origin: [50, 40] }]);
+    expect(runsOf(model)).toMatchObject([
+      { id, text: 'abc', fontResName: 'PellixFont1', textMatrix: [1, 0, 0, 1, 50, 60], userSize: 10, clipped: false },
+      { fontResName: 'PellixFont2', fontKey: runsOf(model)[0]!.fontKey },
+    ]);
+    expect(await textsInSecondReader(save(doc))).toEqual(['abc\nabc']);
+  });
+
+  test('writes right-to-left glyphs from the last to the first', () => {
+    expect(originsOf(insertText(documentOf(''), 0, { ...BOX, direction: 'rtl' }).model)).toEqual([[60, 60], [55, 60], [50, 60]]);
+    expect(['12 א', 'a א', '12'].map(rtlText)).toEqual([true, false, false]);
+  });
+
+  test.each<[Partial<InsertTextSpec>, string]>([
+    [{ size: 0 }, 'Text size must be positive'],
+    [{ clip: '0 0 1 1 re f' }, 'Invalid vector clipping state'],
+    [{ text: '\u{10ffff}' }, 'New font is missing a requested glyph'],
+    [{ font: { existingKey: '4' }, text: 'Жa' }, 'Missing glyphs: Ж'],
+  ])('refuses %j', (change, message) => {
+    expect(() => insertText(documentOf('BT /F1 9 Tf (a) Tj ET'), 0, { ...PLAIN, ...change })).toThrow(message);
+  });
+});
+
+test('an own box moves only whole, again and again, and leaves nothing when it is deleted', () => {
+  const doc = documentOf('');
+  let { model } = insertText(doc, 0, BOX);
+  const move = (ids: string[]) => transformObjects(doc, 0, ids, translate(0, 10), OWN_TEXT).model;
+  expect(() => move(idsOf(model).slice(1))).toThrow('Edit the complete logical text span');
+  model = move(idsOf(move(idsOf(model))));
+  expect(originsOf(model)).toEqual([[50, 80], [55, 80], [60, 80]]);
+  expect(deleteObjects(doc, 0, idsOf(model), OWN_TEXT).model.objects).toEqual([]);
+  expect(entries(doc.findPage(0).get('Resources', 'Font')).map(([name]) => name)).toEqual(['F1']);
+});
+
+describe('reflowing', () => {
+  const TEXT = 'BT /F1 9 Tf (a) Tj ET';
+  const sketch = {
+    resources: '/ExtGState<</A<</ca .5>>/B<</BM/Multiply>>>>/XObject<</X 10 0 R>>/Properties<</L 11 0 R>>',
+    objects: [form(TEXT, '/BBox[0 0 9 9]/Group<</S/Transparency>>'), '<</Type/OCG/Name(L)>>'],
+  };
+
+  test('repeats the clip, the mode and the layer', () => {
+    const { doc, model } = pageOf(`/OC /L BDC 0 0 m 99 0 99 99 v 0 99 l W n 3 Tr ${TEXT} EMC`, sketch);
+    const state = getTextReflowState(model, idsOf(model));
+    const { model: after, id } = insertText(doc, 0, { ...PLAIN, ...state });
+    expect(JSON.stringify(getTextReflowState(after, [id]), ['clip', 'renderMode'])).toBe(JSON.stringify(state, ['clip', 'renderMode']));
+    expect(getTextReflowState(after, [id]).layers.map(layer => layer.asIndirect())).toEqual([11]);
+  });
+
+  test.each([
+    [`1 Tr ${TEXT}`, 'Stroked and clipping'],
+    [`/A gs ${TEXT}`, 'Transparent or masked'],
+    [`/B gs ${TEXT}`, 'blending mode'],
+    ['/X Do', 'transparency group'],
+    [`${TEXT} 0 0 9 9 re W n ${TEXT}`, 'different clipping'],
+    [`${TEXT} /OC /L BDC ${TEXT} EMC`, 'different clipping'],
+  ])('%s is refused', (content, message) => {
+    const { model } = pageOf(content, sketch);
+    expect(() => getTextReflowState(model, idsOf(model))).toThrow(message);
+  });
+});

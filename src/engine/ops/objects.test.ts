@@ -1,0 +1,142 @@
+import { createCanvas, loadImage } from '@napi-rs/canvas';
+import { expect, test } from 'vitest';
+import { form, IMAGE, rounded } from '../../../test/support/contentFixture';
+import { jpegOf, mixedPage, pngOf } from '../../../test/support/objectFixture';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/pdfFile';
+import { startTestEngine } from '../../../test/support/testEngine';
+import type { ImageFit, ObjectAction, ObjectKind } from '../../shared/operations/objects';
+
+const RED = 'red';
+const GREEN = 'green';
+const WHITE = 'white';
+const FRAMED = 'q 100 0 0 100 0 0 cm /Im Do Q';
+const gray = (data: string, more = '') =>
+  stream(data, `/Subtype/Image/Width ${data.length}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray${more}`);
+
+/** Pages of 100 by 100 points, for which the first of the objects is the picture Im. */
+function framedPages(pages: PageSketch[], objects = [IMAGE]) {
+  const resources = `/XObject<</Im ${pageObject(pages.length)} 0 R>>`;
+  return pdfOfPages(pages.map(page => ({ size: [100, 100], content: FRAMED, resources, ...page })), { objects });
+}
+
+async function open(bytes: Uint8Array) {
+  const engine = await startTestEngine();
+  const { docId } = await engine.open(bytes);
+  const onPage = { docId, pageId: 1 };
+  const first = async (kind: ObjectKind) => (await engine.call('objects.inspect', onPage)).objects.find(object => object.kind === kind)!;
+  const edit = (action: ObjectAction) => engine.call('objects.edit', { ...onPage, action });
+  const replace = async (picture: Uint8Array, fit: ImageFit, allUses = false) =>
+    edit({ type: 'replace', id: (await first('image')).id, bytes: picture, fit, allUses });
+  const extract = async () => engine.call('objects.extract', { ...onPage, id: (await first('image')).id });
+
+  /** Near the top left, top right, middle left and bottom left of the page as shown. */
+  async function colours(pageId = 1) {
+    const { pixels, width } = await engine.call('core.render', { docId, pageId, scale: 1 });
+    return [[10, 10], [90, 10], [10, 45], [10, 90]].map(([x, y]) => {
+      const [red, green] = [0, 1].map(channel => pixels![4 * (y! * width + x!) + channel]! > 200);
+      return red ? (green ? WHITE : RED) : green && GREEN;
+    });
+  }
+  return { engine, onPage, first, edit, replace, extract, colours };
+}
+
+test('a page lists a form once, and a stroked path with half its line width', async () => {
+  const { engine, onPage, first } = await open(mixedPage());
+  const kindsIn = async (method: 'objects.inspect' | 'content.objects') => (await engine.call(method, onPage)).objects.map(({ kind }) => kind);
+  expect(await kindsIn('objects.inspect')).toEqual(['text', 'path', 'path', 'image', 'form', 'inline-image']);
+  expect(await kindsIn('content.objects')).toHaveLength(8);
+  expect(await first('form')).toMatchObject({ childrenIds: { length: 2 }, editForm: { enabled: true } });
+
+  const stroked = await open(framedPages([{ content: '0 0 35 99 re W n 2 0 0 2 0 0 cm 10 10 m 20 10 l S' }]));
+  expect(rounded(await stroked.first('path'))).toMatchObject({ bbox: [19, 19, 41, 21], clipBBox: [19, 19, 35, 21] });
+});
+
+test('an inline image becomes an image object in the step that moves it', async () => {
+  const { engine, onPage, first, edit } = await open(mixedPage());
+  const [inline, path] = [await first('inline-image'), await first('path')];
+  expect(inline.editability).toMatchObject({ move: true, recolor: false, reason: expect.stringContaining('converts') });
+  const transforms = [inline, path].map(({ id }, index) => ({ id, matrix: [1, 0, 0, 1, index + 1, 0] as typeof path.ctm }));
+  await expect(edit({ type: 'transformMany', transforms: [...transforms, ...transforms] })).rejects.toThrow('Duplicate object transform.');
+
+  const { journal, selectedIds } = await edit({ type: 'transformMany', transforms });
+  const { objects } = await engine.call('objects.inspect', onPage);
+  expect(journal.steps).toEqual(['Transform objects']);
+  expect(rounded(selectedIds.map(id => objects.find(object => object.id === id)))).toMatchObject([
+    { kind: 'image', bbox: [51, 400, 71, 420] },
+    { kind: 'path', bbox: [302, 300, 352, 350] },
+  ]);
+});
+
+test('an expanded form selects its shapes', async () => {
+  const { first, edit } = await open(framedPages([{ content: '0 0 1 1 re f /Im Do' }], [form('1 1 1 1 re f 2 2 1 1 re f')]));
+  expect((await edit({ type: 'expandForm', id: (await first('form')).id })).selectedIds).toHaveLength(2);
+});
+
+test.each<[ImageFit, number, string[]]>([
+  ['stretch', 1, [RED, GREEN, RED, RED]],
+  ['contain', 1, [WHITE, WHITE, RED, WHITE]],
+  ['cover', 1, [RED, GREEN, RED, RED]],
+  ['stretch', 6, [RED, RED, RED, GREEN]],
+  ['contain', 6, [WHITE, WHITE, WHITE, WHITE]],
+])('replacing with %s and rotation tag %i', async (fit, orientation, expected) => {
+  const { replace, colours } = await open(framedPages([{}]));
+  await replace(jpegOf(200, 100, orientation), fit);
+  expect(await colours()).toEqual(expected);
+});
+
+test('a picture that replaces a tagged photo is not turned along with it', async () => {
+  const { replace, colours } = await open(framedPages([{}]));
+  await replace(jpegOf(200, 100, 6), 'stretch');
+  await replace(pngOf(200, 100), 'contain');
+  expect(await colours()).toEqual([WHITE, WHITE, RED, WHITE]);
+});
+
+test('replacing everywhere is one step, keeps the layer, and leaves the old picture out of the file', async () => {
+  const objects = [gray('\x80', `/OC ${pageObject(3) + 1} 0 R/Old true`), '<</Type/OCG/Name(L)>>'];
+  const { engine, onPage, replace, colours } = await open(framedPages([{}, { content: '' }, {}], objects));
+  expect(await replace(pngOf(20, 10), 'stretch', true)).toMatchObject({ changedPages: 'all', journal: { position: 1 } });
+  expect([(await colours(2))[0], (await colours(3))[0]]).toEqual([WHITE, RED]);
+  expect(engine.context.pageModel(onPage.docId, 2).objects).toMatchObject([{ markedContent: ['OC'] }]);
+
+  const saved = engine.context.get((await engine.open((await engine.call('core.save', onPage)).bytes)).docId).pdf;
+  const numbers = Array.from({ length: saved.countObjects() - 1 }, (_, index) => index + 1);
+  expect(numbers.filter(number => saved.newIndirect(number).get('Old').isBoolean())).toEqual([]);
+});
+
+test.each([
+  [0, 1, [RED, GREEN, RED, RED]],
+  [90, 1, [RED, GREEN, RED, RED]],
+  [180, 1, [RED, GREEN, RED, RED]],
+  [270, 6, [RED, RED, RED, GREEN]],
+])('on a page turned by %i a photo tagged %i is inserted upright', async (rotation, orientation, expected) => {
+  const { edit, first, extract, colours } = await open(framedPages([{ content: '', entries: `/Rotate ${rotation}` }]));
+  const bytes = jpegOf(200, 100, orientation);
+  expect((await edit({ type: 'insert', bytes, rect: [0, 0, 100, 100] })).selectedIds).toEqual([(await first('image')).id]);
+  expect(await colours()).toEqual(expected);
+  expect(await extract()).toMatchObject({ bytes, mime: 'image/jpeg', filename: expect.stringMatching(/^image-\d+\.jpg$/) });
+});
+
+test('a cropped picture takes its crop along', async () => {
+  const { edit, first } = await open(framedPages([{}]));
+  const { selectedIds: ids } = await edit({ type: 'crop', id: (await first('image')).id, clip: [10, 10, 30, 30] });
+  await edit({ type: 'transform', ids, matrix: [1, 0, 0, 1, 50, 0] });
+  expect(rounded((await first('image')).clipBBox)).toEqual([60, 10, 80, 30]);
+});
+
+test('a soft mask is extracted as alpha, and asks for alpha of a replacement', async () => {
+  const objects = [gray('\xff\xff\xff\xff', `/SMask ${pageObject(1) + 1} 0 R`), gray('\x80\xff')];
+  const { extract, replace } = await open(framedPages([{}], objects));
+  const canvas = createCanvas(4, 1).getContext('2d');
+  canvas.drawImage(await loadImage((await extract()).bytes), 0, 0);
+  expect([...canvas.getImageData(1, 0, 2, 1).data]).toEqual([255, 255, 255, 128, 255, 255, 255, 255]);
+  await expect(replace(jpegOf(8, 8), 'cover')).rejects.toThrow('This image uses transparency.');
+  await replace(pngOf(8, 8), 'cover');
+});
+
+test('a stencil is extracted, but not replaced', async () => {
+  const { extract, replace } = await open(framedPages([{}], [stream('\x7f', '/Subtype/Image/Width 2/Height 1/ImageMask true')]));
+  const canvas = createCanvas(2, 1).getContext('2d');
+  canvas.drawImage(await loadImage((await extract()).bytes), 0, 0);
+  expect([...canvas.getImageData(0, 0, 2, 1).data]).toEqual([0, 0, 0, 255, 0, 0, 0, 0]);
+  await expect(replace(pngOf(8, 8), 'cover')).rejects.toThrow('Stencil image replacement');
+});
