@@ -61,7 +61,10 @@ describe('a session', () => {
 
   test('moves a form once when something inside it is selected too', () => {
     const { doc, ids } = pageOf('/X Do', withForm('0 0 9 9 re f'));
-    expect(shown(transformObjects(doc, 0, ids, STEP).model)).toEqual([[100, 0, 200, 100], [100, 0, 109, 9]]);
+    expect(shown(transformObjects(doc, 0, ids, STEP).model)).toEqual([
+      [100, 0, 200, 100],
+      [100, 0, 109, 9],
+    ]);
   });
 
   test('takes a model only while it is unused and describes this very page', () => {
@@ -93,8 +96,15 @@ describe('moving', () => {
 
   test('objects under one clip that move apart leave it where it is', () => {
     const { doc, ids } = pageOf('q 0 0 50 50 re W n 0 0 9 9 re f 0 0 9 9 re f Q');
-    const { model } = transformEach(doc, 0, ids.map((id, index) => ({ id, matrix: translate(10 + 35 * index, 0) })));
-    expect(shown(model)).toEqual([[10, 0, 19, 9], [45, 0, 50, 9]]);
+    const { model } = transformEach(
+      doc,
+      0,
+      ids.map((id, index) => ({ id, matrix: translate(10 + 35 * index, 0) })),
+    );
+    expect(shown(model)).toEqual([
+      [10, 0, 19, 9],
+      [45, 0, 50, 9],
+    ]);
   });
 
   test.each([
@@ -141,7 +151,8 @@ describe('deleting', () => {
   });
 
   test.each(['<</ActualText(secret)/Lang(de)>>', '/P'])('the words of a span %s go with the last of its text', properties => {
-    const resources = properties === '/P' ? '/Resources<</Font<</F1 4 0 R>>/Properties<</P<</ActualText(secret)/Lang(de)>>>>>>' : '';
+    const resources =
+      properties === '/P' ? '/Resources<</Font<</F1 4 0 R>>/Properties<</P<</ActualText(secret)/Lang(de)>>>>>>' : '';
     const { doc, ids } = pageOf(`/Span ${properties} BDC BT /F1 9 Tf (a) Tj (b) Tj ET EMC`, { entries: resources });
     const { model } = deleteObjects(doc, 0, [ids[0]!]);
     expect(drawn(model)).toMatchObject([{ actualText: 'secret' }]);
@@ -173,9 +184,16 @@ describe('reordering', () => {
     ['back', [1, 2], [1, 2, 0, 3]],
   ])('%s %j', (direction, picked, order) => {
     // The last one sets a clip, which must not catch what is brought in front of it.
-    const { doc, model, ids } = pageOf('0 g 0 0 9 9 re f .2 g 2 0 0 2 0 0 cm 1 1 9 9 re f .4 g 3 w 2 2 9 9 re B .6 g 3 3 1 1 re W f');
+    const { doc, model, ids } = pageOf(
+      '0 g 0 0 9 9 re f .2 g 2 0 0 2 0 0 cm 1 1 9 9 re f .4 g 3 w 2 2 9 9 re B .6 g 3 3 1 1 re W f',
+    );
     const looks = (object: ContentObject) => rounded([object.bbox, object.clipped, object.kind === 'path' && object.fill]);
-    const result = reorderObjects(doc, 0, picked.map(index => ids[index]!), direction);
+    const result = reorderObjects(
+      doc,
+      0,
+      picked.map(index => ids[index]!),
+      direction,
+    );
     expect(result.model.objects.map(looks)).toEqual(order.map(index => looks(model.objects[index]!)));
     expect(order.map(index => result.newIds.get(ids[index]!))).toEqual(result.model.objects.map(({ id }) => [id]));
   });

@@ -16,14 +16,18 @@ const gray = (data: string, more = '') =>
 /** Pages of 100 by 100 points, for which the first of the objects is the picture Im. */
 function framedPages(pages: PageSketch[], objects = [IMAGE]) {
   const resources = `/XObject<</Im ${pageObject(pages.length)} 0 R>>`;
-  return pdfOfPages(pages.map(page => ({ size: [100, 100], content: FRAMED, resources, ...page })), { objects });
+  return pdfOfPages(
+    pages.map(page => ({ size: [100, 100], content: FRAMED, resources, ...page })),
+    { objects },
+  );
 }
 
 async function open(bytes: Uint8Array) {
   const engine = await startTestEngine();
   const { docId } = await engine.open(bytes);
   const onPage = { docId, pageId: 1 };
-  const first = async (kind: ObjectKind) => (await engine.call('objects.inspect', onPage)).objects.find(object => object.kind === kind)!;
+  const first = async (kind: ObjectKind) =>
+    (await engine.call('objects.inspect', onPage)).objects.find(object => object.kind === kind)!;
   const edit = (action: ObjectAction) => engine.call('objects.edit', { ...onPage, action });
   const replace = async (picture: Uint8Array, fit: ImageFit, allUses = false) =>
     edit({ type: 'replace', id: (await first('image')).id, bytes: picture, fit, allUses });
@@ -32,7 +36,12 @@ async function open(bytes: Uint8Array) {
   /** Near the top left, top right, middle left and bottom left of the page as shown. */
   async function colours(pageId = 1) {
     const { pixels, width } = await engine.call('core.render', { docId, pageId, scale: 1 });
-    return [[10, 10], [90, 10], [10, 45], [10, 90]].map(([x, y]) => {
+    return [
+      [10, 10],
+      [90, 10],
+      [10, 45],
+      [10, 90],
+    ].map(([x, y]) => {
       const [red, green] = [0, 1].map(channel => pixels![4 * (y! * width + x!) + channel]! > 200);
       return red ? (green ? WHITE : RED) : green && GREEN;
     });
@@ -42,7 +51,8 @@ async function open(bytes: Uint8Array) {
 
 test('a page lists a form once, and a stroked path with half its line width', async () => {
   const { engine, onPage, first } = await open(mixedPage());
-  const kindsIn = async (method: 'objects.inspect' | 'content.objects') => (await engine.call(method, onPage)).objects.map(({ kind }) => kind);
+  const kindsIn = async (method: 'objects.inspect' | 'content.objects') =>
+    (await engine.call(method, onPage)).objects.map(({ kind }) => kind);
   expect(await kindsIn('objects.inspect')).toEqual(['text', 'path', 'path', 'image', 'form', 'inline-image']);
   expect(await kindsIn('content.objects')).toHaveLength(8);
   expect(await first('form')).toMatchObject({ childrenIds: { length: 2 }, editForm: { enabled: true } });
@@ -56,7 +66,9 @@ test('an inline image becomes an image object in the step that moves it', async 
   const [inline, path] = [await first('inline-image'), await first('path')];
   expect(inline.editability).toMatchObject({ move: true, recolor: false, reason: expect.stringContaining('converts') });
   const transforms = [inline, path].map(({ id }, index) => ({ id, matrix: [1, 0, 0, 1, index + 1, 0] as typeof path.ctm }));
-  await expect(edit({ type: 'transformMany', transforms: [...transforms, ...transforms] })).rejects.toThrow('Duplicate object transform.');
+  await expect(edit({ type: 'transformMany', transforms: [...transforms, ...transforms] })).rejects.toThrow(
+    'Duplicate object transform.',
+  );
 
   const { journal, selectedIds } = await edit({ type: 'transformMany', transforms });
   const { objects } = await engine.call('objects.inspect', onPage);

@@ -38,7 +38,7 @@ async function editObject(trial: FileTrial, page: EditedPage, object: InspectedO
 
   await trial.attempt(`delete ${kind}`, async () => {
     await page.edit({ type: 'delete', ids });
-    await page.judge([object], { keepsText: !holdsText });
+    await page.judge([object], { keepsText: !holdsText, deletes: true });
   });
   await trial.attempt(`move ${kind}`, async () => {
     const moved = await page.edit({ type: 'transform', ids, matrix: STEP });

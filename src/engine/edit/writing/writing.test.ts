@@ -27,7 +27,8 @@ const OWN_TEXT = { allowShapedText: true, allowType3Text: true };
 
 const runsOf = (model: PageModel) => flattenObjects(model.objects).filter(object => object.kind === 'text');
 const idsOf = (model: PageModel) => runsOf(model).map(({ id }) => id);
-const originsOf = (model: PageModel) => rounded(runsOf(model).flatMap(run => run.glyphs.map(({ origin }) => origin))) as number[][];
+const originsOf = (model: PageModel) =>
+  rounded(runsOf(model).flatMap(run => run.glyphs.map(({ origin }) => origin))) as number[][];
 
 function pageOf(content: string, sketch?: ContentSketch) {
   const doc = documentOf(content, sketch);
@@ -62,18 +63,25 @@ describe('replacing a run', () => {
 });
 
 describe('inserting', () => {
-  test.each(['', '2 0 0 2 0 0 cm', 'Q Q 2 0 0 2 0 0 cm q', 'q q 0 0 1 1 re W n BT'])('starts afresh after "%s"', async content => {
-    const doc = documentOf(content);
-    const { model, id } = insertText(doc, 0, [PLAIN, { ...PLAIN, origin: [50, 40] }]);
-    expect(runsOf(model)).toMatchObject([
-      { id, text: 'abc', fontResName: 'PellixFont1', textMatrix: [1, 0, 0, 1, 50, 60], userSize: 10, clipped: false },
-      { fontResName: 'PellixFont2', fontKey: runsOf(model)[0]!.fontKey },
-    ]);
-    expect(await textsInSecondReader(save(doc))).toEqual(['abc\nabc']);
-  });
+  test.each(['', '2 0 0 2 0 0 cm', 'Q Q 2 0 0 2 0 0 cm q', 'q q 0 0 1 1 re W n BT'])(
+    'starts afresh after "%s"',
+    async content => {
+      const doc = documentOf(content);
+      const { model, id } = insertText(doc, 0, [PLAIN, { ...PLAIN, origin: [50, 40] }]);
+      expect(runsOf(model)).toMatchObject([
+        { id, text: 'abc', fontResName: 'PellixFont1', textMatrix: [1, 0, 0, 1, 50, 60], userSize: 10, clipped: false },
+        { fontResName: 'PellixFont2', fontKey: runsOf(model)[0]!.fontKey },
+      ]);
+      expect(await textsInSecondReader(save(doc))).toEqual(['abc\nabc']);
+    },
+  );
 
   test('writes right-to-left glyphs from the last to the first', () => {
-    expect(originsOf(insertText(documentOf(''), 0, { ...BOX, direction: 'rtl' }).model)).toEqual([[60, 60], [55, 60], [50, 60]]);
+    expect(originsOf(insertText(documentOf(''), 0, { ...BOX, direction: 'rtl' }).model)).toEqual([
+      [60, 60],
+      [55, 60],
+      [50, 60],
+    ]);
     expect(['12 א', 'a א', '12'].map(rtlText)).toEqual([true, false, false]);
   });
 
@@ -93,7 +101,11 @@ test('an own box moves only whole, again and again, and leaves nothing when it i
   const move = (ids: string[]) => transformObjects(doc, 0, ids, translate(0, 10), OWN_TEXT).model;
   expect(() => move(idsOf(model).slice(1))).toThrow('Edit the complete logical text span');
   model = move(idsOf(move(idsOf(model))));
-  expect(originsOf(model)).toEqual([[50, 80], [55, 80], [60, 80]]);
+  expect(originsOf(model)).toEqual([
+    [50, 80],
+    [55, 80],
+    [60, 80],
+  ]);
   expect(deleteObjects(doc, 0, idsOf(model), OWN_TEXT).model.objects).toEqual([]);
   expect(entries(doc.findPage(0).get('Resources', 'Font')).map(([name]) => name)).toEqual(['F1']);
 });
@@ -109,7 +121,9 @@ describe('reflowing', () => {
     const { doc, model } = pageOf(`/OC /L BDC 0 0 m 99 0 99 99 v 0 99 l W n 3 Tr ${TEXT} EMC`, sketch);
     const state = getTextReflowState(model, idsOf(model));
     const { model: after, id } = insertText(doc, 0, { ...PLAIN, ...state });
-    expect(JSON.stringify(getTextReflowState(after, [id]), ['clip', 'renderMode'])).toBe(JSON.stringify(state, ['clip', 'renderMode']));
+    expect(JSON.stringify(getTextReflowState(after, [id]), ['clip', 'renderMode'])).toBe(
+      JSON.stringify(state, ['clip', 'renderMode']),
+    );
     expect(getTextReflowState(after, [id]).layers.map(layer => layer.asIndirect())).toEqual([11]);
   });
 
