@@ -4,6 +4,7 @@ import { tangledPdf } from '../../support/tangledPdf';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertNothingLeft } from './absentPages';
+import { saveAndUndo } from './saveAndUndo';
 import { assertEqual, assertSameBookmarks, assertSameLayers, assertSamePages, type Origin } from './samePages';
 
 type Action = (trial: FileTrial, whole: Origin) => Promise<void>;
@@ -33,21 +34,6 @@ async function assertExtracted(made: JudgedFile, origin: Origin): Promise<void> 
       'The labels differ',
     );
   await assertNothingLeft(made, origin.file, origin.indexes);
-}
-
-/** Saves the changed document, and sees that one undo gives the file back. */
-async function saveAndUndo(trial: FileTrial, change: () => Promise<unknown>): Promise<JudgedFile> {
-  const { engine, docId } = trial;
-  const snapshot = async () => Buffer.from((await engine.call('core.snapshot', { docId })).bytes);
-  // The first change adds fonts that no page uses, which shifts the bytes of a snapshot. An empty one does so, too.
-  await engine.call('core.beginTransaction', { docId, label: 'Nothing' });
-  await engine.call('core.endTransaction', { docId });
-  const before = await snapshot();
-  await change();
-  const saved = await trial.save();
-  await engine.call('core.undo', { docId });
-  if (!before.equals(await snapshot())) throw new Error('Undo did not give the file back.');
-  return saved;
 }
 
 const reverse: Action = async (trial, whole) => {

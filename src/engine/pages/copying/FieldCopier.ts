@@ -6,6 +6,7 @@ import { catalogOf, elements, entries, isPresent, s, textOf } from '../../base/p
 import { MOST_FIELD_LEVELS, type ObjectCopier } from './ObjectCopier';
 
 const FIELD_SKIP = ['Kids', 'Parent', 'P', 'A', 'AA', 'StructParent'];
+const FORM_DEFAULTS = ['DA', 'Q'];
 
 export class FieldCopier {
   readonly renamed: RenamedField[] = [];
@@ -31,7 +32,7 @@ export class FieldCopier {
       if (!list.isDictionary()) this.putIfMissing(resources, category, list);
       for (const [name, resource] of entries(list)) this.putIfMissing(dictionaryAt(resources, category), name, resource);
     }
-    for (const key of ['DA', 'Q']) this.putIfMissing(form, key, from.get(key));
+    for (const key of FORM_DEFAULTS) this.putIfMissing(form, key, from.get(key));
     if (from.get('NeedAppearances').asBoolean()) form.put('NeedAppearances', true);
   }
 
@@ -65,6 +66,17 @@ export class FieldCopier {
     }
     taken.add(freeName);
     fields.push(field);
+    this.keepInheritedLook(field);
+  }
+
+  /** The field would take the font and the alignment of its new form, where that has others. */
+  private keepInheritedLook(field: PDFObject): void {
+    const from = catalogOf(this.objects.source.pdf).get('AcroForm');
+    for (const key of FORM_DEFAULTS) {
+      const had = from.get(key).resolve();
+      const gets = this.acroForm().get(key).resolve();
+      if (isPresent(gets) && gets.toString() !== had.toString()) this.putIfMissing(field, key, had);
+    }
   }
 
   private acroForm(): PDFObject {

@@ -1,8 +1,8 @@
 // Makes new PDF files from the pages of others: extracted pages, the parts of a split, combined files.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { mupdf } from '../../../mupdf/library';
 import { saveThrowAway } from '../../../mupdf/save';
+import { scratchDocument } from '../../../mupdf/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
 import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
 import { writeLabelRanges } from '../labels/labelTree';
@@ -30,7 +30,7 @@ export interface AssembleOptions {
 export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDocument {
   const filled = parts.filter(part => part.indices.length > 0);
   if (filled.length === 0) throw new Error('Choose at least one page.');
-  const pdf = new mupdf.PDFDocument();
+  const pdf = scratchDocument();
   try {
     appendOutline(
       pdf,
