@@ -11,7 +11,7 @@ export interface PageFacts {
   /** The index of the page that each link within the document leads to. */
   links: number[];
   comments: string[];
-  fields: { name: string; value: unknown }[];
+  fields: { name: string; value: unknown; type?: string }[];
 }
 
 export interface Bookmark {
@@ -35,6 +35,7 @@ interface Annotation {
   contentsObj?: { str: string };
   fieldName?: string;
   fieldValue?: unknown;
+  fieldType?: string;
 }
 interface OutlineItem {
   title: string;
@@ -67,7 +68,7 @@ async function pageFacts(document: PDFDocumentProxy, index: number): Promise<Pag
     comments: annotations
       .filter(({ subtype }) => !['Link', 'Widget', 'Popup'].includes(subtype))
       .map(({ contentsObj }) => contentsObj?.str ?? ''),
-    fields: ofKind('Widget').map(({ fieldName = '', fieldValue }) => ({ name: fieldName, value: fieldValue })),
+    fields: ofKind('Widget').map(({ fieldName = '', fieldValue, fieldType }) => ({ name: fieldName, value: fieldValue, type: fieldType })),
   };
 }
 

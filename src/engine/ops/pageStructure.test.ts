@@ -240,6 +240,15 @@ describe('bringing pages in', () => {
     expect(pdf.findPage(1).get('Annots', 0, 'Parent').asIndirect()).toBe(pdf.findPage(1).get('Annots', 1).asIndirect());
   });
 
+  test("a widget that only its field's kids tell of keeps that field, and the font of its own form", async () => {
+    const objects = ['<</FT/Tx/T(Town)/Kids[7 0 R]>>', '<</Subtype/Widget/Rect[0 0 90 20]>>'];
+    const bytes = pdfOfPages([{ entries: '/Annots[7 0 R]' }], { catalog: '/AcroForm<</Fields[6 0 R]/DA(/Cour 7 Tf)>>', objects });
+    const { docId, call } = await open();
+    await call('pages.insertFrom', { at: 0, sources: [{ bytes }] });
+    const widget = engine.context.get(docId).pdf.findPage(0).get('Annots', 0);
+    expect(['T', 'DA'].map(key => widget.getInheritable(key).asString())).toEqual(['Town', '/Cour 7 Tf']);
+  });
+
   test('what led to replaced pages leads to their replacement', async () => {
     const { call, save } = await open();
     await call('pages.replace', { pageIds: [3, 2], source: { bytes: numberedPages(1) } });

@@ -25,7 +25,7 @@ export async function assertNothingLeft(made: JudgedFile, file: JudgedFile, kept
   const isKept = (_: unknown, index: number) => keptIndexes.includes(index);
   const isAbsent = (_: unknown, index: number) => !keptIndexes.includes(index);
   const listing = await listingOf(file);
-  const kept = streamsOf(listing, listing.pages.filter(isKept));
+  const kept = streamsOf(listing, listing.pages.filter(isKept), true);
   const absent = streamsOf(listing, listing.pages.filter(isAbsent));
   for (const [number, { stream }] of Object.entries((await listingOf(made)).qpdf[1])) {
     // Fonts stay in shared resources, where later edits may use them.
@@ -36,7 +36,8 @@ export async function assertNothingLeft(made: JudgedFile, file: JudgedFile, kept
   const { pages, bookmarks } = await file.facts();
   const textsOf = ({ comments, fields }: (typeof pages)[number]) => [
     ...comments,
-    ...fields.map(field => String(field.value ?? '')),
+    // The value of a button is the name of a state, which other buttons have as well.
+...fields.filter(field => field.type !== 'Btn').map(field => String(field.value ?? '')),
   ];
   const stillSaid = JSON.stringify([pages.filter(isKept), bookmarks]);
   for (const text of new Set(pages.filter(isAbsent).flatMap(textsOf).slice(0, 50))) {
@@ -55,8 +56,8 @@ function listingOf(file: JudgedFile): Promise<Listing> {
   return listings.get(file)!;
 }
 
-/** The data of every stream that the pages use, with true for their content, pictures, forms and patterns. */
-function streamsOf({ qpdf: [, objects] }: Listing, pages: Listing['pages']): Map<string, boolean> {
+/** The data of every stream that the pages use, with true for their content, pictures, forms and patterns. Icons of notes may also be the whole document's. */
+function streamsOf({ qpdf: [, objects] }: Listing, pages: Listing['pages'], withIcons = false): Map<string, boolean> {
   const streams = new Map<string, boolean>();
   const visited = new Set<string>();
   const objectAt = (value?: Value) => (typeof value === 'string' ? objects[`obj:${value}`] : undefined);
@@ -96,6 +97,7 @@ function streamsOf({ qpdf: [, objects] }: Listing, pages: Listing['pages']): Map
     visitResources(inherited(page), contents.map(contentOf).join('\n'));
     visit(object, inherited(page));
   }
+  if (withIcons) visit(resolved(resolved(resolved(objects.trailer?.value)['/Root'])['/Names'])['/AP'], undefined);
   return streams;
 }
 

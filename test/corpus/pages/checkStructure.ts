@@ -73,7 +73,7 @@ const duplicateAll: Action = async (trial, whole) => {
 
 const insertAnother: Action = async (trial, whole) => {
   const bytes = tangledPdf();
-  const other = { file: await trial.judge(bytes), indexes: [0, 1, 2, 3], renames: true };
+  const other = { file: await trial.judge(bytes), indexes: [0, 1, 2, 3], renames: true, hasUndrawnFields: true };
   const args = { docId: trial.docId, at: 0, sources: [{ bytes }], bookmarks: true };
   const saved = await saveAndUndo(trial, () => trial.act('pages.insertFrom', args));
   await assertKept(saved, other, { ...whole, at: other.indexes.length });

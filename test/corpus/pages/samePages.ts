@@ -12,6 +12,8 @@ export interface Origin {
   at?: number;
   /** Its fields may have been given other names. */
   renames?: boolean;
+  /** Its fields have no appearances, so they look as the form that they join has them drawn. */
+  hasUndrawnFields?: boolean;
   /** Where the pages begin that its links lead to, when those are not the pages at `at`. */
   linksAt?: number;
 }
@@ -43,7 +45,7 @@ export async function assertSamePages(made: JudgedFile, origin: Origin): Promise
     );
   });
   for (const position of new Set([0, indexes.length >> 1, indexes.length - 1])) {
-    await assertSameLook(file, indexes[position]!, made, at + position);
+    await assertSameLook(origin, indexes[position]!, made, at + position);
   }
 }
 
@@ -69,9 +71,9 @@ export async function assertSameLayers(made: JudgedFile, ...sources: JudgedFile[
 }
 
 /** The borders of links are left out of it: those to absent pages have gone. */
-async function assertSameLook(file: JudgedFile, index: number, made: JudgedFile, place: number): Promise<void> {
+async function assertSameLook({ file, hasUndrawnFields }: Origin, index: number, made: JudgedFile, place: number): Promise<void> {
   const linkCounts = [(await file.facts()).pages[index]!.links.length, (await made.facts()).pages[place]!.links.length];
-  const options = linkCounts[0] === linkCounts[1] ? [] : ['-hide-annotations'];
+  const options = linkCounts[0] === linkCounts[1] && !hasUndrawnFields ? [] : ['-hide-annotations'];
   const [old, now] = await Promise.all([file.picture(index, LONGEST_SIDE, options), made.picture(place, LONGEST_SIDE, options)]);
   assertSamePixels(old, now, `Page ${index + 1}, now ${place + 1}, looks different`);
 }

@@ -38,7 +38,7 @@ export class FieldCopier {
 
   /** False when the original has no parent. */
   private linkToParent(original: PDFObject, copy: PDFObject, depth: number): boolean {
-    const parent = original.get('Parent');
+    const parent = this.objects.source.parentField(original);
     if (depth > MOST_FIELD_LEVELS || !parent.isIndirect() || !parent.isDictionary()) return false;
     const parentCopy = this.copies.get(parent.asIndirect()) ?? this.copyField(parent, depth);
     copy.put('Parent', parentCopy);

@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { readObjects } from '../../../mupdf/readObjects';
 import type { LabelRange } from '../../../shared/pages/labels';
-import { catalogOf } from '../../base/pdfObjects';
+import { catalogOf, elements } from '../../base/pdfObjects';
 import { walkOutline, type Chain } from '../../outline/walkOutline';
 import { readLabelRanges } from '../labels/labelTree';
 import { Destinations, itemDest } from '../references/Destinations';
@@ -30,6 +30,7 @@ export class SourceDocument {
   /** The objects that no copy may follow a reference to: a signature names the catalog, which leads to every page. */
   readonly leftOut: ReadonlySet<number>;
   private readBookmarks?: SourceBookmark[];
+  private fieldsByKid?: Map<number, PDFObject>;
 
   constructor(readonly pdf: PDFDocument) {
     readObjects(pdf); // so that no repair happens in the middle of a copy
@@ -44,6 +45,13 @@ export class SourceDocument {
     return (this.readBookmarks ??= this.bookmarksOf(walkOutline(this.pdf)));
   }
 
+  /** The field above a widget or a field; the null object for none. Some files say so only in the field's /Kids. */
+  parentField(node: PDFObject): PDFObject {
+    const parent = node.get('Parent');
+    if (parent.isDictionary()) return parent;
+    return (this.fieldsByKid ??= fieldsByKid(this.pdf)).get(node.asIndirect()) ?? parent;
+  }
+
   private bookmarksOf(chain: Chain): SourceBookmark[] {
     return chain.items.map(({ object, title, open, children }) => {
       return {
@@ -55,6 +63,18 @@ export class SourceDocument {
       };
     });
   }
+}
+
+function fieldsByKid(pdf: PDFDocument): Map<number, PDFObject> {
+  const parents = new Map<number, PDFObject>();
+  const fields = elements(catalogOf(pdf).get('AcroForm', 'Fields'));
+  for (const field of fields) {
+    for (const kid of elements(field.get('Kids')).filter(kid => kid.isIndirect() && !parents.has(kid.asIndirect()))) {
+      parents.set(kid.asIndirect(), field);
+      fields.push(kid);
+    }
+  }
+  return parents;
 }
 
 function withParents(objects: PDFObject[]): Set<number> {
