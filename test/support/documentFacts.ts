@@ -68,7 +68,11 @@ async function pageFacts(document: PDFDocumentProxy, index: number): Promise<Pag
     comments: annotations
       .filter(({ subtype }) => !['Link', 'Widget', 'Popup'].includes(subtype))
       .map(({ contentsObj }) => contentsObj?.str ?? ''),
-    fields: ofKind('Widget').map(({ fieldName = '', fieldValue, fieldType }) => ({ name: fieldName, value: fieldValue, type: fieldType })),
+    fields: ofKind('Widget').map(({ fieldName = '', fieldValue, fieldType }) => ({
+      name: fieldName,
+      value: fieldValue,
+      type: fieldType,
+    })),
   };
 }
 

@@ -36,10 +36,10 @@ export async function assertNothingLeft(made: JudgedFile, file: JudgedFile, kept
   const { pages, bookmarks } = await file.facts();
   const textsOf = ({ comments, fields }: (typeof pages)[number]) => [
     ...comments,
-    // The value of a button is the name of a state, which other buttons have as well.
-...fields.filter(field => field.type !== 'Btn').map(field => String(field.value ?? '')),
+    // The value of a button or a list is one of its choices, which other fields may offer as well.
+    ...fields.filter(field => field.type === 'Tx').map(field => String(field.value ?? '')),
   ];
-  const stillSaid = JSON.stringify([pages.filter(isKept), bookmarks]);
+  const stillSaid = JSON.stringify([pages.filter(isKept), bookmarks, await file.attachments()]);
   for (const text of new Set(pages.filter(isAbsent).flatMap(textsOf).slice(0, 50))) {
     if (text.length < SHORTEST_TELLING || stillSaid.includes(JSON.stringify(text).slice(1, -1))) continue;
     if (await made.holds(text)) throw new Error(`"${text}" of an absent page is still in the file.`);
