@@ -10,7 +10,8 @@ export interface ColouredChar extends TextChar {
   color: [red: number, green: number, blue: number];
 }
 
-export function lines(text: StructuredText): TextLine[] {
+/** `isWanted` gets each line's box before its characters are read. */
+export function lines(text: StructuredText, isWanted?: (bbox: TextLine['bbox']) => boolean): TextLine[] {
   const fontNames = new Map<number, string>();
   return linePointers(text).map(line => readLine(line, fontNames));
 }

@@ -5,6 +5,7 @@ import { checkEdits } from './edits/checkEdits';
 import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
 import { runCheck, type FileCheck } from './frame/runCheck';
 import { checkPages } from './pages/checkPages';
+import { checkRedaction } from './redaction/checkRedaction';
 import { checkSaving } from './saving/checkSaving';
 
 const options = process.argv.slice(2).filter(argument => argument.startsWith('--'));
@@ -17,6 +18,7 @@ const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--content': checkContent,
   '--pages': onEachFile(checkPages),
   '--edits': onEachFile(checkEdits),
+  '--redaction': onEachFile(checkRedaction),
 };
 
 const check = CHECKS[options.find(option => option !== '--keep') ?? '--saving'];

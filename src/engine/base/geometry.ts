@@ -41,8 +41,22 @@ export function distance(a: Point, b: Point): number {
 }
 
 /** The rectangle around the four mapped corners. */
-export function transformRect([x0, y0, x1, y1]: Rect, m: Matrix): Rect {
-  return bounds([point([x0, y0], m), point([x1, y0], m), point([x1, y1], m), point([x0, y1], m)]);
+export function transformRect(rect: Rect, m: Matrix): Rect {
+  // Without making the corners, or taking lists apart: every glyph of a page comes through here.
+  const ax0 = m[0] * rect[0];
+  const ax1 = m[0] * rect[2];
+  const bx0 = m[1] * rect[0];
+  const bx1 = m[1] * rect[2];
+  const cy0 = m[2] * rect[1];
+  const cy1 = m[2] * rect[3];
+  const dy0 = m[3] * rect[1];
+  const dy1 = m[3] * rect[3];
+  return [
+    Math.min(ax0, ax1) + Math.min(cy0, cy1) + m[4],
+    Math.min(bx0, bx1) + Math.min(dy0, dy1) + m[5],
+    Math.max(ax0, ax1) + Math.max(cy0, cy1) + m[4],
+    Math.max(bx0, bx1) + Math.max(dy0, dy1) + m[5],
+  ];
 }
 
 export function expand([x0, y0, x1, y1]: Rect, by: number): Rect {

@@ -11,7 +11,7 @@ import { getPageDetails, type ContentSource, type ObjectDetail } from '../conten
 import { parseContent } from '../content/parseContent';
 import { understood } from '../content/vocabulary';
 import { holds, intersects, patchesOf, quadCenter, type Patch, type RedactionArea } from './areas';
-import { centreOf, glyphCorners, isNear } from './page/glyphsUnderMarks';
+import { centreOf, glyphCorners, glyphsUnderMarks, isNear, type GlyphChoice } from './page/glyphsUnderMarks';
 import { readExactly } from './page/readExactly';
 import { isBlank, pageLines } from './textLines';
 
@@ -30,7 +30,7 @@ export function residualText(pdf: PDFDocument, pageIndex: number, areas: Redacti
   const model = readExactly(pdf, pageIndex);
   const found: RedactionResidual[] = [
     { pageIndex, text: extractedText(pdf, pageIndex, patches), source: 'extraction' },
-    { pageIndex, text: drawnText(model, patches) || unseenText(model, patches), source: 'content' },
+    { pageIndex, text: drawnText(pdf, model, patches) || unseenText(model, patches), source: 'content' },
   ];
   return found.filter(({ text }) => text !== '');
 }
@@ -45,16 +45,20 @@ function extractedText(pdf: PDFDocument, index: number, patches: Patch[]): strin
     .join('');
 }
 
-function drawnText(model: PageModel, patches: Patch[]): string {
+function drawnText(pdf: PDFDocument, model: PageModel, patches: Patch[]): string {
+  const byCentres = patches.map(patch => ({ ...patch, isFromText: true }));
+  let choose: GlyphChoice | undefined;
   let text = '';
-  for (const { object: run, after } of getPageDetails(model).objects.values()) {
+  for (const detail of getPageDetails(model).objects.values()) {
+    const { object: run, after } = detail;
     if (run.kind !== 'text' || !after.font) continue;
     const near = patches.filter(patch => isNear(run, patch, model));
     const toPage = concat(run.ctm, model.userToPage);
-    for (const glyph of near.length ? run.glyphs : []) {
-      const centre = centreOf(glyphCorners(glyph, run, after.font, toPage));
-      if (near.some(patch => holds(patch, centre))) text += (glyph.unicode || '\ufffd').trim();
-    }
+    const centres = near.length ? run.glyphs.map(glyph => centreOf(glyphCorners(glyph, run, after.font!, toPage))) : [];
+    if (!centres.some(centre => near.some(patch => holds(patch, centre)))) continue;
+    // Only now, since it has the library read the page once more.
+    const isUnder = (choose ??= glyphsUnderMarks(pdf, model, byCentres))(detail, run);
+    text += run.glyphs.map((glyph, at) => (isUnder[at] ? (glyph.unicode || '\ufffd').trim() : '')).join('');
   }
   return text;
 }

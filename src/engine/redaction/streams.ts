@@ -5,7 +5,7 @@ import { mupdf } from '../../mupdf/library';
 import { saveThrowAway } from '../../mupdf/save';
 import { joinBytes } from '../../shared/joinBytes';
 import { copyEntries } from '../base/dictionaries';
-import { catalogOf } from '../base/pdfObjects';
+import { catalogOf, nameOf } from '../base/pdfObjects';
 import type { ContentPart } from '../content/contentStreams';
 import type { ParsedContent } from '../content/parseContent';
 
@@ -18,28 +18,44 @@ const NOT_CARRIED_OVER = new Set(
 export interface StoredData {
   bytes: Uint8Array;
   filter?: string;
+  parameters?: object;
 }
 
 /** A new stream with the entries of `old`, and other data. */
 export function streamLike(pdf: PDFDocument, old: PDFObject, data: Uint8Array | StoredData): PDFObject {
-  const { bytes, filter }: StoredData = data instanceof Uint8Array ? { bytes: data } : data;
+  const { bytes, filter, parameters }: StoredData = data instanceof Uint8Array ? { bytes: data } : data;
   const entries = copyEntries(pdf, old, key => !NOT_CARRIED_OVER.has(key));
   if (filter) entries.put('Filter', filter);
+  if (parameters) entries.put('DecodeParms', parameters);
   return destroyAfter(new mupdf.Buffer(bytes), buffer => pdf.addRawStream(buffer, entries));
 }
 
-/** The library packs only while it saves, so the bytes go through a document of their own. */
 export function deflated(bytes: Uint8Array): StoredData {
+  return packed(bytes, {});
+}
+
+/** Rows of one bit a pixel: as a fax, unless deflating makes them smaller. */
+export function packedBitmap(bytes: Uint8Array, width: number, height: number): StoredData {
+  const asFax = packed(bytes, { Subtype: 'Image', Width: width, Height: height, BitsPerComponent: 1, ColorSpace: 'DeviceGray' });
+  const asDeflated = deflated(bytes);
+  return asFax.bytes.length < asDeflated.bytes.length ? asFax : asDeflated;
+}
+
+/** The library packs only while it saves, so the bytes go through a document of their own. It chooses the filter by `entries`. */
+function packed(bytes: Uint8Array, entries: object): StoredData {
   const file = destroyAfter(new mupdf.PDFDocument(), scratch => {
-    const stream = destroyAfter(new mupdf.Buffer(bytes), buffer => scratch.addStream(buffer, {}));
+    const stream = destroyAfter(new mupdf.Buffer(bytes), buffer => scratch.addStream(buffer, entries));
     catalogOf(scratch).put('Data', stream);
     return saveThrowAway(scratch);
   });
   return destroyAfter(new mupdf.Buffer(file), buffer =>
     destroyAfter(mupdf.Document.openDocument(buffer, 'application/pdf') as PDFDocument, reopened => {
       const stream = catalogOf(reopened).get('Data');
-      const packed = destroyAfter(stream.readRawStream(), data => data.asUint8Array().slice());
-      return { bytes: packed, filter: stream.get('Filter').isNull() ? undefined : 'FlateDecode' };
+      return {
+        bytes: destroyAfter(stream.readRawStream(), data => data.asUint8Array().slice()),
+        filter: nameOf(stream.get('Filter')),
+        parameters: stream.get('DecodeParms').asJS() ?? undefined,
+      };
     }),
   );
 }

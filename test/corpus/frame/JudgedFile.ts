@@ -5,6 +5,7 @@ import { readFile } from 'node:fs/promises';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { Rect } from '../../../src/shared/pageSpaces';
 import { factsOf, type DocumentFacts } from '../../support/documentFacts';
+import { holdsText } from '../../support/holdsText';
 import { textOfPieces, textPieces, withSecondReader, type PDFDocumentProxy, type TextPiece } from '../../support/secondReader';
 import { pictureOfPpm, type Picture } from './Picture';
 
@@ -105,15 +106,7 @@ export class JudgedFile {
 
   /** Whether any object or stream holds the text: plain, in UTF-16, in hexadecimal digits, or cut into pieces of a `TJ`. */
   async holds(text: string): Promise<boolean> {
-    const whole = (await this.unpacked()).toString('latin1');
-    const joined = whole.replace(/\)[-\d.\s]*\(|>[-\d.\s]*</g, '');
-    const encodings = [Buffer.from(text), Buffer.from(text, 'utf16le').swap16()];
-    const forms = encodings.flatMap(bytes => [
-      bytes.toString('latin1'),
-      bytes.toString('hex'),
-      bytes.toString('hex').toUpperCase(),
-    ]);
-    return forms.some(form => whole.includes(form) || joined.includes(form));
+    return holdsText((await this.unpacked()).toString('latin1'), text);
   }
 
   /** Fails with qpdf's first complaint if this file fares worse there than `earlier`. */

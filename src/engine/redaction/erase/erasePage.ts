@@ -1,14 +1,13 @@
 // Removes what lies inside a box, and gives the pictures under it the colour around it.
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { draw } from '../../../mupdf/draw';
 import { IDENTITY, intersect, type Rect } from '../../base/geometry';
 import { insideRect, mappedCorners } from '../areas';
 import type { Leftovers } from '../page/Leftovers';
 import { redactPage, type PageOptions } from '../page/redactPage';
 import { paintOver } from '../paintOver';
 import { annotationRect, annotationsOf, removeAnnotations, subtypeOf } from '../removeAnnotations';
-import { imagePlacements, type ErasePlan } from './planPage';
+import { imagePlacements, lookOf, type ErasePlan } from './planPage';
 
 const ERASING: PageOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: false };
 const NEVER_ERASED = ['Widget', 'Popup', 'Redact'];
@@ -42,8 +41,7 @@ export function erasePage(
   const fills = unpainted.map(({ bounds, colour }) => ({ corners: mappedCorners(intersect(box, bounds), IDENTITY), colour }));
   paintOver(pdf, pageIndex, fills);
 
-  const { pixels } = read(loaded => draw(loaded, IDENTITY, { bounds: box }));
-  return { changed: pixels.some((byte, at) => byte !== before.pixels[at]), removedAnnotations: inside.length };
+  return { changed: read(loaded => lookOf(loaded, box)) !== before, removedAnnotations: inside.length };
 }
 
 /** With at least half of its area. */

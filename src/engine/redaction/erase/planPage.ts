@@ -1,9 +1,10 @@
 // Looks at a page before the eraser changes it: which pictures lie under the box, and what colour surrounds it.
 import type { Image, Matrix, PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { draw, type Picture } from '../../../mupdf/draw';
+import { draw } from '../../../mupdf/draw';
 import { listen } from '../../../mupdf/listen';
 import { expand, IDENTITY, intersect, transformRect, type Rect } from '../../base/geometry';
+import { fingerprint } from '../../content/fingerprint';
 import { intersects, isLargeEnough } from '../areas';
 import { WHITE, type Colour } from '../paintOver';
 
@@ -12,8 +13,7 @@ export interface ErasePlan {
   /** What the page holds of the dragged box. */
   box: Rect;
   pictures: { bounds: Rect; colour: Colour }[];
-  /** The box as it looks, with annotations. */
-  before: Picture;
+  before: string;
 }
 
 /** The width, in points, of the band around the box whose colour is taken. */
@@ -26,8 +26,13 @@ export function planPage(pdf: PDFDocument, pageIndex: number, rect: Rect): Erase
     if (!isLargeEnough(box)) return undefined;
     const under = imagePlacements(page).filter(bounds => intersects(bounds, box));
     const pictures = under.map(bounds => ({ bounds, colour: surroundColour(page, box, bounds) }));
-    return { pageIndex, box, pictures, before: draw(page, IDENTITY, { bounds: box }) };
+    return { pageIndex, box, pictures, before: lookOf(page, box) };
   });
+}
+
+/** A fingerprint of the box as it is drawn, with annotations: the pixels themselves are too many to keep for every page. */
+export function lookOf(page: PDFPage, box: Rect): string {
+  return fingerprint([new Uint8Array(draw(page, IDENTITY, { bounds: box }).pixels.buffer)]);
 }
 
 /** The bounds of every picture that the page's content draws. */

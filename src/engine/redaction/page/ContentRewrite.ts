@@ -1,7 +1,7 @@
 // The changes to a page's content, or to one drawing of a form. They are written into new objects, since others may share the old.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries } from '../../base/dictionaries';
-import { latinBytes } from '../../base/latinText';
+import { latinBytes, latinText } from '../../base/latinText';
 import { get, isPresent } from '../../base/pdfObjects';
 import { serializeName } from '../../content/operands';
 import { STAMP_PREFIX } from '../../content/ownMarks';
@@ -9,6 +9,7 @@ import type { ContentSource, ObjectDetail } from '../../content/pageDetails';
 import { serializeContent, type ContentOperation } from '../../content/parseContent';
 import { pruneResources } from '../../content/pruneResources';
 import { changedParts, streamLike } from '../streams';
+import type { Leftovers } from './Leftovers';
 
 const NEW_NAME = 'PellixRedacted';
 
@@ -61,10 +62,18 @@ export class ContentRewrite {
     this.writeResources(page);
   }
 
-  writeAsForm(): PDFObject {
-    const form = streamLike(this.pdf, this.source.ref, serializeContent(this.source.parsed));
-    this.writeResources(form);
-    return form;
+  writeAsForm(leftovers: Leftovers): PDFObject {
+    const { ref, parsed } = this.source;
+    const bytes = serializeContent(parsed);
+    const added = [...this.added.values()].map(xobject => xobject.asIndirect());
+    const write = () => {
+      const form = streamLike(this.pdf, ref, bytes);
+      this.writeResources(form);
+      return form;
+    };
+    // One without resources draws other things on each page.
+    if (!isPresent(get(ref, 'Resources'))) return write();
+    return leftovers.sharedCopy([ref.asIndirect(), added, latinText(bytes)].join('\n'), write);
   }
 
   private change(index: number, text: string, successor?: PDFObject): void {

@@ -27,8 +27,15 @@ export class Leftovers {
   /** "<number of the page or form> <marked-content id>"; and with the number 0, for tags that name no page. */
   private readonly sections = new Set<string>();
   private readonly annotations = new Set<number>();
+  private readonly copies = new Map<string, unknown>();
 
   constructor(private readonly pdf: PDFDocument) {}
+
+  /** Pages that lose the same part of a shared picture or form, such as a letterhead, share its copy too. `loss` tells both. */
+  sharedCopy<Copy>(loss: string, make: () => Copy): Copy {
+    if (!this.copies.has(loss)) this.copies.set(loss, make());
+    return this.copies.get(loss) as Copy;
+  }
 
   noteReplaced(number: number, successor?: PDFObject): void {
     this.replaced.set(number, successor);

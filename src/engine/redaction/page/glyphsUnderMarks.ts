@@ -1,10 +1,11 @@
 // Which glyphs go. A mark made from text takes those whose centre it holds, a drawn area all that it touches.
 import type { PDFDocument } from 'mupdf';
+import type { TextLine } from '../../../shared/operations/core';
 import { concat, distance, expand, point, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
 import type { ResolvedFont } from '../../fonts/types';
-import { holds, intersects, mappedCorners, quadCenter, touches, type Patch } from '../areas';
+import { holds, intersects, mappedCorners, quadBounds, quadCenter, touches, type Patch } from '../areas';
 import { pageLines } from '../textLines';
 
 /** One character for each glyph, wherever it lies. */
@@ -20,37 +21,45 @@ const SAME_PLACE = 0.15;
 /** For each glyph of a run, whether it goes. Empty when the run is far from every mark. */
 export type GlyphChoice = (detail: ObjectDetail, run: TextRun) => boolean[];
 
-/** A glyph also goes when the PDF library sees its centre under a mark: marks are made from the library's boxes, not from ours. */
+/** A glyph as the PDF library sees it, and whether a patch holds its centre. */
+interface SeenGlyph {
+  origin: Point;
+  isHeld: boolean;
+}
+
+/** Where the PDF library sees a glyph, its centre counts: marks are made from the library's boxes. It doesn't see hidden ones. */
 export function glyphsUnderMarks(pdf: PDFDocument, model: PageModel, patches: Patch[]): GlyphChoice {
-  const origins = markedOrigins(pdf, model.pageIndex, patches);
+  const lines = pageLines(pdf, model.pageIndex, AS_DRAWN);
+  const seen = new Map(patches.map(patch => [patch, seenAround(patch, lines)]));
   return ({ after: { font } }, run) => {
     const near = patches.filter(patch => isNear(run, patch, model));
     if (!near.length || !font) return [];
-    const nearOrigins = near.flatMap(patch => origins.get(patch)!);
     const toPage = concat(run.ctm, model.userToPage);
     return run.glyphs.map(glyph => {
       const corners = glyphCorners(glyph, run, font, toPage);
-      const centre = centreOf(corners);
-      if (near.some(patch => holds(patch, centre) || (!patch.isFromText && touches(patch, corners)))) return true;
       const origin = point(glyph.origin, model.userToPage);
       const tolerance = Math.min(SAME_PLACE, distance(corners[0]!, corners[1]!) / 2);
-      return nearOrigins.some(marked => distance(marked, origin) < tolerance);
+      return near.some(patch => {
+        const holdsCentre = holds(patch, centreOf(corners));
+        if (!patch.isFromText && (holdsCentre || touches(patch, corners))) return true;
+        const same = seen.get(patch)!.filter(other => distance(other.origin, origin) < tolerance);
+        return same.length ? same.some(other => other.isHeld) : holdsCentre;
+      });
     });
   };
+}
+
+function seenAround(patch: Patch, lines: TextLine[]): SeenGlyph[] {
+  const around = expand(patch.box, 1);
+  return lines
+    .filter(line => intersects(line.bbox, around))
+    .flatMap(line => line.chars.filter(({ quad }) => intersects(quadBounds(quad), around)))
+    .map(({ origin, quad }) => ({ origin, isHeld: holds(patch, quadCenter(quad)) }));
 }
 
 /** With room to spare, since a run's box has the heights that its font states. */
 export function isNear(run: TextRun, patch: Patch, { userToPage }: PageModel): boolean {
   return intersects(patch.box, expand(run.pageBBox, run.userSize * Math.hypot(userToPage[0], userToPage[1]) + 1));
-}
-
-function markedOrigins(pdf: PDFDocument, index: number, patches: Patch[]): Map<Patch, Point[]> {
-  const lines = pageLines(pdf, index, AS_DRAWN);
-  const originsUnder = (patch: Patch) =>
-    lines
-      .filter(line => intersects(expand(line.bbox, 1), patch.box))
-      .flatMap(line => line.chars.filter(({ quad }) => holds(patch, quadCenter(quad))).map(char => char.origin));
-  return new Map(patches.map(patch => [patch, originsUnder(patch)]));
 }
 
 export function centreOf([first, , opposite]: Point[]): Point {

@@ -52,12 +52,12 @@ export function redactPage(
 
   // Forms come after what draws them, and must be written before it.
   for (const rewrite of [...rewrites.values()].reverse()) {
-    repainted.push(...removeContent(pdf, rewrite, { model, patches, choose, options }));
+    repainted.push(...removeContent(pdf, rewrite, { model, patches, choose, options, leftovers }));
     if (!rewrite.touched.size) continue;
     removePlacings(rewrite);
     noteLosses(pdf, page, rewrite, leftovers);
     const { parent } = rewrite.source;
-    if (parent) rewrites.get(parent.source)!.drawInstead(parent.op, rewrite.writeAsForm());
+    if (parent) rewrites.get(parent.source)!.drawInstead(parent.op, rewrite.writeAsForm(leftovers));
     else rewrite.writeToPage(page);
   }
   // Either may hold the whole page as it was.
@@ -85,15 +85,17 @@ interface PageJob {
   patches: Patch[];
   choose: GlyphChoice;
   options: PageOptions;
+  leftovers: Leftovers;
 }
 
 /** Answers the bounds of the repainted pictures. */
-function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, { model, patches, choose, options }: PageJob): Rect[] {
+function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, job: PageJob): Rect[] {
+  const { model, patches, choose, options, leftovers } = job;
   const { userToPage } = model;
   const { lineArt, images, paper } = options;
   removeText(rewrite, choose);
   if (lineArt !== 'none') removeLineArt(rewrite, { patches, method: lineArt, userToPage });
-  return images === 'none' ? [] : removePictures(pdf, rewrite, { patches, method: images, userToPage, paper });
+  return images === 'none' ? [] : removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers });
 }
 
 function removeText(rewrite: ContentRewrite, choose: GlyphChoice): void {

@@ -4,8 +4,9 @@ import { attempt } from '../../../mupdf/attempt';
 import { concat, invert, point, type Matrix, type Rect } from '../../base/geometry';
 import { covers, mappedCorners, touches, type Patch } from '../areas';
 import type { ContentRewrite } from '../page/ContentRewrite';
+import type { Leftovers } from '../page/Leftovers';
 import type { Colour } from '../paintOver';
-import { blankPicture } from './blankPicture';
+import { blankPicture, type Blanking } from './blankPicture';
 import { inlineAsObject } from './inlineAsObject';
 
 /** Gets the bounds of a picture on the page. */
@@ -16,6 +17,7 @@ export interface PictureJob {
   method: 'remove' | 'pixels';
   userToPage: Matrix;
   paper?: PaperChoice;
+  leftovers: Leftovers;
 }
 
 const UNIT_SQUARE: Rect = [0, 0, 1, 1];
@@ -43,11 +45,13 @@ export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: P
     }
     const picture: PDFObject =
       object.kind === 'image' ? pdf.newIndirect(object.objNum) : inlineAsObject(pdf, inlineImage!, rewrite.source.resources);
-    const blanked = blankPicture(pdf, picture, {
+    const blanking: Blanking = {
       shapes: near.map(patch => patch.corners.map(corner => point(corner, toPicture))),
       size: [Math.hypot(toPage[0], toPage[1]), Math.hypot(toPage[2], toPage[3])],
       paper: job.paper?.(object.pageBBox),
-    });
+    };
+    const loss = JSON.stringify([picture.asIndirect(), blanking]);
+    const blanked = job.leftovers.sharedCopy(loss, () => blankPicture(pdf, picture, blanking));
     if (blanked) rewrite.drawInstead(index, blanked.picture);
     if (blanked?.showsPaper) repainted.push(object.pageBBox);
   }

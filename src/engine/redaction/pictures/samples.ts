@@ -3,7 +3,7 @@ import type { Image, PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { elements, get, nameOf, streamBytes } from '../../base/pdfObjects';
-import { deflated, streamLike, type StoredData } from '../streams';
+import { deflated, packedBitmap, streamLike, type StoredData } from '../streams';
 
 export interface Samples {
   width: number;
@@ -82,7 +82,7 @@ function onWhite(pixels: Uint8ClampedArray, components: number): Uint8Array {
 export function writeSamples(pdf: PDFDocument, old: PDFObject, samples: Samples, keepsQuality: boolean): PDFObject {
   const { width, height, components, bits, shownIn } = samples;
   const isLossy = ['DCTDecode', 'JPXDecode'].includes(lastFilter(old)) && bits === 8 && [1, 3, 4].includes(components);
-  const stored = isLossy ? asJpeg(samples, (keepsQuality && qualityOf(old)) || JPEG_QUALITY) : deflated(samples.data);
+  const stored = isLossy ? asJpeg(samples, (keepsQuality && qualityOf(old)) || JPEG_QUALITY) : withoutLoss(samples);
   const picture = streamLike(pdf, old, stored);
   if (!shownIn) return picture;
   for (const key of ['Decode', 'SMaskInData']) picture.delete(key);
@@ -90,6 +90,10 @@ export function writeSamples(pdf: PDFDocument, old: PDFObject, samples: Samples,
   const entries = { Width: width, Height: height, BitsPerComponent: bits, ColorSpace: shownIn };
   for (const [key, value] of Object.entries(entries)) picture.put(key, value);
   return picture;
+}
+
+function withoutLoss({ width, height, components, bits, data }: Samples): StoredData {
+  return components * bits === 1 ? packedBitmap(data, width, height) : deflated(data);
 }
 
 function asJpeg({ width, height, components, data }: Samples, quality: number): StoredData {

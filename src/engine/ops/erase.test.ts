@@ -1,0 +1,68 @@
+import { beforeAll, expect, test } from 'vitest';
+import { unpackedText } from '../../../test/support/holdsText';
+import { pdfOfPages, stream, type PageSketch } from '../../../test/support/pdfFile';
+import { PAPER, scannedPages } from '../../../test/support/scannedPages';
+import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import type { EraseRequest } from '../../shared/operations/erase';
+
+let engine: TestEngine;
+beforeAll(async () => void (engine = await startTestEngine()));
+
+const erase = (docId: string, more: Partial<EraseRequest> = {}) =>
+  engine.call('erase.area', { docId, pageId: 1, rect: [200, 90, 30, 30], scope: 'page', ...more });
+
+async function colourAt(docId: string, x: number, y: number): Promise<number[]> {
+  const { pixels, width } = await engine.call('core.render', { docId, pageId: 1, scale: 1 });
+  return [...pixels!.subarray(4 * (y * width + x)).subarray(0, 3)];
+}
+
+test('a letterhead goes from every page of the same size, with the comments inside the box', async () => {
+  const entries = '/Annots[<</Subtype/Link/Rect[190 760 210 770]>><</Subtype/Link/Rect[191 760 211 770]>>]';
+  const pages: PageSketch[] = [{ text: 'Logo', entries }, { text: 'Logo', size: [595.3, 842] }, {}, { text: 'Logo', size: [842, 595] }];
+  const { docId } = await engine.open(pdfOfPages(pages));
+  const report = await erase(docId, { scope: 'all' });
+  expect(report).toMatchObject({ erasedPages: 2, skippedPages: 1, removedAnnotations: 1 });
+  expect(report.journal.steps).toEqual(['Remove logo or stamp from 3 pages']);
+  expect(await engine.pageTexts(docId)).toEqual(['', '', '', 'Logo']);
+});
+
+test('a scan takes the colour of its paper, and stays a JPEG', async () => {
+  const { docId } = await engine.open(await scannedPages(1));
+  await erase(docId);
+  for (const x of [50, 52, 54, 56]) (await colourAt(docId, x, 62)).forEach((part, at) => expect(part).toBeCloseTo(PAPER[at]!, -1));
+  const page = engine.context.get(docId).pdf.findPage(0);
+  expect(page.get('Resources', 'XObject', 'PellixRedacted0', 'Filter').asName()).toBe('DCTDecode');
+  expect(page.get('Contents').isStream()).toBe(true);
+});
+
+test('a picture with a mask is painted over, also on a page with unbalanced content', async () => {
+  const grey = '/Subtype/Image/Width 300/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray';
+  const objects = [stream('\x80'.repeat(300), `${grey}/SMask 7 0 R`), stream('\xff'.repeat(300), grey)];
+  const content = 'q 300 0 0 1 0 780 cm /X Do Q Q 2 0 0 2 0 0 cm q';
+  const { docId } = await engine.open(pdfOfPages([{ text: 'Logo', content, resources: '/XObject<</X 6 0 R>>' }], { objects }));
+  await erase(docId);
+  expect(await colourAt(docId, 150, 61)).toEqual([128, 128, 128]);
+});
+
+test('refusals leave no step', async () => {
+  const { docId } = await engine.open(pdfOfPages([{}, {}]));
+  await expect(erase(docId, { rect: [0, 0, 50, 0.5] })).rejects.toThrow('Drag a box around the logo or stamp.');
+  await expect(erase(docId, { rect: [-50, 0, 0, 50] })).rejects.toThrow('The box is outside the page.');
+  await expect(erase(docId)).rejects.toThrow('Nothing to remove inside the box.');
+  await engine.call('redact.markAreas', { docId, pageId: 2, rects: [[0, 0, 9, 9]] });
+  await expect(erase(docId, { scope: 'all' })).rejects.toThrow('Black-out marks are waiting on page 2.');
+  await expect(erase(docId, { pageId: 2 })).rejects.toThrow('Black-out marks are waiting on this page.');
+  expect((await engine.call('core.history', { docId })).journal.steps).toEqual(['Mark area for redaction']);
+});
+
+test('pages that share a letterhead share what is left of it', async () => {
+  const picture = stream('\x80'.repeat(300 * 300), '/Subtype/Image/Width 300/Height 300/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const content = 'q 300 0 0 300 0 542 cm /X Do Q 50 780 9 9 re f';
+  const letterhead = stream(content, '/Subtype/Form/BBox[0 0 595 842]/Resources<</XObject<</X 8 0 R>>>>');
+  const page = { content: '/L Do', resources: '/XObject<</L 9 0 R>>' };
+  const { docId } = await engine.open(pdfOfPages([page, page], { objects: [picture, letterhead] }));
+  expect(await erase(docId, { scope: 'all' })).toMatchObject({ erasedPages: 2 });
+  const saved = unpackedText((await engine.call('core.save', { docId })).bytes);
+  expect(saved.match(/\/Subtype ?\/(Image|Form)/g)).toHaveLength(2);
+  expect(await colourAt(docId, 54, 58)).toEqual([128, 128, 128]);
+});

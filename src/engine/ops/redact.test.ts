@@ -1,0 +1,176 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { holdsText, unpackedText } from '../../../test/support/holdsText';
+import { pdfOfPages, stream, type PageSketch } from '../../../test/support/pdfFile';
+import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
+import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import type { FindSpec, RedactionOptions } from '../../shared/operations/redact';
+import type { Rect } from '../../shared/pageSpaces';
+import { PRESETS } from '../../shared/redactionPresets';
+
+const OPTIONS: RedactionOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: true };
+const ALL_PRESETS: FindSpec = { kind: 'presets', presets: PRESETS.map(preset => preset.id) };
+const typed = (query: string, more = {}): FindSpec => ({ kind: 'literal', query, ...more });
+
+let engine: TestEngine;
+beforeAll(async () => void (engine = await startTestEngine()));
+
+const open = async (page: PageSketch, objects?: string[]) => (await engine.open(pdfOfPages([page], { objects }))).docId;
+const inLines = (...lines: string[]) => ({ content: `BT /F1 10 Tf 12 TL 40 700 Td ${lines.map(line => `(${line}) '`).join(' ')} ET` });
+const save = async (docId: string) => (await engine.call('core.save', { docId })).bytes;
+
+async function redactWord(docId: string, query: string, options = OPTIONS) {
+  const { hits } = await engine.call('redact.find', { docId, spec: typed(query) });
+  await engine.call('redact.markHits', { docId, hits });
+  return engine.call('redact.apply', { docId, options });
+}
+
+async function redactArea(docId: string, rect: Rect<'shown'>, options: Partial<RedactionOptions> = {}) {
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [rect] });
+  return engine.call('redact.apply', { docId, options: { ...OPTIONS, ...options } });
+}
+
+async function greysAt(docId: string, points: [number, number][]): Promise<number[]> {
+  const { pixels, width } = await engine.call('core.render', { docId, pageId: 1, scale: 1 });
+  return points.map(([x, y]) => pixels![4 * (y * width + x) + 1]!);
+}
+
+describe('finding', () => {
+  // prettier-ignore
+  test.each<{ lines: string[]; spec: FindSpec; found: string[] }>([
+    { lines: ['Ask Jane', 'Doe now'], spec: typed('jane doe'), found: ['Jane', 'Doe'] },
+    { lines: ['O\\222Neil'], spec: typed("O'Neil"), found: ['O’Neil'] },
+    { lines: ['cat scatter Cat'], spec: typed('cat', { wholeWord: true, caseSensitive: true }), found: ['cat'] },
+    { lines: ['a cat scatters'], spec: typed(' cat'), found: ['cat'] },
+    { lines: ['No 12-34 and 5', '6-78'], spec: { kind: 'regex', pattern: String.raw`\d\d\-\d\d ?` }, found: ['12-34'] },
+    { lines: PRESETS.map(preset => preset.example), spec: ALL_PRESETS, found: PRESETS.flatMap(preset => preset.example.split(', ')) },
+    { lines: ['31/02/2020', '13/13/2020', 'Sept. 3rd, 2021', '2020-12-31'], spec: ALL_PRESETS, found: ['31/02/2020', 'Sept. 3rd, 2021', '2020-12-31'] },
+    { lines: ['020 7946 095 x', '020 7946 09', '+1 234 5678', '020..7946.0958', '01.02.2020'], spec: { kind: 'presets', presets: ['phone'] }, found: ['020 7946 095', '+1 234 5678'] },
+    { lines: ['4111 1111 1111 1112', 'GB83 WEST 1234 5698 7654 32', 'GB 12 34 56 C'], spec: ALL_PRESETS, found: [] },
+  ])('$lines', async ({ lines, spec, found }) => {
+    const { hits } = await engine.call('redact.find', { docId: await open(inLines(...lines)), spec });
+    expect(hits.map(hit => hit.text)).toEqual(found);
+  });
+
+  test.each<[FindSpec, string]>([
+    [typed('  '), 'Enter text to find.'],
+    [{ kind: 'regex', pattern: '' }, 'Enter a pattern.'],
+    [{ kind: 'regex', pattern: '(' }, 'The pattern is not valid: Unterminated group'],
+    [{ kind: 'presets', presets: [] }, 'Choose at least one kind of information.'],
+  ])('%j is refused', async (spec, sentence) => {
+    await expect(engine.call('redact.find', { docId: await open({}), spec })).rejects.toThrow(sentence);
+  });
+
+  test('a list is truncated only when one more match exists', async () => {
+    const docId = await open({ text: 'a b a' });
+    const find = (limit: number) => engine.call('redact.find', { docId, spec: typed('a'), limit });
+    expect(await find(2)).toMatchObject({ truncated: false, hits: [{ id: '1:0:0' }, { id: '1:0:4', before: 'a b ', after: '' }] });
+    expect(await find(1)).toMatchObject({ truncated: true, hits: [{ id: '1:0:0' }] });
+  });
+});
+
+test('marks are made, listed and removed', async () => {
+  const docId = await open(inLines('one two', 'three'));
+  const place = { docId, pageId: 1 };
+  const ranges = [0, 1, 9].map(line => ({ line, start: line ? 0 : 4, end: 99 }));
+  await expect(engine.call('redact.markAreas', { ...place, rects: [[0, 0, 0.5, 9]] })).rejects.toThrow('Drag across');
+  await expect(engine.call('redact.markTextRanges', { ...place, ranges: ranges.slice(2) })).rejects.toThrow('Select text');
+  await engine.call('redact.markTextRanges', { ...place, ranges });
+  await engine.call('redact.markAreas', { ...place, rects: [[20, 20, -20, -20]] });
+  const marks = await engine.call('redact.marks', { docId });
+  expect(marks.map(mark => mark.text)).toEqual(['twothree', '']);
+
+  const ids = [marks[0]!.id];
+  await engine.call('redact.removeMarks', { docId, ids });
+  await expect(engine.call('redact.removeMarks', { docId, ids })).rejects.toThrow('no longer in the document');
+  expect(await engine.call('redact.marks', { docId })).toEqual(marks.slice(1));
+  await engine.call('redact.removeMarks', { docId, ids: 'all' });
+  expect(await engine.call('redact.apply', { docId, options: OPTIONS })).toMatchObject({ applied: false, marks: 0 });
+});
+
+describe('applying', () => {
+  const places = async (docId: string) =>
+    (await engine.call('core.text', { docId, pageId: 1 })).lines
+      .flatMap(line => line.chars)
+      .filter(({ c }) => /[a-z]/.test(c))
+      .map(({ c, origin }) => [c, ...origin.map(value => Math.round(value * 20))]);
+
+  test.each([
+    { why: 'lines that overlap', content: "7 TL (above it) Tj (a XYZ b) ' (below it) '" },
+    { why: 'spacing and stretch', content: '.5 Tc 3 Tw 80 Tz [(a X) -30 (YZ) 40] TJ ( b) Tj (c) Tj' },
+    { why: 'a leading that a removed move sets', content: '(a) Tj 0 -20 TD (XYZ) Tj T* (b) Tj T* (c) Tj' },
+    { why: 'a move back to the start of the line', content: '(a XYZ) Tj 0 0 Td (i) Tj 50 0 Td (c) Tj' },
+    { why: 'spacing that a removed line sets', content: '20 TL 2 .5 (XYZ) " (a b) \'' },
+    { why: 'slanted text', content: '.8 .6 -.6 .8 99 400 Tm 11 TL (above it) Tj (a XYZ b) \' (below it) \'' },
+  ])('all other letters stay where they were: $why', async ({ content }) => {
+    const docId = await open({ content: `BT /F1 10 Tf 40 700 Td ${content} ET` });
+    const before = await places(docId);
+    expect((await redactWord(docId, 'XYZ')).residuals).toEqual([]);
+    expect(await places(docId)).toEqual(before);
+    expect(await textsInSecondReader(await save(docId))).toEqual([expect.not.stringMatching(/[XYZ]/)]);
+  });
+
+  test('letters that are placed one by one leave one gap', async () => {
+    const content = 'BT /F1 10 Tf 40 700 Td (a) Tj 9 0 Td (X) Tj 6.671 0 Td (Y) Tj 6.672 0 Td (Z) Tj 9.5 0 Td (b) Tj ET';
+    const docId = await open({ content });
+    await redactWord(docId, 'XYZ');
+    expect(unpackedText(await save(docId))).not.toMatch(/6\.67[12]/);
+  });
+
+  test('a font with a character map that the file does not hold is measured', async () => {
+    const descendant = '<</Type/Font/Subtype/CIDFontType0/BaseFont/Mincho/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>/FontDescriptor<</Flags 4>>/W[231 389 500]>>';
+    const font = `<</Type/Font/Subtype/Type0/BaseFont/Mincho/Encoding/90ms-RKSJ-H/DescendantFonts[${descendant}]>>`;
+    const content = '/G gs BT 40 700 Td (ab\x93\xfa XYZ\x96\x7b cd) Tj ET';
+    const docId = await open({ content, resources: '/ExtGState<</G<</Font[6 0 R 10]>>>>' }, [font]);
+    const before = await places(docId);
+    expect((await redactWord(docId, 'XYZ')).residuals).toEqual([]);
+    expect(await places(docId)).toEqual(before);
+    expect(await engine.pageTexts(docId)).toEqual([expect.stringMatching(/^ab日\s+本 cd$/)]);
+  });
+
+  test.each([
+    { lineArt: 'none', greys: [0, 0, 0] },
+    { lineArt: 'covered', greys: [255, 0, 0] },
+    { lineArt: 'touched', greys: [255, 255, 0] },
+  ] as const)('line art: $lineArt', async ({ lineArt, greys }) => {
+    const docId = await open({ size: [100, 100], content: '10 45 10 10 re 30 45 30 10 re 80 45 10 10 re f' });
+    await redactArea(docId, [5, 40, 40, 60], { lineArt });
+    expect(await greysAt(docId, [[15, 50], [50, 50], [85, 50]])).toEqual(greys);
+  });
+
+  // prettier-ignore
+  test.each([
+    { why: 'kept', images: 'none', entries: '/BitsPerComponent 1/ColorSpace/DeviceGray', greys: [0, 0] },
+    { why: 'removed', images: 'remove', entries: '/BitsPerComponent 1/ColorSpace/DeviceGray', greys: [255, 255] },
+    { why: 'of one bit', images: 'pixels', entries: '/BitsPerComponent 1/ColorSpace/DeviceGray', greys: [255, 0] },
+    { why: 'a stencil', images: 'pixels', entries: '/ImageMask true', greys: [255, 0] },
+    { why: 'with a palette', images: 'pixels', entries: '/BitsPerComponent 2/ColorSpace[/Indexed/DeviceRGB 2<000000ffffffff0000>]', greys: [255, 0] },
+    { why: 'of 16 bits', images: 'pixels', entries: '/BitsPerComponent 16/ColorSpace/DeviceRGB', greys: [255, 0] },
+    { why: 'of a hidden layer', images: 'pixels', entries: '/ImageMask true/OC 7 0 R', greys: [255, 255] },
+  ] as const)('a picture: $why', async ({ images, entries, greys }) => {
+    const picture = stream('\0'.repeat(100 * 100 * 6), `/Subtype/Image/Width 100/Height 100${entries}`);
+    const page: PageSketch = { size: [100, 100], content: '0 100 -100 0 100 0 cm /X Do', resources: '/XObject<</X 6 0 R>>' };
+    const catalog = '/OCProperties<</OCGs[7 0 R]/D<</OFF[7 0 R]>>>>';
+    const { docId } = await engine.open(pdfOfPages([page], { catalog, objects: [picture, '<</Type/OCG/Name(L)>>'] }));
+    await redactArea(docId, [10, 10, 40, 30], { images });
+    expect(await greysAt(docId, [[20, 20], [20, 40]])).toEqual(greys);
+  });
+
+  test('black boxes and overlay text land in the area, on a turned page with unbalanced content', async () => {
+    const docId = await open({ size: [200, 300], entries: '/Rotate 90', content: 'Q 2 0 0 2 0 0 cm q q BT' });
+    const report = await redactArea(docId, [100, 50, 200, 80], { blackBoxes: true, overlayText: ' Gone ✓ ' });
+    expect(report).toMatchObject({ applied: true, marks: 1, redactedPages: 1, residuals: [] });
+    expect(await greysAt(docId, [[102, 52], [197, 77], [97, 52]])).toEqual([0, 0, 255]);
+    const bytes = await save(docId);
+    const [piece] = await withSecondReader(bytes, document => textPieces(document, 0));
+    expect([piece!.text, Math.round(piece!.origin[0] + piece!.width / 2), Math.round(piece!.origin[1])]).toEqual(['Gone ?', 150, 69]);
+    expect(holdsText(unpackedText(bytes), '/Subtype/Redact')).toBe(false);
+  });
+
+  test.each([true, false])('removeAnnotations: %s', async removeAnnotations => {
+    const entries = '/Annots[<</Subtype/Link/Rect[10 10 20 20]>> 6 0 R 7 0 R <</Subtype/Link/Rect[50 10 60 20]>>]';
+    const comment = ['<</Subtype/FreeText/Rect[10 10 20 20]/Popup 7 0 R>>', '<</Subtype/Popup/Rect[70 70 99 99]/Parent 6 0 R>>'];
+    const docId = await open({ size: [100, 100], entries }, comment);
+    const { removedAnnotations } = await redactArea(docId, [0, 70, 50, 100], { removeAnnotations });
+    expect([removedAnnotations, engine.context.get(docId).pdf.findPage(0).get('Annots').length]).toEqual(removeAnnotations ? [3, 1] : [0, 4]);
+  });
+});

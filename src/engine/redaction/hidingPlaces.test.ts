@@ -1,0 +1,113 @@
+// One small file for each place in which a redacted word could stay behind.
+import { beforeAll, expect, test } from 'vitest';
+import { form } from '../../../test/support/contentFixture';
+import { holdsText, unpackedText } from '../../../test/support/holdsText';
+import { pdfOfObjects, stream } from '../../../test/support/pdfFile';
+import { textsInSecondReader } from '../../../test/support/secondReader';
+import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import type { RedactionOptions } from '../../shared/operations/redact';
+
+interface Sketch {
+  why: string;
+  /** Of the first page. The mark covers 90 to 200 across and 90 to 120 up. */
+  content?: string | string[];
+  page?: string;
+  catalog?: string;
+  /** Both pages inherit them. */
+  resources?: string;
+  /** Numbered from 10. The first page is 3. */
+  objects?: string[];
+  /** What must still be in the file. */
+  stays?: string[];
+}
+
+const OPTIONS: RedactionOptions = { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true };
+const show = (text: string, y = 100) => `BT /F1 12 Tf 100 ${y} Td (${text}) Tj ET`;
+const SECRET = show('Secret');
+const LARGE = '/BBox[0 0 300 300]';
+const UNDER_MARK = '/Rect[100 100 150 112]';
+/** Twenty pixels of a point each, of which the mark covers the first ten. */
+const GREY = '/Subtype/Image/Width 20/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray';
+const PIXELS = 'Secret....--Visible-';
+const placed = (picture: string) => `q 20 0 0 1 190 100 cm ${picture} Q`;
+
+function fileOf({ content = SECRET, page = '', catalog = '', resources = '', objects = [] }: Omit<Sketch, 'why'>) {
+  const [first = '', second = ''] = [content].flat();
+  return pdfOfObjects([
+    `<</Type/Catalog/Pages 2 0 R${catalog}>>`,
+    `<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 300 300]/Resources<</Font<</F1 5 0 R>>${resources}>>>>`,
+    `<</Type/Page/Parent 2 0 R/Contents[6 0 R 7 0 R 8 0 R]${page}>>`,
+    '<</Type/Page/Parent 2 0 R/Contents 9 0 R>>',
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>',
+    ...[show('Public', 200), first, second, show('Next')].map(text => stream(text)),
+    ...objects,
+  ]);
+}
+
+// prettier-ignore
+const PLACES: Sketch[] = [
+  { why: 'a string' },
+  { why: 'an operation that runs over two streams', content: ['BT /F1 12 Tf 100 100 Td [(Sec)', '(ret)] TJ ET'] },
+  { why: 'lines that are placed by the leading', content: `BT /F1 12 Tf 40 TL 100 140 Td (Above) Tj (Secret) ' 1 1 (Below) " ET`, stays: ['Above', 'Below'] },
+  { why: 'a form in shared resources', content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET + show('Rest', 50), LARGE)], stays: ['Rest'] },
+  { why: 'a form in a form', content: '/X Do', resources: '/XObject<</X 10 0 R/Y 11 0 R>>', objects: [form('/Y Do', LARGE), form(SECRET, LARGE)] },
+  { why: 'a picture in shared resources', content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects: [stream(PIXELS, GREY)], stays: ['Visible'] },
+  { why: 'the mask of a picture', content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects: [stream('x'.repeat(20), `${GREY}/SMask 11 0 R`), stream(PIXELS, GREY)], stays: ['Visible'] },
+  { why: 'another version of a picture', content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects: [stream(PIXELS, `${GREY}/Alternates[<</Image 11 0 R>>]`), stream(PIXELS, GREY)] },
+  { why: 'an inline image', content: placed(`BI /W 20 /H 1 /BPC 8 /CS /G ID ${PIXELS} EI`), stays: ['Visible'] },
+  { why: 'marked content', content: `/P <</Alt (Secret)>> BDC /Span <</ActualText (Secret) /E (Secret)>> BDC ${SECRET} EMC EMC /Span <</Alt (Other)>> BDC ${show('x', 50)} EMC`, stays: ['Other'] },
+  { why: 'named properties', content: `/Span /P BDC ${SECRET} EMC`, resources: '/Properties<</P<</ActualText(Secret)>>>>' },
+  { why: 'tags and their parents', content: `/P <</MCID 0>> BDC ${SECRET} EMC /P <</MCID 1>> BDC ${show('x', 50)} EMC`, catalog: '/StructTreeRoot<</K 10 0 R>>', objects: ['<</S/Sect/T(Secret)/Pg 3 0 R/K[<</S/P/ActualText(Secret)/K 0>><</S/P/Alt(Other)/K 1>>]>>'], stays: ['Other'] },
+  { why: 'a tagged form', content: '/X Do', resources: '/XObject<</X 10 0 R>>', catalog: '/StructTreeRoot<</K<</S/P/Alt(Secret)/K<</Type/MCR/Stm 10 0 R/MCID 0>>>>>>', objects: [form(`/P <</MCID 0>> BDC ${SECRET} EMC`, `${LARGE}/StructParents 0`)] },
+  { why: 'a text box of ours', content: `/PellixTextBox_a BMC ${SECRET} EMC`, page: '/PellixTextBoxes<</PellixTextBox_a(Secret)/PellixTextBox_b(Other)>>', stays: ['Other', 'PellixTextBox_a BMC'] },
+  { why: 'a stamp of ours', content: '/PellixStamp_1 Do', resources: '/XObject<</PellixStamp_1 10 0 R>>', objects: [form(SECRET, `${LARGE}/PellixStamp<</Id(1)/Spec 11 0 R>>`), '<</Json(Secret)>>'], stays: ['/PellixStamp_1 Do', '/Spec'] },
+  { why: 'a comment with a reply and a tag', page: '/Annots[10 0 R 11 0 R]', catalog: '/StructTreeRoot<</K<</S/Annot/Alt(Secret)/K<</Type/OBJR/Obj 10 0 R>>>>>>', objects: [`<</Subtype/Text${UNDER_MARK}/Contents(Secret)>>`, '<</Subtype/Text/Rect[0 0 9 9]/IRT 10 0 R/Contents(Reply)>>'], stays: ['Reply'] },
+  { why: 'a link that is written in place', page: `/Annots[<</Subtype/Link${UNDER_MARK}/A<</S/URI/URI(Secret)>>>><</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(Other)>>>>]`, stays: ['Other'] },
+  { why: 'a field, its parent, an action and XFA', page: '/Annots[11 0 R]', catalog: '/AcroForm<</Fields[10 0 R]/CO[10 0 R]/XFA 12 0 R>>/OpenAction<</S/ResetForm/Fields[10 0 R]>>', objects: ['<</FT/Tx/T(a)/V(Secret)/Kids[11 0 R]>>', `<</Subtype/Widget${UNDER_MARK}/Parent 10 0 R>>`, stream('<a>Secret</a>')] },
+  { why: "the page's thumbnail and private data", page: '/Thumb 10 0 R/PieceInfo<</App<</Private(Secret)>>>>', objects: [stream(PIXELS, GREY)] },
+];
+
+let engine: TestEngine;
+beforeAll(async () => void (engine = await startTestEngine()));
+
+async function redacted(sketch: Omit<Sketch, 'why'>) {
+  const { docId } = await engine.open(fileOf(sketch));
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[90, 180, 200, 210]] });
+  await engine.call('redact.apply', { docId, options: OPTIONS });
+  await engine.call('core.undo', { docId });
+  const { residuals } = await engine.call('redact.apply', { docId, options: OPTIONS });
+  return { residuals, bytes: (await engine.call('core.save', { docId })).bytes };
+}
+
+test.each(PLACES)('nothing stays in $why', async sketch => {
+  const { residuals, bytes } = await redacted(sketch);
+  const unpacked = unpackedText(bytes);
+  expect(residuals).toEqual([]);
+  expect(holdsText(unpacked, 'Secret')).toBe(false);
+  expect((sketch.stays ?? []).filter(text => !holdsText(unpacked, text))).toEqual([]);
+  expect(await textsInSecondReader(bytes)).toEqual([expect.stringContaining('Public'), 'Next']);
+});
+
+const PATTERN = `/PatternType 1/PaintType 1/TilingType 1/XStep 300/YStep 300${LARGE}/Resources<</Font<</F1 5 0 R>>>>`;
+const patternOver = (box: string) => ({ content: `/Pattern cs /P scn ${box} re f`, resources: '/Pattern<</P 10 0 R>>' });
+
+// prettier-ignore
+test.each<Sketch & { warns: boolean }>([
+  { why: 'text in a pattern', warns: true, ...patternOver('0 0 300 300'), objects: [stream(SECRET, PATTERN)] },
+  { why: 'a pattern beside the mark', warns: false, ...patternOver('0 0 50 50'), objects: [stream(SECRET, PATTERN)] },
+  { why: 'a pattern without text', warns: false, ...patternOver('0 0 300 300'), objects: [stream('0 0 5 5 re f', PATTERN)] },
+  { why: 'text in a soft mask', warns: true, content: '/G gs 0 0 300 300 re f', resources: '/ExtGState<</G<</SMask<</S/Alpha/G 10 0 R>>>>>>', objects: [form(SECRET, `${LARGE}/Group<</S/Transparency>>`)] },
+  { why: 'text behind a broken inline image', warns: true, content: `BI /W 900 /H 900 /BPC 8 /CS /G ID x ${SECRET}` },
+  { why: 'a colour that is only guessed', warns: false, content: `/C cs 0 sc ${SECRET}`, resources: '/ColorSpace<</C/DeviceGray>>' },
+])('$why: warns $warns', async sketch => {
+  const { residuals } = await redacted(sketch);
+  expect(residuals.some(({ source }) => source === 'content')).toBe(sketch.warns);
+});
+
+test('what another page still draws stays', async () => {
+  const file = fileOf({ content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET, LARGE)] });
+  const { docId } = await engine.open(Buffer.from(Buffer.from(file).toString('latin1').replace('Contents 9', 'Contents 7'), 'latin1'));
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[90, 180, 200, 210]] });
+  await engine.call('redact.apply', { docId, options: OPTIONS });
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['Public', 'Secret']);
+});

@@ -1,0 +1,84 @@
+import { beforeAll, expect, test } from 'vitest';
+import { form } from '../../../../test/support/contentFixture';
+import { holdsText, unpackedText } from '../../../../test/support/holdsText';
+import { pdfOfPages, stream, type PageSketch } from '../../../../test/support/pdfFile';
+import { startTestEngine, type TestEngine } from '../../../../test/support/testEngine';
+import { emptyCounts, type SanitizeKey } from '../../../shared/sanitizeKinds';
+
+interface Case extends PageSketch {
+  why: string;
+  kind: SanitizeKey;
+  count: number;
+  catalog?: string;
+  trailer?: string;
+  /** Numbered from 8: 6 is a hidden layer, 7 one that shows. */
+  objects?: string[];
+  stays?: string;
+}
+
+const LAYERS = '/OCProperties<</OCGs[6 0 R 7 0 R]/D<</OFF[6 0 R]/Order[[6 0 R] 7 0 R]>>>>';
+const SCRIPT = '<</S/JavaScript/JS(Secret)>>';
+const SECRET = 'BT /F1 12 Tf 20 20 Td (Secret) Tj ET';
+const HIDDEN = `/OC /H BDC ${SECRET} EMC`;
+const PROPERTIES = '/Properties<</H 6 0 R>>';
+const OWN = `/BBox[0 0 99 99]/Resources<</Font<</F1 3 0 R>>${PROPERTIES}>>`;
+const PICTURE = '/Subtype/Image/Width 6/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray';
+const FILE = ['<</Type/Filespec/F(a)/EF<</F 9 0 R>>>>', stream('Secret')];
+const annotation = (subtype: string, entries: string) => `<</Subtype/${subtype}/Rect[0 0 99 99]${entries}>>`;
+const inLayer = { kind: 'hiddenLayers', count: 1, resources: PROPERTIES } as const;
+
+// prettier-ignore
+const CASES: Case[] = [
+  { why: 'properties and private data', kind: 'metadata', count: 2, trailer: '/Info 8 0 R', entries: '/PieceInfo<</A(Secret)>>', objects: ['<</Author(Secret)>>'] },
+  { why: 'XMP on a picture', kind: 'metadata', count: 1, resources: '/XObject<</X 8 0 R>>', objects: [stream('Public', `${PICTURE}/Metadata 9 0 R`), stream('Secret')], stays: 'Public' },
+  { why: 'scripts of the document', kind: 'javascript', count: 3, catalog: `/Names<</JavaScript<</Names[]>>>>/OpenAction${SCRIPT}`, entries: `/AA<</O${SCRIPT}>>` },
+  { why: 'a script behind a web link', kind: 'javascript', count: 1, entries: `/Annots[${annotation('Link', `/Border[0 0 0]/A<</S/URI/URI(Public)/Next[<</S/Named/Next${SCRIPT}>>]>>`)}]`, stays: 'Public' },
+  { why: 'a script in a bookmark', kind: 'javascript', count: 1, catalog: '/Outlines 8 0 R', objects: ['<</First 9 0 R/Last 9 0 R>>', `<</Title(Public)/Parent 8 0 R/A${SCRIPT}>>`], stays: 'Public' },
+  { why: 'a file in the list and under AF', kind: 'embeddedFiles', count: 1, catalog: '/Names<</EmbeddedFiles<</Names[(a) 8 0 R]>>>>/AF[8 0 R]', objects: FILE },
+  { why: 'a file only under AF', kind: 'embeddedFiles', count: 1, entries: '/AF[8 0 R]', objects: FILE },
+  { why: 'a tagged comment and its popup', kind: 'annotations', count: 1, entries: '/Annots[8 0 R 9 0 R]', catalog: '/StructTreeRoot<</K<</S/Annot/K[<</Obj 8 0 R>>]>>>>', objects: [annotation('Text', '/F 2/Contents(Secret)/Popup 9 0 R'), annotation('Popup', '/Parent 8 0 R')] },
+  { why: 'links', kind: 'links', count: 2, catalog: '/URI<</Base(Secret)>>', entries: `/Annots[${annotation('Link', '/Border[0 0 0]/A<</S/URI/URI(Secret)>>')}]` },
+  { why: 'actions of a field, once each', kind: 'formActions', count: 3, entries: '/Annots[8 0 R]', catalog: '/AcroForm<</Fields[8 0 R]/XFA(Secret)>>', objects: [annotation('Widget', `/F 2/FT/Tx/T(Public)/A${SCRIPT}/AA<</K${SCRIPT}>>`)], stays: 'Public' },
+  { why: 'a thumbnail', kind: 'thumbnails', count: 1, entries: '/Thumb 8 0 R', objects: [stream('Secret', PICTURE)] },
+  { ...inLayer, why: 'a section whose colour, matrix, clip and text position count later', content: '/OC /H BDC 1 0 0 rg 1 0 0 1 9 9 cm 0 0 70 70 re W f BT /F1 12 Tf 5 20 Td (Secret) Tj EMC (Public) Tj ET', stays: 'Public' },
+  { ...inLayer, why: 'a section in a form', content: '/X Do', resources: '/XObject<</X 8 0 R>>', objects: [form(HIDDEN, OWN)] },
+  { ...inLayer, why: 'a section in a pattern', content: '/Pattern cs /P scn 0 0 99 99 re f', resources: '/Pattern<</P 8 0 R>>', objects: [stream(HIDDEN, `/PatternType 1/PaintType 1/TilingType 1/XStep 99/YStep 99${OWN}`)] },
+  { ...inLayer, why: 'a section in an appearance', entries: `/Annots[${annotation('Stamp', '/AP<</N 8 0 R>>')}]`, objects: [form(HIDDEN, OWN)] },
+  { ...inLayer, why: 'a hidden picture', content: '50 0 0 50 0 0 cm /X Do', resources: '/XObject<</X 8 0 R>>', objects: [stream('Secret', `${PICTURE}/OC 6 0 R`)] },
+  { ...inLayer, why: 'a hidden comment', entries: `/Annots[${annotation('Text', '/OC 6 0 R/Contents(Secret)')}]` },
+  { ...inLayer, why: 'a group on which shown content depends', content: `${HIDDEN} /OC /M BDC 0 0 9 9 re f EMC`, resources: '/Properties<</H 6 0 R/M<</Type/OCMD/P/AnyOff/OCGs[6 0 R 7 0 R]>>>>', stays: 'Draft' },
+];
+
+let engine: TestEngine;
+beforeAll(async () => void (engine = await startTestEngine()));
+
+async function open({ catalog = '', trailer, objects = [], ...page }: Partial<Case>): Promise<string> {
+  const all = ['<</Type/OCG/Name(Draft)>>', '<</Type/OCG/Name(Final)>>', ...objects];
+  return (await engine.open(pdfOfPages([{ size: [99, 99], ...page }], { catalog: LAYERS + catalog, trailer, objects: all }))).docId;
+}
+const savedText = async (docId: string) => unpackedText((await engine.call('core.save', { docId })).bytes);
+
+test.each(CASES)('$kind: $why', async ({ kind, count, stays, ...sketch }) => {
+  const docId = await open(sketch);
+  const args = { docId, options: { [kind]: true } };
+  const look = async () => Buffer.from((await engine.call('core.render', { docId, pageId: 1, scale: 1 })).pixels!);
+  const before = await look();
+  const counts = { ...emptyCounts(), [kind]: count };
+  expect(await engine.call('security.sanitizeScan', args)).toEqual(counts);
+  expect(await engine.call('security.sanitize', args)).toMatchObject({ changed: true, counts });
+  expect(await engine.call('security.sanitize', args)).toEqual({ changed: false, counts: emptyCounts() });
+  expect((await look()).equals(before), 'the page looks as before').toBe(true);
+  const saved = await savedText(docId);
+  expect([holdsText(saved, 'Secret'), !stays || holdsText(saved, stays)]).toEqual([false, true]);
+});
+
+test('what an expression hides goes with its layer, and the list of layers follows through Undo', async () => {
+  const docId = await open({ content: HIDDEN, resources: '/Properties<</H<</Type/OCMD/VE[/And 7 0 R[/Not[/Not 6 0 R]]]>>>>' });
+  const layers = async () => (await engine.call('layers.list', { docId })).map(({ name, visible }) => `${name} ${visible}`).sort();
+  const before = await layers();
+  await engine.call('security.sanitize', { docId, options: { hiddenLayers: true } });
+  expect(await savedText(docId)).not.toMatch(/Secret|Draft/);
+  expect(await layers()).toEqual(['Final true']);
+  await engine.call('core.undo', { docId });
+  expect(await layers()).toEqual(before);
+});

@@ -1,0 +1,71 @@
+// Redacts a word and an area on some pages of a file, sanitises it, and lets other readers say what is gone and what has stayed.
+import type { PageInfo } from '../../../src/shared/documents';
+import type { RedactionOptions } from '../../../src/shared/operations/redact';
+import { SANITIZE_KEYS, type SanitizeOptions } from '../../../src/shared/sanitizeKinds';
+import type { FileTrial } from '../frame/FileTrial';
+import { assertSamePixels } from '../frame/Picture';
+import { chooseTargets, type Target } from './chooseTargets';
+import { assertFlat, assertGone, assertNotGrown, assertRestUnchanged, assertSameOutside } from './judgeRedaction';
+
+/** Without black boxes, which would hide from the judges what is left under them. */
+const OPTIONS: RedactionOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: true };
+const EVERYTHING: SanitizeOptions = Object.fromEntries(SANITIZE_KEYS.map(key => [key, true]));
+/** Those that change nothing that a page shows. */
+const UNSEEN: SanitizeOptions = { ...EVERYTHING, annotations: false, links: false };
+
+export async function checkRedaction(trial: FileTrial): Promise<void> {
+  const { pages } = trial.info;
+  const chosen = [...new Set([pages[0]!, pages[pages.length >> 1]!, pages.at(-1)!])];
+  await trial.attempt('redact, undo, redact and sanitise', () => redact(trial, chosen));
+  await trial.attempt('erase', () => erase(trial, pages[0]!));
+  await trial.attempt('sanitise', () => sanitise(trial, chosen));
+}
+
+async function redact(trial: FileTrial, pages: PageInfo[]): Promise<void> {
+  const { docId, report, file } = trial;
+  const targets: Target[] = [];
+  for (const page of pages) targets.push(await chooseTargets(trial, page));
+  for (const { page, area, hits } of targets) {
+    await trial.act('redact.markAreas', { docId, pageId: page.id, rects: [area] });
+    if (hits.length) await trial.act('redact.markHits', { docId, hits });
+  }
+  await trial.act('redact.apply', { docId, options: OPTIONS });
+  await trial.engine.call('core.undo', { docId });
+  const { residuals } = await trial.engine.call('redact.apply', { docId, options: OPTIONS });
+  for (const { pageIndex, source, text } of residuals) console.log(`WARNS   ${file.name}, page ${pageIndex + 1}, ${source}: ${text}`);
+
+  const [before, after] = [await trial.unchanged(), await trial.save()];
+  for (const target of targets) {
+    const warns = residuals.some(({ pageIndex }) => pageIndex === target.page.index);
+    report.measure('pages that warn', warns);
+    await assertRestUnchanged(before, after, target);
+    await assertFlat(after, target);
+  }
+  await assertNotGrown(before, after, report, file.name);
+  await trial.act('security.sanitize', { docId, options: EVERYTHING });
+  if (!residuals.length) await assertGone(before, await trial.save(), targets);
+}
+
+async function erase(trial: FileTrial, page: PageInfo): Promise<void> {
+  const target = await chooseTargets(trial, page);
+  await trial.act('erase.area', { docId: trial.docId, pageId: page.id, rect: target.area, scope: 'page' });
+  const after = await trial.save();
+  await assertSameOutside(await trial.unchanged(), after, { ...target, boxes: [target.area] });
+  await assertFlat(after, target);
+}
+
+async function sanitise(trial: FileTrial, pages: PageInfo[]): Promise<void> {
+  const { docId } = trial;
+  const found = await trial.act('security.sanitizeScan', { docId, options: UNSEEN });
+  const { counts } = await trial.act('security.sanitize', { docId, options: UNSEEN });
+  const left = await trial.act('security.sanitizeScan', { docId, options: UNSEEN });
+  const wrong = SANITIZE_KEYS.find(key => found[key] !== counts[key] || left[key] > 0);
+  if (wrong) throw new Error(`Of ${wrong}, ${found[wrong]} were found, ${counts[wrong]} removed, and ${left[wrong]} are left.`);
+  const [before, after] = [await trial.unchanged(), await trial.save()];
+  // The icon of an attached file goes with it.
+  const look = counts.embeddedFiles ? ['-hide-annotations'] : [];
+  for (const { index } of pages) {
+    const pictures = [await before.picture(index, undefined, look), await after.picture(index, undefined, look)] as const;
+    assertSamePixels(...pictures, `Page ${index + 1} has changed`);
+  }
+}

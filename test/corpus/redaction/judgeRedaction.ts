@@ -1,0 +1,98 @@
+// What must be true of a redacted file, asked of poppler, pdf.js and qpdf.
+import { insideRect, intersects } from '../../../src/engine/redaction/areas';
+import { expand, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
+import { holdsText } from '../../support/holdsText';
+import { runReader, type JudgedFile } from '../frame/JudgedFile';
+import { assertSamePixels } from '../frame/Picture';
+import type { Report } from '../frame/Report';
+import type { Target } from './chooseTargets';
+
+const CONTENT_ONLY = ['-hide-annotations'];
+/** In points: ink reaches beyond the box of its glyph, and a JPEG's blocks beyond the blanked pixels. */
+const OVERHANG = 3;
+/** A JPEG that is packed again changes a little everywhere. */
+const REPACKING = 48;
+const STRAY_PIXELS = 4;
+const MOST_GROWTH = 1.05;
+/** What the smallest files need for a few objects more. */
+const SPARE_BYTES = 1000;
+
+export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
+  const { index } = target.page;
+  const outside = [...target.boxes, ...target.touchedGlyphs].map(box => expand(box, OVERHANG));
+  const pictures = [await before.picture(index, undefined, CONTENT_ONLY), await after.picture(index, undefined, CONTENT_ONLY)] as const;
+  assertSamePixels(...pictures, `Page ${index + 1} has changed outside the marks`, { outside, tolerance: REPACKING }, STRAY_PIXELS);
+
+  const [linksBefore, linksAfter] = [await linkBoxes(before, index), await linkBoxes(after, index)];
+  const untouched = linksBefore.filter(link => !target.boxes.some(box => intersects(expand(box, 1), link)));
+  if (linksAfter.length < untouched.length) throw new Error(`Page ${index + 1} has lost links outside the marks.`);
+  if ((await tagCount(after, index)) < (await tagCount(before, index))) throw new Error(`Page ${index + 1} has lost tags.`);
+
+  for (const { text, box } of await after.words(index)) {
+    const centre: [number, number] = [(box[0] + box[2]) / 2, (box[1] + box[3]) / 2];
+    const isInside = insideRect(centre, expand(target.area, -OVERHANG)) && box[0] > target.area[0] && box[2] < target.area[2];
+    if (isInside) throw new Error(`On page ${index + 1}, poppler still reads "${text}" in the area.`);
+  }
+}
+
+function linkBoxes(file: JudgedFile, index: number): Promise<Rect[]> {
+  return file.ask(async document => {
+    const page = await document.getPage(index + 1);
+    const viewport = page.getViewport({ scale: 1 });
+    const links = (await page.getAnnotations()).filter(({ subtype }) => subtype === 'Link');
+    return links.map(({ rect }) => transformRect(rect, viewport.transform as Matrix));
+  });
+}
+
+/** Of the marked content that the structure tree reaches. */
+function tagCount(file: JudgedFile, index: number): Promise<number> {
+  return file.ask(async document => {
+    const tree = await (await document.getPage(index + 1)).getStructTree();
+    return JSON.stringify(tree).split('"type":"content"').length;
+  });
+}
+
+/** On a page with pictures, nothing of them shows in the area. */
+export async function assertFlat(after: JudgedFile, { page, area }: Target): Promise<void> {
+  const { output } = await runReader('pdfimages', ['-list', '-f', `${page.index + 1}`, '-l', `${page.index + 1}`, after.path]);
+  const { rgb, width, scale } = await after.picture(page.index, undefined, CONTENT_ONLY);
+  if (output.toString().trim().split('\n').length <= 2) return;
+  const [left, top, right, bottom] = expand(area, -OVERHANG).map(edge => Math.round(edge * scale)) as Rect;
+  let edges = 0;
+  for (let y = top; y < bottom; y++) {
+    for (let x = left; x < right; x++) {
+      const at = 3 * (y * width + x) + 1;
+      const differs = (other: number) => Math.abs(rgb[at]! - rgb[other]!) > REPACKING;
+      // Lines and boxes that run through the area stay. They have few corners, and pictures many.
+      if (differs(at + 3) && differs(at + 3 * width)) edges++;
+    }
+  }
+  if (edges > (right - left + bottom - top) / 2) throw new Error(`Page ${page.index + 1} is not flat in the area: ${edges} corners.`);
+}
+
+export async function assertNotGrown(before: JudgedFile, after: JudgedFile, report: Report, name: string): Promise<void> {
+  const [sizeBefore, sizeAfter] = [(await before.bytes()).length, (await after.bytes()).length];
+  const hasNewPictures = /\/PellixRedacted\d+ \d+ 0 R/.test((await after.unpacked()).toString('latin1'));
+  report.measure(`growth of files ${hasNewPictures ? 'with' : 'without'} changed pictures or forms`, sizeAfter / sizeBefore);
+  if (hasNewPictures && sizeAfter > 1.5 * sizeBefore) console.log(`GREW    ${name}: from ${sizeBefore} to ${sizeAfter} bytes`);
+  if (!hasNewPictures && sizeAfter > sizeBefore * MOST_GROWTH + SPARE_BYTES) {
+    throw new Error(`The file has grown from ${sizeBefore} to ${sizeAfter} bytes.`);
+  }
+}
+
+export async function assertGone(before: JudgedFile, after: JudgedFile, targets: Target[]): Promise<void> {
+  for (const { page, word, hits, isOnlyHere } of targets) {
+    if (!word || !hits.length) continue;
+    if ((await after.text(page.index)).includes(word)) throw new Error(`pdf.js still reads "${word}" on page ${page.index + 1}.`);
+    if (isOnlyHere && (await after.holds(word)) && !(await standsElsewhere(before, word))) {
+      throw new Error(`The saved file still holds "${word}" of page ${page.index + 1}.`);
+    }
+  }
+}
+
+/** Outside of page content and its descriptions: in a bookmark, a name, a field or a font. */
+async function standsElsewhere(file: JudgedFile, word: string): Promise<boolean> {
+  const unpacked = (await file.unpacked()).toString('latin1');
+  const withoutShownText = unpacked.replace(/\bBT\b[^]*?\bET\b/g, '').replace(/\/(ActualText|Alt|E) ?(\(.*\)|<\w*>)/g, '');
+  return holdsText(withoutShownText, word);
+}
