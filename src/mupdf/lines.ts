@@ -13,7 +13,9 @@ export interface ColouredChar extends TextChar {
 /** `isWanted` gets each line's box before its characters are read. */
 export function lines(text: StructuredText, isWanted?: (bbox: TextLine['bbox']) => boolean): TextLine[] {
   const fontNames = new Map<number, string>();
-  return linePointers(text).map(line => readLine(line, fontNames));
+  return linePointers(text)
+    .filter(line => isWanted?.(floatsAt(lib._wasm_stext_line_get_bbox(line), 4)) ?? true)
+    .map(line => readLine(line, fontNames));
 }
 
 /** Every character of the page, with the colour in which it is painted. */

@@ -15,7 +15,8 @@ const MARKED_PAGES = 100;
 
 async function openMarked(engine: TestEngine, file: Uint8Array, markedPages: number): Promise<string> {
   const { docId, pages } = await engine.open(file, { readWhole: true });
-  for (const { id: pageId } of pages.slice(0, markedPages)) await engine.call('redact.markAreas', { docId, pageId, rects: [AREA] });
+  for (const { id: pageId } of pages.slice(0, markedPages))
+    await engine.call('redact.markAreas', { docId, pageId, rects: [AREA] });
   return docId;
 }
 

@@ -8,7 +8,11 @@ import { mupdf } from '../../src/mupdf/library';
 export function holdsText(unpacked: string, text: string): boolean {
   const joined = unpacked.replace(/\)[-\d.\s]*\(|>[-\d.\s]*</g, '');
   const encodings = [Buffer.from(text), Buffer.from(text, 'utf16le').swap16()];
-  const forms = encodings.flatMap(bytes => [bytes.toString('latin1'), bytes.toString('hex'), bytes.toString('hex').toUpperCase()]);
+  const forms = encodings.flatMap(bytes => [
+    bytes.toString('latin1'),
+    bytes.toString('hex'),
+    bytes.toString('hex').toUpperCase(),
+  ]);
   return forms.some(form => unpacked.includes(form) || joined.includes(form));
 }
 

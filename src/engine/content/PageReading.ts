@@ -7,8 +7,12 @@ import type { PageModel } from './model';
 import type { PageBudget } from './PageBudget';
 import { placeOf, type ContentSource, type ObjectDetail } from './pageDetails';
 
-/** Answers the font by which text is cut into glyphs and measured. */
-export type FontAdjustment = (font: ResolvedFont, ref: PDFObject) => ResolvedFont;
+export interface TextOptions {
+  /** Answers the font by which text is cut into glyphs and measured. */
+  adjustFont?: (font: ResolvedFont, ref: PDFObject) => ResolvedFont;
+  /** Gets a generous box around a run, on the page as shown. A run that it refuses has no glyphs, which saves most of the time. */
+  needsGlyphs?: (box: Rect) => boolean;
+}
 
 export class PageReading {
   readonly sources: ContentSource[] = [];
@@ -24,7 +28,7 @@ export class PageReading {
     readonly model: PageModel,
     readonly budget: PageBudget,
     readonly maxFormDepth: number,
-    private readonly adjustFont: FontAdjustment = font => font,
+    readonly textOptions: TextOptions = {},
   ) {}
 
   /** The crop box, which a file may state by any two opposite corners. */
@@ -56,7 +60,7 @@ export class PageReading {
       this.budget.spend('bytes', font.info.key.length);
       this.model.fonts.set(font.info.key, font.info);
     }
-    return this.adjustFont(font, ref);
+    return this.textOptions.adjustFont?.(font, ref) ?? font;
   }
 
   private addWarning(text: string): void {

@@ -13,16 +13,15 @@ import type { PageModel } from './model';
 import { PageBudget } from './PageBudget';
 import { keepPageDetails, type ContentSource, type PageDetails } from './pageDetails';
 import { passPageGate } from './pageGate';
-import { PageReading, type FontAdjustment } from './PageReading';
+import { PageReading, type TextOptions } from './PageReading';
 import { applyTextFallback } from './textFallback';
 import { walk } from './walk';
 import { Walker } from './Walker';
 
-export interface InterpretOptions {
+export interface InterpretOptions extends TextOptions {
   /** False leaves codes without text as they are, and saves the PDF library's reading of the page. */
   fallback?: boolean;
   maxFormDepth?: number;
-  adjustFont?: FontAdjustment;
 }
 
 const MAX_FORM_DEPTH = 12;
@@ -37,7 +36,7 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
     const pageObject = page.getObject();
     const model = emptyModel(page.getTransform(), pageObject, pageIndex);
     const pageKey = `page${objectId(pageObject) ?? `@${pageIndex}`}`;
-    const reading = new PageReading(doc, pageKey, model, budget, Math.min(maxFormDepth, MAX_FORM_DEPTH), options.adjustFont);
+    const reading = new PageReading(doc, pageKey, model, budget, Math.min(maxFormDepth, MAX_FORM_DEPTH), options);
     const end = walkContent(reading, pageObject);
 
     model.revision = fingerprint(reading.sources.map(source => source.parsed.bytes));

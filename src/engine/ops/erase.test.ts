@@ -18,7 +18,12 @@ async function colourAt(docId: string, x: number, y: number): Promise<number[]> 
 
 test('a letterhead goes from every page of the same size, with the comments inside the box', async () => {
   const entries = '/Annots[<</Subtype/Link/Rect[190 760 210 770]>><</Subtype/Link/Rect[191 760 211 770]>>]';
-  const pages: PageSketch[] = [{ text: 'Logo', entries }, { text: 'Logo', size: [595.3, 842] }, {}, { text: 'Logo', size: [842, 595] }];
+  const pages: PageSketch[] = [
+    { text: 'Logo', entries },
+    { text: 'Logo', size: [595.3, 842] },
+    {},
+    { text: 'Logo', size: [842, 595] },
+  ];
   const { docId } = await engine.open(pdfOfPages(pages));
   const report = await erase(docId, { scope: 'all' });
   expect(report).toMatchObject({ erasedPages: 2, skippedPages: 1, removedAnnotations: 1 });
@@ -29,7 +34,8 @@ test('a letterhead goes from every page of the same size, with the comments insi
 test('a scan takes the colour of its paper, and stays a JPEG', async () => {
   const { docId } = await engine.open(await scannedPages(1));
   await erase(docId);
-  for (const x of [50, 52, 54, 56]) (await colourAt(docId, x, 62)).forEach((part, at) => expect(part).toBeCloseTo(PAPER[at]!, -1));
+  for (const x of [50, 52, 54, 56])
+    (await colourAt(docId, x, 62)).forEach((part, at) => expect(part).toBeCloseTo(PAPER[at]!, -1));
   const page = engine.context.get(docId).pdf.findPage(0);
   expect(page.get('Resources', 'XObject', 'PellixRedacted0', 'Filter').asName()).toBe('DCTDecode');
   expect(page.get('Contents').isStream()).toBe(true);
@@ -56,7 +62,10 @@ test('refusals leave no step', async () => {
 });
 
 test('pages that share a letterhead share what is left of it', async () => {
-  const picture = stream('\x80'.repeat(300 * 300), '/Subtype/Image/Width 300/Height 300/BitsPerComponent 8/ColorSpace/DeviceGray');
+  const picture = stream(
+    '\x80'.repeat(300 * 300),
+    '/Subtype/Image/Width 300/Height 300/BitsPerComponent 8/ColorSpace/DeviceGray',
+  );
   const content = 'q 300 0 0 300 0 542 cm /X Do Q 50 780 9 9 re f';
   const letterhead = stream(content, '/Subtype/Form/BBox[0 0 595 842]/Resources<</XObject<</X 8 0 R>>>>');
   const page = { content: '/L Do', resources: '/XObject<</L 9 0 R>>' };

@@ -15,7 +15,9 @@ let engine: TestEngine;
 beforeAll(async () => void (engine = await startTestEngine()));
 
 const open = async (page: PageSketch, objects?: string[]) => (await engine.open(pdfOfPages([page], { objects }))).docId;
-const inLines = (...lines: string[]) => ({ content: `BT /F1 10 Tf 12 TL 40 700 Td ${lines.map(line => `(${line}) '`).join(' ')} ET` });
+const inLines = (...lines: string[]) => ({
+  content: `BT /F1 10 Tf 12 TL 40 700 Td ${lines.map(line => `(${line}) '`).join(' ')} ET`,
+});
 const save = async (docId: string) => (await engine.call('core.save', { docId })).bytes;
 
 async function redactWord(docId: string, query: string, options = OPTIONS) {
@@ -63,7 +65,10 @@ describe('finding', () => {
   test('a list is truncated only when one more match exists', async () => {
     const docId = await open({ text: 'a b a' });
     const find = (limit: number) => engine.call('redact.find', { docId, spec: typed('a'), limit });
-    expect(await find(2)).toMatchObject({ truncated: false, hits: [{ id: '1:0:0' }, { id: '1:0:4', before: 'a b ', after: '' }] });
+    expect(await find(2)).toMatchObject({
+      truncated: false,
+      hits: [{ id: '1:0:0' }, { id: '1:0:4', before: 'a b ', after: '' }],
+    });
     expect(await find(1)).toMatchObject({ truncated: true, hits: [{ id: '1:0:0' }] });
   });
 });
@@ -100,7 +105,7 @@ describe('applying', () => {
     { why: 'a leading that a removed move sets', content: '(a) Tj 0 -20 TD (XYZ) Tj T* (b) Tj T* (c) Tj' },
     { why: 'a move back to the start of the line', content: '(a XYZ) Tj 0 0 Td (i) Tj 50 0 Td (c) Tj' },
     { why: 'spacing that a removed line sets', content: '20 TL 2 .5 (XYZ) " (a b) \'' },
-    { why: 'slanted text', content: '.8 .6 -.6 .8 99 400 Tm 11 TL (above it) Tj (a XYZ b) \' (below it) \'' },
+    { why: 'slanted text', content: ".8 .6 -.6 .8 99 400 Tm 11 TL (above it) Tj (a XYZ b) ' (below it) '" },
   ])('all other letters stay where they were: $why', async ({ content }) => {
     const docId = await open({ content: `BT /F1 10 Tf 40 700 Td ${content} ET` });
     const before = await places(docId);
@@ -117,7 +122,8 @@ describe('applying', () => {
   });
 
   test('a font with a character map that the file does not hold is measured', async () => {
-    const descendant = '<</Type/Font/Subtype/CIDFontType0/BaseFont/Mincho/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>/FontDescriptor<</Flags 4>>/W[231 389 500]>>';
+    const descendant =
+      '<</Type/Font/Subtype/CIDFontType0/BaseFont/Mincho/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>/FontDescriptor<</Flags 4>>/W[231 389 500]>>';
     const font = `<</Type/Font/Subtype/Type0/BaseFont/Mincho/Encoding/90ms-RKSJ-H/DescendantFonts[${descendant}]>>`;
     const content = '/G gs BT 40 700 Td (ab\x93\xfa XYZ\x96\x7b cd) Tj ET';
     const docId = await open({ content, resources: '/ExtGState<</G<</Font[6 0 R 10]>>>>' }, [font]);
@@ -134,7 +140,13 @@ describe('applying', () => {
   ] as const)('line art: $lineArt', async ({ lineArt, greys }) => {
     const docId = await open({ size: [100, 100], content: '10 45 10 10 re 30 45 30 10 re 80 45 10 10 re f' });
     await redactArea(docId, [5, 40, 40, 60], { lineArt });
-    expect(await greysAt(docId, [[15, 50], [50, 50], [85, 50]])).toEqual(greys);
+    expect(
+      await greysAt(docId, [
+        [15, 50],
+        [50, 50],
+        [85, 50],
+      ]),
+    ).toEqual(greys);
   });
 
   // prettier-ignore
@@ -159,10 +171,20 @@ describe('applying', () => {
     const docId = await open({ size: [200, 300], entries: '/Rotate 90', content: 'Q 2 0 0 2 0 0 cm q q BT' });
     const report = await redactArea(docId, [100, 50, 200, 80], { blackBoxes: true, overlayText: ' Gone ✓ ' });
     expect(report).toMatchObject({ applied: true, marks: 1, redactedPages: 1, residuals: [] });
-    expect(await greysAt(docId, [[102, 52], [197, 77], [97, 52]])).toEqual([0, 0, 255]);
+    expect(
+      await greysAt(docId, [
+        [102, 52],
+        [197, 77],
+        [97, 52],
+      ]),
+    ).toEqual([0, 0, 255]);
     const bytes = await save(docId);
     const [piece] = await withSecondReader(bytes, document => textPieces(document, 0));
-    expect([piece!.text, Math.round(piece!.origin[0] + piece!.width / 2), Math.round(piece!.origin[1])]).toEqual(['Gone ?', 150, 69]);
+    expect([piece!.text, Math.round(piece!.origin[0] + piece!.width / 2), Math.round(piece!.origin[1])]).toEqual([
+      'Gone ?',
+      150,
+      69,
+    ]);
     expect(holdsText(unpackedText(bytes), '/Subtype/Redact')).toBe(false);
   });
 
@@ -171,6 +193,8 @@ describe('applying', () => {
     const comment = ['<</Subtype/FreeText/Rect[10 10 20 20]/Popup 7 0 R>>', '<</Subtype/Popup/Rect[70 70 99 99]/Parent 6 0 R>>'];
     const docId = await open({ size: [100, 100], entries }, comment);
     const { removedAnnotations } = await redactArea(docId, [0, 70, 50, 100], { removeAnnotations });
-    expect([removedAnnotations, engine.context.get(docId).pdf.findPage(0).get('Annots').length]).toEqual(removeAnnotations ? [3, 1] : [0, 4]);
+    expect([removedAnnotations, engine.context.get(docId).pdf.findPage(0).get('Annots').length]).toEqual(
+      removeAnnotations ? [3, 1] : [0, 4],
+    );
   });
 });

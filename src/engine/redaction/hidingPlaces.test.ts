@@ -106,7 +106,9 @@ test.each<Sketch & { warns: boolean }>([
 
 test('what another page still draws stays', async () => {
   const file = fileOf({ content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET, LARGE)] });
-  const { docId } = await engine.open(Buffer.from(Buffer.from(file).toString('latin1').replace('Contents 9', 'Contents 7'), 'latin1'));
+  const { docId } = await engine.open(
+    Buffer.from(Buffer.from(file).toString('latin1').replace('Contents 9', 'Contents 7'), 'latin1'),
+  );
   await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[90, 180, 200, 210]] });
   await engine.call('redact.apply', { docId, options: OPTIONS });
   expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['Public', 'Secret']);

@@ -13,9 +13,9 @@ import { understood } from '../content/vocabulary';
 import { holds, intersects, patchesOf, quadCenter, type Patch, type RedactionArea } from './areas';
 import { centreOf, glyphCorners, glyphsUnderMarks, isNear, type GlyphChoice } from './page/glyphsUnderMarks';
 import { readExactly } from './page/readExactly';
-import { isBlank, pageLines } from './textLines';
+import { isBlank, linesAround } from './textLines';
 
-const IN_PATTERN = '[text in a pattern or a mask]';
+const IN_PATTERN = '[text or a picture in a pattern or a mask]';
 const UNREADABLE = '[content that could not be read]';
 /** The parser's warnings behind which text may be lost. */
 const LOSES_CONTENT = /^(Damaged stream|Truncated|Nesting limit|Inline image boundary)/;
@@ -27,7 +27,7 @@ const LARGE_PICTURE = 300 * 300;
 /** At most two: what the PDF library still extracts, then what the content still draws or may draw. */
 export function residualText(pdf: PDFDocument, pageIndex: number, areas: RedactionArea[]): RedactionResidual[] {
   const patches = patchesOf(areas);
-  const model = readExactly(pdf, pageIndex);
+  const model = readExactly(pdf, pageIndex, patches);
   const found: RedactionResidual[] = [
     { pageIndex, text: extractedText(pdf, pageIndex, patches), source: 'extraction' },
     { pageIndex, text: drawnText(pdf, model, patches) || unseenText(model, patches), source: 'content' },
@@ -36,7 +36,7 @@ export function residualText(pdf: PDFDocument, pageIndex: number, areas: Redacti
 }
 
 function extractedText(pdf: PDFDocument, index: number, patches: Patch[]): string {
-  return pageLines(pdf, index)
+  return linesAround(pdf, index, patches)
     .flatMap(({ chars, bbox }) => {
       const near = patches.filter(patch => intersects(patch.box, bbox));
       return chars.filter(({ c, quad }) => near.some(patch => holds(patch, quadCenter(quad))) && !isBlank(c));

@@ -4,12 +4,20 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lines } from '../../mupdf/lines';
 import type { TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
+import { expand, type Rect } from '../base/geometry';
 import { TEXT_OPTIONS } from '../core/readPage';
+import { intersects, type Patch } from './areas';
 
 export const isBlank = (text: string) => text.trim() === '';
 
-export function pageLines(pdf: PDFDocument, index: number, options = TEXT_OPTIONS): TextLine[] {
-  return destroyAfter(pdf.loadPage(index), page => destroyAfter(page.toStructuredText(options), lines));
+export function pageLines(pdf: PDFDocument, index: number): TextLine[] {
+  return destroyAfter(pdf.loadPage(index), page => destroyAfter(page.toStructuredText(TEXT_OPTIONS), lines));
+}
+
+/** Only those that come within a point of a patch. */
+export function linesAround(pdf: PDFDocument, index: number, patches: Patch[], options = TEXT_OPTIONS): TextLine[] {
+  const isNear = (bbox: Rect) => patches.some(patch => intersects(expand(bbox, 1), patch.box));
+  return destroyAfter(pdf.loadPage(index), page => destroyAfter(page.toStructuredText(options), text => lines(text, isNear)));
 }
 
 /** Around the characters from `start` to `end`, in UTF-16 units. Nothing when all of them are white space. */

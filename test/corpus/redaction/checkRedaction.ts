@@ -32,7 +32,8 @@ async function redact(trial: FileTrial, pages: PageInfo[]): Promise<void> {
   await trial.act('redact.apply', { docId, options: OPTIONS });
   await trial.engine.call('core.undo', { docId });
   const { residuals } = await trial.engine.call('redact.apply', { docId, options: OPTIONS });
-  for (const { pageIndex, source, text } of residuals) console.log(`WARNS   ${file.name}, page ${pageIndex + 1}, ${source}: ${text}`);
+  for (const { pageIndex, source, text } of residuals)
+    console.log(`WARNS   ${file.name}, page ${pageIndex + 1}, ${source}: ${text}`);
 
   const [before, after] = [await trial.unchanged(), await trial.save()];
   for (const target of targets) {

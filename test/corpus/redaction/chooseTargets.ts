@@ -23,7 +23,7 @@ export async function chooseTargets(trial: FileTrial, page: PageInfo): Promise<T
   const { docId } = trial;
   const { text, lines } = await trial.act('core.text', { docId, pageId: page.id });
   const area: Rect<'shown'> = [0.3 * page.width, 0.25 * page.height, 0.55 * page.width, 0.33 * page.height];
-  const words = text.match(/\p{L}{3,16}/gu) ?? [];
+  const words = text.match(/\p{L}{3,}/gu) ?? [];
   const word = words.toSorted((a, b) => b.length - a.length)[0];
   const spec = { kind: 'literal', query: word ?? '', caseSensitive: true } as const;
   const found = word ? (await trial.act('redact.find', { docId, spec })).hits : [];

@@ -20,8 +20,17 @@ const SPARE_BYTES = 1000;
 export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
   const { index } = target.page;
   const outside = [...target.boxes, ...target.touchedGlyphs].map(box => expand(box, OVERHANG));
-  const pictures = [await before.picture(index, undefined, CONTENT_ONLY), await after.picture(index, undefined, CONTENT_ONLY)] as const;
-  assertSamePixels(...pictures, `Page ${index + 1} has changed outside the marks`, { outside, tolerance: REPACKING }, STRAY_PIXELS);
+  async function compareAt(size: number): Promise<void> {
+    const pictures = [await before.picture(index, size, CONTENT_ONLY), await after.picture(index, size, CONTENT_ONLY)] as const;
+    assertSamePixels(
+      ...pictures,
+      `Page ${index + 1} has changed outside the marks`,
+      { outside, tolerance: REPACKING },
+      STRAY_PIXELS,
+    );
+  }
+  // poppler snaps glyphs to quarter pixels, so at one size the last digit of a position may tip a letter over.
+  await compareAt(907).catch(() => compareAt(1013));
 
   const [linksBefore, linksAfter] = [await linkBoxes(before, index), await linkBoxes(after, index)];
   const untouched = linksBefore.filter(link => !target.boxes.some(box => intersects(expand(box, 1), link)));
@@ -67,7 +76,8 @@ export async function assertFlat(after: JudgedFile, { page, area }: Target): Pro
       if (differs(at + 3) && differs(at + 3 * width)) edges++;
     }
   }
-  if (edges > (right - left + bottom - top) / 2) throw new Error(`Page ${page.index + 1} is not flat in the area: ${edges} corners.`);
+  if (edges > (right - left + bottom - top) / 2)
+    throw new Error(`Page ${page.index + 1} is not flat in the area: ${edges} corners.`);
 }
 
 export async function assertNotGrown(before: JudgedFile, after: JudgedFile, report: Report, name: string): Promise<void> {
@@ -93,6 +103,6 @@ export async function assertGone(before: JudgedFile, after: JudgedFile, targets:
 /** Outside of page content and its descriptions: in a bookmark, a name, a field or a font. */
 async function standsElsewhere(file: JudgedFile, word: string): Promise<boolean> {
   const unpacked = (await file.unpacked()).toString('latin1');
-  const withoutShownText = unpacked.replace(/\bBT\b[^]*?\bET\b/g, '').replace(/\/(ActualText|Alt|E) ?(\(.*\)|<\w*>)/g, '');
+  const withoutShownText = unpacked.replace(/\sBT\s[^\0]*?\sET\s/g, '').replace(/\/(ActualText|Alt|E) ?(\(.*\)|<\w*>)/g, '');
   return holdsText(withoutShownText, word);
 }

@@ -1,11 +1,14 @@
 // Operators that set the text state, move the text position and show text.
 import type { DecodedCode, ResolvedFont } from '../../fonts/types';
-import { concat, IDENTITY, point, transformRect, translate, union, type Matrix } from '../../base/geometry';
+import { concat, expand, IDENTITY, point, transformRect, translate, union, type Matrix } from '../../base/geometry';
 import type { GraphicsState } from '../graphicsState';
 import type { Glyph } from '../model';
 import { hasType } from '../operands';
 import type { OperatorHandlers, Step, Walker } from '../Walker';
 import { matrixOperands } from './state';
+
+/** How far a glyph's centre may lie from its baseline, in sizes of its font. */
+const FURTHEST_REACH = 2;
 
 export const textOperators: OperatorHandlers = {
   BT(walker) {
@@ -75,7 +78,7 @@ function showText(walker: Walker, step: Step): void {
   const textMatrix: Matrix = [...state.tm];
   const toUser = concat(textMatrix, state.ctm);
   const userScale: [number, number] = [Math.hypot(toUser[0], toUser[1]), Math.hypot(toUser[2], toUser[3])];
-  const glyphs = placeGlyphs(walker, font, step);
+  const glyphs = passesOver(walker, font, step) ? [] : placeGlyphs(walker, font, step);
   const bbox = glyphs.length > 0 ? glyphBounds(glyphs) : transformRect([0, 0, 0, 0], toUser);
   walker.record(step, bbox, {
     kind: 'text',
@@ -103,15 +106,48 @@ function showText(walker: Walker, step: Step): void {
 export const glyphText = (glyphs: Glyph[]) => glyphs.map(glyph => glyph.unicode).join('');
 export const glyphBounds = (glyphs: Glyph[]) => glyphs.reduce((box, glyph) => union(box, glyph.bbox), glyphs[0]!.bbox);
 
-/** Moves the text position through the strings and numbers that the operation shows. */
-function placeGlyphs({ state, page }: Walker, font: ResolvedFont, { operation }: Step): Glyph[] {
+function shownElements({ operation }: Step) {
   const shown = operation.operands.at(-1);
+  return operation.operator === 'TJ' && Array.isArray(shown) ? shown : [shown];
+}
+
+/** Whether nobody needs the run's glyphs. The text position has then been moved to its end. */
+function passesOver({ state, page }: Walker, font: ResolvedFont, step: Step): boolean {
+  const { needsGlyphs } = page.textOptions;
+  if (!needsGlyphs || font.info.wmode === 1 || font.info.subtype === 'Type3') return false;
+  const stretch = state.hScale / 100;
+  let [x, left, right] = [0, 0, 0];
+  const advanceBy = (distance: number) => {
+    x += distance * stretch;
+    left = Math.min(left, x);
+    right = Math.max(right, x);
+  };
+  for (const element of shownElements(step)) {
+    if (typeof element === 'number') advanceBy((-element / 1000) * state.size);
+    if (!hasType(element, 'string')) continue;
+    for (const decoded of font.decode(element.bytes)) {
+      advanceBy((font.width(decoded.code) / 1000) * state.size);
+      advanceBy(spacingAfter(state, decoded));
+    }
+  }
+  const box = expand([left, state.rise, right, state.rise], FURTHEST_REACH * Math.abs(state.size));
+  if (needsGlyphs(transformRect(box, concat(concat(state.tm, state.ctm), page.model.userToPage)))) return false;
+  state.tm = concat(translate(x, 0), state.tm);
+  return true;
+}
+
+function spacingAfter(state: GraphicsState, { code, byteLength }: DecodedCode): number {
+  return state.charSpacing + (code === 32 && byteLength === 1 ? state.wordSpacing : 0);
+}
+
+/** Moves the text position through the strings and numbers that the operation shows. */
+function placeGlyphs({ state, page }: Walker, font: ResolvedFont, step: Step): Glyph[] {
   const isVertical = font.info.wmode === 1;
   const advanceBy = (distance: number) => {
     state.tm = concat(isVertical ? translate(0, distance) : translate(distance, 0), state.tm);
   };
   const glyphs: Glyph[] = [];
-  for (const element of operation.operator === 'TJ' && Array.isArray(shown) ? shown : [shown]) {
+  for (const element of shownElements(step)) {
     if (typeof element === 'number') advanceBy((-element / 1000) * state.size * (isVertical ? 1 : state.hScale / 100));
     if (!hasType(element, 'string')) continue;
     page.budget.spend('textBytes', element.bytes.length);
@@ -124,11 +160,12 @@ function placeGlyphs({ state, page }: Walker, font: ResolvedFont, { operation }:
   return glyphs;
 }
 
-function placeGlyph(state: GraphicsState, font: ResolvedFont, { code, unicode, byteLength }: DecodedCode): Glyph {
+function placeGlyph(state: GraphicsState, font: ResolvedFont, decoded: DecodedCode): Glyph {
+  const { code, unicode, byteLength } = decoded;
   const inTextSpace = (thousandths: number) => (thousandths / 1000) * state.size;
   const stretch = state.hScale / 100;
   const width = inTextSpace(font.width(code));
-  const spacing = state.charSpacing + (code === 32 && byteLength === 1 ? state.wordSpacing : 0);
+  const spacing = spacingAfter(state, decoded);
   const vertical = font.info.wmode === 1 ? font.vertical(code) : undefined;
   const x = vertical ? -inTextSpace(vertical.x) * stretch : 0;
   const y = vertical ? state.rise - inTextSpace(vertical.y) : state.rise;

@@ -6,7 +6,7 @@ import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
 import type { ResolvedFont } from '../../fonts/types';
 import { holds, intersects, mappedCorners, quadBounds, quadCenter, touches, type Patch } from '../areas';
-import { pageLines } from '../textLines';
+import { linesAround } from '../textLines';
 
 /** One character for each glyph, wherever it lies. */
 const AS_DRAWN = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,ignore-actualtext,clip=no';
@@ -29,7 +29,7 @@ interface SeenGlyph {
 
 /** Where the PDF library sees a glyph, its centre counts: marks are made from the library's boxes. It doesn't see hidden ones. */
 export function glyphsUnderMarks(pdf: PDFDocument, model: PageModel, patches: Patch[]): GlyphChoice {
-  const lines = pageLines(pdf, model.pageIndex, AS_DRAWN);
+  const lines = linesAround(pdf, model.pageIndex, patches, AS_DRAWN);
   const seen = new Map(patches.map(patch => [patch, seenAround(patch, lines)]));
   return ({ after: { font } }, run) => {
     const near = patches.filter(patch => isNear(run, patch, model));

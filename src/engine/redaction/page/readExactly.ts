@@ -4,11 +4,13 @@ import { copier } from '../../../mupdf/copier';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { listen } from '../../../mupdf/listen';
+import type { Rect } from '../../base/geometry';
 import { get, latin } from '../../base/pdfObjects';
 import { interpretPage } from '../../content/interpretPage';
 import type { PageModel } from '../../content/model';
 import { serializeValue } from '../../content/operands';
 import type { DecodedCode, ResolvedFont } from '../../fonts/types';
+import { intersects, type Patch } from '../areas';
 
 /** How many bytes the code has that begins with these two. */
 type CodeLength = (first: number, second: number) => number;
@@ -24,7 +26,8 @@ const CODE_LENGTHS: [RegExp, CodeLength][] = [
   [/EUC|GBK|B5|UHC|Johab/, first => (first <= 0x80 ? 1 : 2)],
 ];
 
-export function readExactly(pdf: PDFDocument, index: number): PageModel {
+/** Only the runs around the patches have glyphs. */
+export function readExactly(pdf: PDFDocument, index: number, patches: Patch[]): PageModel {
   let scratch: PDFDocument | undefined;
   const adjusted = new Map<ResolvedFont, ResolvedFont>();
   function adjustFont(font: ResolvedFont, ref: PDFObject): ResolvedFont {
@@ -34,8 +37,9 @@ export function readExactly(pdf: PDFDocument, index: number): PageModel {
     }
     return adjusted.get(font)!;
   }
+  const needsGlyphs = (box: Rect) => patches.some(patch => intersects(patch.box, box));
   try {
-    return interpretPage(pdf, index, { fallback: false, adjustFont });
+    return interpretPage(pdf, index, { fallback: false, adjustFont, needsGlyphs });
   } finally {
     scratch?.destroy();
   }

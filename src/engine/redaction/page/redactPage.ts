@@ -45,7 +45,7 @@ export function redactPage(
   if (!leftovers) return withLeftovers(pdf, own => redactPage(pdf, index, areas, options, own));
   const page = pdf.findPage(index);
   const patches = patchesOf(areas);
-  const model = readExactly(pdf, index);
+  const model = readExactly(pdf, index, patches);
   const rewrites = rewritesOf(pdf, model);
   const choose = glyphsUnderMarks(pdf, model, patches);
   const repainted: Rect[] = [];

@@ -74,6 +74,8 @@ function keptElements(operation: ContentOperation, { detail, run, goes }: Showin
   for (const element of Array.isArray(shown) ? shown : [shown]) {
     if (typeof element === 'number') gap += element * gapPerUnit;
     if (!hasType(element, 'string')) continue;
+    // A run far from the marks has been read without its glyphs.
+    if (!run.glyphs.length && element.bytes.length) keep(element.bytes);
     for (let at = 0; at < element.bytes.length && glyphIndex < run.glyphs.length; glyphIndex++) {
       const { byteLength, advance } = run.glyphs[glyphIndex]!;
       if (goes[glyphIndex]) gap += advance;

@@ -17,6 +17,8 @@ export interface Samples {
 }
 
 const JPEG_QUALITY = 85;
+/** In pixels. A JPEG 2000 picture of no more is packed without a loss: it may be enlarged, and a JPEG's faults with it. */
+const SMALL_PICTURE = 200 * 200;
 /** The sum of the luminance table that stands for quality 50. */
 const STANDARD_TABLE_SUM = 3688;
 
@@ -81,7 +83,9 @@ function onWhite(pixels: Uint8ClampedArray, components: number): Uint8Array {
  */
 export function writeSamples(pdf: PDFDocument, old: PDFObject, samples: Samples, keepsQuality: boolean): PDFObject {
   const { width, height, components, bits, shownIn } = samples;
-  const isLossy = ['DCTDecode', 'JPXDecode'].includes(lastFilter(old)) && bits === 8 && [1, 3, 4].includes(components);
+  const filter = lastFilter(old);
+  const wasLossy = filter === 'DCTDecode' || (filter === 'JPXDecode' && width * height > SMALL_PICTURE);
+  const isLossy = wasLossy && bits === 8 && [1, 3, 4].includes(components);
   const stored = isLossy ? asJpeg(samples, (keepsQuality && qualityOf(old)) || JPEG_QUALITY) : withoutLoss(samples);
   const picture = streamLike(pdf, old, stored);
   if (!shownIn) return picture;

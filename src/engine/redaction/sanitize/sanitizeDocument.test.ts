@@ -54,7 +54,8 @@ beforeAll(async () => void (engine = await startTestEngine()));
 
 async function open({ catalog = '', trailer, objects = [], ...page }: Partial<Case>): Promise<string> {
   const all = ['<</Type/OCG/Name(Draft)>>', '<</Type/OCG/Name(Final)>>', ...objects];
-  return (await engine.open(pdfOfPages([{ size: [99, 99], ...page }], { catalog: LAYERS + catalog, trailer, objects: all }))).docId;
+  return (await engine.open(pdfOfPages([{ size: [99, 99], ...page }], { catalog: LAYERS + catalog, trailer, objects: all })))
+    .docId;
 }
 const savedText = async (docId: string) => unpackedText((await engine.call('core.save', { docId })).bytes);
 
@@ -74,7 +75,8 @@ test.each(CASES)('$kind: $why', async ({ kind, count, stays, ...sketch }) => {
 
 test('what an expression hides goes with its layer, and the list of layers follows through Undo', async () => {
   const docId = await open({ content: HIDDEN, resources: '/Properties<</H<</Type/OCMD/VE[/And 7 0 R[/Not[/Not 6 0 R]]]>>>>' });
-  const layers = async () => (await engine.call('layers.list', { docId })).map(({ name, visible }) => `${name} ${visible}`).sort();
+  const layers = async () =>
+    (await engine.call('layers.list', { docId })).map(({ name, visible }) => `${name} ${visible}`).sort();
   const before = await layers();
   await engine.call('security.sanitize', { docId, options: { hiddenLayers: true } });
   expect(await savedText(docId)).not.toMatch(/Secret|Draft/);
