@@ -31,7 +31,11 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
   }
   // poppler snaps glyphs to quarter pixels, so at one size the last digit of a position may tip a letter over.
   await compareAt(907).catch(() => compareAt(1013));
+}
 
+export async function assertRestUnchanged(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
+  const { index } = target.page;
+  await assertSameOutside(before, after, target);
   const [linksBefore, linksAfter] = [await linkBoxes(before, index), await linkBoxes(after, index)];
   const untouched = linksBefore.filter(link => !target.boxes.some(box => intersects(expand(box, 1), link)));
   if (linksAfter.length < untouched.length) throw new Error(`Page ${index + 1} has lost links outside the marks.`);
