@@ -1,0 +1,175 @@
+// One page on its way into a Word file. Plain records: the window keeps them between the reading and the writing.
+// Lengths are points; the origin is the top left of the page as it is read, and y grows downwards.
+import type { Alignment, TextColor } from '../text/paragraphs';
+
+export type Box = [x0: number, y0: number, x1: number, y1: number];
+export type Span = [x0: number, x1: number];
+export type Colour = TextColor;
+
+export interface Border {
+  width: number;
+  color: Colour;
+}
+
+export interface WordRun {
+  /** In reading order. */
+  text: string;
+  font: string;
+  /** The font's single line height, as a multiple of the size. */
+  lineHeight: number;
+  size: number;
+  bold: boolean;
+  italic: boolean;
+  color: Colour;
+  script?: 'super' | 'sub';
+  rtl: boolean;
+  x0: number;
+  x1: number;
+  /** The left edge of each letter, where letters and glyphs pair up. */
+  xs?: number[];
+  underline?: boolean;
+  strike?: boolean;
+  link?: string;
+  /** Shows the page's number or the count of pages. */
+  field?: 'page' | 'pages';
+}
+
+export interface WordLine {
+  bbox: Box;
+  baseline: number;
+  runs: WordRun[];
+  rtl: boolean;
+}
+
+export type NumberFormat = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman';
+
+export interface ListMarker {
+  kind: 'bullet' | 'number';
+  text: string;
+  value?: number;
+  format?: NumberFormat;
+  /** "%1" stands for the number. */
+  pattern?: string;
+  /** The other reading of a letter that is also a roman numeral. */
+  alt?: { value: number; format: NumberFormat };
+  /** Where the sign starts, and where the text does: right edges, in an item that reads from the right. */
+  x: number;
+  textX: number;
+  /** How many characters of the first line are the sign and its spaces. Absent when the sign stood apart. */
+  strip?: number;
+}
+
+export interface TabStop {
+  x: number;
+  align: 'left' | 'right' | 'centre';
+  leader?: 'dot';
+}
+
+export interface WordParagraph {
+  type: 'paragraph';
+  id: number;
+  bbox: Box;
+  lines: WordLine[];
+  rtl: boolean;
+  align: Alignment;
+  /** From baseline to baseline. */
+  leading: number;
+  size: number;
+  font: string;
+  lineHeight: number;
+  bold: boolean;
+  /** The text layer of a scan. */
+  invisible?: boolean;
+  /** From the left edge to the text after a leading number. */
+  numberStop?: number;
+  /** Does not read level. */
+  turned?: boolean;
+  /** The value of a form field. */
+  field?: boolean;
+  /** A drawn line between two blocks. Such a paragraph has no lines. */
+  rule?: Border;
+  marker?: ListMarker;
+  tabs?: TabStop[];
+  /** A short note beside the main column. */
+  side?: boolean;
+  onPicture?: boolean;
+  heading?: 1 | 2 | 3;
+  list?: { id: number; level: number };
+}
+
+export interface WordPicture {
+  type: 'picture';
+  id: number;
+  bbox: Box;
+  data: ArrayBuffer;
+  format: 'jpg' | 'png';
+  /** The fractions of the image that are cut away. */
+  crop?: { left: number; top: number; right: number; bottom: number };
+  /** Lies behind the text. */
+  behind?: boolean;
+  /** A render of vector art. */
+  drawing?: boolean;
+  /** Stands beside text. */
+  float?: boolean;
+  /** Is the whole page. */
+  page?: boolean;
+}
+
+export interface WordCell {
+  row: number;
+  col: number;
+  rowSpan: number;
+  colSpan: number;
+  bbox: Box;
+  borders: { top?: Border; bottom?: Border; left?: Border; right?: Border };
+  fill?: Colour;
+  blocks: (WordParagraph | WordPicture)[];
+}
+
+export interface WordTable {
+  type: 'table';
+  id: number;
+  bbox: Box;
+  /** The edges of the columns and of the rows. */
+  xs: number[];
+  ys: number[];
+  /** Row by row. They cover every place of the grid once. */
+  cells: WordCell[];
+  ruled: boolean;
+  rtl: boolean;
+  /** A filled box, as a table of one cell. */
+  box?: boolean;
+}
+
+export type WordBlock = WordParagraph | WordPicture | WordTable;
+
+export interface LayoutBand {
+  columns: Span[];
+  /** In reading order. */
+  blocks: WordBlock[];
+  /** For each block, the index of its column. */
+  column: number[];
+  /** The text runs down one column and goes on at the top of the next. */
+  breaks: boolean;
+  top: number;
+  bottom: number;
+}
+
+export interface PageFrame {
+  rect: Box;
+  border: Border;
+}
+
+export interface PageLayout {
+  index: number;
+  width: number;
+  height: number;
+  bands: LayoutBand[];
+  /** Kept as one picture of the whole page. */
+  scanned?: true;
+  /** A scan whose invisible text is used in place of its picture. */
+  recognised?: true;
+  /** Stand behind the text, where they stood on the page. */
+  overlays?: WordPicture[];
+  frame?: PageFrame;
+}
