@@ -1,5 +1,28 @@
-// Operations on pages that leave as a Word file.
-import type { OperationTable } from '../document/operations';
+// Operations on pages that leave as a Word file: each page is laid out by itself, then all are written as one document.
+import { CANCELLED } from '../../shared/errorCodes';
+import type { HandlerOf, OperationTable } from '../document/operations';
+import { writeDocx } from '../word/docx/writeDocx';
+import { layoutPage } from '../word/layout/layoutPage';
+import { scanPage } from '../word/scan/scanPage';
+import { shapeDocument } from '../word/structure/shapeDocument';
+
+const page: HandlerOf<'word.page'> = (context, { docId, pageId }) => {
+  const { pdf } = context.get(docId);
+  const index = context.pageIndex(docId, pageId);
+  return scanPage(pdf, index, (primitives, tools) => layoutPage(primitives, index, tools));
+};
+
+const build: HandlerOf<'word.build'> = (context, { docId, pages, title }, request) => {
+  context.get(docId); // fails for a document that is closed
+  if (!pages.length) throw new Error('Choose at least one page.');
+
+  async function step(done: number, total: number): Promise<void> {
+    if (request.cancelled()) throw new Error(CANCELLED);
+    request.progress({ done, total });
+    await request.yield();
+  }
+  return writeDocx(shapeDocument(pages), { title, step });
+};
 
 export const namespace = 'word';
-export const ops: OperationTable<typeof namespace> = {};
+export const ops: OperationTable<typeof namespace> = { 'word.page': page, 'word.build': build };

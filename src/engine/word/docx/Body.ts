@@ -1,0 +1,95 @@
+// Walks the pages band by band, and places every block at the distance that it had from the one above.
+import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { extent } from '../measures/blocks';
+import type { SectionGeometry } from './pageGeometry';
+import { sideNote, spacer, writeBlock } from './paragraphs';
+import type { Section } from './sections';
+import { writeTable } from './tables';
+import type { Area, BlockExtras, Place, Writer } from './writer';
+
+const columnKey = (columns?: Span[]) => columns?.flat().map(Math.round).join();
+
+export class Body {
+  readonly sections: Section[] = [];
+  /** Both wait for the next element that is written. */
+  private needsPageBreak = false;
+  private unanchored: WordPicture[] = [];
+
+  constructor(private readonly writer: Writer) {}
+
+  addPage(page: PageLayout, geometry: SectionGeometry): void {
+    const { left, right, top } = geometry.margins;
+    const between: Span = [left, geometry.width - right];
+    const blank: LayoutBand = { columns: [between], blocks: [], column: [], breaks: false, top, bottom: top };
+    this.unanchored = [...(page.overlays ?? [])];
+
+    let cursor = top;
+    (page.bands.length ? page.bands : [blank]).forEach((band, index) => {
+      const columns = band.columns.length > 1 ? band.columns : undefined;
+      this.enterSection(geometry, columns, index === 0);
+      cursor = this.addBand(band, (columns ?? [between]).map(([x0, x1]) => ({ left: x0, right: x1 })), cursor);
+    });
+  }
+
+  private get children(): Section['children'] {
+    return this.sections.at(-1)!.children;
+  }
+
+  private enterSection(geometry: SectionGeometry, columns: Span[] | undefined, startsPage: boolean): void {
+    const open = this.sections.at(-1);
+    if (open?.geometry === geometry && columnKey(open.columns) === columnKey(columns)) this.needsPageBreak = startsPage;
+    else this.sections.push({ geometry, columns, type: open && (startsPage ? 'nextPage' : 'continuous'), children: [] });
+  }
+
+  /** Answers how far down the band reaches. */
+  private addBand({ blocks, column, breaks }: LayoutBand, areas: Area[], top: number): number {
+    let cursor = top;
+    let lowest = top;
+    blocks.forEach((block, index) => {
+      const startsColumn = column[index] !== (column[index - 1] ?? 0);
+      if (startsColumn) cursor = top;
+      cursor = this.addBlock(block, areas[column[index]!] ?? areas.at(-1)!, cursor, startsColumn && breaks);
+      lowest = Math.max(lowest, cursor);
+    });
+    if (!blocks.length || this.unanchored.length) this.children.push(spacer(this.writer, this.takeExtras(false)));
+    return lowest;
+  }
+
+  /** Answers the bottom of what now stands in the flow. */
+  private addBlock(block: WordBlock, area: Area, cursor: number, columnBreak: boolean): number {
+    const { writer, children } = this;
+    if (block.type === 'picture' && block.float) {
+      if (columnBreak) children.push(spacer(writer, { columnBreak }));
+      this.unanchored.push(block);
+      return cursor;
+    }
+    if (block.type === 'paragraph' && block.side) {
+      // A page break on a framed paragraph would not move the text beside it.
+      if (this.needsPageBreak) children.push(spacer(writer, this.takeExtras(false)));
+      children.push(sideNote(writer, block, this.takeExtras(columnBreak)));
+      return cursor;
+    }
+
+    const [top, bottom] = extent(block);
+    const place = { area, before: top - cursor, ...this.takeExtras(columnBreak) };
+    if (block.type === 'table') this.addTable(block, place);
+    else if (block.type === 'picture' && block.page) children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
+    else children.push(writeBlock(writer, block, place));
+    return bottom;
+  }
+
+  /** A table can carry nothing, and two that touch would become one. */
+  private addTable(table: WordTable, place: Place): void {
+    const { writer, children } = this;
+    const carriesExtras = place.pageBreak || place.columnBreak || place.anchored?.length;
+    if (carriesExtras || place.before > 2 || children.at(-1) instanceof writer.docx.Table) children.push(spacer(writer, place, place.before));
+    children.push(writeTable(writer, table, place.area));
+  }
+
+  private takeExtras(columnBreak: boolean): Required<BlockExtras> {
+    const extras = { pageBreak: this.needsPageBreak, columnBreak, anchored: this.unanchored };
+    this.needsPageBreak = false;
+    this.unanchored = [];
+    return extras;
+  }
+}

@@ -1,0 +1,54 @@
+// Measures a paragraph's indents from where its lines stood, so that Word breaks them near the same places.
+import type { ListMarker, WordParagraph } from '../../../shared/word/pageLayout';
+import { endOf, farAligned, startOf } from '../layout/paragraphs/lineMeasures';
+import { middleX, width } from '../measures/boxes';
+import { smallest, spread, sum } from '../measures/numbers';
+import type { Area } from './writer';
+
+/** In points, from the sides on which reading starts and ends. */
+export interface Indents {
+  start: number;
+  end: number;
+  /** How far the first line starts behind the others. */
+  shift: number;
+}
+
+export function indentsOf(paragraph: WordParagraph, { left, right }: Area): Indents {
+  const { lines, rtl, align, bbox, list, marker, size } = paragraph;
+  const [areaStart, areaEnd] = rtl ? [-right, -left] : [left, right];
+  const starts = lines.map(line => startOf(line, rtl) - areaStart);
+  const ends = lines.map(line => areaEnd - endOf(line, rtl));
+  const isSingle = lines.length === 1;
+
+  if (align === 'centre') {
+    const offCentre = (middleX(bbox) - (left + right) / 2) * (rtl ? -1 : 1);
+    return { start: Math.max(0, 2 * offCentre), end: Math.max(0, -2 * offCentre), shift: 0 };
+  }
+
+  const textStart = smallest(isSingle ? starts : starts.slice(1));
+  const startAt = (x: number) => (rtl ? -x : x) - areaStart;
+  const { start, shift } = list && marker ? hanging(marker, size, startAt) : { start: textStart, shift: starts[0]! - textStart };
+  if (align === farAligned(rtl)) {
+    return { start: isSingle ? 0 : Math.max(0, start - Math.max(12, 0.15 * width(bbox))), end: smallest(ends), shift: 0 };
+  }
+
+  const wrapped = ends.slice(0, -1);
+  if (align === 'justified') return { start, shift, end: isSingle ? 0 : smallest(wrapped) };
+  const wrapsEarly = lines.length >= 3 && spread(wrapped) <= 3 && smallest(wrapped) > 24;
+  return { start, shift, end: wrapsEarly ? smallest(wrapped) - 3 : 0 };
+}
+
+/** A number that runs into its text would send that to the next tab stop. */
+function hanging({ kind, text, x, textX }: ListMarker, size: number, startAt: (x: number) => number): Omit<Indents, 'end'> {
+  const need = kind === 'number' ? (sum([...text].map(letterWidth)) + 0.25) * size : -Infinity;
+  const room = Math.max(startAt(textX) - startAt(x), need);
+  return { start: startAt(x) + room, shift: -room };
+}
+
+/** In ems. */
+function letterWidth(letter: string): number {
+  if ('il.,:;!|'.includes(letter)) return 0.25;
+  if ('-I()[]'.includes(letter)) return 0.33;
+  if (/\d/.test(letter)) return 0.556;
+  return /\p{Lu}/u.test(letter) ? 0.7 : 0.5;
+}

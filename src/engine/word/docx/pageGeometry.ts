@@ -1,0 +1,69 @@
+// The size, margins and border of a run of like pages, taken from how far their content reaches.
+import type { Border, PageFrame, PageLayout, WordBlock } from '../../../shared/word/pageLayout';
+import { blocksOf, extent, isParagraph } from '../measures/blocks';
+import { clamp, isNear, largest, smallest } from '../measures/numbers';
+
+/** In points. */
+export interface Sides {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+export interface SectionGeometry {
+  width: number;
+  height: number;
+  margins: Sides;
+  /** `space` lies between the border and the text. */
+  frame?: { border: Border; space: Sides };
+}
+
+/** Left free below the lowest content, for text that Word sets a little longer. */
+const SLACK = 12;
+const LEAST_ROOM = 144;
+/** The widest that Word allows. */
+const MOST_BORDER_SPACE = 31;
+
+export function geometryOf(pages: PageLayout[]): SectionGeometry {
+  const { width, height, frame } = pages[0]!;
+  const geometry = { width, height, margins: marginsOf(pages, width, height) };
+  const hasSameFrame = (page: PageLayout) => page.frame?.rect.every((edge, side) => isNear(edge, frame!.rect[side]!, 2));
+  return frame && pages.every(hasSameFrame) ? framed(geometry, frame) : geometry;
+}
+
+function marginsOf(pages: PageLayout[], width: number, height: number): Sides {
+  const isInFlow = (block: WordBlock) => !(block.type === 'picture' && block.float) && !(isParagraph(block) && block.side);
+  const blocks = pages.flatMap(page => (page.scanned ? [] : blocksOf(page))).filter(isInFlow);
+  if (!blocks.length) {
+    const usual = Math.min(72, width / 4, height / 4);
+    return { left: usual, right: usual, top: usual, bottom: usual };
+  }
+  const [xs, ys] = [blocks.flatMap(edgesOf), blocks.flatMap(extent)];
+  const left = clamp(smallest(xs) - 0.5, 0, width - LEAST_ROOM);
+  const top = clamp(smallest(ys) - 0.5, 0, height - LEAST_ROOM);
+  return {
+    left,
+    right: clamp(width - largest(xs) - 0.5, 0, width - left - LEAST_ROOM),
+    top,
+    bottom: clamp(Math.min(height - largest(ys) - SLACK, Math.max(top, 54)), 0, height - top - 72),
+  };
+}
+
+function edgesOf(block: WordBlock): number[] {
+  const ends = ({ bbox }: Pick<WordBlock, 'bbox'>) => [bbox[0], bbox[2]];
+  if (isParagraph(block) && block.lines.length) return [...block.lines.flatMap(ends), ...(block.marker ? [block.marker.x] : [])];
+  return block.type === 'table' && block.box ? block.cells.flatMap(cell => cell.blocks.flatMap(ends)) : ends(block);
+}
+
+function framed({ width, height, margins }: SectionGeometry, { rect: [x0, y0, x1, y1], border }: PageFrame): SectionGeometry {
+  const allowed = (space: number) => clamp(space, 0, MOST_BORDER_SPACE);
+  const space = { left: allowed(margins.left - x0), right: allowed(x1 - width + margins.right), top: allowed(margins.top - y0), bottom: 4 };
+  const inside = {
+    left: x0 + space.left,
+    right: width - x1 + space.right,
+    top: y0 + space.top,
+    bottom: Math.max(0, height - y1 + space.bottom),
+  };
+  return { width, height, margins: inside, frame: { border, space } };
+}

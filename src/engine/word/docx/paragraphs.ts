@@ -1,0 +1,119 @@
+// Writes every kind of paragraph: text, a drawn rule, a side note, a picture's own, and the empty one that keeps a distance.
+import type { IParagraphOptions, Paragraph } from 'docx';
+import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { extent, withMarkerAsText } from '../measures/blocks';
+import { middleX, width } from '../measures/boxes';
+import { clamp, isNear } from '../measures/numbers';
+import { indentsOf, type Indents } from './indents';
+import { listReference } from './numbering';
+import { floatingImage, inlineImage } from './pictures';
+import { inlines } from './runs';
+import { borderOf, halfPoints, twips, xmlSafe } from './units';
+import type { BlockExtras, Place, Writer } from './writer';
+
+const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 'both' } as const;
+const MIRRORED_ALIGNMENTS = { ...ALIGNMENTS, right: 'start', left: 'end' } as const;
+const SINGLE_LINE = 240;
+const TINY_MARK = { size: 2 };
+
+export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, place: Place): Paragraph {
+  if (block.type === 'picture') return pictureParagraph(writer, block, place);
+  if (block.rule) return ruleParagraph(writer, block, block.rule, place);
+  return textParagraph(writer, block.list ? block : withMarkerAsText(block), place);
+}
+
+/** One point high; `gap` includes that. */
+export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Paragraph {
+  return paragraphWith(writer, extras, { spacing: hairline(gap - 1), run: TINY_MARK });
+}
+
+export function sideNote(writer: Writer, source: WordParagraph, extras: BlockExtras): Paragraph {
+  const note = withMarkerAsText(source);
+  return paragraphWith(writer, extras, {
+    children: inlines(writer, note),
+    frame: {
+      type: 'absolute',
+      position: { x: twips(note.bbox[0]), y: twips(extent(note)[0]) },
+      width: twips(width(note.bbox) + 2),
+      anchor: { horizontal: 'page', vertical: 'page' },
+      wrap: 'around',
+    },
+    alignment: ALIGNMENTS[note.align],
+    spacing: spacingOf(note, 0),
+    ...(note.rtl && { bidirectional: true }),
+  });
+}
+
+function paragraphWith(writer: Writer, { pageBreak, columnBreak, anchored = [] }: BlockExtras, options: IParagraphOptions): Paragraph {
+  const { docx } = writer;
+  const lead = [...(columnBreak ? [new docx.ColumnBreak()] : []), ...anchored.map(picture => floatingImage(writer, picture))];
+  return new docx.Paragraph({ ...options, children: [...lead, ...(options.children ?? [])], ...(pageBreak && { pageBreakBefore: true }) });
+}
+
+function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): Paragraph {
+  const { rtl, align, tabs, list, heading, size } = paragraph;
+  const font = xmlSafe(paragraph.font);
+  if (heading) writer.counts.headings++;
+  return paragraphWith(writer, place, {
+    children: inlines(writer, paragraph),
+    alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
+    indent: indentOptions(indentsOf(paragraph, place.area), rtl),
+    spacing: spacingOf(paragraph, place.before),
+    tabStops: tabs?.map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
+    run: { size: halfPoints(size), sizeComplexScript: halfPoints(size), font: { ascii: font, hAnsi: font, cs: font } },
+    ...(rtl && { bidirectional: true }),
+    ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
+    ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),
+  });
+}
+
+function indentOptions({ start, end, shift }: Indents, rtl: boolean): IParagraphOptions['indent'] {
+  return {
+    ...(rtl ? { start: twips(start), end: twips(end) } : { left: twips(start), right: twips(end) }),
+    ...(shift > 0.5 && { firstLine: twips(shift) }),
+    ...(shift < -0.5 && { hanging: twips(-shift) }),
+  };
+}
+
+function spacingOf({ leading, size, lineHeight }: WordParagraph, before: number): IParagraphOptions['spacing'] {
+  const factor = size * lineHeight > 0 ? clamp(leading / (size * lineHeight), 0.75, 2.5) : 1;
+  return { before: twips(Math.max(0, before)), after: 0, line: Math.round(SINGLE_LINE * factor), lineRule: 'auto' };
+}
+
+function hairline(before: number): IParagraphOptions['spacing'] {
+  return { before: twips(Math.max(0, before)), after: 0, line: twips(1), lineRule: 'exact' };
+}
+
+function ruleParagraph(writer: Writer, { bbox }: WordParagraph, rule: Border, place: Place): Paragraph {
+  return paragraphWith(writer, place, {
+    border: { bottom: { ...borderOf(rule), space: 0 } },
+    spacing: hairline(place.before),
+    indent: { left: twips(bbox[0] - place.area.left), right: twips(Math.max(0, place.area.right - bbox[2])) },
+    run: TINY_MARK,
+  });
+}
+
+function pictureParagraph(writer: Writer, picture: WordPicture, place: Place): Paragraph {
+  const { bbox } = picture;
+  const { left, right } = place.area;
+  const room = right - left;
+  const isCentred = isNear(middleX(bbox), (left + right) / 2, 6) && width(bbox) < room - 12;
+  const isAtRight = isNear(bbox[2], right, 6) && bbox[0] - left > 12;
+  const alignment = isCentred ? 'center' : isAtRight ? 'right' : 'left';
+  const indent = alignment === 'left' ? clamp(bbox[0] - left, 0, room - width(bbox)) : 0;
+  return paragraphWith(writer, place, {
+    children: [inlineImage(writer, picture, room - indent)],
+    alignment,
+    indent: { left: twips(indent) },
+    spacing: { before: twips(Math.max(0, place.before)), after: 0, line: SINGLE_LINE, lineRule: 'auto' },
+    run: TINY_MARK,
+  });
+}
+
+/** Each block at the distance that it had from the one above; the first at `firstBefore`. */
+export function writeStacked(writer: Writer, blocks: (WordParagraph | WordPicture)[], area: Place['area'], firstBefore = 0): Paragraph[] {
+  return blocks.map((block, index) => {
+    const before = index ? extent(block)[0] - extent(blocks[index - 1]!)[1] : firstBefore;
+    return writeBlock(writer, block, { area, before });
+  });
+}

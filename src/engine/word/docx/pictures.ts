@@ -1,0 +1,40 @@
+// Writes a picture: in the text, or at its own place on the page.
+import type { IFloating, ImageRun } from 'docx';
+import type { WordPicture } from '../../../shared/word/pageLayout';
+import { height, width } from '../measures/boxes';
+import { emu } from './units';
+import type { Writer } from './writer';
+
+const PIXELS_PER_POINT = 96 / 72;
+
+export function inlineImage(writer: Writer, picture: WordPicture, room: number): ImageRun {
+  return image(writer, picture, room > 10 ? Math.min(1, room / width(picture.bbox)) : 1);
+}
+
+export function floatingImage(writer: Writer, picture: WordPicture): ImageRun {
+  const { TextWrappingType, TextWrappingSide } = writer.docx;
+  const wraps = !picture.behind && !picture.page;
+  const distance = wraps ? emu(6) : 0;
+  return image(writer, picture, 1, {
+    horizontalPosition: { relative: 'page', offset: emu(picture.bbox[0]) },
+    verticalPosition: { relative: 'page', offset: emu(picture.bbox[1]) },
+    allowOverlap: true,
+    lockAnchor: true,
+    behindDocument: picture.behind ?? false,
+    wrap: wraps ? { type: TextWrappingType.SQUARE, side: TextWrappingSide.BOTH_SIDES } : { type: TextWrappingType.NONE },
+    margins: { top: 0, bottom: 0, left: distance, right: distance },
+  });
+}
+
+function image({ docx, counts }: Writer, { bbox, data, format, crop, drawing }: WordPicture, scale: number, floating?: IFloating) {
+  const name = drawing ? 'Drawing' : 'Picture';
+  counts.pictures++;
+  return new docx.ImageRun({
+    type: format,
+    data,
+    transformation: { width: width(bbox) * scale * PIXELS_PER_POINT, height: height(bbox) * scale * PIXELS_PER_POINT },
+    crop: crop && { left: crop.left * 100, top: crop.top * 100, right: crop.right * 100, bottom: crop.bottom * 100 },
+    floating,
+    altText: { name, description: name, title: '' },
+  });
+}

@@ -1,0 +1,78 @@
+// Joins a paragraph's lines into one flow of runs, and writes them with their looks and links.
+import type { IRunOptions, ParagraphChild } from 'docx';
+import type { WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { runsBetween } from '../layout/paragraphs/runCuts';
+import { stretches } from '../measures/groups';
+import { lineText } from '../measures/texts';
+import type { Hyphens } from './Hyphens';
+import { halfPoints, hex, xmlSafe } from './units';
+import type { Writer } from './writer';
+
+/** Two of these meet without a space. */
+const CJK = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
+const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl'] as const;
+
+/** A list item comes without its sign, which the numbering writes. */
+export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): WordRun[] {
+  const joined: WordRun[] = [];
+  lines.forEach((line, index) => {
+    const strip = index === 0 && list ? (marker?.strip ?? 0) : 0;
+    const runs = runsBetween(line, strip, Infinity);
+    const last = joined.at(-1);
+    if (last && !last.field && runs.length) last.text = endBefore(last.text, lineText(line), lineText(lines[index - 1]!), hyphens);
+
+    for (const run of runs) {
+      const before = joined.at(-1);
+      if (before && areAlike(before, run)) before.text += run.text;
+      else joined.push(run);
+    }
+  });
+  return joined;
+}
+
+/** `text` ends the line `above`. Answers it as it must be for `next` to follow at once. */
+function endBefore(text: string, next: string, above: string, hyphens: Hyphens): string {
+  const [, letters, sign] = /(?<!\p{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above) ?? [];
+  if (letters && sign && /^\p{L}/u.test(next)) return hyphens.onlyForTheLine(letters, sign, next) ? text.slice(0, -1) : text;
+  const [end, start] = [text.at(-1) ?? '', next[0]!];
+  return /\s/.test(end + start) || (CJK.test(end) && CJK.test(start)) ? text : `${text} `;
+}
+
+function areAlike(a: WordRun, b: WordRun): boolean {
+  return !a.field && !b.field && LOOK.every(key => a[key] === b[key]) && hex(a.color) === hex(b.color);
+}
+
+export function inlines({ docx, hyphens }: Writer, paragraph: WordParagraph): ParagraphChild[] {
+  function textRun(run: WordRun) {
+    const options = runOptions(run, paragraph.heading !== undefined);
+    if (run.field) return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });
+    // A text among a run's children that spells a field's name would be taken for the field.
+    return xmlSafe(run.text)
+      .split(/(\t)/)
+      .filter(Boolean)
+      .map(text => new docx.TextRun(text === '\t' ? { ...options, children: [new docx.Tab()] } : { ...options, text }));
+  }
+  return stretches(flow(paragraph, hyphens), (run, [first]) => run.link === first!.link).flatMap((runs): ParagraphChild[] => {
+    const { link } = runs[0]!;
+    const children = runs.flatMap(textRun);
+    return link ? [new docx.ExternalHyperlink({ link: xmlSafe(link), children })] : children;
+  });
+}
+
+/** An explicit run says "not bold" and "black" too, so that a heading's style does not show through. */
+function runOptions(run: WordRun, isExplicit: boolean): IRunOptions {
+  const font = xmlSafe(run.font);
+  return {
+    font: { ascii: font, hAnsi: font, cs: font, eastAsia: font },
+    size: halfPoints(run.size),
+    sizeComplexScript: halfPoints(run.size),
+    ...((run.bold || isExplicit) && { bold: run.bold, boldComplexScript: run.bold }),
+    ...((run.italic || isExplicit) && { italics: run.italic, italicsComplexScript: run.italic }),
+    ...((isExplicit || run.color.some(channel => channel > 0.02)) && { color: hex(run.color) }),
+    ...(run.underline && { underline: { type: 'single' } }),
+    ...(run.strike && { strike: true }),
+    ...(run.script === 'super' && { superScript: true }),
+    ...(run.script === 'sub' && { subScript: true }),
+    ...(run.rtl && { rightToLeft: true }),
+  };
+}

@@ -1,0 +1,87 @@
+// Sets up a section: its page, margins and columns, and for the first one the header and footer that all others inherit.
+import type { IColumnsAttributes, ISectionOptions, ISectionPropertiesOptions, Paragraph, Table } from 'docx';
+import type { Span, WordParagraph } from '../../../shared/word/pageLayout';
+import { extent } from '../measures/blocks';
+import { neighbours } from '../measures/groups';
+import { largest, mean, smallest, spread } from '../measures/numbers';
+import type { RunningParts } from '../structure/runningLines';
+import type { SectionGeometry } from './pageGeometry';
+import { spacer, writeStacked } from './paragraphs';
+import { borderOf, twips } from './units';
+import type { Writer } from './writer';
+
+export interface Section {
+  geometry: SectionGeometry;
+  /** None for the first of the document. */
+  type?: 'nextPage' | 'continuous';
+  /** Only when there are several. */
+  columns?: Span[];
+  children: (Paragraph | Table)[];
+}
+
+/** `running` is given for the first section only. */
+export function sectionOptions(writer: Writer, section: Section, running?: RunningParts): ISectionOptions {
+  const { docx } = writer;
+  const { geometry, columns, type, children } = section;
+  const area = { left: geometry.margins.left, right: geometry.width - geometry.margins.right };
+  const linesOf = (paragraphs?: WordParagraph[]) => ({ children: paragraphs ? writeStacked(writer, paragraphs, area) : [spacer(writer)] });
+
+  function group<Part>(make: (paragraphs?: WordParagraph[]) => Part, usual?: WordParagraph[], first?: WordParagraph[]) {
+    if (running?.titlePage) return { default: make(usual), first: make(first) };
+    return usual && { default: make(usual) };
+  }
+  // After a table, the builder would end the section with a line of full height.
+  const endsInParagraph = children.at(-1) instanceof docx.Paragraph;
+  return {
+    properties: {
+      type,
+      page: pageOptions(section, running),
+      column: columns && columnOptions(writer, columns),
+      ...(running?.titlePage && { titlePage: true }),
+    },
+    headers: group(paragraphs => new docx.Header(linesOf(paragraphs)), running?.header, running?.firstHeader),
+    footers: group(paragraphs => new docx.Footer(linesOf(paragraphs)), running?.footer, running?.firstFooter),
+    children: endsInParagraph ? children : [...children, spacer(writer)],
+  };
+}
+
+function pageOptions({ geometry, columns }: Section, running?: RunningParts): ISectionPropertiesOptions['page'] {
+  const { width, height, margins, frame } = geometry;
+  const { header, footer, firstNumber } = running ?? {};
+  const headerDistance = header ? smallest(header.flatMap(extent)) : Math.min(36, margins.top / 2);
+  const footerDistance = footer ? height - largest(footer.flatMap(extent)) : Math.min(36, margins.bottom / 2);
+  const length = (points: number) => twips(Math.max(0, points));
+  return {
+    size: { width: twips(Math.min(width, height)), height: twips(Math.max(width, height)), orientation: width > height ? 'landscape' : 'portrait' },
+    margin: {
+      top: length(margins.top),
+      bottom: length(margins.bottom),
+      left: length(columns ? columns[0]![0] : margins.left),
+      right: length(columns ? width - columns.at(-1)![1] : margins.right),
+      header: length(headerDistance),
+      footer: length(footerDistance),
+      gutter: 0,
+    },
+    ...(firstNumber !== undefined && firstNumber >= 0 && { pageNumbers: { start: firstNumber } }),
+    ...(frame && { borders: pageBorders(frame) }),
+  };
+}
+
+function pageBorders({ border, space }: NonNullable<SectionGeometry['frame']>) {
+  const side = (distance: number) => ({ ...borderOf(border), space: Math.round(distance) });
+  return {
+    pageBorders: { display: 'allPages', offsetFrom: 'text', zOrder: 'front' },
+    pageBorderTop: side(space.top),
+    pageBorderRight: side(space.right),
+    pageBorderBottom: side(space.bottom),
+    pageBorderLeft: side(space.left),
+  } as const;
+}
+
+function columnOptions({ docx }: Writer, columns: Span[]): IColumnsAttributes {
+  const widths = columns.map(([x0, x1]) => x1 - x0);
+  const gaps = neighbours(columns).map(([before, after]) => after[0] - before[1]);
+  if (spread(widths) <= 2 && spread(gaps) <= 2) return { count: columns.length, space: twips(mean(gaps)), equalWidth: true };
+  const children = widths.map((width, index) => new docx.Column({ width: twips(width), space: twips(gaps[index] ?? 0) }));
+  return { count: columns.length, equalWidth: false, children };
+}

@@ -1,0 +1,32 @@
+// What the pieces of the writer share.
+import type * as Docx from 'docx';
+import type { WordFile } from '../../../shared/operations/word';
+import type { WordPicture } from '../../../shared/word/pageLayout';
+import type { Hyphens } from './Hyphens';
+
+export interface Writer {
+  /** The builder is large and loaded at first use, so only its types may be imported. */
+  docx: typeof Docx;
+  hyphens: Hyphens;
+  counts: Omit<WordFile, 'bytes'>;
+}
+
+/** The room against which a block's indents are measured: a column, a cell, or the page between its margins. */
+export interface Area {
+  left: number;
+  right: number;
+}
+
+/** What travels with the next element that is written. */
+export interface BlockExtras {
+  pageBreak?: boolean;
+  columnBreak?: boolean;
+  anchored?: WordPicture[];
+}
+
+/** Where a block is written. */
+export interface Place extends BlockExtras {
+  area: Area;
+  /** The space above it, in points. */
+  before: number;
+}

@@ -1,0 +1,132 @@
+// Keeps vector art as pictures, each with its labels. A small mark before a line is that line's bullet instead.
+import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { expand, intersect, union } from '../../base/geometry';
+import { area, boxAround, byLeft, height, holds, holdsCentre, isEmpty, meet, middleY, overlapX, overlapY, sharedArea, width } from '../measures/boxes';
+import { sameColour } from '../measures/colours';
+import { ConnectedSets, joinPairs } from '../measures/groups';
+import { best, isNear } from '../measures/numbers';
+import { lineText, wordCount, wordsIn } from '../measures/texts';
+import type { Fill } from '../scan/primitives';
+import type { DrawnBullets } from './lists/markers';
+import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, type OwnedLine, type PageWork } from './pageWork';
+
+type BoxTest = (box: Box) => boolean;
+
+const isLong = (paragraph: WordParagraph) => paragraph.lines.length >= 3 || wordsIn(paragraph) > 25;
+
+export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: DrawnBullets } {
+  const bullets: DrawnBullets = new Map();
+  const lines = freeLines(work);
+  const seeds = seedsOf(work, lines);
+  if (!seeds.length) return { pictures: [], bullets };
+
+  const texts = work.paragraphs.filter(paragraph => isWhole(paragraph, work));
+  const longTexts = texts.filter(isLong);
+  const hasNoLongText: BoxTest = box => !longTexts.some(({ bbox }) => holdsCentre(box, bbox));
+  const touching = mergeOverlapping(regionsAround(seeds, work), 2, hasNoLongText);
+  const regions = mergeSideBySide(withPictures(touching, freePictures(work), hasNoLongText), work.body, hasNoLongText);
+
+  const kept: Box[] = [];
+  for (const region of regions) {
+    const owner = bulletOwner(region, lines, bullets, work.body);
+    if (owner) bullets.set(owner, region);
+    else if (hasNoLongText(region)) kept.push(...withLabels(region, texts, work));
+  }
+  return { pictures: mergeOverlapping(kept, 1, hasNoLongText).flatMap(region => renderRegion(region, work)), bullets };
+}
+
+export function mergeOverlapping(boxes: Box[], distance: number, isAllowed: BoxTest = () => true): Box[] {
+  return joinPairs(boxes, (a, b) => (meet(a, b, distance) && isAllowed(union(a, b)) ? union(a, b) : undefined), 'list order');
+}
+
+/** What may start a drawing: shapes, and the fills that are no ground for text. */
+function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
+  function isArt(fill: Fill): boolean {
+    const held = lines.filter(({ line }) => holdsCentre(fill.rect, line.bbox));
+    return !held.length || (held.every(({ line }) => wordCount(lineText(line)) <= 3) && isBar(fill, work.fills));
+  }
+  const fills = freeFills(work).filter(isArt);
+  return [...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect)].filter(
+    box => area(box) > 0.5 && !work.taken.tables.some(({ bbox }) => holdsCentre(bbox, box)),
+  );
+}
+
+function isBar({ rect: own, color }: Fill, fills: Fill[]): boolean {
+  const standsBeside = (other: Box) => isNear(other[3], own[3], 1) && !isNear(height(other), height(own), 1) && !overlapX(other, own);
+  const liesAlong = (other: Box) => isNear(other[0], own[0], 1) && !isNear(width(other), width(own), 1) && !overlapY(other, own);
+  return fills.some(other => (standsBeside(other.rect) || liesAlong(other.rect)) && sameColour(other.color, color));
+}
+
+/** Rules join a region, but never start one. */
+function regionsAround(seeds: Box[], work: PageWork): Box[] {
+  const items = [
+    ...seeds.map(bbox => ({ bbox, isSeed: true })),
+    ...freeRules(work).map(({ x0, y0, x1, y1, width }) => ({ bbox: expand([x0, y0, x1, y1], width / 2), isSeed: false })),
+  ].sort(byLeft);
+  const sets = new ConnectedSets(items);
+  items.forEach(({ bbox }, index) => {
+    const reach = expand(bbox, 3);
+    for (let later = index + 1; later < items.length && items[later]!.bbox[0] <= reach[2]; later++) {
+      if (overlapY(reach, items[later]!.bbox) > 0) sets.join(index, later);
+    }
+  });
+  return sets
+    .groups()
+    .filter(group => group.some(({ isSeed }) => isSeed))
+    .map(boxAround)
+    .filter(region => width(region) >= 3 || height(region) >= 3);
+}
+
+/** Grows the regions over the pictures that they overlap. Only a render takes a picture: a region may yet be dropped. */
+function withPictures(regions: Box[], pictures: WordPicture[], isAllowed: BoxTest): Box[] {
+  const grown = [...regions];
+  const apart = pictures.filter(({ bbox }) => {
+    const index = grown.findIndex(region => sharedArea(region, bbox) > 1 && isAllowed(union(region, bbox)));
+    if (index >= 0) grown[index] = union(grown[index]!, bbox);
+    return index < 0;
+  });
+  return apart.length === pictures.length ? regions : withPictures(mergeOverlapping(grown, 2, isAllowed), apart, isAllowed);
+}
+
+function mergeSideBySide(regions: Box[], body: number, isAllowed: BoxTest): Box[] {
+  function join(left: Box, right: Box): Box | undefined {
+    const gap = right[0] - left[2];
+    const arePair = gap >= 0 && gap <= 4 * body && overlapY(left, right) >= Math.min(height(left), height(right)) / 2;
+    return arePair && isAllowed(union(left, right)) ? union(left, right) : undefined;
+  }
+  return joinPairs(regions, join, 'any order');
+}
+
+function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, body: number): WordLine | undefined {
+  if (Math.max(width(region), height(region)) > 1.4 * body) return undefined;
+  const middle = middleY(region);
+  const behind = lines.filter(({ line, paragraph }) => {
+    const gap = line.bbox[0] - region[2];
+    const isLevel = middle >= line.bbox[1] - 1 && middle <= line.bbox[3] + 1;
+    return isLevel && gap >= -0.5 && gap <= 2.5 * Math.max(paragraph.size, body) && !bullets.has(line);
+  });
+  return best(behind, ({ line }) => -line.bbox[0])?.line;
+}
+
+/** Nothing for the background of a page. */
+function withLabels(region: Box, texts: WordParagraph[], { body, page }: PageWork): Box[] {
+  const isLabel = (text: WordParagraph) => meet(region, text.bbox, Math.max(6, 0.6 * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
+  const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text));
+  if (area(region) > 0.7 * area(page) && texts.length - own.length > 2) return [];
+  return [boxAround([{ bbox: region }, ...own])];
+}
+
+/** The render grows over what lies mostly in it, long text aside, and takes only what it then holds. */
+function renderRegion(region: Box, work: PageWork): WordPicture[] {
+  const liesMostlyIn = ({ bbox }: { bbox: Box }) => holdsCentre(region, bbox, 1.5);
+  const texts = work.paragraphs.filter(paragraph => liesMostlyIn(paragraph) && isWhole(paragraph, work));
+  const pictures = freePictures(work);
+  const whole = expand(boxAround([{ bbox: region }, ...texts.filter(text => !isLong(text)), ...pictures.filter(liesMostlyIn)]), 1.5);
+  const box = intersect(whole, work.page);
+  if (isEmpty(box)) return [];
+
+  const held = work.paragraphs.filter(paragraph => holds(whole, paragraph.bbox));
+  for (const { line } of ownedLines([...texts, ...held])) if (holds(whole, line.bbox)) work.taken.lines.add(line);
+  for (const picture of pictures) if (holds(whole, picture.bbox)) work.taken.pictures.add(picture);
+  return [{ ...work.render(box), drawing: true }];
+}

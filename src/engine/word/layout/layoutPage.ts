@@ -1,0 +1,153 @@
+// Lays out one scanned page: runs the passes in their order, and cuts what they leave into bands.
+import type { LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import { expand, intersect } from '../../base/geometry';
+import { isParagraph } from '../measures/blocks';
+import { area, byTop, inside, isEmpty } from '../measures/boxes';
+import { best, largest, smallest } from '../measures/numbers';
+import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
+import { wordFont } from '../scan/wordFonts';
+import { bandsOf, singleBand } from './bands';
+import { drawings, mergeOverlapping } from './drawings';
+import { markers, type DrawnBullets } from './lists/markers';
+import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
+import { splitAtHardBreaks, splitAtShortLines, splitLeaders } from './paragraphs/cuts';
+import { dropCaps } from './paragraphs/dropCaps';
+import { joinLines } from './paragraphs/joinLines';
+import { joinPieces } from './paragraphs/joinPieces';
+import { joinSetLines } from './paragraphs/joinSetLines';
+import { bodySize, justifiedLines, remake } from './paragraphs/lineMeasures';
+import { markLines, markLinks } from './paragraphs/marks';
+import { darkenTextOnLostGrounds, placePictures } from './placePictures';
+import { kindOfPage } from './scannedPages';
+import { filledBoxes } from './tables/filledBoxes';
+import { ruledTables } from './tables/ruledTables';
+import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
+import { unruledTables } from './tables/unruledTables';
+
+const SHORTEST_SEPARATOR = 30;
+
+/** Uses the primitives up: their records are changed on the way. */
+export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
+  const { width, height, rules, fills, shapes } = primitives;
+  const { nextId } = tools;
+  const content = kindOfPage(primitives, tools);
+  if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
+
+  const paragraphs = [...shapeParagraphs(content.paragraphs, rules, nextId), ...primitives.fields];
+  const work: PageWork = {
+    ...tools,
+    page: [0, 0, width, height],
+    paragraphs,
+    pictures: content.pictures,
+    rules,
+    fills,
+    shapes,
+    body: bodySize(paragraphs),
+    used: new Set(),
+    usedFills: new Set(),
+    taken: { tables: [], lines: new Set(), pictures: new Set() },
+  };
+  const lines = paragraphs.flatMap(paragraph => paragraph.lines);
+  markLines(lines, rules, work.used);
+  markLinks(lines, primitives.links);
+
+  const frame = best(ruledTables(work), ({ rect }) => area(rect));
+  const drawn = drawings(work);
+  const turned = renderTurnedText(work);
+  filledBoxes(work);
+  const flow = flowOf(work, drawn.bullets);
+
+  const placed = placePictures([...freePictures(work), ...drawn.pictures], flow);
+  darkenTextOnLostGrounds(flow, placed, work);
+  const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
+  const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...work.taken.tables, ...placed.inline];
+  const bands = bandsOf(blocks, placed.floats, { body: work.body, pageWidth: width, nextId });
+  rebreakParagraphs(bands, nextId);
+
+  const overlays = [...content.backgrounds.map(picture => ({ ...picture, behind: true })), ...turned, ...placed.behind];
+  return {
+    index,
+    width,
+    height,
+    bands,
+    ...(content.kind === 'recognised' && { recognised: true }),
+    ...(overlays.length > 0 && { overlays }),
+    ...(frame && { frame }),
+  };
+}
+
+/** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
+function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
+  const whole = joinPieces(dropCaps(detected, nextId), nextId);
+  for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
+  return joinLines(whole, rules, nextId)
+    .flatMap(paragraph => splitLeaders(paragraph, nextId))
+    .flatMap(paragraph => splitAtShortLines(paragraph, nextId));
+}
+
+function renderTurnedText(work: PageWork): WordPicture[] {
+  const turned = work.paragraphs.filter(paragraph => paragraph.turned && isWhole(paragraph, work));
+  takeLines(turned, work);
+  const areas = turned.map(({ bbox }) => intersect(expand(bbox, 2), work.page)).filter(box => !isEmpty(box));
+  return mergeOverlapping(areas, 1).map(work.renderTurned);
+}
+
+/** The text that is left, with its list markers, less what turns out to be a table. The cells get their markers too. */
+function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
+  const { nextId, taken } = work;
+  const left = work.paragraphs.flatMap(paragraph => {
+    const lines = paragraph.lines.filter(line => !taken.lines.has(line));
+    if (lines.length === paragraph.lines.length) return paragraph;
+    return lines.length ? remake(paragraph, lines, nextId()) : [];
+  });
+  const flow = splitColumnsOfCells(markers(left, bullets, nextId), nextId);
+  unruledTables(flow, work);
+
+  for (const cell of taken.tables.flatMap(table => table.cells)) {
+    const pictures = cell.blocks.filter(block => !isParagraph(block));
+    cell.blocks = [...markers(cell.blocks.filter(isParagraph), new Map(), nextId), ...pictures].sort(byTop);
+  }
+  return flow.filter(paragraph => isWhole(paragraph, work));
+}
+
+/** The level rules that nothing has used become paragraphs with a border. */
+function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
+  const covered = [...work.taken.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
+  return freeRules(work)
+    .filter(({ vertical, x0, x1, y0 }) => !vertical && x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)))
+    .map(({ x0, x1, y0, width, color }) => {
+      const half = Math.max(width, 0.5) / 2;
+      return {
+        type: 'paragraph',
+        id: work.nextId(),
+        bbox: [x0, y0 - half, x1, y0 + half],
+        lines: [],
+        rtl: false,
+        align: 'left',
+        leading: 0,
+        size: 1,
+        ...wordFont(),
+        bold: false,
+        rule: { width, color },
+      };
+    });
+}
+
+/** Now that the columns are known, it shows which lines were wrapped and which were broken on purpose. */
+function rebreakParagraphs(bands: LayoutBand[], nextId: NextId): void {
+  const lines = bands.flatMap(({ blocks }) => blocks.flatMap(block => (isParagraph(block) && !block.side ? block.lines : [])));
+  const textArea: Span = [smallest(lines.map(({ bbox }) => bbox[0])), largest(lines.map(({ bbox }) => bbox[2]))];
+  const cut = <Block extends WordBlock>(block: Block, room: Span): (Block | WordParagraph)[] =>
+    isParagraph(block) && !block.side ? splitAtHardBreaks(block, room, nextId) : [block];
+
+  for (const band of bands) {
+    const areaOf = (column: number) => (band.columns.length > 1 ? band.columns[column]! : textArea);
+    joinSetLines(band, areaOf, nextId);
+    for (const cell of band.blocks.flatMap(block => (block.type === 'table' ? block.cells : []))) {
+      cell.blocks = cell.blocks.flatMap(block => cut(block, [cell.bbox[0] + 2, cell.bbox[2] - 2]));
+    }
+    const parts = band.blocks.map((block, index) => cut(block, areaOf(band.column[index]!)));
+    band.column = parts.flatMap((blocks, index) => blocks.map(() => band.column[index]!));
+    band.blocks = parts.flat();
+  }
+}

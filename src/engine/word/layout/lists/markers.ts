@@ -1,0 +1,132 @@
+// Cuts paragraphs so that every list item starts one, and gives each item its marker.
+import type { Box, ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { overlapX, type Boxed } from '../../measures/boxes';
+import { best, isNear } from '../../measures/numbers';
+import type { NextId } from '../../scan/primitives';
+import { ownedLines, type OwnedLine } from '../pageWork';
+import { byBaseline, cutParagraph, endOf, isPlainText, remake, startOf } from '../paragraphs/lineMeasures';
+import { loneSign, signAt, type LineSign } from './signs';
+
+/** For a line, the box of the small shape that is drawn in front of it. */
+export type DrawnBullets = Map<WordLine, Box>;
+
+const startEdge = ({ bbox }: Boxed, rtl: boolean) => bbox[rtl ? 2 : 0];
+
+export function markers(paragraphs: WordParagraph[], drawnBullets: DrawnBullets, nextId: NextId): WordParagraph[] {
+  const list = [...paragraphs];
+  attachLoneSigns(list, nextId);
+  attachDrawnBullets(list, drawnBullets, nextId);
+  const items = list.flatMap(paragraph => splitItems(paragraph, nextId));
+
+  const weak = new Set<WordParagraph>();
+  for (const item of items) {
+    const found = !item.marker && item.lines[0] && signAt(item.lines[0]);
+    const marker = found && markerOf(item, found);
+    if (!marker) continue;
+    item.marker = marker;
+    if (found.isWeak) weak.add(item);
+  }
+  for (const item of [...weak].filter(item => !isConfirmed(item, weak, items))) delete item.marker;
+  return items;
+}
+
+/** A sign that stands in a paragraph of its own becomes the marker of the nearest line behind it. */
+function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
+  const lone = new Set(list.filter(loneSign));
+  for (const alone of [...lone].sort((a, b) => byBaseline(a.lines[0]!, b.lines[0]!))) {
+    const sign = loneSign(alone)!;
+    const reach = sign.kind === 'number' ? Math.min(144, Math.max(7 * alone.size, 72)) : Math.max(4 * alone.size, 36);
+    const isLevel = (line: WordLine) => isNear(line.baseline, alone.lines[0]!.baseline, Math.max(2, 0.2 * alone.size));
+    const gapTo = ({ line, paragraph: { rtl } }: OwnedLine) => startOf(line, rtl) - endOf(alone, rtl);
+
+    const texts = list.filter(other => other.lines.some(isLevel) && !lone.has(other) && isPlainText(other) && !other.side);
+    const candidates = ownedLines(texts)
+      .filter(({ line, paragraph }) => isLevel(line) && !(paragraph.marker && paragraph.lines[0] === line))
+      .filter(candidate => gapTo(candidate) >= -0.5 && gapTo(candidate) <= reach);
+    const nearest = best(candidates, candidate => -gapTo(candidate));
+    if (!nearest) continue;
+
+    const owner = cutBefore(list, nearest, nextId);
+    owner.marker = { ...sign, x: startEdge(alone, owner.rtl), textX: startEdge(nearest.line, owner.rtl) };
+    delete owner.numberStop;
+    list.splice(list.indexOf(alone), 1);
+  }
+}
+
+function attachDrawnBullets(list: WordParagraph[], drawnBullets: DrawnBullets, nextId: NextId): void {
+  for (const [line, shape] of [...drawnBullets].sort(([a], [b]) => byBaseline(a, b))) {
+    const paragraph = list.find(({ lines }) => lines.includes(line));
+    if (!paragraph) continue;
+    cutBefore(list, { line, paragraph }, nextId).marker ??= { kind: 'bullet', text: '•', x: shape[0], textX: line.bbox[0] };
+  }
+}
+
+/** Answers the paragraph of the list that now begins with the line. */
+function cutBefore(list: WordParagraph[], { line, paragraph }: OwnedLine, nextId: NextId): WordParagraph {
+  const index = paragraph.lines.indexOf(line);
+  if (index <= 0) return paragraph;
+  const before = remake(paragraph, paragraph.lines.slice(0, index), nextId());
+  const after = remake(paragraph, paragraph.lines.slice(index), nextId());
+  list.splice(list.indexOf(paragraph), 1, before, after);
+  return after;
+}
+
+function splitItems(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  const { lines, rtl } = paragraph;
+  if (lines.length < 2 || !isPlainText(paragraph)) return [paragraph];
+  const signs = lines.map(signAt);
+  const starts = lines.map(line => startOf(line, rtl));
+
+  function areAlike(a: number, b: number): boolean {
+    const [one, other] = [signs[a]?.sign, signs[b]?.sign];
+    if (!one || one.kind !== other?.kind || !isNear(starts[a]!, starts[b]!, 2)) return false;
+    return one.kind === 'bullet' ? one.text === other.text : one.pattern === other.pattern;
+  }
+  const areInSequence = (a: number, b: number) =>
+    a !== b && areAlike(a, b) && Math.abs(signs[a]!.sign.value! - signs[b]!.sign.value!) === Math.abs(a - b);
+
+  function startsItem(index: number): boolean {
+    const found = signs[index];
+    if (!found) return false;
+    if (areAlike(0, index)) return true;
+    if (found.sign.kind === 'bullet') return !found.isWeak;
+    return starts[index]! < starts[index - 1]! - 2 || signs.some((_, other) => areInSequence(index, other));
+  }
+  return cutParagraph(paragraph, (_line, _above, index) => startsItem(index), nextId);
+}
+
+function markerOf(item: WordParagraph, { sign, isWeak, length }: LineSign): ListMarker | undefined {
+  const { rtl, lines, numberStop, size } = item;
+  const after = rtl ? undefined : textAfterSign(lines[0]!, length);
+  if (isWeak && after === undefined) return undefined;
+
+  const x = startEdge(item, rtl);
+  const usualRoom = (sign.kind === 'number' ? 1.6 : 1.2) * size;
+  const stop = !rtl && numberStop !== undefined ? x + numberStop : lines[1] && startEdge(lines[1], rtl);
+  return { ...sign, x, textX: after ?? stop ?? (rtl ? x - usualRoom : x + usualRoom), strip: length };
+}
+
+/** Where the first letter stands that follows `length` characters, if that is known. */
+function textAfterSign({ runs }: WordLine, length: number): number | undefined {
+  let offset = length;
+  for (const [index, { text, xs }] of runs.entries()) {
+    if (offset <= text.length) {
+      const letter = text.slice(offset).search(/\S/);
+      if (letter < 0) return runs[index + 1]?.x0;
+      return xs?.length === text.length ? xs[offset + letter] : undefined;
+    }
+    offset -= text.length;
+  }
+}
+
+/** A weak sign needs another like it at the same place, or a list item just above. */
+function isConfirmed(item: WordParagraph, weak: Set<WordParagraph>, items: WordParagraph[]): boolean {
+  const { text, x, textX } = item.marker!;
+  if (text === 'o' && textX - x < 0.95 * item.size) return false;
+  if ([...weak].some(other => other !== item && other.marker!.text === text && isNear(other.marker!.x, x, 2))) return true;
+
+  const top = item.bbox[1];
+  const endsJustAbove = ({ bbox }: Boxed) => bbox[3] <= top + 1 && top - bbox[3] <= 2 * item.size && overlapX(bbox, item.bbox) > 0;
+  const above = best(items.filter(endsJustAbove), ({ bbox }) => bbox[3]);
+  return above?.marker !== undefined && !weak.has(above);
+}

@@ -1,0 +1,49 @@
+// Knows the bullets and numbers that start list items.
+import type { ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { lineText } from '../../measures/texts';
+import { isPlainText } from '../paragraphs/lineMeasures';
+import { readNumber, type NumberReading } from './readNumber';
+
+/** A marker without its places. */
+export type Sign = Omit<ListMarker, 'x' | 'textX' | 'strip'>;
+
+export interface LineSign {
+  sign: Sign;
+  /** A dash, a star or an "o", which may as well be text. */
+  isWeak: boolean;
+  /** The characters before the item's text. */
+  length: number;
+}
+
+/** What symbol fonts put into a PDF's text, and what a reader sees. */
+const PRIVATE_BULLETS: Record<string, string> = { '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf076': '❖', '\uf0fc': '✓' };
+const BULLET_SIGNS = `•◦▪▫■□●○◆◇►▸▹➢➤✓✔✗✘‣⁃∙·${Object.keys(PRIVATE_BULLETS).join('')}`;
+const BULLET = new RegExp(`^[${BULLET_SIGNS}–—*-]$`);
+const BULLET_START = new RegExp(`^[${BULLET_SIGNS}]\\s*(?=\\S)`);
+const WEAK_START = /^[-–—*o]\s+(?=\S)/;
+
+const bullet = (sign: string): Sign => ({ kind: 'bullet', text: PRIVATE_BULLETS[sign] ?? sign });
+
+function number({ text, value, format, pattern, alt }: NumberReading): Sign {
+  return { kind: 'number', text, value, format, pattern, ...(alt && { alt }) };
+}
+
+/** The sign of a paragraph that is nothing else. */
+export function loneSign(paragraph: WordParagraph): Sign | undefined {
+  if (paragraph.lines.length !== 1 || !isPlainText(paragraph)) return undefined;
+  const text = lineText(paragraph.lines[0]!).trim();
+  if (BULLET.test(text)) return bullet(text);
+  const reading = readNumber(text);
+  return reading?.text === text ? number(reading) : undefined;
+}
+
+export function signAt(line: WordLine): LineSign | undefined {
+  const whole = lineText(line);
+  const text = whole.trimStart();
+  const lead = whole.length - text.length;
+  const strong = BULLET_START.exec(text);
+  const start = strong ?? WEAK_START.exec(text);
+  if (start) return { sign: bullet(text[0]!), isWeak: !strong, length: lead + start[0].length };
+  const reading = readNumber(text);
+  return reading && { sign: number(reading), isWeak: false, length: lead + reading.length };
+}

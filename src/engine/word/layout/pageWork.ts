@@ -1,0 +1,39 @@
+// What the passes over one page share. What one of them has taken, the later ones no longer see.
+import type { Box, WordLine, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import type { Fill, LayoutTools, Rule, Shape } from '../scan/primitives';
+
+export interface PageWork extends LayoutTools {
+  page: Box;
+  paragraphs: WordParagraph[];
+  pictures: WordPicture[];
+  rules: Rule[];
+  fills: Fill[];
+  shapes: Shape[];
+  /** The size of most of the page's text. */
+  body: number;
+  used: Set<Rule>;
+  usedFills: Set<Fill>;
+  taken: { tables: WordTable[]; lines: Set<WordLine>; pictures: Set<WordPicture> };
+}
+
+export const freeRules = ({ rules, used }: PageWork) => rules.filter(rule => !used.has(rule));
+export const freeFills = ({ fills, usedFills }: PageWork) => fills.filter(fill => !usedFills.has(fill));
+export const freePictures = ({ pictures, taken }: PageWork) => pictures.filter(picture => !taken.pictures.has(picture));
+
+/** None of its lines is taken. */
+export const isWhole = ({ lines }: WordParagraph, { taken }: PageWork) => !lines.some(line => taken.lines.has(line));
+
+export interface OwnedLine {
+  line: WordLine;
+  paragraph: WordParagraph;
+}
+
+export function ownedLines(paragraphs: readonly WordParagraph[]): OwnedLine[] {
+  return paragraphs.flatMap(paragraph => paragraph.lines.map(line => ({ line, paragraph })));
+}
+
+export const freeLines = ({ paragraphs, taken }: PageWork) => ownedLines(paragraphs).filter(({ line }) => !taken.lines.has(line));
+
+export function takeLines(paragraphs: readonly WordParagraph[], { taken }: PageWork): void {
+  for (const { lines } of paragraphs) for (const line of lines) taken.lines.add(line);
+}

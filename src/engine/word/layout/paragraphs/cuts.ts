@@ -1,0 +1,71 @@
+// Cuts paragraphs that hold more than one: after the lines of a table of contents, after short lines and at hard breaks.
+import type { Span, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { width } from '../../measures/boxes';
+import { stretches } from '../../measures/groups';
+import { largest } from '../../measures/numbers';
+import { ENDS_IN_HYPHEN, lineText, tabBefore } from '../../measures/texts';
+import type { NextId } from '../../scan/primitives';
+import { beginsSentence, cutParagraph, emsToSpare, endOf, farAligned, isPlainText, lineAlign, remake, startAligned, startOf } from './lineMeasures';
+import { runsBetween } from './runCuts';
+
+/** A title, dots, and a page. */
+const LEADER = /^(.*?\S)\s*(?:[.·…_]\s?){4,}\s*([\divxlcdm][\divxlcdm.\-–]{0,7})$/i;
+const ENDS_IN_PAGE = /[.·…_]\s*[\divxlcdm][\divxlcdm.\-–]{0,7}$/i;
+
+function leaderOf(line: WordLine): RegExpExecArray | null {
+  const text = lineText(line).trimEnd();
+  // The quick look spares a long line of dots the slow one.
+  return ENDS_IN_PAGE.test(text) ? LEADER.exec(text) : null;
+}
+
+export function splitLeaders(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  if (paragraph.rtl || !isPlainText(paragraph) || !paragraph.lines.some(leaderOf)) return [paragraph];
+  return stretches(paragraph.lines, (_, part) => !leaderOf(part.at(-1)!)).map((lines): WordParagraph => {
+    const part = remake(paragraph, lines, nextId());
+    const last = lines.at(-1)!;
+    const leader = leaderOf(last);
+    if (!leader) return paragraph.align === 'justified' ? { ...part, align: 'left' } : part;
+
+    const [whole, title = '', page = ''] = leader;
+    const number = runsBetween(last, whole.length - page.length, whole.length);
+    const runs = [...runsBetween(last, 0, title.length), tabBefore(number[0]!), ...number];
+    return { ...part, lines: lines.with(-1, { ...last, runs }), align: 'left', tabs: [{ x: last.bbox[2], align: 'right', leader: 'dot' }] };
+  });
+}
+
+export function splitAtShortLines(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  const { lines, rtl, align, size, bbox } = paragraph;
+  if (lines.length < 3 || !isPlainText(paragraph) || (align !== 'justified' && align !== startAligned(rtl))) return [paragraph];
+  const edge = largest(lines.map(line => endOf(line, rtl)));
+
+  function endsShort(line: WordLine): boolean {
+    const shortfall = edge - endOf(line, rtl);
+    if (align === 'justified') return shortfall > Math.max(3 * size, 0.1 * width(bbox));
+    return shortfall > 0.4 * width(bbox) && /[.!?:؟。"'”’)»]$/.test(lineText(line).trim());
+  }
+  return cutParagraph(paragraph, (line, above) => endsShort(above) && beginsSentence(line), nextId);
+}
+
+/** Cuts after a line on which the next word would have fitted easily. `area` is the paragraph's column or cell. */
+export function splitAtHardBreaks(source: WordParagraph, [x0, x1]: Span, nextId: NextId): WordParagraph[] {
+  if (source.lines.length < 2 || !isPlainText(source)) return [source];
+  const paragraph = { ...source, align: lineAlign(source) };
+  const { align, rtl } = paragraph;
+  if (align === 'centre') return [paragraph];
+
+  const [areaStart, areaEnd] = rtl ? [-x1, -x0] : [x0, x1];
+  const boundary = boundaryOf(paragraph, areaEnd);
+  function roomOn(line: WordLine): number {
+    if (align === farAligned(rtl)) return startOf(line, rtl) - areaStart;
+    return ENDS_IN_HYPHEN.test(lineText(line).trimEnd()) ? 0 : boundary - endOf(line, rtl);
+  }
+  return cutParagraph(paragraph, (line, above) => (emsToSpare(roomOn(above), above, line) ?? 0) > 2, nextId);
+}
+
+/** Lines that end steadily near one edge were wrapped there, however wide their area is. */
+function boundaryOf({ lines, rtl, bbox }: WordParagraph, areaEnd: number): number {
+  const ends = lines.map(line => endOf(line, rtl));
+  const ownEdge = largest(ends);
+  const nearEdge = ends.slice(0, -1).filter(end => ownEdge - end <= Math.max(1, 0.15 * width(bbox)));
+  return nearEdge.length >= 2 ? ownEdge : Math.max(ownEdge, areaEnd);
+}

@@ -1,0 +1,40 @@
+// Puts on the runs what the page shows around them: underlines, strike-throughs and links.
+import type { WordLine } from '../../../../shared/word/pageLayout';
+import { middleY, overlap, overlapX } from '../../measures/boxes';
+import { hasInk } from '../../measures/texts';
+import type { Link, Rule } from '../../scan/primitives';
+import { lineSize } from './lineMeasures';
+import { runsWithin } from './runCuts';
+
+/** A rule that marks text joins `used`. */
+export function markLines(lines: WordLine[], rules: Rule[], used: Set<Rule>): void {
+  for (const rule of rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2)) {
+    for (const line of lines) {
+      const mark = markOf(rule, line);
+      if (!mark) continue;
+      for (const run of runsWithin(line, rule.x0, rule.x1).filter(hasInk)) {
+        run[mark] = true;
+        used.add(rule);
+      }
+    }
+  }
+}
+
+function markOf({ x0, x1, y0, width }: Rule, line: WordLine): 'underline' | 'strike' | undefined {
+  if (overlap(x0, x1, line.bbox[0], line.bbox[2]) < 0.6 * (x1 - x0)) return undefined;
+  const size = lineSize(line);
+  if (width > Math.max(2.5, 0.2 * size)) return undefined;
+  const emsBelow = (y0 - line.baseline) / size;
+  if (emsBelow >= -0.05 && emsBelow <= 0.35) return 'underline';
+  return emsBelow >= -0.5 && emsBelow <= -0.15 ? 'strike' : undefined;
+}
+
+export function markLinks(lines: WordLine[], links: Link[]): void {
+  for (const { rect, uri } of links) {
+    for (const line of lines) {
+      const middle = middleY(line.bbox);
+      if (middle < rect[1] - 2 || middle > rect[3] + 2 || overlapX(line.bbox, rect) < 1) continue;
+      for (const run of runsWithin(line, rect[0], rect[2])) run.link = uri;
+    }
+  }
+}

@@ -1,0 +1,44 @@
+// Cuts the runs of a line, by offsets in its text or by places on the page.
+import type { WordLine, WordRun } from '../../../../shared/word/pageLayout';
+import { overlap } from '../../measures/boxes';
+
+/** Copies of what lies from one offset up to the other. */
+export function runsBetween({ runs }: WordLine, from: number, to: number): WordRun[] {
+  let offset = 0;
+  return runs.flatMap(run => {
+    const [start, end] = [Math.max(0, from - offset), Math.min(run.text.length, to - offset)];
+    offset += run.text.length;
+    if (start >= end) return [];
+    const xs = run.xs?.length === run.text.length ? run.xs.slice(start, end) : undefined;
+    return { ...run, text: run.text.slice(start, end), xs, x0: xs?.[0] ?? run.x0 };
+  });
+}
+
+/** Cuts the line's runs at both ends, and answers those that lie at least half between them. */
+export function runsWithin(line: WordLine, x0: number, x1: number): WordRun[] {
+  cutAt(line, x0);
+  cutAt(line, x1);
+  return line.runs.filter(run => run.x1 >= x0 && run.x0 <= x1 && overlap(run.x0, run.x1, x0, x1) >= (run.x1 - run.x0) / 2);
+}
+
+function cutAt(line: WordLine, x: number): void {
+  const position = line.runs.findIndex(run => run.x0 + 0.5 < x && x < run.x1 - 0.5);
+  const run = line.runs[position];
+  if (line.rtl || !run) return;
+
+  const letters = [...run.text];
+  const xs = run.xs?.length === letters.length ? run.xs : undefined;
+  const index = xs ? xs.findIndex(left => left >= x - 0.5) : nearestBoundary(letters, (x - run.x0) / (run.x1 - run.x0));
+  if (index <= 0 || index >= letters.length) return;
+  const cut = xs?.[index] ?? x;
+  const before = { ...run, text: letters.slice(0, index).join(''), x1: cut, xs: xs?.slice(0, index) };
+  const after = { ...run, text: letters.slice(index).join(''), x0: cut, xs: xs?.slice(index) };
+  line.runs.splice(position, 1, before, after);
+}
+
+/** The place at this share of the letters, or the edge of a word that is at most three letters away. */
+function nearestBoundary(letters: string[], share: number): number {
+  const guess = Math.round(share * letters.length);
+  const isBoundary = (index: number) => index > 0 && index < letters.length && (letters[index - 1] === ' ' || letters[index] === ' ');
+  return [0, -1, 1, -2, 2, -3, 3].map(distance => guess + distance).find(isBoundary) ?? guess;
+}

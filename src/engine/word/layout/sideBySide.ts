@@ -1,0 +1,72 @@
+// Writes blocks that stand side by side as one line with tab stops, or as a table of one row.
+import type { Span, TabStop, WordBlock, WordCell, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import { isParagraph, withMarkerAsText } from '../measures/blocks';
+import { boxAround, byLeft, byTop, byTopThenLeft, middleX } from '../measures/boxes';
+import { neighbours, stretches } from '../measures/groups';
+import { isNear, mean } from '../measures/numbers';
+import { tabBefore } from '../measures/texts';
+import type { NextId } from '../scan/primitives';
+
+/** The groups of blocks whose heights chain into one stretch of the page, from the top. */
+export function slabsOf(blocks: WordBlock[]): WordBlock[][] {
+  const overlapsSlab = ({ bbox }: WordBlock, slab: WordBlock[]) => slab.some(earlier => bbox[1] < earlier.bbox[3] - 1);
+  return stretches(blocks.toSorted(byTopThenLeft), overlapsSlab);
+}
+
+/** Single lines that read from the left and share a baseline. */
+export function areOneLine(blocks: WordBlock[], toleranceOf: (paragraph: WordParagraph) => number): blocks is WordParagraph[] {
+  if (!blocks.every(isParagraph) || blocks.some(({ lines, rtl }) => lines.length !== 1 || rtl)) return false;
+  return blocks.every(block => isNear(block.lines[0]!.baseline, blocks[0]!.lines[0]!.baseline, toleranceOf(block)));
+}
+
+/** `span` is the area in which the blocks stand. */
+export function joinSideBySide(blocks: WordBlock[], span: Span, nextId: NextId): WordBlock[] {
+  return slabsOf(blocks).flatMap(slab => {
+    const row = slab.toSorted(byLeft);
+    const areApart = neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
+    const fitInCells = row.every(block => block.type === 'picture' || (isParagraph(block) && block.lines.length > 0));
+    if (row.length < 2 || !areApart || !fitInCells) return slab;
+    if (areOneLine(row, ({ size }) => Math.max(2, 0.15 * size))) return tabbed(row, span, nextId);
+    const columns = row.map(({ bbox }): Span => [bbox[0], bbox[2]]);
+    const alone = row.map(block => [block]);
+    return rowTable(columns, alone, nextId);
+  });
+}
+
+export function tabbed(parts: WordParagraph[], span: Span, nextId: NextId): WordParagraph {
+  const [first, ...later] = parts.toSorted(byLeft) as [WordParagraph, ...WordParagraph[]];
+  const others = later.map(withMarkerAsText);
+  const [line] = first.lines;
+  const bbox = boxAround(parts);
+  const runs = [...line!.runs, ...others.flatMap(({ lines: [other] }) => [tabBefore(other!.runs[0]!), ...other!.runs])];
+  const tabs = [...(first.tabs ?? []), ...others.flatMap(part => [tabStopOf(part, span), ...(part.tabs ?? [])])];
+  return { ...first, id: nextId(), bbox, lines: [{ ...line!, bbox, runs }], align: 'left', tabs };
+}
+
+function tabStopOf({ bbox, align, tabs }: WordParagraph, span: Span): TabStop {
+  if (!tabs && (isNear(bbox[2], span[1], 4) || align === 'right')) return { x: bbox[2], align: 'right' };
+  return !tabs && isNear(middleX(bbox), mean(span), 6) ? { x: middleX(bbox), align: 'centre' } : { x: bbox[0], align: 'left' };
+}
+
+/** A cell holds no table, so the tables among the blocks follow the row. */
+export function rowTable(columns: Span[], byColumn: WordBlock[][], nextId: NextId): WordTable[] {
+  const all = byColumn.flat();
+  const [, top, , bottom] = boxAround(all);
+  const cells = columns.map(([x0, x1], col): WordCell => {
+    const blocks = byColumn[col]!.filter(block => block.type !== 'table').sort(byTop);
+    return { row: 0, col, rowSpan: 1, colSpan: 1, bbox: [x0, top, x1, bottom], borders: {}, blocks };
+  });
+  const [left, right] = [columns[0]![0] - 2, columns.at(-1)![1] + 2];
+  const paragraphs = all.filter(isParagraph);
+  const table: WordTable = {
+    type: 'table',
+    id: nextId(),
+    bbox: [left, top - 1, right, bottom + 1],
+    xs: [left, ...neighbours(columns).map(([before, after]) => (before[1] + after[0]) / 2), right],
+    ys: [top - 1, bottom + 1],
+    cells,
+    ruled: false,
+    rtl: 2 * paragraphs.filter(({ rtl }) => rtl).length > paragraphs.length,
+  };
+  return [table, ...all.filter(block => block.type === 'table')];
+}

@@ -1,0 +1,39 @@
+// Moves the lines and pictures that lie in a table into its cells.
+import type { Alignment } from '../../../../shared/text/paragraphs';
+import type { Box, WordTable } from '../../../../shared/word/pageLayout';
+import { paragraphsInCells } from '../../measures/blocks';
+import { byLeft, byTop, holdsCentre } from '../../measures/boxes';
+import { stretches } from '../../measures/groups';
+import { freeLines, freePictures, takeLines, type OwnedLine, type PageWork } from '../pageWork';
+import { byBaseline, remake, startAligned } from '../paragraphs/lineMeasures';
+
+export function freeLinesIn(box: Box, work: PageWork): OwnedLine[] {
+  return freeLines(work).filter(({ line }) => holdsCentre(box, line.bbox, 1));
+}
+
+/** A line on the edge of two cells goes into the first. Sets the table's direction too. */
+export function fillCells(table: WordTable, work: PageWork): void {
+  const candidates = freeLinesIn(table.bbox, work).sort((a, b) => byBaseline(a.line, b.line) || byLeft(a.line, b.line));
+  for (const cell of table.cells) {
+    const own = candidates.filter(({ line }) => holdsCentre(cell.bbox, line.bbox, 0.5) && !work.taken.lines.has(line));
+    const paragraphs = stretches(own, ({ paragraph }, group) => paragraph === group[0]!.paragraph).map(group => {
+      const lines = group.map(({ line }) => line);
+      const made = remake(group[0]!.paragraph, lines, work.nextId());
+      return lines.length === 1 ? { ...made, align: alignIn(made.bbox, cell.bbox, made.rtl) } : made;
+    });
+    const pictures = freePictures(work).filter(({ bbox }) => holdsCentre(cell.bbox, bbox));
+
+    takeLines(paragraphs, work);
+    for (const picture of pictures) work.taken.pictures.add(picture);
+    cell.blocks = [...paragraphs, ...pictures].sort(byTop);
+  }
+  const paragraphs = paragraphsInCells(table);
+  table.rtl = paragraphs.length > 0 && 2 * paragraphs.filter(({ rtl }) => rtl).length >= paragraphs.length;
+}
+
+function alignIn(line: Box, cell: Box, rtl: boolean): Alignment {
+  const [left, right] = [line[0] - cell[0], cell[2] - line[2]];
+  if (Math.abs(left - right) < 2.5 && left > 3) return 'centre';
+  if (Math.abs(left - right) <= 4) return startAligned(rtl);
+  return left > right ? 'right' : 'left';
+}

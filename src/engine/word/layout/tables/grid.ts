@@ -1,0 +1,104 @@
+// From rules to the grid of a table: whole lines, the groups that touch, and the cells between them.
+import type { Border, WordCell } from '../../../../shared/word/pageLayout';
+import { overlap } from '../../measures/boxes';
+import { ConnectedSets, stretches } from '../../measures/groups';
+import { best, isNear, largest, mean, smallest, sum } from '../../measures/numbers';
+import type { Rule } from '../../scan/primitives';
+
+/** Rules that continue each other. `position` is the y of level ones, the x of upright ones. */
+export interface Segment extends Border {
+  vertical: boolean;
+  position: number;
+  start: number;
+  end: number;
+  rules: Rule[];
+}
+
+export type GridCell = Pick<WordCell, 'row' | 'col' | 'rowSpan' | 'colSpan'>;
+/** The border that runs at a position from one place to another, if there is one. */
+export type EdgeTest = (position: number, from: number, to: number) => Border | undefined;
+
+const TOLERANCE = 2.5;
+
+/** The groups of segments that touch each other; in each, the level ones come first. */
+export function touchingSegments(rules: Rule[]): Segment[][] {
+  const [level, upright] = [segments(rules, false), segments(rules, true)];
+  const sets = new ConnectedSets([...level, ...upright]);
+  const reaches = (a: Segment, b: Segment) => b.position >= a.start - TOLERANCE && b.position <= a.end + TOLERANCE;
+  level.forEach((across, row) => {
+    upright.forEach((down, column) => reaches(across, down) && reaches(down, across) && sets.join(row, level.length + column));
+  });
+  return sets.groups();
+}
+
+function segments(rules: Rule[], vertical: boolean): Segment[] {
+  const pieces = rules
+    .filter(rule => rule.vertical === vertical)
+    .map((rule): Segment => {
+      const [position, start, end] = vertical ? [rule.x0, rule.y0, rule.y1] : [rule.y0, rule.x0, rule.x1];
+      return { vertical, position, start, end, width: rule.width, color: rule.color, rules: [rule] };
+    })
+    .filter(({ start, end }) => end - start >= 3)
+    .sort((a, b) => a.position - b.position || a.start - b.start);
+
+  const made: Segment[] = [];
+  let firstNear = 0;
+  for (const piece of pieces) {
+    while (made[firstNear] && made[firstNear]!.position < piece.position - 1) firstNear++;
+    const whole = made.slice(firstNear).find(({ start, end }) => piece.start <= end + 1.5 && piece.end >= start - 1.5);
+    if (whole) extend(whole, piece);
+    else made.push(piece);
+  }
+  return made;
+}
+
+function extend(whole: Segment, piece: Segment): void {
+  if (piece.end - piece.start > whole.end - whole.start) whole.color = piece.color;
+  whole.start = Math.min(whole.start, piece.start);
+  whole.end = Math.max(whole.end, piece.end);
+  whole.width = Math.max(whole.width, piece.width);
+  whole.rules.push(...piece.rules);
+}
+
+/** The means of the values that lie close together, ascending. */
+export function cluster(values: number[]): number[] {
+  const ascending = values.toSorted((a, b) => a - b);
+  return stretches(ascending, (value, group) => value - group.at(-1)! <= TOLERANCE).map(mean);
+}
+
+export function thickest(candidates: Segment[]): Border {
+  const { width, color } = best(candidates, segment => segment.width)!;
+  return { width, color };
+}
+
+export function edgeTest(parallel: Segment[]): EdgeTest {
+  return (position, from, to) => {
+    const covered = ({ start, end }: Segment) => overlap(start, end, from, to);
+    const along = parallel.filter(segment => isNear(segment.position, position, TOLERANCE) && covered(segment) > 0);
+    return along.length && sum(along.map(covered)) >= 0.6 * (to - from) ? thickest(along) : undefined;
+  };
+}
+
+/** Places with no edge between them make one cell, if together they are a rectangle. */
+export function gridCells(xs: number[], ys: number[], levelEdge: EdgeTest, uprightEdge: EdgeTest): GridCell[] {
+  const [columns, rows] = [xs.length - 1, ys.length - 1];
+  const places = Array.from({ length: rows * columns }, (_, index): GridCell => {
+    return { row: Math.floor(index / columns), col: index % columns, rowSpan: 1, colSpan: 1 };
+  });
+  const sets = new ConnectedSets(places);
+  places.forEach(({ row, col }, index) => {
+    if (col + 1 < columns && !uprightEdge(xs[col + 1]!, ys[row]!, ys[row + 1]!)) sets.join(index, index + 1);
+    if (row + 1 < rows && !levelEdge(ys[row + 1]!, xs[col]!, xs[col + 1]!)) sets.join(index, index + columns);
+  });
+  return sets
+    .groups()
+    .flatMap(merged)
+    .sort((a, b) => a.row - b.row || a.col - b.col);
+}
+
+function merged(places: GridCell[]): GridCell[] {
+  const [rows, cols] = [places.map(({ row }) => row), places.map(({ col }) => col)];
+  const [row, col] = [smallest(rows), smallest(cols)];
+  const [rowSpan, colSpan] = [largest(rows) - row + 1, largest(cols) - col + 1];
+  return rowSpan * colSpan === places.length ? [{ row, col, rowSpan, colSpan }] : places;
+}

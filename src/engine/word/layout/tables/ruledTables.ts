@@ -1,0 +1,76 @@
+// Finds the tables that a page draws with lines, and the frames around the page.
+import type { Box, PageFrame, WordCell, WordTable } from '../../../../shared/word/pageLayout';
+import { expand } from '../../../base/geometry';
+import { paragraphsInCells } from '../../measures/blocks';
+import { area, height, holdsCentre, sharedArea, width } from '../../measures/boxes';
+import { largest, smallest } from '../../measures/numbers';
+import { paragraphText } from '../../measures/texts';
+import { freeFills, freeRules, type PageWork } from '../pageWork';
+import { fillCells, freeLinesIn } from './fillCells';
+import { cluster, edgeTest, gridCells, thickest, touchingSegments, type Segment } from './grid';
+
+type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
+
+const MOST_CELLS = 2500;
+
+/** The tables join those that are taken. */
+export function ruledTables(work: PageWork): PageFrame[] {
+  const frames: PageFrame[] = [];
+  for (const group of touchingSegments(freeRules(work))) {
+    const grid = gridOf(group);
+    if (!grid) continue;
+    if (grid.cells.length === 1 && area(grid.bbox) > area(work.page) / 2) frames.push({ rect: grid.bbox, border: thickest(group) });
+    else if (holdsTable(grid, work)) work.taken.tables.push(tableOf(grid, work));
+    else continue;
+    for (const { rules } of group) for (const rule of rules) work.used.add(rule);
+  }
+  return frames;
+}
+
+function gridOf(group: Segment[]): Grid | undefined {
+  const [level, upright] = [group.filter(({ vertical }) => !vertical), group.filter(({ vertical }) => vertical)];
+  if (level.length < 2 || upright.length < 2) return undefined;
+  const places = (crossing: Segment[], along: Segment[]) => [
+    ...crossing.map(({ position }) => position),
+    ...along.flatMap(({ start, end }) => [start, end]),
+  ];
+  const [across, down] = [places(upright, level), places(level, upright)];
+  const bbox: Box = [smallest(across), smallest(down), largest(across), largest(down)];
+  const [xs, ys] = [cluster(across), cluster(down)];
+  const count = (xs.length - 1) * (ys.length - 1);
+  if (width(bbox) < 8 || height(bbox) < 6 || count < 1 || count > MOST_CELLS) return undefined;
+
+  const [levelEdge, uprightEdge] = [edgeTest(level), edgeTest(upright)];
+  const cells = gridCells(xs, ys, levelEdge, uprightEdge).map((cell): WordCell => {
+    const [x0, y0, x1, y1] = [xs[cell.col]!, ys[cell.row]!, xs[cell.col + cell.colSpan]!, ys[cell.row + cell.rowSpan]!];
+    const borders = {
+      top: levelEdge(y0, x0, x1),
+      bottom: levelEdge(y1, x0, x1),
+      left: uprightEdge(x0, y0, y1),
+      right: uprightEdge(x1, y0, y1),
+    };
+    return { ...cell, bbox: [x0, y0, x1, y1], borders, blocks: [] };
+  });
+  return { bbox, xs, ys, cells };
+}
+
+/** A grid without text is none, nor is one with shapes and little text: that is a chart. */
+function holdsTable({ bbox, cells }: Grid, work: PageWork): boolean {
+  const placed = freeLinesIn(bbox, work);
+  if (!placed.length) return false;
+  if (cells.length < 4 || !work.shapes.some(shape => holdsCentre(bbox, shape.bbox))) return true;
+  return cells.filter(cell => placed.some(({ line }) => holdsCentre(cell.bbox, line.bbox))).length >= 0.3 * cells.length;
+}
+
+function tableOf(grid: Grid, work: PageWork): WordTable {
+  const around = expand(grid.bbox, 2);
+  const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));
+  for (const cell of grid.cells) cell.fill = fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color;
+  for (const fill of fills) work.usedFills.add(fill);
+
+  const table: WordTable = { type: 'table', id: work.nextId(), ...grid, ruled: true, rtl: false };
+  fillCells(table, work);
+  const lettered = paragraphsInCells(table).filter(paragraph => /\p{L}/u.test(paragraphText(paragraph)));
+  table.rtl = 2 * lettered.filter(({ rtl }) => rtl).length > lettered.length;
+  return table;
+}

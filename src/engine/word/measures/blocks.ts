@@ -1,0 +1,37 @@
+// Questions about the blocks of a page, and the ways through them.
+import type { Box, PageLayout, WordBlock, WordLine, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import { union } from '../../base/geometry';
+
+/** The share of a paragraph's leading that lies above the baseline. */
+const ASCENT = 0.8;
+
+export const isParagraph = (block: WordBlock): block is WordParagraph => block.type === 'paragraph';
+export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.blocks);
+export const paragraphsInCells = (table: WordTable) => table.cells.flatMap(cell => cell.blocks.filter(isParagraph));
+
+/** In reading order, those in cells too. */
+export function paragraphsOf(page: PageLayout): WordParagraph[] {
+  return blocksOf(page).flatMap(block => (block.type === 'table' ? paragraphsInCells(block) : isParagraph(block) ? [block] : []));
+}
+
+/** The room that a block takes in Word's flow of text. */
+export function extent(block: WordBlock): [top: number, bottom: number] {
+  if (!isParagraph(block) || block.rule || !block.lines.length) return [block.bbox[1], block.bbox[3]];
+  const { lines, leading } = block;
+  return [lines[0]!.baseline - leading * ASCENT, lines.at(-1)!.baseline + leading * (1 - ASCENT)];
+}
+
+/** For a paragraph whose number or bullet no numbering writes. One that stood apart from the text joins its first line. */
+export function withMarkerAsText(paragraph: WordParagraph): WordParagraph {
+  const { marker, rtl, lines } = paragraph;
+  const plain = { ...paragraph, marker: undefined, list: undefined };
+  const [first] = lines;
+  if (!marker || marker.strip !== undefined || !first?.runs[0]) return plain;
+
+  const [x0, x1] = rtl ? [marker.textX, marker.x] : [marker.x, marker.textX];
+  const { font, lineHeight, size, bold, italic, color } = first.runs[0];
+  const sign = { text: `${marker.text} `, font, lineHeight, size, bold, italic, color, rtl, x0, x1 };
+  const bbox: Box = union(first.bbox, [x0, first.bbox[1], x1, first.bbox[3]]);
+  const line: WordLine = { ...first, bbox, runs: [sign, ...first.runs] };
+  return { ...plain, bbox: union(paragraph.bbox, bbox), lines: lines.with(0, line) };
+}

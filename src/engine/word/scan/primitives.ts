@@ -1,0 +1,57 @@
+// What the scan finds on a page, in layout space.
+import type { Border, Box, Colour, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+
+/** A thin straight line: a level one has no height, an upright one no width. */
+export interface Rule extends Border {
+  x0: number;
+  y0: number;
+  x1: number;
+  y1: number;
+  vertical: boolean;
+}
+
+/** A rectangle that is neither thin nor white. */
+export interface Fill {
+  rect: Box;
+  color: Colour;
+}
+
+/** The extent of anything else that is drawn. */
+export interface Shape {
+  bbox: Box;
+}
+
+export interface Drawing {
+  rules: Rule[];
+  fills: Fill[];
+  shapes: Shape[];
+  pictures: WordPicture[];
+  /** Something is painted after the first picture, be it only a white box. */
+  paintsOverPictures: boolean;
+}
+
+export interface Link {
+  rect: Box;
+  uri: string;
+}
+
+export interface PagePrimitives extends Drawing {
+  width: number;
+  height: number;
+  paragraphs: WordParagraph[];
+  links: Link[];
+  fields: WordParagraph[];
+}
+
+/** Answers the next free id of the page's blocks. */
+export type NextId = () => number;
+
+export interface LayoutTools {
+  /** As PNG, on a clear ground. */
+  render(rect: Box): WordPicture;
+  /** Only the text that does not read level. */
+  renderTurned(rect: Box): WordPicture;
+  /** As JPEG. */
+  renderPage(): WordPicture;
+  nextId: NextId;
+}

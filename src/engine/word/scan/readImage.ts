@@ -1,0 +1,111 @@
+// Makes a picture of an image that the page draws: its own JPEG bytes where they look the same, else drawn anew.
+import type { Color, ColorSpace, Device, Image, PDFDocument, Pixmap } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { lib } from '../../../mupdf/library';
+import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
+import type { ImageObject } from '../../content/model';
+import { height, width } from '../measures/boxes';
+import { isNear } from '../measures/numbers';
+import { asJpeg, asPng, paint, RENDER_SCALE, type Encoded } from './renders';
+
+/** An image of the page model, with its box in layout space. */
+export interface PlacedImage {
+  bbox: Box;
+  object: ImageObject;
+}
+
+export interface DrawnImage {
+  image: Image;
+  ctm: Matrix;
+  alpha: number;
+  /** The colour in which an image mask is painted. */
+  stencil?: { space: ColorSpace; colour: number[] };
+}
+
+export const UNIT_SQUARE: Box = [0, 0, 1, 1];
+const PHOTO_QUALITY = 92;
+
+export function readImage(pdf: PDFDocument, drawn: DrawnImage, clip: Box, images: PlacedImage[]): Omit<WordPicture, 'type' | 'id'> | undefined {
+  const whole = transformRect(UNIT_SQUARE, drawn.ctm);
+  const bbox = intersect(whole, clip);
+  if (drawn.alpha <= 0 || !(width(bbox) >= 1 && height(bbox) >= 1)) return undefined;
+
+  const object = objectOf(drawn.image, whole, images);
+  const isJpeg = object?.filter.join() === 'DCTDecode';
+  return withMask(drawn.image, mask => {
+    const isOpaque = !drawn.stencil && !mask && drawn.alpha >= 0.999 && isUpright(drawn.ctm) && !object?.hasSMask && !object?.isMask;
+    const stored = isJpeg && isOpaque ? attempt(() => storedJpeg(pdf, drawn.image, object)) : undefined;
+    if (stored) return { bbox, data: stored, format: 'jpg', ...cropOf(whole, bbox) };
+
+    const canvas = { box: bbox, scale: ownScale(drawn) };
+    const draw = (device: Device, toPixels: Matrix) => drawImage(device, drawn, mask, concat(drawn.ctm, toPixels));
+    const withHoles = (pixmap: Pixmap) => (hasHoles(pixmap) ? asPng(pixmap) : undefined);
+    const opaque = (pixmap: Pixmap): Encoded => (isJpeg ? asJpeg(pixmap, PHOTO_QUALITY) : asPng(pixmap));
+    const seeThrough = isOpaque ? undefined : paint({ ...canvas, seeThrough: true }, draw, withHoles);
+    return { bbox, ...(seeThrough ?? paint({ ...canvas, seeThrough: false }, draw, opaque)) };
+  });
+}
+
+/** Nothing when two images could be meant. */
+function objectOf(image: Image, box: Box, images: PlacedImage[]): ImageObject | undefined {
+  const [columns, rows] = [image.getWidth(), image.getHeight()];
+  const [first, ...others] = images
+    .filter(({ object }) => object.width === columns && object.height === rows)
+    .filter(({ bbox }) => bbox.every((edge, side) => isNear(edge, box[side]!, 0.6)));
+  return others.every(({ object }) => object.objNum === first!.object.objNum) ? first?.object : undefined;
+}
+
+function withMask<Result>(image: Image, work: (mask?: Image) => Result): Result {
+  const mask = image.getMask();
+  if (!mask) return work();
+  lib._wasm_drop_image(mask.pointer); // the package takes one reference too many
+  return destroyAfter(mask, work);
+}
+
+function isUpright([a, b, c, d]: Matrix): boolean {
+  return a > 0 && d > 0 && Math.abs(b) < 0.001 * a && Math.abs(c) < 0.001 * d;
+}
+
+/** Only plain grey or RGB reads the same outside the PDF file. */
+function storedJpeg(pdf: PDFDocument, image: Image, { objNum, bpc }: ImageObject): ArrayBuffer | undefined {
+  const stream = pdf.newIndirect(objNum);
+  const space = image.getColorSpace();
+  const decode = stream.get('Decode');
+  const isDecodedPlainly = !decode.isArray() || (decode.resolve().asJS() as unknown[]).every((value, index) => value === index % 2);
+  const isPlain = bpc === 8 && isDecodedPlainly && stream.get('DecodeParms', 'ColorTransform').isNull();
+  if (!isPlain || !(space?.isGray() || space?.isRGB())) return undefined;
+  const bytes = destroyAfter(stream.readRawStream(), buffer => buffer.asUint8Array().slice());
+  return bytes[0] === 0xff && bytes[1] === 0xd8 ? bytes.buffer : undefined;
+}
+
+function cropOf(whole: Box, shown: Box): Pick<WordPicture, 'crop'> {
+  const crop = {
+    left: (shown[0] - whole[0]) / width(whole),
+    top: (shown[1] - whole[1]) / height(whole),
+    right: (whole[2] - shown[2]) / width(whole),
+    bottom: (whole[3] - shown[3]) / height(whole),
+  };
+  return Object.values(crop).some(share => share > 0.002) ? { crop } : {};
+}
+
+/** The scale at which the image keeps its resolution. */
+function ownScale({ image, ctm: [a, b, c, d], stencil }: DrawnImage): number {
+  const along = image.getWidth() / Math.max(Math.hypot(a, b), 0.01);
+  const across = image.getHeight() / Math.max(Math.hypot(c, d), 0.01);
+  return Math.max(along, across, stencil ? RENDER_SCALE : 0);
+}
+
+function drawImage(device: Device, { image, alpha, stencil }: DrawnImage, mask: Image | undefined, matrix: Matrix): void {
+  if (stencil) return device.fillImageMask(image, matrix, stencil.space, stencil.colour as Color, alpha);
+  if (mask) device.clipImageMask(mask, matrix);
+  device.fillImage(image, matrix, alpha);
+  if (mask) device.popClip();
+}
+
+function hasHoles(pixmap: Pixmap): boolean {
+  const pixels = pixmap.getPixels();
+  for (let alpha = 3; alpha < pixels.length; alpha += 4) if (pixels[alpha] !== 255) return true;
+  return false;
+}

@@ -1,0 +1,177 @@
+// Turns a detected paragraph into lines of runs, in the look that Word will give them.
+import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
+import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { transformRect, type Matrix } from '../../base/geometry';
+import type { PageModel, TextRun } from '../../content/model';
+import { colourGap, INVISIBLE_MODE, type PageLine, type PageParagraph } from '../../text/paragraphs/runs';
+import { boxAround, holds, holdsCentre } from '../measures/boxes';
+import { BLACK } from '../measures/colours';
+import { largest, smallest } from '../measures/numbers';
+import { hasLetters, LETTER_OR_DIGIT, RIGHT_TO_LEFT, runsOf, withSpaceBehind } from '../measures/texts';
+import { wordFont } from './wordFonts';
+
+export interface TextSetting {
+  fonts: PageModel['fonts'];
+  userToLayout: Matrix;
+  /** The page's own box. */
+  visible: Box;
+}
+
+/** A stretch of one source run, as far as it lies on the page. */
+type Placed = Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>;
+
+const HEAVY = /bold|black|heavy|demi/i;
+const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
+const OUTLINE_MODES = [1, 5];
+const FILL_AND_STROKE_MODE = 2;
+
+export function readParagraph(detected: PageParagraph, setting: TextSetting, id: number): WordParagraph | undefined {
+  const read = detected.lines.map(line => readLine(line, setting));
+  const lines = read.map(({ line }) => line).filter(line => line.runs.length);
+  if (!lines.length) return undefined;
+
+  const { size, fontKey = '' } = detected.dominantStyle;
+  return {
+    type: 'paragraph',
+    id,
+    bbox: read.some(({ isCut }) => isCut) ? boxAround(lines) : [...detected.layoutBBox],
+    lines,
+    rtl: detected.direction === 'rtl',
+    align: detected.alignment,
+    leading: detected.leading > 0 ? detected.leading : 1.2 * size,
+    size,
+    ...wordFont(setting.fonts.get(fontKey)),
+    bold: runsOf({ lines }).every(run => run.bold || !hasLetters(run)),
+    ...(detected.invisible && { invisible: true }),
+    ...(detected.numberStop && { numberStop: detected.numberStop }),
+    ...(detected.turned && { turned: true }),
+  };
+}
+
+function readLine(detected: PageLine, setting: TextSetting): { line: WordLine; isCut: boolean } {
+  const { rises = {}, pieces } = detected;
+  const rtl = detected.direction === 'rtl';
+  const sources = new Map(detected.runs.map(run => [run.id, run]));
+  const unraised = detected.runs.filter(run => !(run.id in rises));
+  const mainSize = largest((unraised.length ? unraised : detected.runs).map(run => run.userSize));
+  const texts = cleanPieces(pieces.map(piece => piece.text));
+
+  const runs: WordRun[] = [];
+  let before: { source: TextRun; x1: number } | undefined;
+  let isCut = false;
+  for (const [index, piece] of pieces.entries()) {
+    const source = sources.get(piece.runId)!;
+    const text = texts[index]!;
+    isCut ||= !holds(setting.visible, transformRect(source.bbox, setting.userToLayout));
+    const placed = place(text, source, !rtl && text === piece.text, setting);
+    if (!placed?.text) continue;
+
+    const rise = rises[source.id] ?? 0;
+    const run: WordRun = {
+      ...placed,
+      ...lookOf(source, setting.fonts),
+      // Word makes a raised or lowered mark small itself.
+      ...(Math.abs(rise) > 0.1 * source.userSize && { script: rise > 0 ? 'super' : 'sub', size: mainSize }),
+      rtl: RIGHT_TO_LEFT.test(placed.text) || (rtl && !LETTER_OR_DIGIT.test(placed.text)),
+    };
+    if (!rtl && before && before.source !== source) {
+      const isGap = run.x0 - before.x1 > 0.2 * Math.min(source.userSize, before.source.userSize);
+      if (isGap && !/\s$/.test(runs.at(-1)!.text) && !/^\s/.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
+    }
+    append(runs, run, rtl || before?.source === source);
+    before = { source, x1: run.x1 };
+  }
+
+  const [left, top, right, bottom] = detected.layoutBBox;
+  const [x0, x1] = isCut ? [smallest(runs.map(run => run.x0)), largest(runs.map(run => run.x1))] : [left, right];
+  return { line: { bbox: [x0, top, x1, bottom], baseline: detected.layoutBaseline, runs, rtl }, isCut };
+}
+
+/** Letters that pair up with their glyphs are kept or dropped one by one; other text goes by its centre. */
+function place(text: string, source: TextRun, mayPair: boolean, { userToLayout, visible }: TextSetting): Placed | undefined {
+  const box = transformRect(source.bbox, userToLayout);
+  const letters = mayPair ? letterBoxes(text, source, userToLayout) : undefined;
+  if (holds(visible, box)) return { text, x0: box[0], x1: box[2], ...(letters && { xs: letters.map(({ bbox }) => bbox[0]) }) };
+  if (!letters) return holdsCentre(visible, box) ? { text, x0: box[0], x1: box[2] } : undefined;
+
+  const kept = letters.filter(({ bbox }) => holdsCentre(visible, bbox));
+  if (!kept.length) return undefined;
+  const [x0, , x1] = boxAround(kept);
+  return { text: kept.map(({ letter }) => letter).join(''), x0, x1, xs: kept.map(({ bbox }) => bbox[0]) };
+}
+
+/** A box for each UTF-16 unit. The letters of a ligature share its width, and a gap read as a space has none. */
+function letterBoxes(text: string, { glyphs }: TextRun, userToLayout: Matrix): { letter: string; bbox: Box }[] | undefined {
+  if (/[\ud800-\udfff]/.test(text)) return undefined;
+  const drawn = glyphs.flatMap(({ unicode, bbox }) => {
+    const [x0, y0, x1, y1] = transformRect(bbox, userToLayout);
+    const letters = /[\ufb00-\ufb06]/.test(unicode) && !text.includes(unicode) ? unicode.normalize('NFKC') : unicode;
+    const at = (index: number) => x0 + ((x1 - x0) * index) / letters.length;
+    return [...letters].map((letter, index) => ({ letter, bbox: [at(index), y0, at(index + 1), y1] as Box }));
+  });
+  if (!drawn.length) return undefined;
+
+  const isSpace = (letter = '') => /\s/.test(letter);
+  const paired: typeof drawn = [];
+  let next = 0;
+  for (const letter of text) {
+    while (!isSpace(letter) && isSpace(drawn[next]?.letter)) next++;
+    if (isSpace(letter) && !isSpace(drawn[next]?.letter)) {
+      const [left, y0, right, y1] = (paired.at(-1) ?? drawn[0]!).bbox;
+      const x = paired.length ? right : left;
+      paired.push({ letter, bbox: [x, y0, x, y1] });
+    } else if (drawn[next]) paired.push({ letter, bbox: drawn[next++]!.bbox });
+    else return undefined;
+  }
+  return drawn.slice(next).every(({ letter }) => isSpace(letter)) ? paired : undefined;
+}
+
+function append(runs: WordRun[], run: WordRun, joinsAtAnyDistance: boolean): void {
+  const last = runs.at(-1);
+  if (!last || !sameLook(last, run) || !(joinsAtAnyDistance || Math.abs(run.x0 - last.x1) < run.size)) {
+    runs.push(run);
+    return;
+  }
+  if (last.xs?.length === last.text.length && run.xs) last.xs = last.xs.concat(run.xs);
+  else delete last.xs;
+  last.text += run.text;
+  last.x0 = Math.min(last.x0, run.x0);
+  last.x1 = Math.max(last.x1, run.x1);
+}
+
+function sameLook(a: WordRun, b: WordRun): boolean {
+  const isSameStyle = a.font === b.font && a.bold === b.bold && a.italic === b.italic && a.script === b.script;
+  return isSameStyle && a.rtl === b.rtl && Math.abs(a.size - b.size) < 0.05 && colourGap(a.color, b.color) < 0.01;
+}
+
+function lookOf(run: TextRun, fonts: PageModel['fonts']) {
+  const font = fonts.get(run.fontKey);
+  return {
+    ...wordFont(font),
+    size: run.userSize,
+    bold: font?.bold || HEAVY.test(font?.baseName ?? '') || run.renderMode === FILL_AND_STROKE_MODE,
+    italic: font?.italic || hasSimulatedItalic(run),
+    color: colourOf(run),
+  };
+}
+
+function colourOf({ renderMode, fill, stroke }: TextRun): Colour {
+  if (renderMode === INVISIBLE_MODE) return BLACK;
+  return OUTLINE_MODES.includes(renderMode) ? stroke : fill;
+}
+
+/** Drops what is no character. An Arabic letter that is doubled before such a gap stands for it, and goes too. */
+export function cleanPieces(texts: string[]): string[] {
+  if (!texts.some(text => UNUSABLE.test(text))) return texts;
+  const kept: { letter: string; piece: number }[] = [];
+  texts.forEach((text, piece) => {
+    for (const letter of text) {
+      const last = kept.at(-1)?.letter ?? '';
+      if (!UNUSABLE.test(letter)) kept.push({ letter, piece });
+      else if (last === kept.at(-2)?.letter && /\p{Script=Arabic}/u.test(last)) kept.pop();
+    }
+  });
+  const cleaned = texts.map(() => '');
+  for (const { letter, piece } of kept) cleaned[piece] += letter;
+  return cleaned;
+}

@@ -1,0 +1,86 @@
+// Turns an area of the page into the bytes of a picture.
+import type { Color, Device, DisplayList, Pixmap, Text } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
+import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { concat, translate, type Matrix } from '../../base/geometry';
+import { LEVEL_SLOPE } from '../../text/paragraphs/layoutBasis';
+import { area, height, width } from '../measures/boxes';
+import { withListener } from './devices';
+
+export type Encoded = Pick<WordPicture, 'data' | 'format'>;
+
+/** Pixels for each point: 200 to the inch. */
+export const RENDER_SCALE = 200 / 72;
+const MAX_SIDE = 6000;
+const MAX_PIXELS = 16e6;
+const PAGE_QUALITY = 85;
+
+export interface Canvas {
+  box: Box;
+  /** Pixels for each point, as far as the limits allow. */
+  scale: number;
+  seeThrough: boolean;
+}
+
+/** `draw` gets the matrix from layout space to pixels. The pixmap lives until `read` returns. */
+export function paint<Result>(
+  { box, scale, seeThrough }: Canvas,
+  draw: (device: Device, toPixels: Matrix) => void,
+  read: (pixmap: Pixmap) => Result,
+): Result {
+  const [across, down] = [Math.max(width(box), 0.01), Math.max(height(box), 0.01)];
+  const allowed = Math.min(scale, MAX_SIDE / across, MAX_SIDE / down, Math.sqrt(MAX_PIXELS / area(box)));
+  const [columns, rows] = [Math.max(1, Math.round(across * allowed)), Math.max(1, Math.round(down * allowed))];
+  const toPixels = concat(translate(-box[0], -box[1]), [columns / across, 0, 0, rows / down, 0, 0]);
+
+  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceRGB, [0, 0, columns, rows], seeThrough), pixmap => {
+    if (seeThrough) pixmap.clear();
+    else pixmap.clear(255);
+    destroyAfter(new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap), device => {
+      draw(device, toPixels);
+      device.close();
+    });
+    return read(pixmap);
+  });
+}
+
+export const asPng = (pixmap: Pixmap): Encoded => ({ data: pixmap.asPNG().slice().buffer, format: 'png' });
+export const asJpeg = (pixmap: Pixmap, quality: number): Encoded => ({ data: pixmap.asJPEG(quality).slice().buffer, format: 'jpg' });
+
+export function render(page: DisplayList, pageToLayout: Matrix, box: Box, format: Encoded['format']): Encoded {
+  return paint(
+    { box, scale: RENDER_SCALE, seeThrough: format === 'png' },
+    (device, toPixels) => page.run(device, concat(pageToLayout, toPixels)),
+    pixmap => (format === 'png' ? asPng(pixmap) : asJpeg(pixmap, PAGE_QUALITY)),
+  );
+}
+
+/** Only the text that does not read level, unclipped. */
+export function renderTurned(page: DisplayList, pageToLayout: Matrix, box: Box): Encoded {
+  const draw = (device: Device, toPixels: Matrix) =>
+    withListener(
+      {
+        fillText(text, ctm, space, colour, alpha) {
+          if (!readsLevel(text, ctm)) device.fillText(text, concat(ctm, toPixels), space, colour as Color, alpha);
+        },
+        strokeText(text, stroke, ctm, space, colour, alpha) {
+          if (!readsLevel(text, ctm)) device.strokeText(text, stroke, concat(ctm, toPixels), space, colour as Color, alpha);
+        },
+      },
+      filter => page.run(filter, pageToLayout),
+    );
+  return paint({ box, scale: RENDER_SCALE, seeThrough: true }, draw, asPng);
+}
+
+/** The library hands over level and turned spans as one text, so one turned span is enough. */
+function readsLevel(text: Text, ctm: Matrix): boolean {
+  let isLevel = true;
+  text.walk({
+    beginSpan(_font, glyphMatrix, writingMode) {
+      const [a, b] = concat(glyphMatrix, ctm);
+      isLevel &&= writingMode === 0 && a > 0 && Math.abs(b) <= LEVEL_SLOPE * a;
+    },
+  });
+  return isLevel;
+}

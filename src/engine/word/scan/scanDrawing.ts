@@ -1,0 +1,88 @@
+// Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
+import type { Device, Path, PDFDocument, PDFPage, StrokeState } from 'mupdf';
+import type { DeviceCallbacks } from '../../../mupdf/listen';
+import type { Box } from '../../../shared/word/pageLayout';
+import { intersect, transformRect, type Matrix } from '../../base/geometry';
+import { expansion, isEmpty } from '../measures/boxes';
+import { toRGB, withListener } from './devices';
+import type { Drawing, NextId } from './primitives';
+import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
+import { sortPath, walkPath, type Paint } from './sortPath';
+
+export interface DrawingSetting {
+  pageToLayout: Matrix;
+  visible: Box;
+  images: PlacedImage[];
+  nextId: NextId;
+}
+
+const FAINTEST = 0.02;
+/** The package takes null here, whatever its types say. */
+const NO_STROKE = null as unknown as StrokeState;
+
+export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, visible, images, nextId }: DrawingSetting): Drawing {
+  const drawing: Drawing = { rules: [], fills: [], shapes: [], pictures: [], paintsOverPictures: false };
+  const clips = [visible];
+  const clip = () => clips.at(-1)!;
+  const pushClip = (box: Box) => clips.push(intersect(clip(), box));
+  /** Of the tiles and soft masks that are being drawn: what they hold does not stand on the page as such. */
+  let depth = 0;
+
+  function notePaint(): void {
+    if (depth === 0 && drawing.pictures.length) drawing.paintsOverPictures = true;
+  }
+
+  function onPath(path: Path, ctm: Matrix, alpha: number, paint: Paint): void {
+    if (depth > 0 || alpha <= FAINTEST) return;
+    notePaint();
+    sortPath(walkPath(path, ctm), paint, clip(), drawing);
+  }
+
+  function onShape(box: Box): void {
+    const bbox = intersect(box, clip());
+    if (depth === 0 && !isEmpty(bbox)) drawing.shapes.push({ bbox });
+  }
+
+  function onImage(drawn: DrawnImage): void {
+    notePaint();
+    const picture = depth === 0 && readImage(pdf, drawn, clip(), images);
+    if (picture) drawing.pictures.push({ type: 'picture', id: nextId(), ...picture });
+  }
+
+  const callbacks: DeviceCallbacks = {
+    fillPath: (path, _evenOdd, ctm, space, colour, alpha) => onPath(path, ctm, alpha, { color: toRGB(space, colour) }),
+    strokePath: (path, stroke, ctm, space, colour, alpha) =>
+      onPath(path, ctm, alpha, { color: toRGB(space, colour), stroke: stroke.getLineWidth() * expansion(ctm) }),
+    fillText: notePaint,
+    strokeText: notePaint,
+    fillShade: (_shade, _ctm, alpha) => alpha > FAINTEST && onShape(clip()),
+    fillImage: (image, ctm, alpha) => onImage({ image, ctm, alpha }),
+    fillImageMask: (image, ctm, space, colour, alpha) => onImage({ image, ctm, alpha, stencil: { space, colour } }),
+    clipPath: (path, _evenOdd, ctm) => pushClip(path.getBounds(NO_STROKE, ctm)),
+    clipStrokePath: (path, stroke, ctm) => pushClip(path.getBounds(stroke, ctm)),
+    clipText: (text, ctm) => pushClip(text.getBounds(NO_STROKE, ctm)),
+    clipStrokeText: (text, stroke, ctm) => pushClip(text.getBounds(stroke, ctm)),
+    clipImageMask: (_image, ctm) => pushClip(transformRect(UNIT_SQUARE, ctm)),
+    popClip: () => clips.length > 1 && clips.pop(),
+    beginMask: () => depth++,
+    endMask() {
+      depth = Math.max(0, depth - 1);
+      pushClip(clip()); // a mask ends with a `popClip` of its own
+    },
+    beginTile(area, _view, _xStep, _yStep, ctm) {
+      onShape(transformRect(area, ctm));
+      depth++;
+      return 0;
+    },
+    endTile: () => (depth = Math.max(0, depth - 1)),
+  };
+  withListener(callbacks, device => runWithoutHighlights(page, device, pageToLayout));
+  return drawing;
+}
+
+/** A highlight would count as a drawing, and turn the words under it into a picture. */
+function runWithoutHighlights(page: PDFPage, device: Device, matrix: Matrix): void {
+  page.runPageContents(device, matrix);
+  for (const annotation of page.getAnnotations()) if (annotation.getType() !== 'Highlight') annotation.run(device, matrix);
+  page.runPageWidgets(device, matrix);
+}

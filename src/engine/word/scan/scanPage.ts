@@ -1,0 +1,66 @@
+// Reads a page's text, fields, links and drawing, and lends out the tools that turn parts of it into pictures.
+import type { DisplayList, PDFDocument, PDFPage } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { recordPage } from '../../../mupdf/draw';
+import { links } from '../../../mupdf/navigation';
+import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { concat, invert, transformRect, type Matrix } from '../../base/geometry';
+import { interpretPage } from '../../content/interpretPage';
+import { detectParagraphs } from '../../text/paragraphs/detectParagraphs';
+import { layoutBasis } from '../../text/paragraphs/layoutBasis';
+import { trueTextColours } from '../../text/paragraphs/trueTextColours';
+import type { LayoutTools, Link, PagePrimitives } from './primitives';
+import { readFields } from './readFields';
+import { readParagraph } from './readParagraph';
+import { render, renderTurned, type Encoded } from './renders';
+import { scanDrawing } from './scanDrawing';
+import { withShownText } from './shownText';
+
+/** The tools work until `use` returns. */
+export function scanPage<Result>(pdf: PDFDocument, index: number, use: (primitives: PagePrimitives, tools: LayoutTools) => Result): Result {
+  const wholeModel = interpretPage(pdf, index);
+  trueTextColours(pdf, index, wholeModel);
+
+  return destroyAfter(pdf.loadPage(index), page => {
+    const model = withShownText(pdf, page, wholeModel);
+    const { userToLayout, width, height } = layoutBasis(model);
+    const pageToLayout = concat(invert(model.userToPage), userToLayout);
+    const visible: Box = [0, 0, width, height];
+    let lastId = 0;
+    const nextId = () => ++lastId;
+
+    const setting = { fonts: model.fonts, userToLayout, visible };
+    const images = model.objects
+      .filter(object => object.kind === 'image')
+      .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
+    const primitives: PagePrimitives = {
+      width,
+      height,
+      paragraphs: detectParagraphs(model).flatMap(detected => readParagraph(detected, setting, nextId()) ?? []),
+      ...scanDrawing(pdf, page, { pageToLayout, visible, images, nextId }),
+      links: readLinks(page, pageToLayout),
+      fields: readFields(page, pageToLayout, nextId, visible),
+    };
+
+    let recording: DisplayList | undefined;
+    const recorded = () => (recording ??= recordPage(page, {}));
+    const picture = (bbox: Box, encoded: Encoded): WordPicture => ({ type: 'picture', id: nextId(), bbox, ...encoded });
+    try {
+      return use(primitives, {
+        nextId,
+        render: box => picture(box, render(recorded(), pageToLayout, box, 'png')),
+        renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
+        renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
+      });
+    } finally {
+      recording?.destroy();
+    }
+  });
+}
+
+function readLinks(page: PDFPage, pageToLayout: Matrix): Link[] {
+  return (attempt(() => links(page)) ?? [])
+    .filter(({ external, uri }) => external && /^(https?|mailto):/i.test(uri))
+    .map(({ bounds, uri }) => ({ rect: transformRect(bounds, pageToLayout), uri }));
+}

@@ -1,0 +1,97 @@
+// Sorts a painted path into rules, fills and shapes.
+import type { Path } from 'mupdf';
+import type { Box, Colour } from '../../../shared/word/pageLayout';
+import { bounds, distance, expand, intersect, point, type Matrix, type Point } from '../../base/geometry';
+import { height, isEmpty, middleX, middleY, width } from '../measures/boxes';
+import { isWhite } from '../measures/colours';
+import { neighbours } from '../measures/groups';
+import { isNear } from '../measures/numbers';
+import type { Drawing, Rule } from './primitives';
+
+export interface Subpath {
+  points: Point[];
+  curved: boolean;
+  closed: boolean;
+}
+
+/** Without a stroke's width, the path is filled. */
+export interface Paint {
+  color: Colour;
+  stroke?: number;
+}
+
+const CURVE_STEPS = 8;
+
+export function walkPath(path: Path, ctm: Matrix): Subpath[] {
+  const subpaths: Subpath[] = [];
+  const moveTo = (x: number, y: number) => subpaths.push({ points: [point([x, y], ctm)], curved: false, closed: false });
+  path.walk({
+    moveTo,
+    lineTo: (x, y) => subpaths.at(-1)?.points.push(point([x, y], ctm)) ?? moveTo(x, y),
+    curveTo(x1, y1, x2, y2, x3, y3) {
+      const open = subpaths.at(-1);
+      if (!open) return;
+      open.curved = true;
+      open.points.push(...curvePoints(open.points.at(-1)!, point([x1, y1], ctm), point([x2, y2], ctm), point([x3, y3], ctm)));
+    },
+    closePath() {
+      if (subpaths.length) subpaths.at(-1)!.closed = true;
+    },
+  });
+  return subpaths;
+}
+
+function curvePoints(a: Point, b: Point, c: Point, d: Point): Point[] {
+  return Array.from({ length: CURVE_STEPS }, (_, step): Point => {
+    const t = (step + 1) / CURVE_STEPS;
+    const s = 1 - t;
+    const along = (axis: 0 | 1) => s ** 3 * a[axis] + 3 * s * s * t * b[axis] + 3 * s * t * t * c[axis] + t ** 3 * d[axis];
+    return [along(0), along(1)];
+  });
+}
+
+export function sortPath(subpaths: Subpath[], { color, stroke }: Paint, clip: Box, drawing: Drawing): void {
+  const extent = expand(bounds(subpaths.flatMap(subpath => subpath.points)), (stroke ?? 0) / 2);
+  if (!subpaths.length || isEmpty(intersect(clip, expand(extent, 1)))) return;
+
+  const others = subpaths.filter(
+    subpath =>
+      subpath.curved || !(stroke === undefined ? takeFilled(subpath, color, drawing) : takeStroked(subpath, stroke, color, drawing)),
+  );
+  if (others.length && !(stroke === undefined && isWhite(color))) drawing.shapes.push({ bbox: intersect(extent, clip) });
+}
+
+/** False for what is neither a rectangle nor nothing. */
+function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boolean {
+  const rect = asRect(points);
+  if (!rect) return points.length <= 2;
+  const [across, down] = [width(rect), height(rect)];
+  if (across < 0.05 && down < 0.05) return true;
+  if (down <= 3 && across >= 3 * down) drawing.rules.push(ruleAlong(rect, down, color));
+  else if (across <= 3 && down >= 3 * across) drawing.rules.push(ruleAlong(rect, across, color));
+  else if (!isWhite(color)) drawing.fills.push({ rect, color });
+  return true;
+}
+
+/** False when a side runs at an angle. */
+function takeStroked({ points, closed }: Subpath, stroke: number, color: Colour, drawing: Drawing): boolean {
+  const sides = neighbours(closed && points.length > 2 ? [...points, points[0]!] : points);
+  const straight = sides.filter(([a, b]) => Math.abs(a[0] - b[0]) < 0.5 || Math.abs(a[1] - b[1]) < 0.5);
+  for (const side of straight) if (distance(...side) > 0.5) drawing.rules.push(ruleAlong(bounds(side), stroke, color));
+  return straight.length === sides.length;
+}
+
+function asRect(points: Point[]): Box | undefined {
+  const returns = points.length === 5 && points[0]!.every((value, axis) => isNear(value, points[4]![axis]!, 0.01));
+  if (points.length !== 4 && !returns) return undefined;
+  const sides = neighbours([...points.slice(0, 4), points[0]!]);
+  return sides.every(([a, b]) => isNear(a[0], b[0], 0.05) || isNear(a[1], b[1], 0.05)) ? bounds(points) : undefined;
+}
+
+function ruleAlong(box: Box, thickness: number, color: Colour): Rule {
+  const look = { width: Math.max(0.1, thickness), color };
+  const [x, y] = [middleX(box), middleY(box)];
+  return width(box) < height(box)
+    ? { x0: x, y0: box[1], x1: x, y1: box[3], vertical: true, ...look }
+    : { x0: box[0], y0: y, x1: box[2], y1: y, vertical: false, ...look };
+}

@@ -1,0 +1,43 @@
+// The family that a Word file names for a PDF font, and how high Word sets its lines.
+import { spokenFamily } from '../../../shared/text/fontNames';
+import type { FontInfo } from '../../fonts/types';
+
+export type FontFacts = Pick<FontInfo, 'baseName' | 'serif' | 'fixedPitch' | 'ascent' | 'descent'>;
+
+const STANDS_FOR = {
+  Arial: 'helvetica helveticaneue arial arialmt liberationsans arimo nimbussans nimbussansl freesans',
+  'Times New Roman': 'times timesroman timesnewroman liberationserif tinos nimbusroman nimbusromanno9l freeserif',
+  'Courier New': 'courier couriernew liberationmono cousine nimbusmono nimbusmonops freemono',
+  Calibri: 'carlito',
+  Cambria: 'caladea',
+  Symbol: 'symbol',
+  'Segoe UI Symbol': 'zapfdingbats dingbats',
+};
+const WORD_FONTS = new Map(Object.entries(STANDS_FOR).flatMap(([family, keys]) => keys.split(' ').map(key => [key, family])));
+
+// prettier-ignore
+const LINE_HEIGHT = new Map(Object.entries({
+  arial: 1.15, timesnewroman: 1.15, couriernew: 1.133, calibri: 1.221, cambria: 1.172, dejavusans: 1.165, dejavuserif: 1.165,
+  dejavusansmono: 1.165, notosans: 1.362, notoserif: 1.362, verdana: 1.215, georgia: 1.136, tahoma: 1.207, segoeui: 1.33,
+  trebuchetms: 1.161, garamond: 1.12, cairo: 1.875,
+}));
+
+const keyOf = (family: string) => family.toLowerCase().replace(/[\s_-]+/g, '');
+
+export function wordFont(facts?: FontFacts): { font: string; lineHeight: number } {
+  // The font of recognised text has no look of its own.
+  const font = facts && !/glyphless/i.test(facts.baseName) ? wordFamily(facts) : 'Arial';
+  return { font, lineHeight: LINE_HEIGHT.get(keyOf(font)) ?? ownLineHeight(facts) };
+}
+
+function wordFamily({ baseName, fixedPitch, serif }: FontFacts): string {
+  const family = baseName && spokenFamily(baseName);
+  if (family) return WORD_FONTS.get(keyOf(family)) ?? family;
+  if (fixedPitch) return 'Courier New';
+  return serif ? 'Times New Roman' : 'Arial';
+}
+
+function ownLineHeight(facts?: FontFacts): number {
+  const own = facts ? (facts.ascent - facts.descent) / 1000 : 0;
+  return own >= 0.9 && own <= 2.4 ? own : 1.17;
+}

@@ -1,0 +1,33 @@
+// Gives the pages what no single one can tell: the body's look, header and footer, headings and lists.
+import type { PageLayout, WordRun } from '../../../shared/word/pageLayout';
+import { paragraphsOf } from '../measures/blocks';
+import { BLACK } from '../measures/colours';
+import { commonest, toHalfPoints } from '../measures/numbers';
+import { hasInk, inkCount, runsOf } from '../measures/texts';
+import { wordFont } from '../scan/wordFonts';
+import { headings, lookOf, type WordLook } from './headings';
+import { lists, type ShapedList } from './lists';
+import { takeRunningLines, type RunningParts } from './runningLines';
+
+export interface ShapedDocument extends RunningParts {
+  pages: PageLayout[];
+  body: WordLook;
+  /** For the levels that occur, from the first. */
+  headings: WordLook[];
+  lists: ShapedList[];
+}
+
+/** Changes the pages. */
+export function shapeDocument(pages: PageLayout[]): ShapedDocument {
+  const body = bodyLook(pages);
+  const running = takeRunningLines(pages);
+  // Headings come before lists, so that a numbered heading is no list item.
+  return { pages, body, ...running, headings: headings(pages, body), lists: lists(pages) };
+}
+
+function bodyLook(pages: PageLayout[]): WordLook {
+  const runs = pages.flatMap(paragraphsOf).flatMap(runsOf).filter(hasInk);
+  const keyOf = ({ size, font, color }: WordRun) => [toHalfPoints(size), font, color.map(channel => Math.round(channel * 20))].join();
+  const main = commonest(runs, keyOf, run => inkCount(run.text));
+  return main ? lookOf(main) : { size: 11, ...wordFont(), bold: false, color: BLACK };
+}
