@@ -7,6 +7,7 @@ import { runCheck, type FileCheck } from './frame/runCheck';
 import { checkPages } from './pages/checkPages';
 import { checkRedaction } from './redaction/checkRedaction';
 import { checkSaving } from './saving/checkSaving';
+import { checkWord } from './word/checkWord';
 
 const options = process.argv.slice(2).filter(argument => argument.startsWith('--'));
 const [folder, ...names] = process.argv.slice(2).filter(argument => !options.includes(argument));
@@ -19,6 +20,7 @@ const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--pages': onEachFile(checkPages),
   '--edits': onEachFile(checkEdits),
   '--redaction': onEachFile(checkRedaction),
+  '--word': onEachFile(checkWord),
 };
 
 const check = CHECKS[options.find(option => option !== '--keep') ?? '--saving'];

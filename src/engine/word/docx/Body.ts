@@ -27,7 +27,11 @@ export class Body {
     (page.bands.length ? page.bands : [blank]).forEach((band, index) => {
       const columns = band.columns.length > 1 ? band.columns : undefined;
       this.enterSection(geometry, columns, index === 0);
-      cursor = this.addBand(band, (columns ?? [between]).map(([x0, x1]) => ({ left: x0, right: x1 })), cursor);
+      cursor = this.addBand(
+        band,
+        (columns ?? [between]).map(([x0, x1]) => ({ left: x0, right: x1 })),
+        cursor,
+      );
     });
   }
 
@@ -73,7 +77,8 @@ export class Body {
     const [top, bottom] = extent(block);
     const place = { area, before: top - cursor, ...this.takeExtras(columnBreak) };
     if (block.type === 'table') this.addTable(block, place);
-    else if (block.type === 'picture' && block.page) children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
+    else if (block.type === 'picture' && block.page)
+      children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
     else children.push(writeBlock(writer, block, place));
     return bottom;
   }
@@ -82,7 +87,8 @@ export class Body {
   private addTable(table: WordTable, place: Place): void {
     const { writer, children } = this;
     const carriesExtras = place.pageBreak || place.columnBreak || place.anchored?.length;
-    if (carriesExtras || place.before > 2 || children.at(-1) instanceof writer.docx.Table) children.push(spacer(writer, place, place.before));
+    if (carriesExtras || place.before > 2 || children.at(-1) instanceof writer.docx.Table)
+      children.push(spacer(writer, place, place.before));
     children.push(writeTable(writer, table, place.area));
   }
 

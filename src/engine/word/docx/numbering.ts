@@ -15,7 +15,8 @@ export function numbering(lists: ShapedList[]): INumberingOptions {
 function levelOptions({ kind, text, format = 'decimal', pattern = '%1.', start }: ListLevel, level: number): ILevelsOptions {
   const paragraph = { indent: { left: twips(LEVEL_INDENT * (level + 1)), hanging: twips(LEVEL_INDENT) } };
   const common = { level, alignment: 'start' } as const;
-  if (kind === 'bullet') return { ...common, format: 'bullet', text, start: 1, style: { paragraph, run: { font: bulletFont(text) } } };
+  if (kind === 'bullet')
+    return { ...common, format: 'bullet', text, start: 1, style: { paragraph, run: { font: bulletFont(text) } } };
   return { ...common, format, text: pattern.replace('%1', `%${level + 1}`), start, style: { paragraph } };
 }
 

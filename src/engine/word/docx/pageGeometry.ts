@@ -58,7 +58,12 @@ function edgesOf(block: WordBlock): number[] {
 
 function framed({ width, height, margins }: SectionGeometry, { rect: [x0, y0, x1, y1], border }: PageFrame): SectionGeometry {
   const allowed = (space: number) => clamp(space, 0, MOST_BORDER_SPACE);
-  const space = { left: allowed(margins.left - x0), right: allowed(x1 - width + margins.right), top: allowed(margins.top - y0), bottom: 4 };
+  const space = {
+    left: allowed(margins.left - x0),
+    right: allowed(x1 - width + margins.right),
+    top: allowed(margins.top - y0),
+    bottom: 4,
+  };
   const inside = {
     left: x0 + space.left,
     right: width - x1 + space.right,

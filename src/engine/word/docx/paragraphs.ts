@@ -44,10 +44,18 @@ export function sideNote(writer: Writer, source: WordParagraph, extras: BlockExt
   });
 }
 
-function paragraphWith(writer: Writer, { pageBreak, columnBreak, anchored = [] }: BlockExtras, options: IParagraphOptions): Paragraph {
+function paragraphWith(
+  writer: Writer,
+  { pageBreak, columnBreak, anchored = [] }: BlockExtras,
+  options: IParagraphOptions,
+): Paragraph {
   const { docx } = writer;
   const lead = [...(columnBreak ? [new docx.ColumnBreak()] : []), ...anchored.map(picture => floatingImage(writer, picture))];
-  return new docx.Paragraph({ ...options, children: [...lead, ...(options.children ?? [])], ...(pageBreak && { pageBreakBefore: true }) });
+  return new docx.Paragraph({
+    ...options,
+    children: [...lead, ...(options.children ?? [])],
+    ...(pageBreak && { pageBreakBefore: true }),
+  });
 }
 
 function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): Paragraph {
@@ -111,7 +119,12 @@ function pictureParagraph(writer: Writer, picture: WordPicture, place: Place): P
 }
 
 /** Each block at the distance that it had from the one above; the first at `firstBefore`. */
-export function writeStacked(writer: Writer, blocks: (WordParagraph | WordPicture)[], area: Place['area'], firstBefore = 0): Paragraph[] {
+export function writeStacked(
+  writer: Writer,
+  blocks: (WordParagraph | WordPicture)[],
+  area: Place['area'],
+  firstBefore = 0,
+): Paragraph[] {
   return blocks.map((block, index) => {
     const before = index ? extent(block)[0] - extent(blocks[index - 1]!)[1] : firstBefore;
     return writeBlock(writer, block, { area, before });

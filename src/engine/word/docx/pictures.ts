@@ -26,7 +26,12 @@ export function floatingImage(writer: Writer, picture: WordPicture): ImageRun {
   });
 }
 
-function image({ docx, counts }: Writer, { bbox, data, format, crop, drawing }: WordPicture, scale: number, floating?: IFloating) {
+function image(
+  { docx, counts }: Writer,
+  { bbox, data, format, crop, drawing }: WordPicture,
+  scale: number,
+  floating?: IFloating,
+) {
   const name = drawing ? 'Drawing' : 'Picture';
   counts.pictures++;
   return new docx.ImageRun({

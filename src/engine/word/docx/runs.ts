@@ -19,7 +19,8 @@ export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): 
     const strip = index === 0 && list ? (marker?.strip ?? 0) : 0;
     const runs = runsBetween(line, strip, Infinity);
     const last = joined.at(-1);
-    if (last && !last.field && runs.length) last.text = endBefore(last.text, lineText(line), lineText(lines[index - 1]!), hyphens);
+    if (last && !last.field && runs.length)
+      last.text = endBefore(last.text, lineText(line), lineText(lines[index - 1]!), hyphens);
 
     for (const run of runs) {
       const before = joined.at(-1);
@@ -45,7 +46,8 @@ function areAlike(a: WordRun, b: WordRun): boolean {
 export function inlines({ docx, hyphens }: Writer, paragraph: WordParagraph): ParagraphChild[] {
   function textRun(run: WordRun) {
     const options = runOptions(run, paragraph.heading !== undefined);
-    if (run.field) return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });
+    if (run.field)
+      return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });
     // A text among a run's children that spells a field's name would be taken for the field.
     return xmlSafe(run.text)
       .split(/(\t)/)

@@ -24,7 +24,9 @@ export function sectionOptions(writer: Writer, section: Section, running?: Runni
   const { docx } = writer;
   const { geometry, columns, type, children } = section;
   const area = { left: geometry.margins.left, right: geometry.width - geometry.margins.right };
-  const linesOf = (paragraphs?: WordParagraph[]) => ({ children: paragraphs ? writeStacked(writer, paragraphs, area) : [spacer(writer)] });
+  const linesOf = (paragraphs?: WordParagraph[]) => ({
+    children: paragraphs ? writeStacked(writer, paragraphs, area) : [spacer(writer)],
+  });
 
   function group<Part>(make: (paragraphs?: WordParagraph[]) => Part, usual?: WordParagraph[], first?: WordParagraph[]) {
     if (running?.titlePage) return { default: make(usual), first: make(first) };
@@ -52,7 +54,11 @@ function pageOptions({ geometry, columns }: Section, running?: RunningParts): IS
   const footerDistance = footer ? height - largest(footer.flatMap(extent)) : Math.min(36, margins.bottom / 2);
   const length = (points: number) => twips(Math.max(0, points));
   return {
-    size: { width: twips(Math.min(width, height)), height: twips(Math.max(width, height)), orientation: width > height ? 'landscape' : 'portrait' },
+    size: {
+      width: twips(Math.min(width, height)),
+      height: twips(Math.max(width, height)),
+      orientation: width > height ? 'landscape' : 'portrait',
+    },
     margin: {
       top: length(margins.top),
       bottom: length(margins.bottom),

@@ -46,7 +46,10 @@ function insetsOf({ cells, ruled }: WordTable): Insets {
     if (!first || !isParagraph(first) || !first.lines.length || first.align === 'centre') return [];
     return { side: Math.min(bbox[2] - first.bbox[2], first.bbox[0] - bbox[0]), top: extent(first)[0] - bbox[1] };
   });
-  return { side: clamp(median(measured.map(({ side }) => side)), 0, 12), top: clamp(median(measured.map(({ top }) => top)), 0, 8) };
+  return {
+    side: clamp(median(measured.map(({ side }) => side)), 0, 12),
+    top: clamp(median(measured.map(({ top }) => top)), 0, 8),
+  };
 }
 
 function writeCell(writer: Writer, cell: WordCell, { xs, rtl, box }: WordTable, insets: Insets): TableCell {

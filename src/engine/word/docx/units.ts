@@ -8,7 +8,11 @@ export const emu = (points: number) => Math.round(points * 12700);
 const eighths = (points: number) => clamp(Math.round(points * 8), 2, 96);
 
 export function hex(colour: Colour): string {
-  const digits = colour.map(channel => Math.round(clamp(channel, 0, 1) * 255).toString(16).padStart(2, '0'));
+  const digits = colour.map(channel =>
+    Math.round(clamp(channel, 0, 1) * 255)
+      .toString(16)
+      .padStart(2, '0'),
+  );
   return digits.join('').toUpperCase();
 }
 

@@ -24,10 +24,17 @@ const AUTHOR = 'Pellix PDF';
 export async function writeDocx(shaped: ShapedDocument, { title, step }: WriteOptions): Promise<WordFile> {
   const { pages } = shaped;
   const docx = await import('docx');
-  const writer: Writer = { docx, hyphens: new Hyphens(pages.flatMap(paragraphsOf)), counts: { pictures: 0, tables: 0, headings: 0 } };
+  const writer: Writer = {
+    docx,
+    hyphens: new Hyphens(pages.flatMap(paragraphsOf)),
+    counts: { pictures: 0, tables: 0, headings: 0 },
+  };
 
   const body = new Body(writer);
-  const groups = stretches(pages, (page, [first]) => Math.abs(page.width - first!.width) < 1 && Math.abs(page.height - first!.height) < 1);
+  const groups = stretches(
+    pages,
+    (page, [first]) => Math.abs(page.width - first!.width) < 1 && Math.abs(page.height - first!.height) < 1,
+  );
   let done = 0;
   for (const group of groups) {
     const geometry = geometryOf(group);
@@ -51,12 +58,20 @@ export async function writeDocx(shaped: ShapedDocument, { title, step }: WriteOp
 
 function stylesOf({ body, headings }: ShapedDocument): IStylesOptions {
   function heading(outlineLevel: number, usualScale: number) {
-    const { font, size, bold, color } = headings[outlineLevel] ?? { ...body, size: body.size * usualScale, bold: true, color: BLACK };
+    const { font, size, bold, color } = headings[outlineLevel] ?? {
+      ...body,
+      size: body.size * usualScale,
+      bold: true,
+      color: BLACK,
+    };
     return {
       run: { font: xmlSafe(font), size: halfPoints(size), bold, color: hex(color) },
       paragraph: { spacing: { before: 0, after: 0 }, keepNext: true, keepLines: true, outlineLevel },
     };
   }
-  const document = { run: { font: xmlSafe(body.font), size: halfPoints(body.size) }, paragraph: { spacing: { before: 0, after: 0, line: 240 } } };
+  const document = {
+    run: { font: xmlSafe(body.font), size: halfPoints(body.size) },
+    paragraph: { spacing: { before: 0, after: 0, line: 240 } },
+  };
   return { default: { document, heading1: heading(0, 1.6), heading2: heading(1, 1.4), heading3: heading(2, 1.2) } };
 }

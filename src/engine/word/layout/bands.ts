@@ -34,7 +34,14 @@ export function bandsOf(blocks: WordBlock[], floats: FloatingPicture[], setting:
 /** A band of one column. */
 export function singleBand(blocks: WordBlock[]): LayoutBand {
   const [left, top, right, bottom] = boxAround(blocks);
-  return { columns: [[left, right]], blocks: blocks.toSorted(byTopThenLeft), column: blocks.map(() => 0), breaks: false, top, bottom };
+  return {
+    columns: [[left, right]],
+    blocks: blocks.toSorted(byTopThenLeft),
+    column: blocks.map(() => 0),
+    breaks: false,
+    top,
+    bottom,
+  };
 }
 
 /** Slabs stay together while they keep to the gutters of the first. */

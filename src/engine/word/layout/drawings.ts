@@ -1,7 +1,21 @@
 // Keeps vector art as pictures, each with its labels. A small mark before a line is that line's bullet instead.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { expand, intersect, union } from '../../base/geometry';
-import { area, boxAround, byLeft, height, holds, holdsCentre, isEmpty, meet, middleY, overlapX, overlapY, sharedArea, width } from '../measures/boxes';
+import {
+  area,
+  boxAround,
+  byLeft,
+  height,
+  holds,
+  holdsCentre,
+  isEmpty,
+  meet,
+  middleY,
+  overlapX,
+  overlapY,
+  sharedArea,
+  width,
+} from '../measures/boxes';
 import { sameColour } from '../measures/colours';
 import { ConnectedSets, joinPairs } from '../measures/groups';
 import { best, isNear } from '../measures/numbers';
@@ -52,7 +66,8 @@ function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
 }
 
 function isBar({ rect: own, color }: Fill, fills: Fill[]): boolean {
-  const standsBeside = (other: Box) => isNear(other[3], own[3], 1) && !isNear(height(other), height(own), 1) && !overlapX(other, own);
+  const standsBeside = (other: Box) =>
+    isNear(other[3], own[3], 1) && !isNear(height(other), height(own), 1) && !overlapX(other, own);
   const liesAlong = (other: Box) => isNear(other[0], own[0], 1) && !isNear(width(other), width(own), 1) && !overlapY(other, own);
   return fills.some(other => (standsBeside(other.rect) || liesAlong(other.rect)) && sameColour(other.color, color));
 }
@@ -110,7 +125,8 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
 
 /** Nothing for the background of a page. */
 function withLabels(region: Box, texts: WordParagraph[], { body, page }: PageWork): Box[] {
-  const isLabel = (text: WordParagraph) => meet(region, text.bbox, Math.max(6, 0.6 * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
+  const isLabel = (text: WordParagraph) =>
+    meet(region, text.bbox, Math.max(6, 0.6 * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
   const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text));
   if (area(region) > 0.7 * area(page) && texts.length - own.length > 2) return [];
   return [boxAround([{ bbox: region }, ...own])];
@@ -121,7 +137,10 @@ function renderRegion(region: Box, work: PageWork): WordPicture[] {
   const liesMostlyIn = ({ bbox }: { bbox: Box }) => holdsCentre(region, bbox, 1.5);
   const texts = work.paragraphs.filter(paragraph => liesMostlyIn(paragraph) && isWhole(paragraph, work));
   const pictures = freePictures(work);
-  const whole = expand(boxAround([{ bbox: region }, ...texts.filter(text => !isLong(text)), ...pictures.filter(liesMostlyIn)]), 1.5);
+  const whole = expand(
+    boxAround([{ bbox: region }, ...texts.filter(text => !isLong(text)), ...pictures.filter(liesMostlyIn)]),
+    1.5,
+  );
   const box = intersect(whole, work.page);
   if (isEmpty(box)) return [];
 

@@ -114,7 +114,10 @@ function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
 function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
   const covered = [...work.taken.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
   return freeRules(work)
-    .filter(({ vertical, x0, x1, y0 }) => !vertical && x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)))
+    .filter(
+      ({ vertical, x0, x1, y0 }) =>
+        !vertical && x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)),
+    )
     .map(({ x0, x1, y0, width, color }) => {
       const half = Math.max(width, 0.5) / 2;
       return {

@@ -44,7 +44,11 @@ function asVisibleText(paragraph: WordParagraph): WordParagraph {
 
 /** Recognition gives each word a size of its own. */
 function withEvenSizes(line: WordLine): WordLine {
-  const commonestRun = commonest(line.runs, run => Math.round(run.size), run => run.text.length);
+  const commonestRun = commonest(
+    line.runs,
+    run => Math.round(run.size),
+    run => run.text.length,
+  );
   const main = Math.round(commonestRun!.size);
   return { ...line, runs: line.runs.map(run => (isNear(run.size, main, 0.4 * main) ? { ...run, size: main } : run)) };
 }

@@ -13,7 +13,10 @@ export function groupBy<Item>(items: Iterable<Item>, keyOf: (item: Item, index: 
 }
 
 /** Cuts a list before every item that does not belong to the group in front of it. */
-export function stretches<Item>(items: readonly Item[], belongs: (item: Item, group: Item[], index: number) => boolean): Item[][] {
+export function stretches<Item>(
+  items: readonly Item[],
+  belongs: (item: Item, group: Item[], index: number) => boolean,
+): Item[][] {
   const groups: Item[][] = [];
   items.forEach((item, index) => {
     const group = groups.at(-1);

@@ -43,13 +43,11 @@ function fieldParagraph(text: string, rect: Box, size: number, id: number): Word
   const rtl = RIGHT_TO_LEFT.test(text);
   const look = { ...wordFont(), size, bold: false, rtl };
   const texts = text.split(/\r\n|\r|\n/);
-  const lines = texts.map(
-    (text, index): WordLine => ({
-      bbox: [x0, y0 + index * leading, x1, y0 + (index + 1) * leading],
-      baseline: texts.length === 1 ? middleY(rect) + 0.35 * size : y0 + 2 + index * leading + size,
-      runs: [{ text, ...look, italic: false, color: BLACK, x0, x1 }],
-      rtl,
-    }),
-  );
+  const lines = texts.map((text, index): WordLine => ({
+    bbox: [x0, y0 + index * leading, x1, y0 + (index + 1) * leading],
+    baseline: texts.length === 1 ? middleY(rect) + 0.35 * size : y0 + 2 + index * leading + size,
+    runs: [{ text, ...look, italic: false, color: BLACK, x0, x1 }],
+    rtl,
+  }));
   return { type: 'paragraph', id, bbox: rect, lines, ...look, align: rtl ? 'right' : 'left', leading, field: true };
 }

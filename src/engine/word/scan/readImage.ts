@@ -27,7 +27,12 @@ export interface DrawnImage {
 export const UNIT_SQUARE: Box = [0, 0, 1, 1];
 const PHOTO_QUALITY = 92;
 
-export function readImage(pdf: PDFDocument, drawn: DrawnImage, clip: Box, images: PlacedImage[]): Omit<WordPicture, 'type' | 'id'> | undefined {
+export function readImage(
+  pdf: PDFDocument,
+  drawn: DrawnImage,
+  clip: Box,
+  images: PlacedImage[],
+): Omit<WordPicture, 'type' | 'id'> | undefined {
   const whole = transformRect(UNIT_SQUARE, drawn.ctm);
   const bbox = intersect(whole, clip);
   if (drawn.alpha <= 0 || !(width(bbox) >= 1 && height(bbox) >= 1)) return undefined;
@@ -35,7 +40,8 @@ export function readImage(pdf: PDFDocument, drawn: DrawnImage, clip: Box, images
   const object = objectOf(drawn.image, whole, images);
   const isJpeg = object?.filter.join() === 'DCTDecode';
   return withMask(drawn.image, mask => {
-    const isOpaque = !drawn.stencil && !mask && drawn.alpha >= 0.999 && isUpright(drawn.ctm) && !object?.hasSMask && !object?.isMask;
+    const isOpaque =
+      !drawn.stencil && !mask && drawn.alpha >= 0.999 && isUpright(drawn.ctm) && !object?.hasSMask && !object?.isMask;
     const stored = isJpeg && isOpaque ? attempt(() => storedJpeg(pdf, drawn.image, object)) : undefined;
     if (stored) return { bbox, data: stored, format: 'jpg', ...cropOf(whole, bbox) };
 
@@ -73,7 +79,8 @@ function storedJpeg(pdf: PDFDocument, image: Image, { objNum, bpc }: ImageObject
   const stream = pdf.newIndirect(objNum);
   const space = image.getColorSpace();
   const decode = stream.get('Decode');
-  const isDecodedPlainly = !decode.isArray() || (decode.resolve().asJS() as unknown[]).every((value, index) => value === index % 2);
+  const isDecodedPlainly =
+    !decode.isArray() || (decode.resolve().asJS() as unknown[]).every((value, index) => value === index % 2);
   const isPlain = bpc === 8 && isDecodedPlainly && stream.get('DecodeParms', 'ColorTransform').isNull();
   if (!isPlain || !(space?.isGray() || space?.isRGB())) return undefined;
   const bytes = destroyAfter(stream.readRawStream(), buffer => buffer.asUint8Array().slice());

@@ -34,7 +34,7 @@ export function readParagraph(detected: PageParagraph, setting: TextSetting, id:
   return {
     type: 'paragraph',
     id,
-    bbox: read.some(({ isCut }) => isCut) ? boxAround(lines) : [...detected.layoutBBox],
+    bbox: read.some(({ isCut }) => isCut) ? boxAround(lines) : detected.layoutBBox,
     lines,
     rtl: detected.direction === 'rtl',
     align: detected.alignment,

@@ -46,7 +46,10 @@ export function paint<Result>(
 }
 
 export const asPng = (pixmap: Pixmap): Encoded => ({ data: pixmap.asPNG().slice().buffer, format: 'png' });
-export const asJpeg = (pixmap: Pixmap, quality: number): Encoded => ({ data: pixmap.asJPEG(quality).slice().buffer, format: 'jpg' });
+export const asJpeg = (pixmap: Pixmap, quality: number): Encoded => ({
+  data: pixmap.asJPEG(quality).slice().buffer,
+  format: 'jpg',
+});
 
 export function render(page: DisplayList, pageToLayout: Matrix, box: Box, format: Encoded['format']): Encoded {
   return paint(

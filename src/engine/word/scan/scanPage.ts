@@ -18,7 +18,11 @@ import { scanDrawing } from './scanDrawing';
 import { withShownText } from './shownText';
 
 /** The tools work until `use` returns. */
-export function scanPage<Result>(pdf: PDFDocument, index: number, use: (primitives: PagePrimitives, tools: LayoutTools) => Result): Result {
+export function scanPage<Result>(
+  pdf: PDFDocument,
+  index: number,
+  use: (primitives: PagePrimitives, tools: LayoutTools) => Result,
+): Result {
   const wholeModel = interpretPage(pdf, index);
   trueTextColours(pdf, index, wholeModel);
 

@@ -1,6 +1,6 @@
 // Takes out of a page model the text that nobody sees: what is clipped away, and what lies in a hidden layer.
 import type { PDFDocument, PDFPage, Text } from 'mupdf';
-import { concat, distance, expand, invert, point, type Matrix, type Point } from '../../base/geometry';
+import { bounds, concat, distance, expand, IDENTITY, invert, point, type Matrix, type Point } from '../../base/geometry';
 import { catalogOf } from '../../base/pdfObjects';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
 import { Grid } from '../../text/Grid';
@@ -26,7 +26,9 @@ export function withShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
     const mayLieInLayer = hasLayers && (run.markedContent.includes('OC') || run.formPath.length > 0);
     return !mayLieInLayer || isDrawn(run, (drawn ??= drawnGlyphs(page, invert(model.userToPage))));
   }
-  const objects = flattenObjects(model.objects).filter(object => (object.kind === 'text' ? isShown(object) : object.kind !== 'form'));
+  const objects = flattenObjects(model.objects).filter(object =>
+    object.kind === 'text' ? isShown(object) : object.kind !== 'form',
+  );
   return { ...model, objects };
 }
 
@@ -35,7 +37,7 @@ function isDrawn(run: TextRun, drawn: Grid<DrawnGlyph>): boolean {
   const letters = run.glyphs.some(isLetter) ? run.glyphs.filter(isLetter) : run.glyphs;
   const isFound = (glyph: Glyph) =>
     drawn
-      .near(expand([...glyph.origin, ...glyph.origin], SAME_PLACE))
+      .near(expand(bounds([glyph.origin]), SAME_PLACE))
       .some(({ origin, unicode }) => distance(origin, glyph.origin) <= SAME_PLACE && mayReadAs(unicode, glyph.unicode));
   return letters.filter(isFound).length * 2 >= letters.length;
 }
@@ -52,12 +54,13 @@ function drawnGlyphs(page: PDFPage, pageToUser: Matrix): Grid<DrawnGlyph> {
     text.walk({
       showGlyph(_font, [, , , , x, y], _glyph, unicode) {
         const origin = point([x, y], toUser);
-        drawn.add([...origin, ...origin], { origin, unicode });
+        drawn.add(bounds([origin]), { origin, unicode });
       },
     });
   }
-  withListener({ fillText: note, clipText: note, ignoreText: note, strokeText: (text, _stroke, ctm) => note(text, ctm) }, device =>
-    page.runPageContents(device, [1, 0, 0, 1, 0, 0]),
+  withListener(
+    { fillText: note, clipText: note, ignoreText: note, strokeText: (text, _stroke, ctm) => note(text, ctm) },
+    device => page.runPageContents(device, IDENTITY),
   );
   return drawn;
 }

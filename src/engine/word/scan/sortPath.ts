@@ -56,7 +56,8 @@ export function sortPath(subpaths: Subpath[], { color, stroke }: Paint, clip: Bo
 
   const others = subpaths.filter(
     subpath =>
-      subpath.curved || !(stroke === undefined ? takeFilled(subpath, color, drawing) : takeStroked(subpath, stroke, color, drawing)),
+      subpath.curved ||
+      !(stroke === undefined ? takeFilled(subpath, color, drawing) : takeStroked(subpath, stroke, color, drawing)),
   );
   if (others.length && !(stroke === undefined && isWhite(color))) drawing.shapes.push({ bbox: intersect(extent, clip) });
 }

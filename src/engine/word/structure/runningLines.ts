@@ -77,7 +77,8 @@ function asRunningLine(group: Occurrence[], pageCount: number): RunningLine | un
   const { paragraph } = group[0]!;
   const first = paragraph.bbox;
   const occurrences = group.filter(
-    ({ paragraph: { bbox } }) => isNear(bbox[0], first[0], 6) || isNear(bbox[2], first[2], 6) || isNear(middleX(bbox), middleX(first), 6),
+    ({ paragraph: { bbox } }) =>
+      isNear(bbox[0], first[0], 6) || isNear(bbox[2], first[2], 6) || isNear(middleX(bbox), middleX(first), 6),
   );
   if (occurrences.length < FEWEST_OCCURRENCES || !runsThrough(occurrences, pageCount)) return undefined;
 
@@ -112,7 +113,11 @@ function withFields(paragraph: WordParagraph, kinds: WordRun['field'][]): WordPa
     ...line,
     runs: line.runs
       // Splitting puts the numbers at the odd places.
-      .flatMap(run => run.text.split(DIGITS).map((text, index) => ({ ...run, text, xs: undefined, field: index % 2 ? kinds[count++] : undefined })))
+      .flatMap(run =>
+        run.text
+          .split(DIGITS)
+          .map((text, index) => ({ ...run, text, xs: undefined, field: index % 2 ? kinds[count++] : undefined })),
+      )
       .filter(run => run.text),
   }));
   return count === kinds.length ? { ...paragraph, lines } : paragraph;
@@ -135,7 +140,13 @@ function oneLine(pieces: WordParagraph[], pageWidth: number): WordParagraph {
   const runs = pieces.map(runsOf).flatMap((own, index) => (needsTab(index) ? [tabBefore(own[0]!), ...own] : own));
   const tabs = pieces.flatMap((piece, index) => [...(needsTab(index) ? [stops[index]!] : []), ...(piece.tabs ?? [])]);
   const [left, , right] = boxAround(pieces);
-  return { ...first, bbox: [left, first.bbox[1], right, first.bbox[3]], lines: [{ ...first.lines[0]!, runs }], align: 'left', tabs };
+  return {
+    ...first,
+    bbox: [left, first.bbox[1], right, first.bbox[3]],
+    lines: [{ ...first.lines[0]!, runs }],
+    align: 'left',
+    tabs,
+  };
 }
 
 function anchorOf({ bbox, tabs }: WordParagraph, pageWidth: number): TabStop {

@@ -27,7 +27,8 @@ export function shapeDocument(pages: PageLayout[]): ShapedDocument {
 
 function bodyLook(pages: PageLayout[]): WordLook {
   const runs = pages.flatMap(paragraphsOf).flatMap(runsOf).filter(hasInk);
-  const keyOf = ({ size, font, color }: WordRun) => [toHalfPoints(size), font, color.map(channel => Math.round(channel * 20))].join();
+  const keyOf = ({ size, font, color }: WordRun) =>
+    [toHalfPoints(size), font, color.map(channel => Math.round(channel * 20))].join();
   const main = commonest(runs, keyOf, run => inkCount(run.text));
   return main ? lookOf(main) : { size: 11, ...wordFont(), bold: false, color: BLACK };
 }

@@ -126,7 +126,8 @@ function isConfirmed(item: WordParagraph, weak: Set<WordParagraph>, items: WordP
   if ([...weak].some(other => other !== item && other.marker!.text === text && isNear(other.marker!.x, x, 2))) return true;
 
   const top = item.bbox[1];
-  const endsJustAbove = ({ bbox }: Boxed) => bbox[3] <= top + 1 && top - bbox[3] <= 2 * item.size && overlapX(bbox, item.bbox) > 0;
+  const endsJustAbove = ({ bbox }: Boxed) =>
+    bbox[3] <= top + 1 && top - bbox[3] <= 2 * item.size && overlapX(bbox, item.bbox) > 0;
   const above = best(items.filter(endsJustAbove), ({ bbox }) => bbox[3]);
   return above?.marker !== undefined && !weak.has(above);
 }

@@ -5,7 +5,18 @@ import { stretches } from '../../measures/groups';
 import { largest } from '../../measures/numbers';
 import { ENDS_IN_HYPHEN, lineText, tabBefore } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
-import { beginsSentence, cutParagraph, emsToSpare, endOf, farAligned, isPlainText, lineAlign, remake, startAligned, startOf } from './lineMeasures';
+import {
+  beginsSentence,
+  cutParagraph,
+  emsToSpare,
+  endOf,
+  farAligned,
+  isPlainText,
+  lineAlign,
+  remake,
+  startAligned,
+  startOf,
+} from './lineMeasures';
 import { runsBetween } from './runCuts';
 
 /** A title, dots, and a page. */
@@ -29,7 +40,12 @@ export function splitLeaders(paragraph: WordParagraph, nextId: NextId): WordPara
     const [whole, title = '', page = ''] = leader;
     const number = runsBetween(last, whole.length - page.length, whole.length);
     const runs = [...runsBetween(last, 0, title.length), tabBefore(number[0]!), ...number];
-    return { ...part, lines: lines.with(-1, { ...last, runs }), align: 'left', tabs: [{ x: last.bbox[2], align: 'right', leader: 'dot' }] };
+    return {
+      ...part,
+      lines: lines.with(-1, { ...last, runs }),
+      align: 'left',
+      tabs: [{ x: last.bbox[2], align: 'right', leader: 'dot' }],
+    };
   });
 }
 

@@ -32,7 +32,9 @@ function moveIntoText(drop: WordRun, line: WordLine, allLines: WordLine[]): Word
   const small = largest([...rest, ...others.flatMap(({ runs }) => runs)].map(run => run.size));
   if (!(small > 0) || drop.size < 2.2 * small) return undefined;
 
-  const beside = [...others.filter(other => other.bbox[0] <= drop.x1 + 3 * small), ...(rest.length ? [line] : [])].sort(byBaseline);
+  const beside = [...others.filter(other => other.bbox[0] <= drop.x1 + 3 * small), ...(rest.length ? [line] : [])].sort(
+    byBaseline,
+  );
   if (beside.length < 2 || beside[0] === line) return undefined;
 
   line.runs = rest;

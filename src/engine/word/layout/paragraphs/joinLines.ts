@@ -7,7 +7,18 @@ import { hasInk, lineText } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { readNumber } from '../lists/readNumber';
 import { ownedLines, type OwnedLine } from '../pageWork';
-import { byBaseline, emsToSpare, endOf, isPlainText, lineSize, lookKey, meanStep, remake, startAligned, startOf } from './lineMeasures';
+import {
+  byBaseline,
+  emsToSpare,
+  endOf,
+  isPlainText,
+  lineSize,
+  lookKey,
+  meanStep,
+  remake,
+  startAligned,
+  startOf,
+} from './lineMeasures';
 
 const isUsable = (paragraph: WordParagraph) => isPlainText(paragraph) && !paragraph.side && paragraph.align !== 'centre';
 
@@ -36,7 +47,8 @@ export function joinLines(paragraphs: WordParagraph[], rules: Rule[], nextId: Ne
     const start = startOf(above.lines[1] ?? last, rtl);
     const indent = start - startOf(first, rtl);
     if (Math.abs(indent) > 2 && !(above.lines.length === 1 && indent > 0 && indent <= 4 * size)) return false;
-    if (!isNear(lineSize(first), size, 0.3) || lookKey(first.runs.find(hasInk)) !== lookKey(last.runs.findLast(hasInk))) return false;
+    if (!isNear(lineSize(first), size, 0.3) || lookKey(first.runs.find(hasInk)) !== lookKey(last.runs.findLast(hasInk)))
+      return false;
     if (startsItem(first) || standsBesideOthers(last) || standsBesideOthers(first)) return false;
 
     const end = columnEnd(last, rtl, all);
@@ -45,7 +57,9 @@ export function joinLines(paragraphs: WordParagraph[], rules: Rule[], nextId: Ne
   }
 
   const join = (above: WordParagraph, below: WordParagraph) =>
-    above.rtl === below.rtl && isUsable(above) && isUsable(below) && goesOn(above, below) ? joined(above, below, nextId()) : undefined;
+    above.rtl === below.rtl && isUsable(above) && isUsable(below) && goesOn(above, below)
+      ? joined(above, below, nextId())
+      : undefined;
   return joinPairs(paragraphs, join, 'any order');
 }
 

@@ -10,7 +10,7 @@ import { emsToSpare, endOf, farAligned, isPlainText, lineAlign, lineSize, lookKe
 
 /** Changes the band. */
 export function joinSetLines({ blocks, column }: LayoutBand, areaOf: (column: number) => Span, nextId: NextId): void {
-  for (let index = 0; index + 1 < blocks.length; ) {
+  for (let index = 0; index + 1 < blocks.length;) {
     const [above, below] = [blocks[index]!, blocks[index + 1]!];
     const arePair = isParagraph(above) && isParagraph(below) && column[index] === column[index + 1];
     if (!arePair || !goesOn(above, below, areaOf(column[index]!))) {
@@ -43,7 +43,9 @@ function goesOn(above: WordParagraph, below: WordParagraph, [x0, x1]: Span): boo
   if (step < 0.9 * size || step > 1.6 * size || (above.lines.length > 1 && !isNear(step, leading, 0.15 * leading))) return false;
 
   const isCentred = align === 'centre';
-  const linesUp = isCentred ? isNear(middleX(last.bbox), middleX(first.bbox), 1.5) : isNear(endOf(last, rtl), endOf(first, rtl), 1);
+  const linesUp = isCentred
+    ? isNear(middleX(last.bbox), middleX(first.bbox), 1.5)
+    : isNear(endOf(last, rtl), endOf(first, rtl), 1);
   const roomBefore = rtl ? x1 - last.bbox[2] : last.bbox[0] - x0;
   const spare = emsToSpare(isCentred ? x1 - x0 - width(last.bbox) : roomBefore, last, first) ?? Infinity;
   return linesUp && spare <= 2 && lookKey(last.runs.find(hasInk)) === lookKey(first.runs.find(hasInk));

@@ -39,6 +39,7 @@ function cutAt(line: WordLine, x: number): void {
 /** The place at this share of the letters, or the edge of a word that is at most three letters away. */
 function nearestBoundary(letters: string[], share: number): number {
   const guess = Math.round(share * letters.length);
-  const isBoundary = (index: number) => index > 0 && index < letters.length && (letters[index - 1] === ' ' || letters[index] === ' ');
+  const isBoundary = (index: number) =>
+    index > 0 && index < letters.length && (letters[index - 1] === ' ' || letters[index] === ' ');
   return [0, -1, 1, -2, 2, -3, 3].map(distance => guess + distance).find(isBoundary) ?? guess;
 }

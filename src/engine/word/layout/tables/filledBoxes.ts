@@ -14,7 +14,8 @@ export function filledBoxes(work: PageWork): void {
 
   for (const fill of candidates) {
     const { rect, color } = fill;
-    if (work.taken.tables.some(({ bbox }) => meet(bbox, rect)) || isStripe(fill, work.fills) || !holdsOwnText(rect, work)) continue;
+    if (work.taken.tables.some(({ bbox }) => meet(bbox, rect)) || isStripe(fill, work.fills) || !holdsOwnText(rect, work))
+      continue;
     const table: WordTable = {
       type: 'table',
       id: work.nextId(),
@@ -35,10 +36,14 @@ export function filledBoxes(work: PageWork): void {
 /** One of the stripes of a table, or of the bars of a chart. */
 function isStripe(fill: Fill, fills: Fill[]): boolean {
   const own = fill.rect;
-  const apart = (other: Box, from: 0 | 1, to: 2 | 3) => Math.min(Math.abs(other[from] - own[to]), Math.abs(own[from] - other[to]));
-  const isStacked = (other: Box) => isNear(other[0], own[0], 1) && isNear(other[2], own[2], 1) && apart(other, 1, 3) <= 2 * height(own);
+  const apart = (other: Box, from: 0 | 1, to: 2 | 3) =>
+    Math.min(Math.abs(other[from] - own[to]), Math.abs(own[from] - other[to]));
+  const isStacked = (other: Box) =>
+    isNear(other[0], own[0], 1) && isNear(other[2], own[2], 1) && apart(other, 1, 3) <= 2 * height(own);
   const standsBeside = (other: Box) => isNear(other[3], own[3], 1) && apart(other, 0, 2) <= 2 * width(own);
-  return fills.some(other => other !== fill && (isStacked(other.rect) || standsBeside(other.rect)) && sameColour(other.color, fill.color));
+  return fills.some(
+    other => other !== fill && (isStacked(other.rect) || standsBeside(other.rect)) && sameColour(other.color, fill.color),
+  );
 }
 
 function holdsOwnText(rect: Box, { paragraphs, taken }: PageWork): boolean {

@@ -19,7 +19,8 @@ export function ruledTables(work: PageWork): PageFrame[] {
   for (const group of touchingSegments(freeRules(work))) {
     const grid = gridOf(group);
     if (!grid) continue;
-    if (grid.cells.length === 1 && area(grid.bbox) > area(work.page) / 2) frames.push({ rect: grid.bbox, border: thickest(group) });
+    if (grid.cells.length === 1 && area(grid.bbox) > area(work.page) / 2)
+      frames.push({ rect: grid.bbox, border: thickest(group) });
     else if (holdsTable(grid, work)) work.taken.tables.push(tableOf(grid, work));
     else continue;
     for (const { rules } of group) for (const rule of rules) work.used.add(rule);
@@ -65,7 +66,8 @@ function holdsTable({ bbox, cells }: Grid, work: PageWork): boolean {
 function tableOf(grid: Grid, work: PageWork): WordTable {
   const around = expand(grid.bbox, 2);
   const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));
-  for (const cell of grid.cells) cell.fill = fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color;
+  for (const cell of grid.cells)
+    cell.fill = fills.find(({ rect }) => sharedArea(rect, cell.bbox) >= 0.7 * area(cell.bbox))?.color;
   for (const fill of fills) work.usedFills.add(fill);
 
   const table: WordTable = { type: 'table', id: work.nextId(), ...grid, ruled: true, rtl: false };

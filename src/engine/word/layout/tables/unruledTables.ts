@@ -131,7 +131,8 @@ function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
   const bbox: Box = [left, top, right, bottom];
 
   const across = freeRules(work).filter(
-    ({ vertical, x0, x1, y0 }) => !vertical && overlap(x0, x1, left, right) >= 0.8 * width(bbox) && y0 >= top - 6 && y0 <= bottom + 6,
+    ({ vertical, x0, x1, y0 }) =>
+      !vertical && overlap(x0, x1, left, right) >= 0.8 * width(bbox) && y0 >= top - 6 && y0 <= bottom + 6,
   );
   const ruleAt = (y: number) => across.find(rule => isNear(rule.y0, y, Math.max(6, (ys[1]! - top) / 2)));
   const borders = ys.map(ruleAt).map(rule => rule && { width: rule.width, color: rule.color });
@@ -149,7 +150,11 @@ function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
       bbox: box,
       borders: { top: borders[row], bottom: borders[row + 1] },
       fill: fills.find(({ rect }) => sharedArea(rect, box) >= 0.6 * area(box))?.color,
-      blocks: entries[row]!.map(entry => ({ ...entry, id: work.nextId(), align: entry.lines.length === 1 ? align : entry.align })),
+      blocks: entries[row]!.map(entry => ({
+        ...entry,
+        id: work.nextId(),
+        align: entry.lines.length === 1 ? align : entry.align,
+      })),
     };
   }
   const cells = rows.flatMap((_, row) => columns.map((_, col) => cellAt(row, col)));
