@@ -49,7 +49,7 @@ test('a logo is snapped, resized, turned, cropped, replaced and extracted, and a
   const window = await EditWindow.open(drawing(), 600);
   const { page } = window;
 
-  await window.drag([100, 75], [298, 175], () => page.locator('.edit-guide').waitFor({ state: 'attached' }));
+  await window.drag([100, 75], [298, 175], () => page.locator('.edit-guide').waitFor());
   await window.expectBox([250, 150, 100, 50]);
   await window.drag(page.getByLabel('Resize se'), [450, 210]);
   await window.expectBox([250, 150, 200, 100], 1.5);

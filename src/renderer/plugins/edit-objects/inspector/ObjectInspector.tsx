@@ -14,7 +14,7 @@ import type { ImageFit, InspectedObject } from '../../../../shared/operations/ob
 import type { Icon } from '../../../host/types';
 import { IconButton } from '../../../kit/Button';
 import { hexToRgb, rgbToHex } from '../../../kit/colors';
-import { Check, Field } from '../../../kit/forms';
+import { Field } from '../../../kit/forms';
 import { Panel } from '../../../kit/groups';
 import { Slider } from '../../../kit/inputs';
 import { SettledColorPicker, SettledNumberInput } from '../../../kit/settledInputs';
@@ -122,7 +122,7 @@ function PictureSection({ controller, object }: SectionProps) {
           <option value="stretch">Stretch</option>
         </select>
       </Field>
-      <Check label="Replace all uses" checked={allUses} onChange={checked => controller.set({ allUses: checked })} />
+      <label className="check"><input type="checkbox" aria-label="All uses" checked={allUses} onChange={event => controller.set({ allUses: event.target.checked })} />Replace all uses</label>
       {object?.image?.replaceRequiresAlpha && <p className="muted">Use a transparent PNG when replacing this image.</p>}
     </section>
   );

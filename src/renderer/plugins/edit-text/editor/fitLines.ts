@@ -2,6 +2,7 @@
 import { sameStyle } from '../session/editRequest';
 import type { TextSession } from '../session/TextSession';
 import { frameBox, frameGeometry } from './frameGeometry';
+import { editorLines } from './paragraphContent';
 import { linesOf, type StyledText } from './styledText';
 
 /** Of the room. A line that is wider by more wraps. */
@@ -53,12 +54,14 @@ function lineShapes(session: TextSession): LineShape[] {
   const keepsLook = session.width === undefined && sameStyle(session.style, paragraph.dominantStyle) && !session.swap;
   const isRightToLeft = paragraph.direction === 'rtl';
   const startsAtEdge = alignment === 'justified' || alignment === (isRightToLeft ? 'right' : 'left');
+  const drawn = editorLines(paragraph);
+  const isIndented = startsAtEdge && !frameGeometry(session).grows;
   return now.map((line, index) => {
-    const own = index === 0 || now.length === before.length ? paragraph.lines[index] : undefined;
+    const own = index === 0 || now.length === before.length ? drawn[index] : undefined;
     if (!own) return {};
     const [from, , to] = own.layoutBBox;
     return {
-      indent: startsAtEdge && !frameGeometry(session).grows ? (isRightToLeft ? right - to : from - left) : 0,
+      indent: isIndented ? (isRightToLeft ? right - to : from - left) : 0,
       width: keepsLook && isSameLine(line, before[index]!) ? to - from : undefined,
     };
   });

@@ -1,8 +1,10 @@
 // Where an editor's frame hangs on its page, in points of the page's reading frame.
 import type { Point, Rect } from '../../../../shared/pageSpaces';
 import { growthAnchor, growthBox, type GrowthAnchor } from '../../../../shared/text/growth';
+import type { Paragraph } from '../../../../shared/text/paragraphs';
 import { inverse, transformRect } from '../../../geometry';
 import { growsAlongLine, type TextSession } from '../session/TextSession';
+import { editorLines } from './paragraphContent';
 
 export interface FrameGeometry {
   anchor: GrowthAnchor;
@@ -17,10 +19,15 @@ export function frameBox({ paragraph, box, toPage }: TextSession): Rect<'layout'
   return paragraph?.layoutBBox ?? transformRect(inverse(toPage), box!.bbox);
 }
 
+function firstBaseline(paragraph: Paragraph): number {
+  const emptyLines = editorLines(paragraph).findIndex(line => line !== undefined);
+  return paragraph.lines[0]!.layoutBaseline - emptyLines * paragraph.leading;
+}
+
 export function frameGeometry(session: TextSession): FrameGeometry {
   const { paragraph, grow, alignment, style } = session;
   const [left, top, right] = frameBox(session);
-  const baseline = paragraph?.lines[0]?.layoutBaseline ?? top + style.size;
+  const baseline = paragraph ? firstBaseline(paragraph) : top + style.size;
   if (!grow || !growsAlongLine(session))
     return { anchor: 'left', at: [left, baseline], width: session.width ?? right - left, grows: false };
   const anchor = growthAnchor(alignment, paragraph?.direction ?? 'ltr');

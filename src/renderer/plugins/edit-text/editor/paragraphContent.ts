@@ -3,12 +3,24 @@ import type { PageFont } from '../../../../shared/operations/text';
 import { familyOf } from '../../../../shared/text/fontNames';
 import { hasSimulatedItalic } from '../../../../shared/text/ownBoxes';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../../../shared/text/paragraphs';
+import { clamp } from '../../../geometry';
 import { joined, NO_MARKS, plainText, type Marks, type StyledText } from './styledText';
 
-export function paragraphContent({ lines, dominantStyle }: Paragraph, fonts: PageFont[]): StyledText {
+/** The paragraph's lines, and a gap for each empty line that was typed into one of our own boxes: those draw nothing. */
+export function editorLines({ lines, boxTag, text, leading }: Paragraph): (ParagraphLine | undefined)[] {
+  if (!boxTag) return lines;
+  return lines.flatMap((line, index) => {
+    const above = lines[index - 1];
+    const steps = above ? Math.round((line.layoutBaseline - above.layoutBaseline) / leading) : /^\s*/.exec(text)![0].split('\n').length;
+    const gaps = clamp(steps - 1, 0, text.split('\n').length - 1) || 0;
+    return [...new Array<undefined>(gaps).fill(undefined), line];
+  });
+}
+
+export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): StyledText {
   const pieces = (line: ParagraphLine) =>
-    line.pieces.map(({ text, runId }) => plainText(text.replace(/[\r\n]/g, ' '), marksOf(line, runId, dominantStyle, fonts)));
-  return joined(lines.flatMap((line, index) => (index > 0 ? [plainText('\n'), ...pieces(line)] : pieces(line))));
+    line.pieces.map(({ text, runId }) => plainText(text.replace(/[\r\n]/g, ' '), marksOf(line, runId, paragraph.dominantStyle, fonts)));
+  return joined(editorLines(paragraph).flatMap((line, index) => [plainText(index > 0 ? '\n' : ''), ...(line ? pieces(line) : [])]));
 }
 
 /** A run that looks like the paragraph as a whole needs none. */

@@ -2,7 +2,7 @@
 import type { TextEditRequest } from '../../../../shared/operations/text';
 import type { Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
 import { frameBox } from '../editor/frameGeometry';
-import { spansOf } from '../editor/styledText';
+import { NO_MARKS, spansOf } from '../editor/styledText';
 import type { TextEditing } from '../TextEditing';
 import { growsAlongLine, type TextSession } from './TextSession';
 
@@ -32,7 +32,9 @@ export async function currentTarget(editing: TextEditing, { page, paragraph }: T
 /** Also sends the engine the system's faces that the request may need. */
 export async function requestFor(editing: TextEditing, session: TextSession): Promise<TextEditRequest> {
   const { docId, pageId, paragraph, box, style, alignment, leading, content } = session;
-  const spans = spansOf(content);
+  // Text without any style would get back that of the old letters, also of those that the person has removed.
+  const hadMarks = session.original.marks.some(marks => marks !== NO_MARKS);
+  const spans = spansOf(content).map(span => (hadMarks ? { ...span, style: span.style ?? {} } : span));
   const frame = frameBox(session);
   const request = {
     docId,

@@ -1,0 +1,175 @@
+// Text is corrected, restyled, retyped and added in the real window, and read from the saved file by a second reader.
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { EditWindow, type Place } from '../support/EditWindow';
+import { pdfOfPages } from '../support/pdfFile';
+import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
+import { startTestEngine } from '../support/testEngine';
+import { button, drawnPage, tabNames } from '../support/windowDriver';
+
+const engine = await startTestEngine();
+
+const LEFT = ['The quick brown fox jumps over the', 'lazy dog, and the dog does not mind', 'it at all.'];
+const RIGHT = ['The other column tells of something', 'else, and it must stay where it is when', 'its neighbour grows.'];
+const DATE: Place = [150, 76];
+const LEFT_COLUMN: Place = [120, 156];
+const RIGHT_COLUMN: Place = [400, 156];
+
+/** 600 by 800 points: a date, two columns, and a blue square. */
+function paper(entries = ''): Uint8Array {
+  const column = (x: number, lines: string[]) => `BT /F1 12 Tf 15 TL ${x} 655 Td ${lines.map(line => `(${line}) '`).join(' ')} ET`;
+  const date = 'BT /F1 14 Tf 60 720 Td (Signed on 12 March 2024) Tj ET';
+  const content = [date, column(60, LEFT), column(330, RIGHT), 'q 0 0 1 rg 60 400 40 40 re f Q'].join('\n');
+  return pdfOfPages([{ content, size: [600, 800], entries }]);
+}
+
+const editorOf = ({ page }: EditWindow) => page.locator('[aria-label="Paragraph text"]:focus');
+const piecesOf = (bytes: Uint8Array) => withSecondReader(bytes, document => textPieces(document, 0));
+const wordsOf = async (bytes: Uint8Array) => (await textsInSecondReader(bytes))[0]!.replace(/\s+/g, ' ');
+
+async function openEditor(window: EditWindow, place: Place, text: string): Promise<void> {
+  await window.click(place);
+  await editorOf(window).filter({ hasText: text }).waitFor();
+}
+
+async function press({ page }: EditWindow, ...keys: string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+async function apply(window: EditWindow): Promise<void> {
+  await press(window, 'Control+Enter');
+  await window.page.locator('[data-open-editor]').waitFor({ state: 'detached' });
+  await window.sharp();
+}
+
+async function addBox(window: EditWindow, place: Place): Promise<void> {
+  await button(window.page, 'Add text').click();
+  await window.click(place);
+  await editorOf(window).waitFor();
+}
+
+async function pageOf(bytes: Uint8Array) {
+  const { docId, pages } = await engine.open(bytes);
+  return engine.call('text.paragraphs', { docId, pageId: pages[0]!.id });
+}
+
+/** Each piece of the paragraph with this word, as its text, weight, size and colour. */
+async function looksOf(bytes: Uint8Array, word: string): Promise<string[]> {
+  const { paragraphs, fonts } = await pageOf(bytes);
+  return paragraphs
+    .find(({ text }) => text.includes(word))!
+    .lines.flatMap(({ pieces, runs }) =>
+      pieces.map(({ text, runId }) => {
+        const { fontKey, userSize, fill } = runs.find(run => run.id === runId)!;
+        return `${text.trim()}|${fonts.find(font => font.key === fontKey)!.bold ? 'bold' : 'plain'} ${Math.round(userSize)} ${fill.join('')}`;
+      }),
+    );
+}
+
+test('a date is corrected, a sentence added, a word made bold and red, and the tab closed in mid-word', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End', 'Backspace', '9', 'Control+z', '5');
+  await apply(window);
+  const places = async (bytes: Uint8Array) => (await piecesOf(bytes)).map(({ text, origin }) => [text, ...origin]);
+  const corrected = await window.save();
+  expect(JSON.stringify(await places(corrected))).toBe(JSON.stringify(await places(paper())).replace('2024', '2025'));
+  expect((await pageOf(corrected)).fonts).toHaveLength(1);
+
+  await openEditor(window, LEFT_COLUMN, 'quick');
+  await press(window, 'Control+End');
+  await page.keyboard.type(' One more sentence makes this paragraph longer.');
+  await openEditor(window, RIGHT_COLUMN, 'other');
+  await page.mouse.dblclick(...(await window.inWindow([365, 156])));
+  await button(page, 'Bold').click();
+  await page.getByLabel('Text colour').fill('#ff0000');
+  await button(page, 'Apply').click();
+  await page.locator('[data-open-editor]').waitFor({ state: 'detached' });
+  const grown = await window.save();
+  expect(await wordsOf(grown)).toContain('it at all. One more sentence makes this paragraph longer.');
+  expect((await pageOf(grown)).paragraphs.find(({ text }) => text.includes('longer'))!.bbox[2]).toBeLessThan(330);
+  expect((await looksOf(grown, 'neighbour')).filter(look => !look.endsWith('plain 12 000'))).toEqual(['other|bold 12 100']);
+
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End', 'Space', 'a', 'Control+w');
+  await button(page.getByRole('dialog'), 'Save').click();
+  await expect.poll(() => tabNames(page)).toEqual([]);
+  expect(await wordsOf(readFileSync(window.path))).toContain('March 2025 a');
+});
+
+test('what is retyped, pasted or composed at 200 % is applied as it was shown', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await window.zoom(2);
+  await page.locator('.viewer').evaluate(viewer => viewer.scrollTo(0, 0));
+
+  await openEditor(window, LEFT_COLUMN, 'quick');
+  await press(window, 'Control+a');
+  await page.keyboard.type('First\n\nThird ');
+  const html = '<b style="color: red; font-size: 24px; position: fixed">big</b><img src="x"><script>evil()</script>';
+  await window.transfer('paste', { html });
+  expect(await editorOf(window).evaluate(editor => [...editor.querySelectorAll('*')].map(node => node.localName).join())).toBe('div,div,br,div,span');
+  await apply(window);
+  const retyped = await window.save();
+  expect(await looksOf(retyped, 'First')).toEqual(['First|plain 12 000', 'Third|plain 12 000', 'big|bold 18 100']);
+
+  await openEditor(window, [75, 156], 'First');
+  expect(await editorOf(window).locator('> div').allTextContents()).toEqual(['First', '', 'Third big']);
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End', 'Space');
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.imeSetComposition', { text: 'e', selectionStart: 1, selectionEnd: 1 });
+  await input.send('Input.insertText', { text: 'é' });
+  await input.send('Input.imeSetComposition', { text: 'té', selectionStart: 2, selectionEnd: 2 });
+  await window.click([200, 230]);
+  await page.locator('[data-open-editor]').waitFor({ state: 'detached' });
+  expect(await wordsOf(await window.save())).toContain('2024 été');
+});
+
+test('boxes are added on a turned page, also in Arabic, and edited again after the file was reopened', async () => {
+  const window = await EditWindow.open(paper('/Rotate 90'), 800);
+  await addBox(window, [200, 300]);
+  await window.page.keyboard.type('A new box');
+  await addBox(window, [100, 300]);
+  await window.page.keyboard.insertText('مرحبا بالعالم');
+  await apply(window);
+  const saved = await window.save();
+  const { paragraphs } = await pageOf(saved);
+  const boxes = paragraphs.filter(({ boxTag }) => boxTag);
+  expect(boxes.map(({ text }) => text).sort()).toEqual(['A new box', 'مرحبا بالعالم']);
+
+  const reopened = await EditWindow.open(saved, 800);
+  const [x0, y0, x1, y1] = boxes.find(({ text }) => text === 'A new box')!.bbox;
+  expect(Math.hypot(x1 - 200, y0 - 300)).toBeLessThan(5);
+  await openEditor(reopened, [(x0 + x1) / 2, y0 + Math.min(20, (y1 - y0) / 2)], 'A new box');
+  await press(reopened, 'End', '!');
+  expect(await wordsOf(await reopened.save())).toContain('A new box!');
+});
+
+test('a shape and a paragraph are nudged and deleted together; text that fails to apply is kept', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await window.click([80, 380]);
+  await window.click(LEFT_COLUMN, 'Shift');
+  await page.getByLabel('Font family').waitFor();
+  await press(window, 'Shift+ArrowRight', 'Shift+ArrowRight');
+  await window.expectBox([80, 360, 40, 40]);
+  expect((await piecesOf(await window.save())).find(({ text }) => text === LEFT[0])!.origin).toEqual([80, 160]);
+  await press(window, 'Delete');
+  await page.getByText('Select an object to see its properties.').waitFor();
+  expect(await wordsOf(await window.save())).not.toContain('quick');
+  await press(window, 'Control+z');
+  expect(await wordsOf(await window.save())).toContain('quick');
+
+  await drawnPage(page, 1).waitFor();
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End', '!');
+  await page.getByLabel('Line spacing').last().fill('-3');
+  await window.click(RIGHT_COLUMN);
+  await page.getByText('Text was not changed: ').waitFor();
+  await page.getByLabel('Line spacing').last().fill('16');
+  await openEditor(window, RIGHT_COLUMN, 'other');
+  expect(await wordsOf(await window.save())).toContain('2024!');
+});
