@@ -15,14 +15,21 @@ export function PageBox({ page, box, className }: BoxProps & { className: string
   return <div className={className} style={pctRect(page, transformRect(page.pageToView, box))} />;
 }
 
-/** One drawing for all of them, which a gesture only moves: there may be thousands. */
+/** One drawing for all of them, since there may be thousands. A move only shifts it, and draws nothing anew. */
 export function ItemOutlines({ page, items, matrix }: { page: PageGeometry; items: SelectionItem[]; matrix: Matrix<'page'> }) {
+  const [width, height] = pageSize(page);
+  const [a, b, c, d, e, f] = multiply(page.pageToView, matrix);
+  const isMove = matrix.slice(0, 4).join() === '1,0,0,1';
+  const [x, y] = isMove ? page.pageToView.slice(4) : [e, f];
+  const translate = `${(100 * (e - x!)) / width}% ${(100 * (f - y!)) / height}%`;
   return (
-    <svg className="edit-outlines" viewBox={`0 0 ${pageSize(page).join(' ')}`} preserveAspectRatio="none" aria-hidden>
-      <g transform={`matrix(${multiply(page.pageToView, matrix).join()})`}>
-        <OutlinePath items={items} />
-      </g>
-    </svg>
+    <div className="edit-outlines" style={{ translate }}>
+      <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
+        <g transform={`matrix(${[a, b, c, d, x, y].join()})`}>
+          <OutlinePath items={items} />
+        </g>
+      </svg>
+    </div>
   );
 }
 
