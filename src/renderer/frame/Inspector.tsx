@@ -14,7 +14,7 @@ export function Inspector() {
     <aside className="inspector" aria-label="Inspector">
       <h2 className="panel-title">Inspector</h2>
       <div className="panel-body">
-        {host.selected.map(item => (
+        {inspectedItems().map(item => (
           <PluginBoundary key={`${item.providerId} ${item.pageId} ${item.id}`} name="These properties">
             <ItemInspector item={item} />
           </PluginBoundary>
@@ -33,6 +33,15 @@ export function Inspector() {
       </div>
     </aside>
   );
+}
+
+function inspectedItems(): SelectionItem[] {
+  const met = new Set<string>();
+  return host.selected.filter(({ providerId }) => {
+    const isShownAlready = met.has(providerId) && host.providers.get(providerId)?.inspectedTogether;
+    met.add(providerId);
+    return !isShownAlready;
+  });
 }
 
 function ItemInspector({ item }: { item: SelectionItem }) {

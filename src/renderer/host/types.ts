@@ -97,6 +97,8 @@ export interface ResizeRule {
 export interface EditProvider {
   id: string;
   kinds: string[];
+  /** Its inspector shows all of its selected items at once, and is asked only for the first. */
+  inspectedTogether?: boolean;
   hitTest(page: PageGeometry, point: Point<'page'>): Later<SelectionItem | null>;
   hoverCandidates(page: PageGeometry): Later<SelectionItem[]>;
   overlay?: ComponentType<{ page: PageGeometry }>;

@@ -2,12 +2,12 @@
 import { Crop, ImagePlus, Replace, SlidersHorizontal } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { definePlugin } from '../../host/definePlugin';
-import type { CommandSpec, Dispose, SelectionItem } from '../../host/types';
+import type { CommandSpec, Dispose } from '../../host/types';
 import { anyDialogOpen } from '../../kit/Dialog';
 import { host } from '../../state/host';
 import { useApp } from '../../state/store';
 import { takesOwnKeys } from '../../viewer/edit-overlay/pageInput';
-import { isObjectItem, kinds } from './objectItems';
+import { kinds } from './objectItems';
 import { objectProvider } from './objectProvider';
 import { ObjectsController } from './ObjectsController';
 import { addPicture, beginCrop, cancelCrop, firstPicture, pastePicture, replacePicture } from './pictureActions';
@@ -23,15 +23,7 @@ export default definePlugin({
     const stopFollowing = followWindow(controller);
     context.edit.registerProvider(objectProvider(controller));
 
-    // It is asked for each selected item, and answers for the first with all of them.
-    function Inspector({ selection }: { selection: SelectionItem[] }) {
-      if (selection[0] !== context.selection.get().find(isObjectItem)) return null;
-      return (
-        <Suspense>
-          <ObjectInspector controller={controller} />
-        </Suspense>
-      );
-    }
+    const Inspector = () => (<Suspense><ObjectInspector controller={controller} /></Suspense>);
     for (const kind of kinds) context.inspector.register(kind, Inspector);
 
     for (const command of commands(controller)) {

@@ -14,6 +14,7 @@ export function objectProvider(controller: ObjectsController): EditProvider {
   return {
     id: providerId,
     kinds,
+    inspectedTogether: true,
     overlay: ({ page }) => <ObjectOverlay controller={controller} page={page} />,
 
     async hitTest(page, point) {

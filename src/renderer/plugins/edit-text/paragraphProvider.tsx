@@ -30,6 +30,8 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
   return {
     id: PROVIDER,
     kinds: ['text'],
+    // Several paragraphs have no editor, and their panels could change nothing.
+    inspectedTogether: true,
     overlay: ({ page }) => <EditorOverlay editing={editing} page={page} />,
     hoverCandidates: async page => (await editing.readings.read(page)).items,
 

@@ -6,6 +6,9 @@ import type { PageGeometry, SelectionItem } from '../../host/types';
 import type { SnapGuide } from './gestures';
 import { handles, handleStyle } from './handles';
 
+/** The time to draw a path grows much faster than its length. */
+const OUTLINES_A_PATH = 50;
+
 interface BoxProps {
   page: PageGeometry;
   box: Rect<'page'>;
@@ -21,9 +24,9 @@ export function ItemOutlines({ page, items, matrix }: { page: PageGeometry; item
   const [a, b, c, d, e, f] = multiply(page.pageToView, matrix);
   const isMove = matrix.slice(0, 4).join() === '1,0,0,1';
   const [x, y] = isMove ? page.pageToView.slice(4) : [e, f];
-  const translate = `${(100 * (e - x!)) / width}% ${(100 * (f - y!)) / height}%`;
+  const transform = `translate(${(100 * (e - x!)) / width}%, ${(100 * (f - y!)) / height}%)`;
   return (
-    <div className="edit-outlines" style={{ translate }}>
+    <div className="edit-outlines" style={{ transform }}>
       <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
         <g transform={`matrix(${[a, b, c, d, x, y].join()})`}>
           <OutlinePath items={items} />
@@ -38,7 +41,9 @@ const OutlinePath = memo(function OutlinePath({ items }: { items: SelectionItem[
     const [x0, y0, x1, y1] = bounds.map(edge => Math.round(edge * 100) / 100);
     return `M${x0} ${y0}H${x1}V${y1}H${x0}Z`;
   };
-  return <path d={items.map(outline).join('')} />;
+  return Array.from({ length: Math.ceil(items.length / OUTLINES_A_PATH) }, (_, index) => (
+    <path key={index} d={items.slice(index * OUTLINES_A_PATH, (index + 1) * OUTLINES_A_PATH).map(outline).join('')} />
+  ));
 });
 
 export function SelectionFrame({ page, box }: BoxProps) {
