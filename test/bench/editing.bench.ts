@@ -36,7 +36,7 @@ async function longestFrame(page: Page, work: () => Promise<unknown>): Promise<n
   const watch = await page.evaluateHandle(() => {
     const state = { longest: 0, running: true };
     void (async () => {
-      for (let last = await new Promise<number>(requestAnimationFrame); state.running; ) {
+      for (let last = await new Promise<number>(requestAnimationFrame); state.running;) {
         const now = await new Promise<number>(requestAnimationFrame);
         state.longest = Math.max(state.longest, now - last);
         last = now;
@@ -76,7 +76,9 @@ async function movedUntilSharp(reader: Reader): Promise<Figures> {
   let at = await reader.pointOn(1, 0.2, 0.5);
   await hoverUntilOutlined(reader, at);
   const objectMovedUntilSharpMs = await medianOf(RUNS, () =>
-    timeFromRelease(reader.page, ['.page[aria-busy="true"]', '.page[aria-busy="false"]'], () => reader.drag(at, (at = [at[0] + 25, at[1]]))),
+    timeFromRelease(reader.page, ['.page[aria-busy="true"]', '.page[aria-busy="false"]'], () =>
+      reader.drag(at, (at = [at[0] + 25, at[1]])),
+    ),
   );
   return { objectMovedUntilSharpMs };
 }

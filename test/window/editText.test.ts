@@ -17,7 +17,8 @@ const RIGHT_COLUMN: Place = [400, 156];
 
 /** 600 by 800 points: a date, two columns, and a blue square. */
 function paper(entries = ''): Uint8Array {
-  const column = (x: number, lines: string[]) => `BT /F1 12 Tf 15 TL ${x} 655 Td ${lines.map(line => `(${line}) '`).join(' ')} ET`;
+  const column = (x: number, lines: string[]) =>
+    `BT /F1 12 Tf 15 TL ${x} 655 Td ${lines.map(line => `(${line}) '`).join(' ')} ET`;
   const date = 'BT /F1 14 Tf 60 720 Td (Signed on 12 March 2024) Tj ET';
   const content = [date, column(60, LEFT), column(330, RIGHT), 'q 0 0 1 rg 60 400 40 40 re f Q'].join('\n');
   return pdfOfPages([{ content, size: [600, 800], entries }]);
@@ -110,7 +111,9 @@ test('what is retyped, pasted or composed at 200 % is applied as it was shown', 
   await page.keyboard.type('First\n\nThird ');
   const html = '<b style="color: red; font-size: 24px; position: fixed">big</b><img src="x"><script>evil()</script>';
   await window.transfer('paste', { html });
-  expect(await editorOf(window).evaluate(editor => [...editor.querySelectorAll('*')].map(node => node.localName).join())).toBe('div,div,br,div,span');
+  expect(await editorOf(window).evaluate(editor => [...editor.querySelectorAll('*')].map(node => node.localName).join())).toBe(
+    'div,div,br,div,span',
+  );
   await apply(window);
   const retyped = await window.save();
   expect(await looksOf(retyped, 'First')).toEqual(['First|plain 12 000', 'Third|plain 12 000', 'big|bold 18 100']);
@@ -172,4 +175,39 @@ test('a shape and a paragraph are nudged and deleted together; text that fails t
   await page.getByLabel('Line spacing').last().fill('16');
   await openEditor(window, RIGHT_COLUMN, 'other');
   expect(await wordsOf(await window.save())).toContain('2024!');
+});
+
+test('a paragraph is moved by its grip and by itself, and narrowed by its grip and by a handle', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  const savedColumn = async () => (await pageOf(await window.save())).paragraphs.find(({ text }) => text.includes('quick'))!;
+  async function dragBy(name: string, across: number, down: number): Promise<void> {
+    const { x, y, width, height } = (await button(page, name).boundingBox())!;
+    const [[left], [right]] = [await window.inWindow([0, 0]), await window.inWindow([1, 0])];
+    await page.mouse.move(x + width / 2, y + height / 2);
+    await page.mouse.down();
+    await page.mouse.move(x + width / 2 + across * (right - left), y + height / 2 + down * (right - left), { steps: 3 });
+    await page.mouse.up();
+  }
+
+  await openEditor(window, LEFT_COLUMN, 'quick');
+  await dragBy('Move paragraph', 0, 300);
+  await page.locator('[data-open-editor]').waitFor({ state: 'detached' });
+  expect(Math.abs((await savedColumn()).lines[0]!.baseline - 460)).toBeLessThan(1.5);
+
+  await openEditor(window, [120, 456], 'quick');
+  await dragBy('Change width', -50, 0);
+  const shownLines = await page
+    .getByLabel('Paragraph text')
+    .evaluate(editor => editor.clientHeight / parseFloat(editor.style.lineHeight));
+  await apply(window);
+  expect((await savedColumn()).lines).toHaveLength(Math.round(shownLines));
+
+  await window.drag([120, 456], [320, 556]);
+  await page.getByText('Unsaved changes').waitFor();
+  const moved = await savedColumn();
+  expect([Math.round(moved.bbox[0] / 20), await page.locator('[data-open-editor]').count()]).toEqual([13, 0]);
+  await dragBy('Resize e', -50, 0);
+  expect((await savedColumn()).bbox[2]).toBeLessThan(moved.bbox[2] - 45);
+  await button(page, 'Resize e').waitFor();
 });

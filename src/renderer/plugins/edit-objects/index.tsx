@@ -23,7 +23,11 @@ export default definePlugin({
     const stopFollowing = followWindow(controller);
     context.edit.registerProvider(objectProvider(controller));
 
-    const Inspector = () => (<Suspense><ObjectInspector controller={controller} /></Suspense>);
+    const Inspector = () => (
+      <Suspense>
+        <ObjectInspector controller={controller} />
+      </Suspense>
+    );
     for (const kind of kinds) context.inspector.register(kind, Inspector);
 
     for (const command of commands(controller)) {

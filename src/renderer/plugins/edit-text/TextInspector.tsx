@@ -57,8 +57,14 @@ export function TextInspector({ editing, item }: { editing: TextEditing; item: S
 
   return (
     <Panel title="Text" className="text-panel">
-      <Field label="Font">
-        <select aria-label="Font family" value={family} disabled={!session} onChange={event => chooseFamily(event.target.value)}>
+      <Field label="Font" stacked>
+        <select
+          aria-label="Font family"
+          value={family}
+          disabled={!session}
+          title={family}
+          onChange={event => chooseFamily(event.target.value)}
+        >
           {[...new Set([...listed, family])].map(name => (
             <option key={name}>{name}</option>
           ))}

@@ -42,7 +42,13 @@ const OutlinePath = memo(function OutlinePath({ items }: { items: SelectionItem[
     return `M${x0} ${y0}H${x1}V${y1}H${x0}Z`;
   };
   return Array.from({ length: Math.ceil(items.length / OUTLINES_A_PATH) }, (_, index) => (
-    <path key={index} d={items.slice(index * OUTLINES_A_PATH, (index + 1) * OUTLINES_A_PATH).map(outline).join('')} />
+    <path
+      key={index}
+      d={items
+        .slice(index * OUTLINES_A_PATH, (index + 1) * OUTLINES_A_PATH)
+        .map(outline)
+        .join('')}
+    />
   ));
 });
 

@@ -122,7 +122,15 @@ function PictureSection({ controller, object }: SectionProps) {
           <option value="stretch">Stretch</option>
         </select>
       </Field>
-      <label className="check"><input type="checkbox" aria-label="All uses" checked={allUses} onChange={event => controller.set({ allUses: event.target.checked })} />Replace all uses</label>
+      <label className="check">
+        <input
+          type="checkbox"
+          aria-label="All uses"
+          checked={allUses}
+          onChange={event => controller.set({ allUses: event.target.checked })}
+        />
+        Replace all uses
+      </label>
       {object?.image?.replaceRequiresAlpha && <p className="muted">Use a transparent PNG when replacing this image.</p>}
     </section>
   );

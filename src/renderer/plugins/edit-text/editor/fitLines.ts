@@ -7,6 +7,8 @@ import { linesOf, type StyledText } from './styledText';
 
 /** Of the room. A line that is wider by more wraps. */
 const MOST_SQUEEZE = 0.08;
+/** In a stand-in font that is so much wider, a line would lose its spaces: its letters are narrowed instead. */
+const NARROWED_BELOW = 0.95;
 /** Letters that join must not be pulled apart. */
 const JOINED_LETTERS = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
@@ -33,8 +35,18 @@ export function fitLines(editor: HTMLElement, session: TextSession, scale: numbe
     const excess = natural - room + 1;
     if (shape.width !== undefined) {
       line.style.whiteSpace = 'pre';
-      spread(line, shape.width * scale - natural);
+      const squeeze = Math.min(1, (shape.width * scale) / natural);
+      if (squeeze >= NARROWED_BELOW) spread(line, shape.width * scale - natural);
+      else narrow(line, squeeze, session.paragraph?.direction === 'rtl');
     } else if (!grows && excess > 0 && excess <= MOST_SQUEEZE * room) spread(line, -excess);
+  });
+}
+
+function narrow(line: HTMLElement, factor: number, isRightToLeft: boolean): void {
+  Object.assign(line.style, {
+    width: `${100 / factor}%`,
+    scale: `${factor} 1`,
+    transformOrigin: isRightToLeft ? 'right' : 'left',
   });
 }
 

@@ -11,7 +11,9 @@ export function editorLines({ lines, boxTag, text, leading }: Paragraph): (Parag
   if (!boxTag) return lines;
   return lines.flatMap((line, index) => {
     const above = lines[index - 1];
-    const steps = above ? Math.round((line.layoutBaseline - above.layoutBaseline) / leading) : /^\s*/.exec(text)![0].split('\n').length;
+    const steps = above
+      ? Math.round((line.layoutBaseline - above.layoutBaseline) / leading)
+      : /^\s*/.exec(text)![0].split('\n').length;
     const gaps = clamp(steps - 1, 0, text.split('\n').length - 1) || 0;
     return [...new Array<undefined>(gaps).fill(undefined), line];
   });
@@ -19,8 +21,12 @@ export function editorLines({ lines, boxTag, text, leading }: Paragraph): (Parag
 
 export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): StyledText {
   const pieces = (line: ParagraphLine) =>
-    line.pieces.map(({ text, runId }) => plainText(text.replace(/[\r\n]/g, ' '), marksOf(line, runId, paragraph.dominantStyle, fonts)));
-  return joined(editorLines(paragraph).flatMap((line, index) => [plainText(index > 0 ? '\n' : ''), ...(line ? pieces(line) : [])]));
+    line.pieces.map(({ text, runId }) =>
+      plainText(text.replace(/[\r\n]/g, ' '), marksOf(line, runId, paragraph.dominantStyle, fonts)),
+    );
+  return joined(
+    editorLines(paragraph).flatMap((line, index) => [plainText(index > 0 ? '\n' : ''), ...(line ? pieces(line) : [])]),
+  );
 }
 
 /** A run that looks like the paragraph as a whole needs none. */
