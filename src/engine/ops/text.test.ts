@@ -207,10 +207,25 @@ describe('a new box', () => {
     expect(plain!.dominantStyle.italic).toBe(false);
   });
 
+  test('keeps both halves of a lam-alef together', async () => {
+    const page = await open(textPage(''));
+    await page.commit('مشكلات', { box: BOX });
+    const places = lettersOf(page).map(glyph => glyph.origin[0]);
+    expect(places).toEqual(places.toSorted((a, b) => b - a));
+  });
+
   test('has words that a second reader finds, also where the font has ligatures', async () => {
     const page = await open(textPage(''));
     await page.commit('office action', { box: BOX });
     expect(await textsInSecondReader(await saved(page))).toEqual(['office action']);
+  });
+
+  test('shares the font of a box that was written before the file was saved', async () => {
+    const page = await open(textPage(''));
+    await page.commit('first', { box: BOX });
+    const reopened = await open(await saved(page));
+    await reopened.commit('second', { box: BOX });
+    expect(modelOf(reopened).fonts.size).toBe(1);
   });
 
   test('leaves no word in the file when it is deleted', async () => {

@@ -4,7 +4,7 @@ import type { FontPlan, TextCommitResult, TextEditRequest } from '../../shared/o
 import type { OpResult } from '../../shared/documents';
 import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
-import { passesTrial, replaceRun, wouldPassTrial } from './editing/correctInPlace';
+import { passesTrial, replaceRun } from './editing/correctInPlace';
 import { overlapWarning } from './editing/overlap';
 import { planInPlace } from './editing/planInPlace';
 import { prepareReflow } from './editing/reflow';
@@ -34,7 +34,7 @@ export async function commit(context: EngineContext, request: TextEditRequest): 
 export async function fontPlan(state: PageState, request: TextEditRequest): Promise<FontPlan> {
   const edit = textEdit(state, request);
   const plan = await planInPlace(state.pdf, state.model, edit);
-  if (plan === 'unchanged' || (plan && wouldPassTrial(state, plan))) return { kept: true, fonts: [], notices: [] };
+  if (plan === 'unchanged' || (plan && passesTrial(state, plan))) return { kept: true, fonts: [], notices: [] };
   const { lines, notices } = await layoutParagraph(state.pdf, state.model, edit);
   const uses = lines
     .flatMap(line => line.runs)

@@ -79,6 +79,13 @@ export class JudgedFile {
     });
   }
 
+  /** The names of the page's fonts, as poppler lists them. */
+  async fontNames(pageIndex: number): Promise<Set<string>> {
+    const page = String(pageIndex + 1);
+    const { output } = await runReader('pdffonts', ['-f', page, '-l', page, '-upw', this.password, this.path]);
+    return new Set(output.toString().match(/^\S+/gm));
+  }
+
   /** Any question to pdf.js. */
   async ask<T>(question: (document: PDFDocumentProxy) => T | Promise<T>): Promise<T> {
     return withSecondReader(await this.bytes(), question, this.password);

@@ -2,11 +2,12 @@
 import type { Font, PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { get } from '../../base/pdfObjects';
+import { get, textOf } from '../../base/pdfObjects';
 import type { PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
+import { getFontProgram } from '../../fonts/describeFont';
 import { encodeText } from '../../fonts/encodeText';
-import { addFontSafe, resourceFingerprint } from '../../resources/undoSafe';
+import { addFontSafe, RESOURCE_KEY, resourceFingerprint } from '../../resources/undoSafe';
 import { ContentEditError } from '../errors';
 
 /** Without a program, `name` is that of a built-in font. */
@@ -50,9 +51,21 @@ export class RunFonts {
     throw new ContentEditError('Cannot locate direct font resource');
   }
 
+  /** A font of the page that we made of this program, and that nobody has cut down since. */
+  private addedBeforeSaving(program: Uint8Array): PDFObject | undefined {
+    const fingerprint = resourceFingerprint(program);
+    for (const info of this.model.fonts.values()) {
+      const font = info.objNum ? this.doc.newIndirect(info.objNum) : undefined;
+      if (!font || textOf(get(font, RESOURCE_KEY)) !== `font:${fingerprint}`) continue;
+      if (resourceFingerprint(getFontProgram(this.doc, info) ?? new Uint8Array()) === fingerprint) return font;
+    }
+    return undefined;
+  }
+
   private inNewFont(choice: NewFont, text: string, gids?: number[]): EncodedRun {
     const { program, name = program ? 'Pellix' : 'Helvetica' } = choice;
-    const earlier = program && this.added.get(program);
+    const earlier = program && (this.added.get(program) ?? this.addedBeforeSaving(program));
+    if (earlier) this.added.set(program, earlier);
     if (earlier && gids) return { font: earlier, bytes: glyphCodes(gids) };
     return destroyAfter(openFont(name, program), opened => {
       const bytes = glyphCodes(gids ?? Array.from(text, character => opened.encodeCharacter(character.codePointAt(0)!)));

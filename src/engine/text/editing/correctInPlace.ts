@@ -17,18 +17,16 @@ export function replaceRun(pdf: PDFDocument, model: PageModel, id: string, text:
   return result;
 }
 
-export function passesTrial(state: PageState, { run, text }: RunReplacement): boolean {
-  const trial = () =>
-    withScratchPage(state, [run], ({ pdf, model, ids }) => {
-      const result = replaceRun(pdf, model, ids[0]!, text);
-      return run.renderMode === INVISIBLE_MODE || allShowRight(pdf, result.model, result.written);
-    });
-  return attempt(trial) ?? false;
+/** The same letters in the same run are not tried again. */
+export function passesTrial(state: PageState, replacement: RunReplacement): boolean {
+  const key = `${replacement.run.id}\0${[...new Set(replacement.added)].sort().join('')}`;
+  if (!state.trials.has(key)) state.trials.set(key, attempt(() => showsOnCopy(state, replacement)) ?? false);
+  return state.trials.get(key)!;
 }
 
-/** While the user types: the same letters in the same run are not tried again. */
-export function wouldPassTrial(state: PageState, replacement: RunReplacement): boolean {
-  const key = `${replacement.run.id}\0${[...new Set(replacement.added)].sort().join('')}`;
-  if (!state.trials.has(key)) state.trials.set(key, passesTrial(state, replacement));
-  return state.trials.get(key)!;
+function showsOnCopy(state: PageState, { run, text }: RunReplacement): boolean {
+  return withScratchPage(state, [run], ({ pdf, model, ids }) => {
+    const result = replaceRun(pdf, model, ids[0]!, text);
+    return run.renderMode === INVISIBLE_MODE || allShowRight(pdf, result.model, result.written);
+  });
 }

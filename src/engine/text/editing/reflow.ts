@@ -15,7 +15,6 @@ import { stoodPlaces, storeBox, storedBoxes, type TextBoxMeta } from '../paragra
 import { keptClips } from './keptClips';
 import { inkOf } from './overlap';
 import { assertFullScope, removeRuns } from './removeParagraphs';
-import { withScratchPage } from './scratchPage';
 import { runsToWrite } from './writeLayout';
 
 export interface Reflow {
@@ -25,7 +24,7 @@ export interface Reflow {
   write(pdf: PDFDocument): PageModel;
 }
 
-/** Does all that may be refused, and leaves the document alone. */
+/** Leaves the document alone. What `write` may still refuse, the removal of the old runs, it refuses before it writes anything. */
 export async function prepareReflow(state: PageState, edit: TextEdit): Promise<Reflow> {
   const { model, index } = state;
   const { paragraph } = edit;
@@ -34,7 +33,6 @@ export async function prepareReflow(state: PageState, edit: TextEdit): Promise<R
   if (paragraph) assertFullScope(model, [paragraph]);
   const drawing = getTextReflowState(model, oldIds);
   const layout = await layoutParagraph(state.pdf, model, edit);
-  if (paragraph) withScratchPage(state, oldRuns, scratch => removeRuns(scratch.pdf, scratch.model, scratch.ids));
 
   const tag = paragraph?.boxTag ?? TEXT_BOX_PREFIX + randomHex(32);
   const clip = drawing.clip && keptClips(model, oldRuns, layout);

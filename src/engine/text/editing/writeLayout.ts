@@ -44,7 +44,7 @@ function nameOf({ family, bold, italic }: FontChoice): string {
  * Cuts a run so that readers can tell which glyph is which letter: a ligature, or a letter of several glyphs, stands alone.
  * The chunks come in logical order.
  */
-function logicalChunks({ text, glyphs }: LaidRun): Chunk[] {
+function logicalChunks({ text, glyphs, direction }: LaidRun): Chunk[] {
   const clusters = new Map<number, Omit<Chunk, 'text'>>();
   let offset = 0;
   for (const glyph of glyphs) {
@@ -59,17 +59,16 @@ function logicalChunks({ text, glyphs }: LaidRun): Chunk[] {
   starts.forEach((start, index) => {
     const cluster = { ...clusters.get(start)!, text: text.slice(start, starts[index + 1]) };
     const isSimple = cluster.glyphs.length === 1 && [...cluster.text].length === 1;
-    if (isSimple && open) return extend(open, cluster);
+    if (isSimple && open) return extend(open, cluster, direction === 'rtl');
     chunks.push(cluster);
     open = isSimple ? cluster : undefined;
   });
   return chunks;
 }
 
-/** In text that runs from right to left, what follows lies to the left. */
-function extend(chunk: Chunk, next: Chunk): void {
+function extend(chunk: Chunk, next: Chunk, toTheLeft: boolean): void {
   chunk.text += next.text;
-  if (next.offset < chunk.offset) chunk.glyphs.unshift(...next.glyphs);
+  if (toTheLeft) chunk.glyphs.unshift(...next.glyphs);
   else chunk.glyphs.push(...next.glyphs);
-  chunk.offset = Math.min(chunk.offset, next.offset);
+  if (toTheLeft) chunk.offset = next.offset;
 }

@@ -35,7 +35,7 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
   const fromTheLeft = withMarksJoined(clustersOf(runs))
     .sort((a, b) => b.start - a.start)
     .reverse();
-  return piecesOf(inReadingOrder(withSpaces(fromTheLeft).reverse()));
+  return piecesOf(inReadingOrder(withSpaces(withLooseMarksJoined(fromTheLeft)).reverse()));
 }
 
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
@@ -66,8 +66,8 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
       if (isApart && !/\s$/.test(last.text) && !/^\s/.test(cluster.text)) spaced.push({ ...last, text: ' ' });
     }
     spaced.push(cluster);
-    // A run may go back to draw an accent; one that begins anew to the left of its neighbour's end leads from there.
-    reach = last?.run === cluster.run ? Math.max(reach, cluster.end) : cluster.end;
+    // Not the last end: an accent is drawn by going back over its letter.
+    reach = Math.max(reach, cluster.end);
     if (cluster.text) last = cluster;
   }
   return spaced;
@@ -96,6 +96,17 @@ function withMarksJoined(clusters: readonly Cluster[]): Cluster[] {
     const isLamAlef = standsStill(cluster) && /^[اأإآ]$/.test(cluster.text) && next?.text === 'ل' && isAt(cluster, next);
     if (isLamAlef) joined.push({ ...clusters[++index]!, text: `ل${cluster.text}` });
     else if (last && standsStill(cluster) && isAt(cluster, last)) last.text += cluster.text;
+    else joined.push(cluster);
+  }
+  return joined;
+}
+
+/** A vowel sign that is drawn somewhere over a letter is read after that letter. The clusters come from left to right. */
+function withLooseMarksJoined(clusters: readonly Cluster[]): Cluster[] {
+  const joined: Cluster[] = [];
+  for (const cluster of clusters) {
+    const letter = joined.at(-1);
+    if (letter && /^\p{M}+$/u.test(cluster.text) && cluster.start < letter.end) letter.text += cluster.text;
     else joined.push(cluster);
   }
   return joined;
