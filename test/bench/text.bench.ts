@@ -5,7 +5,8 @@ import { startTestEngine } from '../support/testEngine';
 import { linesAt, TextPage, textPage } from '../support/textFixture';
 import { median, medianOf, timed, type Figures } from './measure';
 
-const LINE = 'In 2023 the quick br) 12 (own fo) -8 (x jumps over the lazy dog, and it goes on doing so until the end of this long line.';
+const LINE =
+  'In 2023 the quick br) 12 (own fo) -8 (x jumps over the lazy dog, and it goes on doing so until the end of this long line.';
 const PARAGRAPHS = [0, 1, 2, 3, 4].map(index => linesAt(40, 60 + 140 * index, ...Array<string>(10).fill(LINE))).join('');
 
 export default async function measure(): Promise<Figures> {

@@ -136,6 +136,14 @@ describe('a paragraph that is set anew', () => {
     expect((await page.retype('a line of a good many small words in a row\nЖ')).lineCount).toBe(2);
   });
 
+  test('stays a block when its lines were flush', async () => {
+    const page = await open(textPage(`3 Tw ${linesAt(50, 100, '11 22 33 44', '55 66 77 88', 'end')}`));
+    const rightEdges = async () => (await linesOf(page)).slice(0, 2).map(line => line.bbox[2].toFixed(1));
+    const before = await rightEdges();
+    await page.retype('11 22 33 44\n55 66 77 88\nЖ');
+    expect(await rightEdges()).toEqual(before);
+  });
+
   test('warns when it runs into the text below', async () => {
     const page = await open(textPage(linesAt(50, 100, 'one two', 'three') + linesAt(50, 136, 'below')));
     expect((await page.retype('one two\nЖ')).overlap).toBe(false);

@@ -6,7 +6,6 @@ import type { PageInfo } from '../../../src/shared/documents';
 import type { InspectedObject, InspectedPage, ObjectAction } from '../../../src/shared/operations/objects';
 import { startEngineThread } from '../../support/engineThread';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
-import { runReader, type JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels, changedPixels } from '../frame/Picture';
 
 const SAME_CHANCE = { chance: { seed: 1, time: Date.UTC(2030, 0, 1) } };
@@ -78,7 +77,7 @@ export class EditedPage {
     // MuPDF also reads what marked content says of a picture, for as long as that is drawn.
     if (!deletes) strictEqual(letters, await this.lettersInEngine(), 'MuPDF reads another text.');
     strictEqual(lettersOf(await after.text(index)), lettersOf(await before.text(index)), 'pdf.js reads another text.');
-    deepStrictEqual(await this.fontsIn(after), await this.fontsIn(before), 'The page has other fonts.');
+    deepStrictEqual(await after.fontNames(index), await before.fontNames(index), 'The page has other fonts.');
   }
 
   /** Two fresh workers must save the same bytes after the action. */
@@ -107,12 +106,6 @@ export class EditedPage {
 
   private async lettersInEngine(): Promise<string> {
     return lettersOf((await this.trial.engine.call('core.text', this.onPage)).text);
-  }
-
-  private async fontsIn({ path }: JudgedFile): Promise<Set<string | undefined>> {
-    const page = String(this.page.index + 1);
-    const rows = (await runReader('pdffonts', ['-f', page, '-l', page, path])).output.toString().split('\n');
-    return new Set(rows.map(row => row.split(' ')[0]));
   }
 }
 

@@ -58,10 +58,14 @@ class EditedParagraph {
 
     const allText = paragraphs.map(({ text }) => text).join(' ');
     const readByOthers = new Set(wordsOf(await (await trial.unchanged()).text(page.index).catch(() => '')));
-    const serves = (word: string) => /^[a-z]{5,}$/i.test(word) && word[1] !== word[2] && readByOthers.has(word) && allText.split(word).length === 2;
-    for (const paragraph of editable.filter(({ text }) => text.length <= LONGEST_PARAGRAPH).sort((a, b) => b.text.length - a.text.length)) {
+    const serves = (word: string) =>
+      /^[a-z]{5,}$/i.test(word) && word[1] !== word[2] && readByOthers.has(word) && allText.split(word).length === 2;
+    for (const paragraph of editable
+      .filter(({ text }) => text.length <= LONGEST_PARAGRAPH)
+      .sort((a, b) => b.text.length - a.text.length)) {
       const word = wordsOf(paragraph.text).find(serves);
-      if (word) return new EditedParagraph(trial, page, paragraph, word, (await trial.act('objects.inspect', onPage)).contentRevision);
+      if (word)
+        return new EditedParagraph(trial, page, paragraph, word, (await trial.act('objects.inspect', onPage)).contentRevision);
     }
     return undefined;
   }
@@ -83,7 +87,11 @@ class EditedParagraph {
     const after = await this.judge([this.paragraph.bbox, await this.roomOf(result)], { gone: [this.word], added: newWord });
     if (result.tier === 1) {
       const before = await this.trial.unchanged();
-      deepStrictEqual(await after.fontNames(this.page.index), await before.fontNames(this.page.index), 'The page has other fonts.');
+      deepStrictEqual(
+        await after.fontNames(this.page.index),
+        await before.fontNames(this.page.index),
+        'The page has other fonts.',
+      );
     }
     return result;
   }
@@ -95,7 +103,11 @@ class EditedParagraph {
 
   async addBox(word: string): Promise<void> {
     const [x, y] = [this.page.width / 3, this.page.height / 3];
-    const result = await this.commit({ box: { bbox: [x, y, x + 20, y + 20], autoWidth: true }, style: { color: [1, 0, 0.5] }, spans: [{ text: word }] });
+    const result = await this.commit({
+      box: { bbox: [x, y, x + 20, y + 20], autoWidth: true },
+      style: { color: [1, 0, 0.5] },
+      spans: [{ text: word }],
+    });
     await this.judge([await this.roomOf(result)], { gone: [], added: word });
   }
 
@@ -132,7 +144,9 @@ class EditedParagraph {
     if (added) ok(text.includes(added), `pdf.js does not read "${added}".`);
     for (const word of gone) ok(!read.has(word), `pdf.js still reads "${word}".`);
     const ownWords = new Set(wordsOf(paragraph.text));
-    const isLost = (word: string) => !mayGo.includes(word) && (ownWords.has(word) ? !read.has(word) : !added && !text.includes(word) && !paragraph.text.includes(word));
+    const isLost = (word: string) =>
+      !mayGo.includes(word) &&
+      (ownWords.has(word) ? !read.has(word) : !added && !text.includes(word) && !paragraph.text.includes(word));
     const lost = wordsOf(await before.text(index)).filter(isLost);
     ok(lost.length === 0, `pdf.js no longer reads the words ${lost.join(' ')}`);
 

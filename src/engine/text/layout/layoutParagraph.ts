@@ -4,6 +4,7 @@ import { growthAnchor, growthBox } from '../../../shared/text/growth';
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
+import { layoutBasis } from '../paragraphs/layoutBasis';
 import { isNumberMarker } from '../paragraphs/listMarkers';
 import { WIDEST_FRAME } from '../paragraphs/storedBoxes';
 import { ARABIC_OR_HEBREW } from '../scripts';
@@ -11,6 +12,7 @@ import { loadBidi, type BidiText } from '../shaping/bidi';
 import { loadShaper } from '../shaping/shape';
 import { breakLines, withoutTrailingSpace, type LineRange } from './breakLines';
 import { rangeShaper, widthOfRuns, withSpacesWidened, type ShapedRun } from './laidRuns';
+import { flushMargin, keptLinesOf } from './oldLines';
 import { segmentsOf } from './segments';
 import { checkedStyle, styledTexts } from './styles';
 import type { TextEdit } from './textEdit';
@@ -56,11 +58,15 @@ interface Setting extends Frame {
   runsOf(start: number, end: number): ShapedRun[];
   /** The old lines that the edit has left alone and that may be squeezed to stay whole: the end of each, by its start. */
   keptLines: Map<number, number>;
+  /** When the old lines made a block: how far inside the frame they ended. */
+  flushMargin: number | undefined;
 }
 
 const LONGEST_TEXT = 100_000;
 /** The share of its room by which the editor, too, squeezes an old line that another font has made wider. */
 const MOST_SQUEEZED = 0.08;
+/** A line of a block that falls short by more than this share is left short. */
+const MOST_STRETCHED = 0.2;
 /** The share by which the editor's measure of a line may differ from ours. */
 const EDITOR_TOLERANCE = 0.04;
 
@@ -80,6 +86,7 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
   const segments = await segmentsOf(pdf, model, texts, bidi.levels);
   const stop = numberStopOf(edit, text, direction, frame.alignment);
   const runsOf = withNumberStop(rangeShaper(await loadShaper(), segments), stop);
+  const keepsWidth = paragraph !== undefined && edit.width === undefined;
   const setting: Setting = {
     ...frame,
     ...(edit.growth && !text.includes('\n') && frameAsShown(frame, edit.shown, text, runsOf)),
@@ -89,7 +96,9 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
     hangingIndent: Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1),
     slack: paragraph && !edit.growth ? Math.min(0.25 * size, 3) : 0.01,
     runsOf,
-    keptLines: keptLinesOf(edit, text),
+    keptLines: keepsWidth ? keptLinesOf(paragraph, text) : new Map(),
+    flushMargin:
+      keepsWidth && !edit.alignment && !edit.growth ? flushMargin(paragraph, layoutBasis(model).userToLayout) : undefined,
   };
 
   const ranges = breakLines(text, (start, end) => fits(setting, start, end));
@@ -154,12 +163,6 @@ function withNumberStop(runsOf: Setting['runsOf'], stop: NumberStop | undefined)
   return (start, end) => withSpacesWidened(runsOf(start, end), offset => (offset === stop.space ? extra : 0));
 }
 
-function keptLinesOf({ paragraph, width }: TextEdit, text: string): Map<number, number> {
-  const oldLines = new Set(width === undefined ? paragraph?.lines.map(line => line.text.trim()) : []);
-  const kept = [...text.matchAll(/^.+$/gm)].filter(([line]) => oldLines.has(line.trim()) && line.trim().includes(' '));
-  return new Map(kept.map(({ 0: line, index }) => [index, withoutTrailingSpace(text, index, index + line.length)]));
-}
-
 const roomAt = ({ width, hangingIndent }: Setting, start: number) => width - (start > 0 ? hangingIndent : 0);
 
 function fits(setting: Setting, start: number, end: number): boolean {
@@ -180,14 +183,23 @@ function indentFor(alignment: Alignment, spare: number): number {
   return { left: 0, justified: 0, centre: spare / 2, right: spare }[alignment];
 }
 
-function placeLine(setting: Setting, { start, end, ending }: LineRange, baseline: number): LaidLine {
+/** How much wider the line's spaces make it together; negative when it is squeezed. */
+function stretchOf(setting: Setting, { start, ending }: LineRange, spare: number): number {
+  const { alignment, slack, flushMargin } = setting;
+  if (spare < 0) return spare < -slack && staysWhole(setting, start) ? spare : 0;
+  if (alignment === 'justified' && ending === 'wrap') return spare;
+  const staysFlush = flushMargin !== undefined && ending !== 'end' && spare <= MOST_STRETCHED * setting.width;
+  return staysFlush ? Math.max(0, spare - flushMargin) : 0;
+}
+
+function placeLine(setting: Setting, range: LineRange, baseline: number): LaidLine {
   const { text, alignment, direction, slack } = setting;
+  const { start, end } = range;
   const room = roomAt(setting, start);
   const natural = setting.runsOf(start, end);
-  const spare = room - widthOfRuns(natural);
+  const stretch = stretchOf(setting, range, room - widthOfRuns(natural));
   const spaces = text.slice(start, end).split(' ').length - 1;
-  const fillsRoom = spare > 0 ? alignment === 'justified' && ending === 'wrap' : spare < -slack && staysWhole(setting, start);
-  const runs = fillsRoom ? withSpacesWidened(natural, () => spare / spaces) : natural;
+  const runs = withSpacesWidened(natural, () => stretch / spaces);
   const width = widthOfRuns(runs);
 
   // A justified line that isn't stretched keeps to the side at which its reading starts.
