@@ -10,13 +10,14 @@ import { bandsOf, singleBand } from './bands';
 import { drawings, mergeOverlapping } from './drawings';
 import { markers, type DrawnBullets } from './lists/markers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
-import { splitAtHardBreaks, splitAtShortLines, splitLeaders } from './paragraphs/cuts';
+import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitLeaders } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
 import { joinLines } from './paragraphs/joinLines';
 import { joinPieces } from './paragraphs/joinPieces';
 import { joinSetLines } from './paragraphs/joinSetLines';
 import { bodySize, justifiedLines, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
+import { partColumns } from './paragraphs/partColumns';
 import { darkenTextOnLostGrounds, placePictures } from './placePictures';
 import { kindOfPage } from './scannedPages';
 import { filledBoxes } from './tables/filledBoxes';
@@ -78,7 +79,11 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
 
 /** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const whole = joinPieces(dropCaps(detected, nextId), nextId);
+  const upright = rules.filter(rule => rule.vertical);
+  const parted = detected
+    .flatMap(paragraph => splitAtBlankLines(paragraph, nextId))
+    .flatMap(paragraph => partColumns(paragraph, upright, nextId));
+  const whole = joinPieces(dropCaps(parted, nextId), nextId);
   for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
   return joinLines(whole, rules, nextId)
     .flatMap(paragraph => splitLeaders(paragraph, nextId))

@@ -6,7 +6,7 @@ import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
 import { runsOf } from '../measures/texts';
 import type { FloatingPicture } from './bands';
-import { freeFills, type PageWork } from './pageWork';
+import type { PageWork } from './pageWork';
 
 export interface PlacedPictures {
   behind: WordPicture[];
@@ -37,7 +37,7 @@ function standsBeside(text: Box, picture: Box): boolean {
 
 export function darkenTextOnLostGrounds(flow: WordParagraph[], { inline, floats }: PlacedPictures, work: PageWork): void {
   const grounds = [
-    ...freeFills(work).map(({ rect }) => rect),
+    ...work.fills.map(({ rect }) => rect),
     ...[...work.shapes, ...inline, ...floats.map(({ picture }) => picture)].map(({ bbox }) => bbox),
   ];
   const unshadedCells = work.taken.tables.flatMap(({ cells }) => cells.filter(cell => !cell.fill));

@@ -20,7 +20,7 @@ export interface TextSetting {
 /** A stretch of one source run, as far as it lies on the page. */
 type Placed = Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>;
 
-const HEAVY = /bold|black|heavy|demi/i;
+const HEAVY = /bold|black|heavy|demi|No9L-Medi|^(CM|SF)BX/i;
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 const OUTLINE_MODES = [1, 5];
 const FILL_AND_STROKE_MODE = 2;
@@ -63,7 +63,8 @@ function readLine(detected: PageLine, setting: TextSetting): { line: WordLine; i
     const source = sources.get(piece.runId)!;
     const text = texts[index]!;
     isCut ||= !holds(setting.visible, transformRect(source.bbox, setting.userToLayout));
-    const placed = place(text, source, !rtl && text === piece.text, setting);
+    // A tab or a line feed among the glyphs is drawn as a space, and no wider.
+    const placed = place(text.replace(/[\t\n]/g, ' '), source, !rtl && text === piece.text, setting);
     if (!placed?.text) continue;
 
     const rise = rises[source.id] ?? 0;

@@ -15,7 +15,7 @@ import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
-import { withShownText } from './shownText';
+import { keepShownText } from './shownText';
 
 /** The tools work until `use` returns. */
 export function scanPage<Result>(
@@ -23,11 +23,11 @@ export function scanPage<Result>(
   index: number,
   use: (primitives: PagePrimitives, tools: LayoutTools) => Result,
 ): Result {
-  const wholeModel = interpretPage(pdf, index);
-  trueTextColours(pdf, index, wholeModel);
+  const model = interpretPage(pdf, index);
+  trueTextColours(pdf, index, model);
 
   return destroyAfter(pdf.loadPage(index), page => {
-    const model = withShownText(pdf, page, wholeModel);
+    keepShownText(pdf, page, model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
     const visible: Box = [0, 0, width, height];

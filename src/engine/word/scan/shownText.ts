@@ -16,8 +16,8 @@ interface DrawnGlyph {
 const SAME_PLACE = 0.75;
 const UNKNOWN = 0xfffd;
 
-/** The forms are dissolved into what they hold. */
-export function withShownText(pdf: PDFDocument, page: PDFPage, model: PageModel): PageModel {
+/** Changes the model, whose forms are dissolved into what they hold. */
+export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel): void {
   const hasLayers = catalogOf(pdf).get('OCProperties').isDictionary();
   let drawn: Grid<DrawnGlyph> | undefined;
 
@@ -26,10 +26,9 @@ export function withShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
     const mayLieInLayer = hasLayers && (run.markedContent.includes('OC') || run.formPath.length > 0);
     return !mayLieInLayer || isDrawn(run, (drawn ??= drawnGlyphs(page, invert(model.userToPage))));
   }
-  const objects = flattenObjects(model.objects).filter(object =>
+  model.objects = flattenObjects(model.objects).filter(object =>
     object.kind === 'text' ? isShown(object) : object.kind !== 'form',
   );
-  return { ...model, objects };
 }
 
 /** The letters count as well as their places, since the layers of two languages lie on each other. */

@@ -21,6 +21,8 @@ export interface Paint {
 }
 
 const CURVE_STEPS = 8;
+/** Three points, and what rounding to a printer's dots adds. */
+const THICKEST_RULE = 3.15;
 
 export function walkPath(path: Path, ctm: Matrix): Subpath[] {
   const subpaths: Subpath[] = [];
@@ -68,8 +70,8 @@ function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boole
   if (!rect) return points.length <= 2;
   const [across, down] = [width(rect), height(rect)];
   if (across < 0.05 && down < 0.05) return true;
-  if (down <= 3 && across >= 3 * down) drawing.rules.push(ruleAlong(rect, down, color));
-  else if (across <= 3 && down >= 3 * across) drawing.rules.push(ruleAlong(rect, across, color));
+  if (down <= THICKEST_RULE && across >= 3 * down) drawing.rules.push(ruleAlong(rect, down, color));
+  else if (across <= THICKEST_RULE && down >= 3 * across) drawing.rules.push(ruleAlong(rect, across, color));
   else if (!isWhite(color)) drawing.fills.push({ rect, color });
   return true;
 }

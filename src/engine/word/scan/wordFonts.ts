@@ -22,6 +22,15 @@ const LINE_HEIGHT = new Map(Object.entries({
   trebuchetms: 1.161, garamond: 1.12, cairo: 1.875,
 }));
 
+/** TeX's own fonts, which no word processor has. */
+const TEX_FONTS: [name: RegExp, family: string][] = [
+  [/^(NimbusMonL|LMMono|(CM|SF)[A-Z]*TT\d+$)/, 'Courier New'],
+  [/^(NimbusSanL|LMSans|(CM|SF)S[SX][A-Z]*\d+$)/, 'Arial'],
+  [/^(NimbusRomNo9L|LMRoman|LMMath|(CM|SF)[A-Z]+\d+$)/, 'Times New Roman'],
+];
+/** What some producers leave behind the name of a family. */
+const STYLE_ENDING = /( (Identity [HV]|Bold|Semibold|Regular|Italic|It))+$/;
+
 const keyOf = (family: string) => family.toLowerCase().replace(/[\s_-]+/g, '');
 
 export function wordFont(facts?: FontFacts): { font: string; lineHeight: number } {
@@ -31,7 +40,8 @@ export function wordFont(facts?: FontFacts): { font: string; lineHeight: number 
 }
 
 function wordFamily({ baseName, fixedPitch, serif }: FontFacts): string {
-  const family = baseName && spokenFamily(baseName);
+  const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1];
+  const family = standIn ?? (baseName && spokenFamily(baseName)?.replace(STYLE_ENDING, ''));
   if (family) return WORD_FONTS.get(keyOf(family)) ?? family;
   if (fixedPitch) return 'Courier New';
   return serif ? 'Times New Roman' : 'Arial';

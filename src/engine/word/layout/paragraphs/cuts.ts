@@ -1,9 +1,9 @@
-// Cuts paragraphs that hold more than one: after the lines of a table of contents, after short lines and at hard breaks.
+// Cuts paragraphs that hold more than one: at blank lines, after contents lines, after short lines and at hard breaks.
 import type { Span, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { width } from '../../measures/boxes';
 import { stretches } from '../../measures/groups';
 import { largest } from '../../measures/numbers';
-import { ENDS_IN_HYPHEN, lineText, tabBefore } from '../../measures/texts';
+import { ENDS_IN_HYPHEN, hasInk, lineText, tabBefore } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import {
   beginsSentence,
@@ -27,6 +27,13 @@ function leaderOf(line: WordLine): RegExpExecArray | null {
   const text = lineText(line).trimEnd();
   // The quick look spares a long line of dots the slow one.
   return ENDS_IN_PAGE.test(text) ? LEADER.exec(text) : null;
+}
+
+/** Word processors draw a space on each empty line. The distance to the next paragraph stands for those. */
+export function splitAtBlankLines(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  const isInked = (line: WordLine) => line.runs.some(hasInk);
+  const parts = cutParagraph(paragraph, (line, above) => isInked(line) !== isInked(above), nextId);
+  return parts.filter(({ lines }) => lines.some(isInked));
 }
 
 export function splitLeaders(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {

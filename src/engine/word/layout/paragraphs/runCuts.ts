@@ -21,7 +21,7 @@ export function runsWithin(line: WordLine, x0: number, x1: number): WordRun[] {
   return line.runs.filter(run => run.x1 >= x0 && run.x0 <= x1 && overlap(run.x0, run.x1, x0, x1) >= (run.x1 - run.x0) / 2);
 }
 
-function cutAt(line: WordLine, x: number): void {
+export function cutAt(line: WordLine, x: number): void {
   const position = line.runs.findIndex(run => run.x0 + 0.5 < x && x < run.x1 - 0.5);
   const run = line.runs[position];
   if (line.rtl || !run) return;
