@@ -132,8 +132,10 @@ describe('a paragraph that is set anew', () => {
   });
 
   test('does not wrap the old lines that another font makes a little wider', async () => {
-    const page = await open(textPage(`96 Tz ${linesAt(50, 100, 'a line of a good many small words in a row', 'end')}`));
+    const page = await open(textPage(`88 Tz ${linesAt(50, 100, 'a line of a good many small words in a row', 'end')}`));
+    const right = (await linesOf(page))[0]!.bbox[2];
     expect((await page.retype('a line of a good many small words in a row\nЖ')).lineCount).toBe(2);
+    expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(right);
   });
 
   test('stays a block when its lines were flush', async () => {

@@ -69,7 +69,9 @@ export function familyKey(name: string): string {
     .replace(/[\s_-]/g, '');
 }
 
-/** The fonts of most papers say in no word what they are. Set without serifs, each of their lines would be a tenth too long. */
+/** The fonts of books and papers say in no word what they are. Set without serifs, each of their lines would be a tenth too long. */
+const BOOK_SERIF =
+  /caslon|garamond|minion|palatino|palladio|baskerville|antiqua|sabon|bembo|utopia|charter|libertine|schoolbook|bookman/i;
 const TEX_SERIF = /^(NimbusRom|TeXGyreTermes|LMRoman|STIX|(CM(R|BX|TI|MI|SL|CSC)|SF(RM|BX|TI))\d)/i;
 const TEX_MONO = /^(NimbusMon|TeXGyreCursor|(CM|SF)TT\d)/i;
 
@@ -78,7 +80,7 @@ export function fallbackFamily(name: string, text: string): string {
   if (/\p{Script=Arabic}/u.test(text)) return ARABIC_FAMILY;
   if (/calibri|carlito/i.test(name)) return 'Carlito';
   if (/cambria|caladea/i.test(name)) return 'Caladea';
-  if ((/times|serif/i.test(name) || TEX_SERIF.test(name)) && !/sans/i.test(name)) return 'Liberation Serif';
+  if ([/times|serif/i, BOOK_SERIF, TEX_SERIF].some(names => names.test(name)) && !/sans/i.test(name)) return 'Liberation Serif';
   return /courier|mono/i.test(name) || TEX_MONO.test(name) ? 'Liberation Mono' : 'Liberation Sans';
 }
 

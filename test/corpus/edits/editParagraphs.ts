@@ -28,23 +28,27 @@ export async function editParagraphs(trial: FileTrial): Promise<void> {
   const { word } = edited;
 
   await trial.attempt('preview a paragraph', () => edited.preview());
+  await trial.attempt('delete a paragraph', () => edited.delete());
   await trial.attempt('swap two letters', async () => {
     const { tier } = await edited.replaceWord(word[0]! + word[2] + word[1] + word.slice(3));
     trial.report.measure('share of swaps that stay in their own font', tier === 1);
   });
   await trial.attempt('put in a rare letter', () => edited.replaceWord(`${word.slice(0, 2)}þ${word.slice(3)}`));
   await trial.attempt('make a word longer', () => edited.replaceWord(`Quixotic${word.slice(2)}`));
-  await trial.attempt('delete a paragraph', () => edited.delete());
   await trial.attempt('add a text box', () => edited.addBox('Zephyrs'));
 }
 
 class EditedParagraph {
+  /** Not the text layer of a scan, nor what a picture covers. Deleting it tells. */
+  private shows = false;
+
   private constructor(
     private readonly trial: FileTrial,
     private readonly page: PageInfo,
     private readonly paragraph: Paragraph,
     /** It stands once on the page, and its second and third letters differ. */
     readonly word: string,
+    private readonly pageWords: Set<string>,
     private readonly contentRevision: string,
   ) {}
 
@@ -65,7 +69,14 @@ class EditedParagraph {
       .sort((a, b) => b.text.length - a.text.length)) {
       const word = wordsOf(paragraph.text).find(serves);
       if (word)
-        return new EditedParagraph(trial, page, paragraph, word, (await trial.act('objects.inspect', onPage)).contentRevision);
+        return new EditedParagraph(
+          trial,
+          page,
+          paragraph,
+          word,
+          new Set(wordsOf(allText)),
+          (await trial.act('objects.inspect', onPage)).contentRevision,
+        );
     }
     return undefined;
   }
@@ -136,17 +147,17 @@ class EditedParagraph {
     // Letters reach beyond the box that their font states.
     const outside = rooms.map(room => expand(room, 0.5 * Math.max(12, paragraph.dominantStyle.size)));
     assertSamePixels(old, now, `Page ${index + 1} has changed elsewhere`, { outside, tolerance: REDRAWN });
-    ok(paragraph.invisible || changedPixels(old, now).count > 0, 'The edit does not show.');
+    const hasChanged = changedPixels(old, now).count > 0;
+    if (words.added) ok(hasChanged || !this.shows, 'The edit does not show.');
+    else this.shows = hasChanged;
 
     const { gone, mayGo = gone, added } = words;
     const text = (await after.text(index)).normalize('NFKC');
     const read = new Set(wordsOf(added ? text.replace(added, ' ') : text));
     if (added) ok(text.includes(added), `pdf.js does not read "${added}".`);
     for (const word of gone) ok(!read.has(word), `pdf.js still reads "${word}".`);
-    const ownWords = new Set(wordsOf(paragraph.text));
-    const isLost = (word: string) =>
-      !mayGo.includes(word) &&
-      (ownWords.has(word) ? !read.has(word) : !added && !text.includes(word) && !paragraph.text.includes(word));
+    // Only words that both read alike count: readers differ on where words end, and on which way Hebrew runs.
+    const isLost = (word: string) => this.pageWords.has(word) && !mayGo.includes(word) && !read.has(word);
     const lost = wordsOf(await before.text(index)).filter(isLost);
     ok(lost.length === 0, `pdf.js no longer reads the words ${lost.join(' ')}`);
 

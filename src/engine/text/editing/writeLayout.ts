@@ -1,13 +1,12 @@
 // Turns laid-out lines into the runs that are written onto the page.
 import { simulatedItalicShear } from '../../../shared/text/ownBoxes';
-import { concat, point, type Matrix } from '../../base/geometry';
+import { concat, point } from '../../base/geometry';
 import type { InsertTextSpec } from '../../edit/writing/insertText';
 import type { FontChoice } from '../fonts/chooseFont';
+import { scaledGlyphs } from '../layout/laidRuns';
 import type { LaidRun, ParagraphLayout } from '../layout/layoutParagraph';
 import type { LayoutBasis } from '../paragraphs/layoutBasis';
 import type { ShapedGlyph } from '../shaping/shape';
-
-const SLANT: Matrix = [1, 0, simulatedItalicShear, 1, 0, 0];
 
 interface Chunk {
   text: string;
@@ -19,15 +18,16 @@ interface Chunk {
 export function runsToWrite({ lines }: ParagraphLayout, { layoutToUser, textToUser }: LayoutBasis): InsertTextSpec[] {
   return lines.flatMap(({ baseline, runs }) =>
     runs.flatMap(run => {
-      const { font, style, direction } = run;
+      const { font, style, direction, widthScale } = run;
+      const slant = style.italic && !font.italic ? simulatedItalicShear : 0;
       return logicalChunks(run).map(({ text, glyphs, offset }) => ({
         font: { program: font.program, name: nameOf(font) },
         size: style.size,
         color: style.color,
         origin: point([run.x + offset, baseline - (style.rise ?? 0)], layoutToUser),
-        matrix: style.italic && !font.italic ? concat(SLANT, textToUser) : textToUser,
+        matrix: concat([widthScale, 0, slant, 1, 0, 0], textToUser),
         actualText: text,
-        glyphs,
+        glyphs: scaledGlyphs(glyphs, 1 / widthScale),
         direction,
       }));
     }),

@@ -24,6 +24,7 @@ export interface FontChoice extends FontProgram {
 
 export type FontWish = Pick<TextStyle, 'family' | 'bold' | 'italic'>;
 
+const KNOWN_SANS = /sans|arial|helvet|gothic|myriad|verdana|tahoma|segoe|frutiger|univers|futura|roboto/i;
 const NO_CJK_FONT =
   'No font on this computer has the Chinese, Japanese or Korean letters of this text. Choose a font that has them.';
 const UNNAMED_LETTERS =
@@ -45,7 +46,7 @@ export async function chooseFont(
 
   const standIn = (font: FontProgram, lacking = ofWantedFamily.length > 0): FontChoice =>
     familyKey(font.family) === familyKey(wanted) ? font : { ...font, instead: { of: wanted, lacking } };
-  const fallback = fallbackFamily(wanted, text);
+  const fallback = fallbackFor(wanted, info, text);
   const installed = systemFont(fallback, wish);
   if (installed && serves(installed)) return standIn(installed);
   if (CJK.test(text)) {
@@ -71,4 +72,11 @@ function wholeOwnFont(pdf: PDFDocument, info: FontInfo, wanted: string, wish: Fo
   return program && isOpenType(program)
     ? { family: wanted, program, source: 'original', ...programStyle(program, wish) }
     : undefined;
+}
+
+/** Where the name tells nothing, what the document says of its font does. Some programs call every font a serif font. */
+function fallbackFor(wanted: string, info: FontInfo | undefined, text: string): string {
+  const byName = fallbackFamily(wanted, text);
+  if (byName !== 'Liberation Sans' || !info || wanted !== familyOf(info.baseName) || KNOWN_SANS.test(wanted)) return byName;
+  return info.serif ? 'Liberation Serif' : byName;
 }

@@ -1,7 +1,7 @@
-// Shapes any stretch of an edit's text into runs of glyphs, and widens or narrows its spaces.
+// Shapes any stretch of an edit's text into runs of glyphs, and fits them to a width.
 import type { TextDirection, TextStyle } from '../../../shared/text/paragraphs';
 import type { FontChoice } from '../fonts/chooseFont';
-import { widthOf, type ShapedText, type Shaper } from '../shaping/shape';
+import { widthOf, type ShapedGlyph, type ShapedText, type Shaper } from '../shaping/shape';
 import type { Segment } from './segments';
 
 export interface ShapedRun extends ShapedText {
@@ -11,6 +11,8 @@ export interface ShapedRun extends ShapedText {
   style: TextStyle;
   font: FontChoice;
   direction: TextDirection;
+  /** Below 1 when its letters are drawn narrower. Its glyphs' measures have that in them. */
+  widthScale: number;
 }
 
 export const widthOfRuns = (runs: readonly ShapedRun[]) => runs.reduce((sum, run) => sum + run.width, 0);
@@ -24,7 +26,7 @@ export function rangeShaper(shaper: Shaper, segments: readonly Segment[]): (star
     const { glyphs, width } = shaper.shape(font.program, text, style.size, direction, style.charSpacing);
     if (glyphs.some(glyph => glyph.gid === 0))
       throw new Error(`The chosen font does not have all the letters of "${text}". Choose another font.`);
-    return { text, start, style, font, direction, glyphs, width };
+    return { text, start, style, font, direction, glyphs, width, widthScale: 1 };
   }
   return (from, to) =>
     segments.flatMap(segment => {
@@ -45,4 +47,12 @@ export function withSpacesWidened(runs: readonly ShapedRun[], extraAt: (offset: 
     );
     return { ...run, glyphs, width: widthOf(glyphs) };
   });
+}
+
+export function condensed(runs: readonly ShapedRun[], widthScale: number): ShapedRun[] {
+  return runs.map(run => ({ ...run, widthScale, width: run.width * widthScale, glyphs: scaledGlyphs(run.glyphs, widthScale) }));
+}
+
+export function scaledGlyphs(glyphs: readonly ShapedGlyph[], factor: number): ShapedGlyph[] {
+  return glyphs.map(glyph => ({ ...glyph, dx: glyph.dx * factor, advance: glyph.advance * factor }));
 }

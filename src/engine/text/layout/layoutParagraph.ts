@@ -11,7 +11,7 @@ import { ARABIC_OR_HEBREW } from '../scripts';
 import { loadBidi, type BidiText } from '../shaping/bidi';
 import { loadShaper } from '../shaping/shape';
 import { breakLines, withoutTrailingSpace, type LineRange } from './breakLines';
-import { rangeShaper, widthOfRuns, withSpacesWidened, type ShapedRun } from './laidRuns';
+import { condensed, rangeShaper, widthOfRuns, withSpacesWidened, type ShapedRun } from './laidRuns';
 import { flushMargin, keptLinesOf } from './oldLines';
 import { segmentsOf } from './segments';
 import { checkedStyle, styledTexts } from './styles';
@@ -56,15 +56,15 @@ interface Setting extends Frame {
   /** How far a line may reach past its room. */
   slack: number;
   runsOf(start: number, end: number): ShapedRun[];
-  /** The old lines that the edit has left alone and that may be squeezed to stay whole: the end of each, by its start. */
+  /** The old lines that may be drawn narrower to stay whole: the end of each, by its start. */
   keptLines: Map<number, number>;
   /** When the old lines made a block: how far inside the frame they ended. */
   flushMargin: number | undefined;
 }
 
 const LONGEST_TEXT = 100_000;
-/** The share of its room by which the editor, too, squeezes an old line that another font has made wider. */
-const MOST_SQUEEZED = 0.08;
+/** An old line that another font makes wider is drawn narrower, down to this share, before it drops its last word. */
+const NARROWEST = 0.82;
 /** A line of a block that falls short by more than this share is left short. */
 const MOST_STRETCHED = 0.2;
 /** The share by which the editor's measure of a line may differ from ours. */
@@ -86,7 +86,7 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
   const segments = await segmentsOf(pdf, model, texts, bidi.levels);
   const stop = numberStopOf(edit, text, direction, frame.alignment);
   const runsOf = withNumberStop(rangeShaper(await loadShaper(), segments), stop);
-  const keepsWidth = paragraph !== undefined && edit.width === undefined;
+  const keepsWidth = paragraph !== undefined && edit.width === undefined && edit.shown !== 'wrapped';
   const setting: Setting = {
     ...frame,
     ...(edit.growth && !text.includes('\n') && frameAsShown(frame, edit.shown, text, runsOf)),
@@ -171,35 +171,34 @@ function fits(setting: Setting, start: number, end: number): boolean {
 
 function staysWhole(setting: Setting, start: number): boolean {
   const end = setting.keptLines.get(start);
-  if (end === undefined) return false;
-  const runs = setting.runsOf(start, end);
-  const excess = widthOfRuns(runs) - roomAt(setting, start);
-  // Spaces that lose more would no longer be read as spaces.
-  const spare = widthOfRuns(runs) - widthOfRuns(withSpacesWidened(runs, () => -0.1 * runs[0]!.style.size));
-  return excess <= Math.min(MOST_SQUEEZED * roomAt(setting, start), spare + setting.slack);
+  return end !== undefined && NARROWEST * widthOfRuns(setting.runsOf(start, end)) <= roomAt(setting, start);
 }
 
 function indentFor(alignment: Alignment, spare: number): number {
   return { left: 0, justified: 0, centre: spare / 2, right: spare }[alignment];
 }
 
-/** How much wider the line's spaces make it together; negative when it is squeezed. */
-function stretchOf(setting: Setting, { start, ending }: LineRange, spare: number): number {
-  const { alignment, slack, flushMargin } = setting;
-  if (spare < 0) return spare < -slack && staysWhole(setting, start) ? spare : 0;
-  if (alignment === 'justified' && ending === 'wrap') return spare;
+/** The line's runs, drawn narrower or with wider spaces where it is to fill its room. */
+function fittedRuns(setting: Setting, { start, end, ending }: LineRange): ShapedRun[] {
+  const { text, alignment, slack, flushMargin } = setting;
+  const runs = setting.runsOf(start, end);
+  const natural = widthOfRuns(runs);
+  const spare = roomAt(setting, start) - (flushMargin ?? 0) - natural;
+  if (spare < 0) {
+    const mayOvershoot = flushMargin === undefined && spare >= -slack;
+    return !mayOvershoot && staysWhole(setting, start) ? condensed(runs, (natural + spare) / natural) : runs;
+  }
   const staysFlush = flushMargin !== undefined && ending !== 'end' && spare <= MOST_STRETCHED * setting.width;
-  return staysFlush ? Math.max(0, spare - flushMargin) : 0;
+  if (!staysFlush && !(alignment === 'justified' && ending === 'wrap')) return runs;
+  const spaces = text.slice(start, end).split(' ').length - 1;
+  return withSpacesWidened(runs, () => spare / spaces);
 }
 
 function placeLine(setting: Setting, range: LineRange, baseline: number): LaidLine {
-  const { text, alignment, direction, slack } = setting;
+  const { alignment, direction, slack } = setting;
   const { start, end } = range;
   const room = roomAt(setting, start);
-  const natural = setting.runsOf(start, end);
-  const stretch = stretchOf(setting, range, room - widthOfRuns(natural));
-  const spaces = text.slice(start, end).split(' ').length - 1;
-  const runs = withSpacesWidened(natural, () => stretch / spaces);
+  const runs = fittedRuns(setting, range);
   const width = widthOfRuns(runs);
 
   // A justified line that isn't stretched keeps to the side at which its reading starts.

@@ -22,14 +22,21 @@ interface Gap {
 
 const isNearbyRow = (y: number, other: number, size: number) => y !== other && Math.abs(y - other) <= NEARBY_ROWS * size;
 
-/** Answers whether a run begins where a column begins in a row nearby. */
-export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (run: PlacedRun) => boolean {
+/** Answers whether a column begins between two runs, as the rows nearby show it. */
+export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: PlacedRun, after: PlacedRun) => boolean {
   const gaps = rows.map(row => gapsOf(row.map(run => withExtent(run, stood))));
   const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(gaps.flatMap(({ narrow }) => narrow))];
   const startsNear = indexBy(starts, start => start.x);
-  return ({ left, top, size }) => {
-    const matches = (start: Gap) => isNearbyRow(top, start.y, size) && Math.abs(start.x - left) <= 0.3 * start.size;
-    return firstOf(startsNear(left, 0.3 * size), matches) !== undefined;
+  return (before, { left, top, size }) => {
+    const beginsThere = (start: Gap) => Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size);
+    // The indented first line of a paragraph begins behind its column's start, and leaves the whole gutter free.
+    const leavesFree = (start: Gap) =>
+      left - before.right > NARROW_GAP * size &&
+      start.x < left &&
+      start.left >= before.right - 0.5 * size &&
+      start.x > before.right;
+    const matches = (start: Gap) => isNearbyRow(top, start.y, size) && (beginsThere(start) || leavesFree(start));
+    return firstOf(startsNear(left, COLUMN_GAP * size), matches) !== undefined;
   };
 }
 

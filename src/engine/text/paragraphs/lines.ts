@@ -48,7 +48,7 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const stroked = objects.filter(object => object.kind === 'path' && object.paint.stroke);
   const hasRuling = rulingIndex(stroked.map(path => transformRect(seenBox(model, path), userToLayout)));
   const startsColumn = columnIndex(rows, stood);
-  const isParted: IsParted = (before, after) => hasRuling(before, after) || startsColumn(after);
+  const isParted: IsParted = (before, after) => hasRuling(before, after) || startsColumn(before, after);
 
   const pageLines = rows.flatMap(row => linesOfRow(model, leftToRight(row), isParted));
   const boxLines = [...runsByBox(runs)].flatMap(([boxTag, box]) =>
