@@ -161,6 +161,23 @@ describe('a paragraph that is set anew', () => {
     expect(runsOf(page)[0]!.clipped).toBe(clipped);
   });
 
+  test('may have had a clip around each line, unless one cut its line', async () => {
+    const clipped = (width: number) =>
+      `q 40 695 ${width} 20 re W n ${linesAt(50, 100, 'first line')} Q ${linesAt(50, 112, 'second')}`;
+    expect((await (await open(textPage(clipped(200)))).retype('Ж')).tier).toBe(2);
+    await expect((await open(textPage(clipped(20)))).retype('Ж')).rejects.toThrow('drawn in different ways');
+  });
+
+  test('is as large as the Type 3 letters that it replaces, whatever size those were set at', async () => {
+    const font =
+      '/F2<</Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/Widths[5]/Encoding<</Differences[97/a]>>/CharProcs<</a 10 0 R>>>>';
+    const page = await open(
+      textPage('BT /F2 1 Tf 50 700 Td (aaa) Tj ET', { fonts: font, objects: [stream('5 0 d0 0 0 4 8 re f')] }),
+    );
+    await page.retype('bbb');
+    expect(runsOf(page)[0]).toMatchObject({ text: 'b', userSize: 10 });
+  });
+
   test('stays invisible, and in its layer', async () => {
     const sketch = { resources: '/Properties<</L 10 0 R>>', objects: ['<</Type/OCG/Name(Notes)>>'] };
     const page = await open(textPage(`/OC /L BDC 3 Tr ${linesAt(50, 100, 'scan')} EMC`, sketch));

@@ -13,6 +13,7 @@ import { layoutBasis } from './paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from './paragraphs/storedBoxes';
 import { trueTextColours } from './paragraphs/trueTextColours';
+import { trueType3Sizes } from './paragraphs/trueType3Sizes';
 import { plainReason } from './plainWords';
 
 export interface PageState {
@@ -43,6 +44,7 @@ export function pageState(context: EngineContext, { docId, pageId }: OnPage): Pa
 export function keepPageState({ pdf, revision, transaction }: DocumentRecord, model: PageModel): PageState {
   const index = model.pageIndex;
   trueTextColours(pdf, index, model);
+  trueType3Sizes(model);
   const state = { pdf, revision, index, model, paragraphs: paragraphsOf(pdf, model), trials: new Map() };
   // Inside a transaction the page changes without a new revision.
   if (transaction) pageMemos.delete(pdf);

@@ -17,18 +17,23 @@ export interface TextReflowState {
 
 const PLAIN_BLENDING = ['Normal', 'Compatible'];
 
-export function getTextReflowState(model: PageModel, ids: readonly string[]): TextReflowState {
+/** The clips that are `waived` are neither compared nor repeated. */
+export function getTextReflowState(
+  model: PageModel,
+  ids: readonly string[],
+  waived: ReadonlySet<string> = new Set(),
+): TextReflowState {
   const { objects } = getPageDetails(model);
   let common: TextReflowState | undefined;
   for (const id of ids) {
-    const state = reflowStateOf(objects.get(id));
+    const state = reflowStateOf(objects.get(id), waived);
     common ??= state;
     if (!areAlike(state, common)) throw new ContentEditError('Text spans have different clipping or rendering states');
   }
   return common ?? { clip: '', renderMode: 0, layers: [] };
 }
 
-function reflowStateOf(detail: ObjectDetail | undefined): TextReflowState {
+function reflowStateOf(detail: ObjectDetail | undefined, waived: ReadonlySet<string>): TextReflowState {
   if (detail?.object.kind !== 'text') throw new ContentEditError('Expected text for paragraph reflow');
   const { renderMode, maskBBox, fillAlpha, strokeAlpha, extStates, clips } = detail.before;
   if (renderMode !== 0 && renderMode !== 3) throw new ContentEditError('Stroked and clipping text cannot be reflowed');
@@ -41,7 +46,7 @@ function reflowStateOf(detail: ObjectDetail | undefined): TextReflowState {
     if ([...new Set(extStates)].some(name => blends(get(states, name))))
       throw new ContentEditError('Text with a blending mode cannot be reflowed');
   }
-  return { clip: clips.join(''), renderMode, layers: layersAround(detail) };
+  return { clip: clips.filter(clip => !waived.has(clip)).join(''), renderMode, layers: layersAround(detail) };
 }
 
 function blends(extState: PDFObject): boolean {

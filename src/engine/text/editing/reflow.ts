@@ -12,7 +12,7 @@ import type { PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns } from '../paragraphs/runs';
 import { stoodPlaces, storeBox, storedBoxes, type TextBoxMeta } from '../paragraphs/storedBoxes';
-import { keptClips } from './keptClips';
+import { waivedClips } from './waivedClips';
 import { inkOf } from './overlap';
 import { assertFullScope, removeRuns } from './removeParagraphs';
 import { runsToWrite } from './writeLayout';
@@ -31,12 +31,11 @@ export async function prepareReflow(state: PageState, edit: TextEdit): Promise<R
   const oldRuns = paragraph ? paragraphRuns(paragraph) : [];
   const oldIds = oldRuns.map(run => run.id);
   if (paragraph) assertFullScope(model, [paragraph]);
-  const drawing = getTextReflowState(model, oldIds);
   const layout = await layoutParagraph(state.pdf, model, edit);
 
   const tag = paragraph?.boxTag ?? TEXT_BOX_PREFIX + randomHex(32);
-  const clip = drawing.clip && keptClips(model, oldRuns, layout);
-  const runs = runsToWrite(layout, layoutBasis(model)).map(run => ({ ...run, ...drawing, clip, markTag: tag }));
+  const drawing = getTextReflowState(model, oldIds, waivedClips(model, oldRuns, layout));
+  const runs = runsToWrite(layout, layoutBasis(model)).map(run => ({ ...run, ...drawing, markTag: tag }));
   const box = runs.length > 0 ? describeBox(state, edit, layout) : undefined;
   return {
     layout,

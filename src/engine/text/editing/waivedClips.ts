@@ -1,4 +1,4 @@
-// Which of its old clips newly set text repeats. A cell's clip that only framed the old text must not swallow the new.
+// Which of its old clips newly set text does without. A cell's clip that only framed the old text must not swallow the new.
 import { bounds, expand, transformRect, type Point, type Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
 import type { PageModel, TextRun } from '../../content/model';
@@ -9,19 +9,19 @@ import { layoutBasis } from '../paragraphs/layoutBasis';
 import { isLetter } from '../paragraphs/runs';
 import { laidLetters } from './overlap';
 
-/** The runs must all have the same clips. Answers content that sets those which stay. */
-export function keptClips(model: PageModel, runs: readonly TextRun[], layout: ParagraphLayout): string {
+/** Those that hid none of the old letters, and that would hide new ones or served only a part of the paragraph. */
+export function waivedClips(model: PageModel, runs: readonly TextRun[], layout: ParagraphLayout): Set<string> {
   const { userToLayout } = layoutBasis(model);
-  const oldLetters = runs
-    .flatMap(run => run.glyphs.filter(isLetter))
-    .map(glyph => coreOf(transformRect(glyph.bbox, userToLayout)));
+  const lettersOf = (run: TextRun) => run.glyphs.filter(isLetter).map(glyph => coreOf(transformRect(glyph.bbox, userToLayout)));
+  const clipsOf = (run: TextRun) => detailOf(model, run.id).before.clips;
   const newLetters = laidLetters(layout);
-  const stays = (clip: string) => {
+  const isWaived = (clip: string) => {
     const area = expand(transformRect(boxOfClip(clip), userToLayout), 0.5);
     const hides = (letters: Rect[]) => letters.some(letter => !liesInside(letter, area));
-    return hides(oldLetters) || !hides(newLetters);
+    const clipped = runs.filter(run => clipsOf(run).includes(clip));
+    return !hides(clipped.flatMap(lettersOf)) && (clipped.length < runs.length || hides(newLetters));
   };
-  return detailOf(model, runs[0]!.id).before.clips.filter(stays).join('');
+  return new Set([...new Set(runs.flatMap(clipsOf))].filter(isWaived));
 }
 
 /** A letter's box reaches past its ink, and tight cells cut that margin off. */
