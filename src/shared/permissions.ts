@@ -40,3 +40,10 @@ const BITS: Record<PermissionKey, number> = {
 export function pToPermissions(p: number | undefined): Permissions {
   return Object.fromEntries(PERMISSION_KEYS.map(key => [key, p === undefined || (p & BITS[key]) !== 0])) as Permissions;
 }
+
+/** The bits that mean nothing, and that the PDF standard wants set. */
+const RESERVED = -3904;
+
+export function permissionsToP(permissions: Permissions): number {
+  return PERMISSION_KEYS.reduce((p, key) => (permissions[key] ? p | BITS[key] : p), RESERVED);
+}

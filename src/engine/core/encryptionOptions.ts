@@ -7,7 +7,8 @@ import {
   USER_PASSWORD_INCORRECT,
   USER_PASSWORD_REQUIRED,
 } from '../../shared/errorCodes';
-import { ALL_PERMISSIONS, OWNER_RIGHTS, USER_RIGHTS, type Protection } from '../document/protection';
+import { CONTROL_CHARACTER, HAS_CONTROL_CHARACTER } from '../../shared/passwordProblem';
+import { ALL_PERMISSIONS, isOwnerPassword, USER_RIGHTS, type Protection } from '../document/protection';
 import { witnessAnswer } from '../document/witness';
 
 interface Encryption {
@@ -17,15 +18,11 @@ interface Encryption {
   permissions?: number;
 }
 
-const CONTROL_CHARACTER = /[\x00-\x1f\x7f]/;
-
 export function encryptionOptions(protection: Protection, decision: EncryptionDecision | undefined): WriteOptions {
   if (!decision || decision.mode === 'remove') return {};
   const choose = decision.mode === 'keep' ? keptEncryption : newEncryption;
   const { method, userPassword, ownerPassword, permissions } = choose(protection, decision);
-  if (CONTROL_CHARACTER.test(userPassword + ownerPassword)) {
-    throw new Error('Passwords cannot contain line breaks or control characters.');
-  }
+  if (CONTROL_CHARACTER.test(userPassword + ownerPassword)) throw new Error(HAS_CONTROL_CHARACTER);
   return {
     encrypt: method,
     'user-password': userPassword,
@@ -59,9 +56,7 @@ function keptEncryption(protection: Protection, decision: EncryptionDecision): E
   const asUser = witnessAnswer(protectionWitness, userPassword);
   if (asUser === undefined ? userPassword !== knownUserPassword : !(asUser & USER_RIGHTS))
     throw new Error(USER_PASSWORD_INCORRECT);
-  const asOwner = witnessAnswer(protectionWitness, ownerPassword);
-  if (asOwner === undefined ? ownerPassword !== knownOwnerPassword : !(asOwner & OWNER_RIGHTS))
-    throw new Error(OWNER_PASSWORD_INCORRECT);
+  if (!isOwnerPassword(protection, ownerPassword)) throw new Error(OWNER_PASSWORD_INCORRECT);
 
   return { method, userPassword, ownerPassword, permissions: protection.originalPermissions };
 }

@@ -113,6 +113,17 @@ describe('keeping the protection', () => {
       },
     ],
   ])('%s', (_when, prepare) => {
+    test('a wrong owner password harms nothing, and the right one is known from then on', async () => {
+      const docId = await prepare(await openProtected());
+      const check = async (password: string) => [
+        await engine.call('security.checkOwnerPassword', { docId, password }),
+        (await engine.call('security.status', { docId })).canChangeProtection,
+      ];
+      expect([...(await check('guess')), ...(await check(USER)), ...(await check(OWNER))]).toEqual([false, false, false, false, true, true]);
+      const reopened = await engine.open(await saved(docId), { password: USER });
+      expect(await engine.pageTexts(reopened.docId)).toEqual(['Page 1']);
+    });
+
     test.each<[EncryptionDecision | undefined, string]>([
       [undefined, 'ENCRYPTION_DECISION_REQUIRED'],
       [{ mode: 'keep' }, 'OWNER_PASSWORD_REQUIRED'],

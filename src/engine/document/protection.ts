@@ -1,7 +1,7 @@
 // The protection that a document counts as having: the opened file's at first, later as last saved.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { EncryptionDecision, EncryptionMethod } from '../../shared/documents';
-import { protectionWitness } from './witness';
+import { protectionWitness, witnessAnswer } from './witness';
 
 export type PasswordRole = 'user' | 'owner';
 
@@ -45,6 +45,11 @@ export function readProtection(pdf: PDFDocument, openingPassword?: string, openi
     protectionWitness: protectionWitness(pdf),
     protectionMatchesLive: true,
   };
+}
+
+export function isOwnerPassword({ protectionWitness: witness, knownOwnerPassword }: Protection, password: string): boolean {
+  const answer = witnessAnswer(witness, password);
+  return answer === undefined ? password === knownOwnerPassword : (answer & OWNER_RIGHTS) !== 0;
 }
 
 /** Once a save with this decision has reached the user's file. */

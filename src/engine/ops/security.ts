@@ -1,6 +1,7 @@
 // Operations on a document's protection.
 import { pToPermissions } from '../../shared/permissions';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { isOwnerPassword } from '../document/protection';
 import { sanitizeDocument } from '../redaction/sanitize/sanitizeDocument';
 
 const status: HandlerOf<'security.status'> = (context, { docId }) => {
@@ -13,6 +14,14 @@ const status: HandlerOf<'security.status'> = (context, { docId }) => {
     openedWith: openingPasswordRole ?? null,
     canChangeProtection: !encryptedOriginal || openingPasswordRole === 'owner' || knownOwnerPassword !== undefined,
   };
+};
+
+const checkOwnerPassword: HandlerOf<'security.checkOwnerPassword'> = (context, { docId, password }) => {
+  const record = context.get(docId);
+  if (!record.encryptedOriginal) return true;
+  if (!isOwnerPassword(record, password)) return false;
+  record.knownOwnerPassword = password;
+  return true;
 };
 
 const sanitizeScan: HandlerOf<'security.sanitizeScan'> = (context, { docId, options }) =>
@@ -28,6 +37,7 @@ const sanitize: HandlerOf<'security.sanitize'> = (context, { docId, options }) =
 export const namespace = 'security';
 export const ops: OperationTable<typeof namespace> = {
   'security.status': status,
+  'security.checkOwnerPassword': checkOwnerPassword,
   'security.sanitizeScan': sanitizeScan,
   'security.sanitize': sanitize,
 };

@@ -31,6 +31,7 @@ export interface OfferedSnapshot {
   bytes: Uint8Array;
   revision?: number;
   encrypted?: boolean;
+  redacted?: boolean;
 }
 
 const PDF_SIGNATURE = Buffer.from('%PDF-');
@@ -140,7 +141,7 @@ export class RecoveryStore {
     const latest = manifest && (await this.latestValid(manifest.snapshots));
     if (!latest) return null;
     const { name, originalPath } = manifest;
-    const { createdAt, revision, encrypted } = latest.snapshot;
+    const { createdAt, revision, encrypted, redacted } = latest.snapshot;
     return {
       id,
       name,
@@ -148,6 +149,7 @@ export class RecoveryStore {
       createdAt,
       revision,
       encrypted,
+      ...(redacted && { redacted }),
     };
   }
 
@@ -166,7 +168,7 @@ export class RecoveryStore {
     return latest?.snapshot.encrypted === encrypted;
   }
 
-  private async writeSnapshot({ id, bytes, revision = 0, encrypted = false }: OfferedSnapshot): Promise<RecoverySnapshot> {
+  private async writeSnapshot({ id, bytes, revision = 0, encrypted = false, redacted }: OfferedSnapshot): Promise<RecoverySnapshot> {
     if (bytes.length < SHORTEST_PDF_BYTES || !beginsWith(bytes, PDF_SIGNATURE)) throw new Error('Invalid recovery PDF.');
     const stored = encrypted ? seal(await this.key.get(), bytes) : bytes;
     const fileName = newSnapshotName(id, revision);
@@ -175,7 +177,7 @@ export class RecoveryStore {
       sha256(stored),
       saveAtomically(join(this.folder, fileName), stored, sameBytesAs(stored, 'Recovery checksum mismatch.')),
     ]);
-    return { fileName, createdAt: Date.now(), revision, checksum, encrypted };
+    return { fileName, createdAt: Date.now(), revision, checksum, encrypted, ...(redacted && { redacted }) };
   }
 
   /** What stays is listed nowhere, and goes at the next start. */

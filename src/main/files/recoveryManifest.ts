@@ -10,6 +10,7 @@ export interface RecoverySnapshot {
   /** SHA-256 of the file as it lies on the disk. */
   checksum: string;
   encrypted: boolean;
+  redacted?: boolean;
 }
 
 export interface RecoveryManifest {

@@ -7,6 +7,7 @@ import { prepareWorker } from '../engine-client/windowWorkers';
 import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
+import { redactionPending } from '../state/sharedObjects';
 import { addTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';
@@ -50,7 +51,7 @@ export function openBytes(bytes: ArrayBuffer, name: string): Promise<void> {
 }
 
 /** Never fails. The copy stays on the disk until the restored document is saved. */
-export function restoreRecovery({ id, name, originalHandle = '', createdAt, encrypted }: RecoveryEntry): Promise<void> {
+export function restoreRecovery({ id, name, originalHandle = '', createdAt, encrypted, redacted }: RecoveryEntry): Promise<void> {
   return inTurn(async () => {
     const bytes = await bridge.recovery.read(id);
     const size = bytes.byteLength;
@@ -58,6 +59,7 @@ export function restoreRecovery({ id, name, originalHandle = '', createdAt, encr
     // With one handle in two tabs, each would save over the other's work without a question.
     const handle = tabOfFile(originalHandle) ? '' : originalHandle;
     const file: FileDescriptor = { handle, name, kind: 'pdf', size, lastModified: createdAt };
+    if (redacted) redactionPending.add(info.docId);
     host.ctx.selection.set([]);
     addTab({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW });
     toast(`Restored ${name}. Save a copy to keep it.`);

@@ -6,6 +6,7 @@ import type { Dispose } from '../host/types';
 import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
+import { redactionPending } from '../state/sharedObjects';
 import { tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';
@@ -93,7 +94,9 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
     await host.whenRecorded(); // in the middle of an undo step the document holds half a change
     const { bytes, revision } = await engine.call('core.snapshot', { docId });
     if (copy.abandoned) return;
-    copy.writing = bridge.recovery.write(docId, tab.file.name, tab.file.handle || undefined, bytes, revision, tab.info.encrypted);
+    const { name, handle } = tab.file;
+    const redacted = redactionPending.has(docId);
+    copy.writing = bridge.recovery.write(docId, name, handle || undefined, bytes, revision, tab.info.encrypted, redacted);
     await copy.writing;
     copying.doneWith = revision;
     copying.failureTold = false;

@@ -40,14 +40,17 @@ interface CheckProps {
   help?: string;
   count?: number;
   disabled?: boolean;
+  /** Makes it one of a choice: the name that it shares with the others. */
+  radio?: string;
   testId?: string;
 }
 
-export function Check({ label, checked, onChange, help, count, disabled, testId }: CheckProps) {
+export function Check({ label, checked, onChange, help, count, disabled, radio, testId }: CheckProps) {
   return (
     <label className="check">
       <input
-        type="checkbox"
+        type={radio ? 'radio' : 'checkbox'}
+        name={radio}
         checked={checked}
         disabled={disabled}
         data-testid={testId}

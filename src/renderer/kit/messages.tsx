@@ -1,5 +1,5 @@
 // What the window tells the user in a sentence.
-import { CircleAlert } from 'lucide-react';
+import { CircleAlert, TriangleAlert } from 'lucide-react';
 import { Children, type ReactNode } from 'react';
 import { hintText } from './shortcutHints';
 
@@ -22,6 +22,16 @@ export function ErrorText({ children }: { children?: ReactNode }) {
   return (
     <p role="alert" className="error">
       <CircleAlert />
+      {children}
+    </p>
+  );
+}
+
+/** What the user should know before going on. */
+export function Notice({ children }: { children: ReactNode }) {
+  return (
+    <p className="notice" role="status">
+      <TriangleAlert />
       {children}
     </p>
   );

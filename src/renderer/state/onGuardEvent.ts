@@ -6,6 +6,7 @@ import { takeDocumentState } from './engine';
 import { host } from './host';
 import { stillNotApplied } from './madeAgain';
 import { leftOutText, useNotShown } from './notShown';
+import { redactionPending } from './sharedObjects';
 import { tabFor, updateInfo, useApp } from './store';
 import type { DocumentTab } from './types';
 import { toast } from './ui';
@@ -65,7 +66,7 @@ async function keepWhatIsLeft({ docId, bytes, dirty, revision }: EventOf<'lost'>
   if (!bytes || !dirty) return false;
   try {
     // Not under the document's own id: closing the tab deletes the copies stored under that.
-    await bridge.recovery.write(`${docId}-kept`, file.name, file.handle || undefined, bytes, revision, info.encrypted);
+    await bridge.recovery.write(`${docId}-kept`, file.name, file.handle || undefined, bytes, revision, info.encrypted, redactionPending.has(docId));
     return true;
   } catch (error) {
     console.error(error);

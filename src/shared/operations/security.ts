@@ -17,6 +17,8 @@ export type SanitizeResult = { counts: SanitizeCounts } & ({ changed: false } | 
 
 export interface SecurityOperations {
   'security.status'(args: OnDocument): SecurityStatus;
+  /** The right one is known from then on. */
+  'security.checkOwnerPassword'(args: OnDocument & { password: string }): boolean;
   /** Counts what `security.sanitize` would remove. */
   'security.sanitizeScan'(args: OnDocument & { options: SanitizeOptions }): SanitizeCounts;
   'security.sanitize'(args: OnDocument & { options: SanitizeOptions }): SanitizeResult;

@@ -44,7 +44,14 @@ function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply:
   learn(doc, call, reply.result);
   announceSkipped(call, reply.skipped);
   succeed(call, reply.result);
+  if (call.method === 'core.clearHistory') forgetEarlierBytes(doc);
   grown(doc);
+}
+
+/** The history is cleared after a redaction, which no reopen may take back. */
+function forgetEarlierBytes(doc: ClientDocument): void {
+  doc.known.dropAll();
+  request2(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
 }
 
 function receiveFailure(doc: ClientDocument, call: PendingCall, error: Error): void {

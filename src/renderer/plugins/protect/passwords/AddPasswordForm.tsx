@@ -1,0 +1,108 @@
+// The passwords and permissions of a document that is to be protected.
+import { useState, type SyntheticEvent } from 'react';
+import type { EncryptionDecision } from '../../../../shared/documents';
+import { PERMISSION_KEYS, PERMISSION_LABELS } from '../../../../shared/permissions';
+import { Button } from '../../../kit/Button';
+import { Check, Field } from '../../../kit/forms';
+import { ErrorText } from '../../../kit/messages';
+import { decisionOf, FIRST_CHOICES, problemOf, type NewPassword, type PasswordChoices } from './passwordChoices';
+
+export function AddPasswordForm({ close }: { close(decision?: EncryptionDecision): void }) {
+  const [choices, setChoices] = useState(FIRST_CHOICES);
+  const [error, setError] = useState<string | null>(null);
+  const { open, owner, permissions } = choices;
+  const choose = (changed: Partial<PasswordChoices>) => setChoices({ ...choices, ...changed });
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault();
+    const problem = problemOf(choices);
+    if (problem) setError(problem);
+    else close(decisionOf(choices));
+  }
+
+  return (
+    <form onSubmit={submit}>
+      <div className="body">
+        <Check label="Require a password to open the document" checked={open.wanted} onChange={wanted => choose({ open: { ...open, wanted } })} />
+        {open.wanted && (
+          <PasswordFields
+            labels={['Open password', 'Confirm open password']}
+            placeholders={['Password', 'Confirm password']}
+            autoFocus={!open.text}
+            password={open}
+            onChange={changed => choose({ open: changed })}
+          />
+        )}
+        <Check
+          label="Restrict printing, copying and editing"
+          help="A separate permissions password is needed to change these restrictions."
+          checked={owner.wanted}
+          onChange={wanted => choose({ owner: { ...owner, wanted } })}
+        />
+        {owner.wanted && (
+          <>
+            <PasswordFields
+              labels={['Permissions password', 'Confirm permissions password']}
+              password={owner}
+              onChange={changed => choose({ owner: changed })}
+            />
+            <fieldset>
+              <legend>Allowed actions</legend>
+              <div className="pair">
+                {PERMISSION_KEYS.map(key => (
+                  <Check
+                    key={key}
+                    label={PERMISSION_LABELS[key]}
+                    checked={permissions[key]}
+                    onChange={allowed => choose({ permissions: { ...permissions, [key]: allowed } })}
+                  />
+                ))}
+              </div>
+            </fieldset>
+            <small className="muted">
+              Restrictions are honoured by PDF readers that respect them. They do not stop determined copying.
+            </small>
+          </>
+        )}
+        <small className="muted">
+          The saved file is encrypted with AES 256-bit. You keep editing normally; encryption is applied when the file is saved.
+        </small>
+        {open.wanted && <small className="muted">Backups of earlier versions on this computer stay unprotected.</small>}
+      </div>
+      <footer>
+        <ErrorText>{error}</ErrorText>
+        <Button onClick={() => close()}>Cancel</Button>
+        <Button type="submit" className="primary">
+          Protect and save
+        </Button>
+      </footer>
+    </form>
+  );
+}
+
+interface PasswordFieldsProps {
+  labels: [string, string];
+  placeholders?: [string, string];
+  autoFocus?: boolean;
+  password: NewPassword;
+  onChange(password: NewPassword): void;
+}
+
+function PasswordFields({ labels, placeholders = labels, autoFocus, password, onChange }: PasswordFieldsProps) {
+  return (
+    <div className="pair">
+      {(['text', 'repeated'] as const).map((part, index) => (
+        <Field key={part} label={labels[index]!} stacked>
+          <input
+            type="password"
+            autoComplete="off"
+            autoFocus={autoFocus && index === 0}
+            placeholder={placeholders[index]}
+            value={password[part]}
+            onChange={event => onChange({ ...password, [part]: event.target.value })}
+          />
+        </Field>
+      ))}
+    </div>
+  );
+}

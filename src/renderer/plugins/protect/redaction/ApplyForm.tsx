@@ -1,0 +1,174 @@
+// "Apply redactions": lists the marks, lets some be taken back, and removes what lies under the others.
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { RedactApplyProgress, RedactionMark, RedactionOptions, RedactionReport } from '../../../../shared/operations/redact';
+import { pageCountText, plural } from '../../../../shared/plural';
+import { settleDocument } from '../../../app/settleDocument';
+import type { PluginContext } from '../../../host/types';
+import { Button } from '../../../kit/Button';
+import { Check, Field, Progress } from '../../../kit/forms';
+import { ErrorText, Notice } from '../../../kit/messages';
+import { openDialog } from '../../../kit/openDialog';
+import { useAttempt } from '../../../kit/useAttempt';
+import { makePermanentAtSave } from '../permanence';
+import { pagesAmong, RowList } from './RowList';
+
+const USUAL_OVERLAY = 'Redacted';
+const LONGEST_OVERLAY = 40;
+
+type Choices = Required<RedactionOptions> & { overlay: boolean };
+
+const FIRST_CHOICES: Choices = {
+  blackBoxes: true,
+  overlay: false,
+  overlayText: '',
+  images: 'pixels',
+  lineArt: 'covered',
+  removeAnnotations: true,
+};
+
+export async function applyRedactions(context: PluginContext, docId: string): Promise<void> {
+  if (!(await settleDocument(docId))) return;
+  await openDialog('Apply redactions', close => <ApplyForm context={context} docId={docId} close={close} />, { wide: true });
+}
+
+function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginContext; docId: string; close(): void }) {
+  const [marks, setMarks] = useState<RedactionMark[]>();
+  const [choices, setChoices] = useState(FIRST_CHOICES);
+  const [progress, setProgress] = useState<RedactApplyProgress>();
+  const { busy, error, attempt } = useAttempt(ui.toast);
+
+  const loadMarks = async () => setMarks(await engine.call('redact.marks', { docId }));
+  const onOpen = useEffectEvent(() => void attempt(loadMarks));
+  useEffect(() => onOpen(), []);
+
+  const remove = (ids: string[] | 'all') => attempt(() => engine.call('redact.removeMarks', { docId, ids }).then(loadMarks));
+
+  async function apply(): Promise<void> {
+    const onProgress = (data: unknown) => setProgress(data as RedactApplyProgress);
+    const applying = engine.call('redact.apply', { docId, options: optionsOf(choices) }, { onProgress });
+    const report = await applying.finally(() => setProgress(undefined));
+    if (!report.applied) throw new Error('There are no redaction marks to apply.');
+    makePermanentAtSave(docId);
+    ui.toast(appliedText(report));
+    close();
+  }
+
+  return (
+    <>
+      <div className="body">
+        <Marks marks={marks} onRemove={remove} />
+        <Options choices={choices} onChange={changed => setChoices({ ...choices, ...changed })} />
+        {progress ? (
+          <Progress label="Redacting pages" done={progress.page} total={progress.pages} />
+        ) : (
+          <Notice>
+            Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared
+            so it cannot be brought back.
+          </Notice>
+        )}
+      </div>
+      <footer>
+        <ErrorText>{error}</ErrorText>
+        <Button onClick={() => close()}>Cancel</Button>
+        <Button className="primary" disabled={busy || !marks?.length} onClick={() => attempt(apply)}>
+          Apply {marks?.length ? plural(marks.length, 'redaction') : 'redactions'}
+        </Button>
+      </footer>
+    </>
+  );
+}
+
+function optionsOf({ overlay, overlayText, ...options }: Choices): RedactionOptions {
+  return overlay && options.blackBoxes ? { ...options, overlayText: overlayText.trim() || USUAL_OVERLAY } : options;
+}
+
+function appliedText({ marks, redactedPages, removedAnnotations, residuals: [residual] }: RedactionReport): string {
+  const redacted = `Redacted ${plural(marks, 'area')}`;
+  if (residual) {
+    const page = residual.pageIndex + 1;
+    return `${redacted}, but some text under the marks could not be confirmed removed on page ${page}. Check before sharing.`;
+  }
+  const removed = removedAnnotations ? ` Removed ${plural(removedAnnotations, 'comment or field', 'comments or fields')}.` : '';
+  return `${redacted} on ${pageCountText(redactedPages)}.${removed} Save to make it permanent.`;
+}
+
+function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemove(ids: string[] | 'all'): void }) {
+  if (!marks?.length) {
+    return (
+      <>
+        <div className="redaction-line">
+          <h3>{marks ? 'No redaction marks yet' : 'Loading marks'}</h3>
+        </div>
+        {marks && <small className="muted">Mark text with Find and redact, Mark selected text, or Mark area first.</small>}
+      </>
+    );
+  }
+  return (
+    <>
+      <div className="redaction-line">
+        <h3>
+          {plural(marks.length, 'mark')} on {pageCountText(pagesAmong(marks))}
+        </h3>
+        <Button className="link" onClick={() => onRemove('all')}>
+          Remove all marks
+        </Button>
+      </div>
+      <RowList label="Redaction marks" items={marks}>
+        {({ id, pageIndex, text }) => (
+          <>
+            <small className="muted">Page {pageIndex + 1}</small>
+            <span className={text ? 'cut' : 'cut muted'} dir="auto" title={text}>
+              {text || 'Area without text'}
+            </span>
+            <Button className="link" aria-label={`Remove mark on page ${pageIndex + 1}`} onClick={() => onRemove([id])}>
+              Remove
+            </Button>
+          </>
+        )}
+      </RowList>
+    </>
+  );
+}
+
+function Options({ choices, onChange }: { choices: Choices; onChange(changed: Partial<Choices>): void }) {
+  const showsText = choices.overlay && choices.blackBoxes;
+  return (
+    <fieldset>
+      <legend>Options</legend>
+      <Check
+        label="Fill redacted areas with black boxes"
+        help="When off, the areas are left blank."
+        checked={choices.blackBoxes}
+        onChange={blackBoxes => onChange({ blackBoxes })}
+      />
+      <div className="redaction-line">
+        <Check label="Show text on the boxes" checked={showsText} disabled={!choices.blackBoxes} onChange={overlay => onChange({ overlay })} />
+        <input
+          aria-label="Overlay text"
+          placeholder={USUAL_OVERLAY}
+          maxLength={LONGEST_OVERLAY}
+          disabled={!showsText}
+          value={choices.overlayText}
+          onChange={event => onChange({ overlayText: event.target.value })}
+        />
+      </div>
+      <Field label="Images under marks">
+        <select value={choices.images} onChange={event => onChange({ images: event.target.value as Choices['images'] })}>
+          <option value="pixels">Blank the covered pixels</option>
+          <option value="remove">Remove the whole image</option>
+          <option value="none">Leave images unchanged</option>
+        </select>
+      </Field>
+      <Check
+        label="Remove lines and shapes under marks"
+        checked={choices.lineArt !== 'none'}
+        onChange={isTicked => onChange({ lineArt: isTicked ? 'covered' : 'none' })}
+      />
+      <Check
+        label="Remove comments and form fields under marks"
+        checked={choices.removeAnnotations}
+        onChange={removeAnnotations => onChange({ removeAnnotations })}
+      />
+    </fieldset>
+  );
+}

@@ -1,0 +1,155 @@
+// "Find and redact": looks for a text, a pattern or common kinds of personal data, and marks the results that are chosen.
+import { useEffect, useRef, useState } from 'react';
+import type { FindSpec, RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../../shared/operations/redact';
+import { pageCountText, plural } from '../../../../shared/plural';
+import { settleDocument } from '../../../app/settleDocument';
+import type { PluginContext } from '../../../host/types';
+import { Button } from '../../../kit/Button';
+import { errorText } from '../../../kit/errorText';
+import { Progress } from '../../../kit/forms';
+import { ErrorText, Notice } from '../../../kit/messages';
+import { openDialog } from '../../../kit/openDialog';
+import { useAttempt } from '../../../kit/useAttempt';
+import { applyRedactions } from './ApplyForm';
+import { FindQuestion, FIRST_QUESTION, specOf } from './FindQuestion';
+import { pagesAmong, RowList } from './RowList';
+
+export async function findAndRedact(context: PluginContext, docId: string): Promise<void> {
+  if (!(await settleDocument(docId))) return;
+  const render = (close: FindFormProps['close']) => <FindForm context={context} docId={docId} close={close} />;
+  if (await openDialog<boolean>('Find and redact', render, { wide: true })) await applyRedactions(context, docId);
+}
+
+interface FindFormProps {
+  context: PluginContext;
+  docId: string;
+  /** With true, the marks are to be applied at once. */
+  close(apply?: boolean): void;
+}
+
+function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
+  const [question, setQuestion] = useState(FIRST_QUESTION);
+  const [found, setFound] = useState<RedactionFindResult>();
+  const [excluded, setExcluded] = useState<ReadonlySet<string>>(new Set());
+  const [progress, setProgress] = useState<{ done: number; total: number }>();
+  const { busy, error, setError, attempt } = useAttempt(ui.toast);
+  const underWay = useRef<AbortController>(undefined);
+  useEffect(() => () => underWay.current?.abort(), []);
+  // The results of the search before are out of sight while another runs, so none of them is chosen.
+  const chosen = (!progress && found?.hits.filter(hit => !excluded.has(hit.id))) || [];
+
+  async function search(spec: FindSpec): Promise<void> {
+    underWay.current?.abort();
+    const run = (underWay.current = new AbortController());
+    const onProgress = (data: unknown) => {
+      const { page, pages } = data as RedactFindProgress;
+      if (!run.signal.aborted) setProgress({ done: page, total: pages });
+    };
+    setError('');
+    setProgress({ done: 0, total: 0 });
+    try {
+      setFound(await engine.call('redact.find', { docId, spec }, { signal: run.signal, onProgress }));
+      setExcluded(new Set());
+    } catch (failure) {
+      if (!run.signal.aborted) setError(errorText(failure));
+    } finally {
+      if (underWay.current === run) setProgress(undefined);
+    }
+  }
+
+  function ask(): void {
+    const spec = specOf(question);
+    if (spec) void search(spec);
+    else setError(question.mode === 'presets' ? 'Choose at least one pattern.' : 'Enter text to find.');
+  }
+
+  const mark = (apply: boolean) =>
+    attempt(async () => {
+      await engine.call('redact.markHits', { docId, hits: chosen.map(({ pageId, quads }) => ({ pageId, quads })) });
+      ui.toast(`Marked ${plural(chosen.length, 'result')} for redaction.${apply ? '' : ' Choose Apply redactions to remove them.'}`);
+      close(apply);
+    });
+
+  return (
+    <>
+      <div className="body">
+        <FindQuestion question={question} onChange={setQuestion} onAsk={ask} />
+        {progress && <Progress label="Searching pages" {...progress} onCancel={() => underWay.current?.abort()} />}
+        {found && !progress && (
+          <Results found={found} excluded={excluded} showsLabels={question.mode === 'presets'} onExclude={setExcluded} />
+        )}
+        {chosen.length > 0 && (
+          <small className="muted">
+            Selected results are on {pageCountText(pagesAmong(chosen))}. Marks can be reviewed before anything is removed.
+          </small>
+        )}
+      </div>
+      <footer>
+        <ErrorText>{error}</ErrorText>
+        <Button onClick={() => close()}>Cancel</Button>
+        <Button disabled={busy || !chosen.length} onClick={() => mark(false)}>
+          Mark {chosen.length ? plural(chosen.length, 'result') : 'results'}
+        </Button>
+        <Button className="primary" disabled={busy || !chosen.length} onClick={() => mark(true)}>
+          Mark and apply
+        </Button>
+      </footer>
+    </>
+  );
+}
+
+interface ResultsProps {
+  found: RedactionFindResult;
+  excluded: ReadonlySet<string>;
+  showsLabels: boolean;
+  onExclude(ids: ReadonlySet<string>): void;
+}
+
+function Results({ found: { hits, truncated }, excluded, showsLabels, onExclude }: ResultsProps) {
+  function toggle(id: string): void {
+    const next = new Set(excluded);
+    if (!next.delete(id)) next.add(id);
+    onExclude(next);
+  }
+
+  return (
+    <>
+      <div className="redaction-line">
+        <h3 role="status">{hits.length ? `${plural(hits.length, 'result')} on ${pageCountText(pagesAmong(hits))}` : 'No results'}</h3>
+        {hits.length > 0 && (
+          <>
+            <Button className="link" onClick={() => onExclude(new Set())}>
+              Select all
+            </Button>
+            <Button className="link" onClick={() => onExclude(new Set(hits.map(hit => hit.id)))}>
+              Select none
+            </Button>
+          </>
+        )}
+      </div>
+      {truncated && <Notice>Only the first {hits.length} results are shown. Narrow the search to see the rest.</Notice>}
+      {hits.length > 0 && (
+        <RowList label="Results" items={hits}>
+          {hit => (
+            <label>
+              <input type="checkbox" checked={!excluded.has(hit.id)} onChange={() => toggle(hit.id)} />
+              <small className="muted">Page {hit.pageIndex + 1}</small>
+              <HitText hit={hit} />
+              {showsLabels && <small className="muted">{hit.label}</small>}
+            </label>
+          )}
+        </RowList>
+      )}
+    </>
+  );
+}
+
+function HitText({ hit: { before, text, after } }: { hit: RedactionHit }) {
+  return (
+    <span className="cut" dir="auto" title={before + text + after}>
+      {before && `…${before}`}
+      <mark>{text}</mark>
+      {after && `${after}…`}
+    </span>
+  );
+}

@@ -1,0 +1,62 @@
+// Marks selected text for redaction. It remembers the selection, since the way to its command may clear that.
+import type { LineRange } from '../../../../shared/operations/redact';
+import type { Dispose, PluginContext } from '../../../host/types';
+import { tabFor } from '../../../state/store';
+import { pageIndexOf, watchSelection } from '../../../viewer/pageElements';
+import { selectedRanges, selectionHasArrived } from '../../../viewer/text/textSelection';
+
+interface PageSelection {
+  /** By page index. */
+  pages: Map<number, LineRange[]>;
+  /** The text of some of its pages has not been read yet. */
+  isPartial: boolean;
+}
+
+export class TextMarker {
+  private cachedSelection?: PageSelection & { docId: string };
+
+  constructor(private readonly context: PluginContext) {}
+
+  watchSelection(): Dispose {
+    const { documents } = this.context;
+    // After a change the same lines may hold other words.
+    documents.subscribe('changed', ({ docId }) => {
+      if (this.cachedSelection?.docId === docId) this.cachedSelection = undefined;
+    });
+    return watchSelection(() => {
+      const [active, selection] = [documents.active(), readSelection()];
+      if (active && selection) this.cachedSelection = { ...selection, docId: active.docId };
+    });
+  }
+
+  async markSelection(docId: string): Promise<void> {
+    const { engine, history, ui } = this.context;
+    const selection = readSelection() ?? (this.cachedSelection?.docId === docId ? this.cachedSelection : undefined);
+    const pages = tabFor(docId)?.info.pages;
+    if (!selection || !pages) return ui.toast('Select text on the page first, then choose Mark selection.');
+    if (selection.isPartial) return ui.toast('Nothing was marked: the selected text is still being read. Try again in a moment.');
+
+    await history.run('Mark selected text for redaction', async () => {
+      for (const [index, ranges] of selection.pages) {
+        const pageId = pages[index]?.id;
+        if (pageId !== undefined) await engine.call('redact.markTextRanges', { docId, pageId, ranges });
+      }
+    });
+    getSelection()?.removeAllRanges();
+    this.cachedSelection = undefined;
+    ui.toast('Selected text marked for redaction. Choose Apply redactions to remove it.');
+  }
+}
+
+/** A page of which only blanks are selected is left out: the engine would refuse it, and the other pages with it. */
+function readSelection(): PageSelection | undefined {
+  const viewer = document.querySelector('.viewer');
+  if (!viewer || getSelection()?.isCollapsed !== false) return undefined;
+  const pages = new Map<number, LineRange[]>();
+  for (const layer of viewer.querySelectorAll('.text-layer')) {
+    const [index, ranges] = [pageIndexOf(layer), selectedRanges(layer)];
+    const holdsText = ranges.some(({ line, start, end }) => layer.children[line]!.textContent.slice(start, end).trim());
+    if (index !== undefined && holdsText) pages.set(index, ranges);
+  }
+  return pages.size ? { pages, isPartial: !selectionHasArrived(viewer) } : undefined;
+}

@@ -1,0 +1,84 @@
+// "Sanitize document": counts what the file holds out of sight, and removes the kinds that are chosen.
+import { useEffect, useEffectEvent, useState } from 'react';
+import { plural } from '../../../../shared/plural';
+import { SANITIZE_KEYS, type SanitizeCounts, type SanitizeKey, type SanitizeOptions } from '../../../../shared/sanitizeKinds';
+import { settleDocument } from '../../../app/settleDocument';
+import type { PluginContext } from '../../../host/types';
+import { Button } from '../../../kit/Button';
+import { Check } from '../../../kit/forms';
+import { ErrorText, Notice } from '../../../kit/messages';
+import { openDialog } from '../../../kit/openDialog';
+import { useAttempt } from '../../../kit/useAttempt';
+import { makePermanentAtSave } from '../permanence';
+import './SanitizeForm.css';
+
+const SANITIZE_LABELS: Record<SanitizeKey, { label: string; help: string }> = {
+  metadata: { label: 'Document metadata', help: 'Title, author, dates, software names and XMP data.' },
+  javascript: { label: 'JavaScript and actions', help: 'Scripts, open actions, launch actions and page actions.' },
+  embeddedFiles: { label: 'Attached files', help: 'Files embedded in the document or in comments.' },
+  hiddenLayers: { label: 'Hidden layers', help: 'Content on layers that are switched off.' },
+  annotations: { label: 'Comments and markup', help: 'Notes, highlights, drawings and stamps. Redaction marks stay.' },
+  formActions: { label: 'Form actions', help: 'Submit, reset and import actions and field scripts.' },
+  links: { label: 'Links', help: 'Links to web pages, files and other pages.' },
+  thumbnails: { label: 'Embedded page thumbnails', help: 'Small preview images stored in the file.' },
+};
+
+const ALL: SanitizeOptions = Object.fromEntries(SANITIZE_KEYS.map(key => [key, true]));
+const DEFAULTS: SanitizeOptions = { ...ALL, annotations: false, links: false };
+
+export async function sanitizeDocument(context: PluginContext, docId: string): Promise<void> {
+  if (!(await settleDocument(docId))) return;
+  await openDialog('Sanitize document', close => <SanitizeForm context={context} docId={docId} close={close} />, { wide: true });
+}
+
+function totalOf(counts: SanitizeCounts | undefined, options: SanitizeOptions): number {
+  return SANITIZE_KEYS.reduce((sum, key) => sum + (options[key] ? (counts?.[key] ?? 0) : 0), 0);
+}
+
+function SanitizeForm({ context: { engine, ui }, docId, close }: { context: PluginContext; docId: string; close(): void }) {
+  const [counts, setCounts] = useState<SanitizeCounts>();
+  const [options, setOptions] = useState(DEFAULTS);
+  const { busy, error, attempt } = useAttempt(ui.toast);
+  const total = totalOf(counts, options);
+
+  const scan = useEffectEvent(() => attempt(() => engine.call('security.sanitizeScan', { docId, options: ALL }).then(setCounts)));
+  useEffect(() => void scan(), []);
+
+  async function remove(): Promise<void> {
+    const result = await engine.call('security.sanitize', { docId, options });
+    if (!result.changed) throw new Error('Nothing was found to remove.');
+    makePermanentAtSave(docId);
+    ui.toast(`Removed ${plural(totalOf(result.counts, ALL), 'item')} of hidden information. Save to make it permanent.`);
+    close();
+  }
+
+  return (
+    <>
+      <div className="body">
+        <p className="muted">Removes information that is not visible on the pages. Choose what to remove.</p>
+        <fieldset>
+          <legend>Information to remove</legend>
+          {SANITIZE_KEYS.map(key => (
+            <div key={key} className="sanitize-kind">
+              <Check {...SANITIZE_LABELS[key]} checked={options[key]!} onChange={isTicked => setOptions({ ...options, [key]: isTicked })} />
+              <Count count={counts?.[key]} />
+            </div>
+          ))}
+        </fieldset>
+        <Notice>After you save, undo history and recovery copies are cleared so the removed information cannot be brought back.</Notice>
+      </div>
+      <footer>
+        <ErrorText>{error}</ErrorText>
+        <Button onClick={() => close()}>Cancel</Button>
+        <Button className="primary" disabled={busy || !total} onClick={() => attempt(remove)}>
+          {total ? `Remove ${plural(total, 'item')}` : 'Nothing to remove'}
+        </Button>
+      </footer>
+    </>
+  );
+}
+
+function Count({ count }: { count: number | undefined }) {
+  if (count) return <small className="found">{count} found</small>;
+  return <small className="muted">{count === undefined ? 'Checking' : 'None found'}</small>;
+}

@@ -1,0 +1,182 @@
+// Passwords, redaction, sanitising and the eraser in the real window, judged in the saved file.
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { numberedPages, pageObject, pdfOfPages } from '../support/pdfFile';
+import { textsInSecondReader, withSecondReader } from '../support/secondReader';
+import { temporaryFolder } from '../support/temporaryFolder';
+import { answerPrompt, button, drawnPage, expectCurrentPage, putFile, runCommand, startForTest } from '../support/windowDriver';
+
+const lines = (...texts: string[]) => texts.map((text, index) => `BT /F1 18 Tf 40 ${260 - 100 * index} Td (${text}) Tj ET`).join('\n');
+const textsOf = async (file: string, password?: string) =>
+  (await textsInSecondReader(readFileSync(file), password)).map(text => text.replace(/\s+/g, ' ').trim());
+
+function letter(): Uint8Array {
+  return pdfOfPages(
+    [
+      { size: [400, 300], content: lines('ann@example.org', 'office@example.org', 'Verdict begins') },
+      { size: [400, 300], content: lines('and ends', 'bob@example.org') },
+      { size: [400, 300], content: lines('Salary', 'Harmless'), entries: '/Rotate 90' },
+    ],
+    { objects: ['<</Author(Whistleblower)>>'], trailer: `/Info ${pageObject(3)} 0 R` },
+  );
+}
+
+/** Between two places of a page, given as shares of its shown size. */
+async function dragOver(page: Page, number: number, [left, top, right, bottom]: number[]): Promise<void> {
+  await page.getByLabel('Page number').fill(String(number));
+  await expectCurrentPage(page, number);
+  const { x, y, width, height } = (await drawnPage(page, number).boundingBox())!;
+  await page.mouse.move(x + left! * width, y + top! * height);
+  await page.mouse.down();
+  await page.mouse.move(x + right! * width, y + bottom! * height, { steps: 4 });
+  await page.mouse.up();
+}
+
+async function markAddresses(page: Page, finishWith: string): Promise<void> {
+  await runCommand(page, 'Find and redact');
+  const dialog = page.getByRole('dialog', { name: 'Find and redact' });
+  await button(dialog, 'Common information').click();
+  await button(dialog, 'Find').click();
+  await dialog.getByText('3 results on 2 pages').waitFor();
+  await dialog.getByText('office@example.org').click();
+  await button(dialog, finishWith).click();
+}
+
+/** The files of the data folder that hold a document. */
+function documentsIn(userData: string): string[] {
+  const paths = readdirSync(userData, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.pdf'));
+  return paths.filter(name => statSync(join(userData, name)).isFile());
+}
+
+test('what is found, selected or boxed is gone from the saved file, the history and the data folder', async () => {
+  const file = putFile(temporaryFolder(), 'letter.pdf', letter());
+  const { page, userData } = await startForTest({ args: [file] });
+  await drawnPage(page, 1).waitFor();
+  await markAddresses(page, 'Mark 2 results');
+  await page.getByText('Marked 2 results for redaction.').waitFor();
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved letter.pdf').waitFor();
+  expect(documentsIn(userData)).toHaveLength(1);
+
+  const [from, to] = await Promise.all(['Verdict begins', 'and ends'].map(text => page.locator('.text-layer').getByText(text).elementHandle()));
+  await page.evaluate(([from, to]) => getSelection()!.setBaseAndExtent(from!.firstChild!, 8, to!.firstChild!, 3), [from, to]);
+  await runCommand(page, 'Mark selected text for redaction');
+  await page.getByText('Selected text marked for redaction.').waitFor();
+  await runCommand(page, 'Mark area for redaction');
+  await dragOver(page, 3, [0.8, 0.05, 0.97, 0.4]);
+  await page.getByText('Area marked for redaction.').waitFor();
+
+  for (const isUndone of [true, false]) {
+    await runCommand(page, 'Apply redactions');
+    await page.getByText('5 marks on 3 pages').waitFor();
+    await page.getByLabel('Show text on the boxes').check();
+    await page.getByLabel('Overlay text').fill('X');
+    await button(page, 'Apply 5 redactions').click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await page.getByText('Redacted 5 areas on 3 pages. Save to make it permanent.').waitFor();
+    if (isUndone) await page.keyboard.press('Control+z');
+  }
+  await runCommand(page, 'Sanitize document');
+  await button(page, 'Remove 1 item').click();
+  await page.getByText('Removed 1 item of hidden information.').waitFor();
+  await page.keyboard.press('Control+s');
+  await page.getByText('Undo history cleared').waitFor();
+
+  const texts = (await textsOf(file)).map(text => text.replace(/[X ]/g, ''));
+  expect(texts).toEqual(['office@example.orgVerdict', 'ends', 'Harmless']);
+  expect(JSON.stringify(await withSecondReader(readFileSync(file), pdf => pdf.getMetadata()))).not.toContain('Whistleblower');
+  expect(documentsIn(userData)).toEqual([]);
+  expect(await page.getByRole('button', { name: /^Undo/ }).isDisabled()).toBe(true);
+});
+
+test('a redaction that is restored after the program was ended still leaves no backup', async () => {
+  const [file, userData] = [putFile(temporaryFolder(), 'letter.pdf', letter()), temporaryFolder()];
+  const first = await startForTest({ args: [file], userData });
+  await drawnPage(first.page, 1).waitFor();
+  await markAddresses(first.page, 'Mark and apply');
+  await button(first.page, 'Apply 2 redactions').click();
+  await first.page.getByText('Redacted 2 areas').waitFor();
+  await first.stop();
+
+  const { page, system } = await startForTest({ userData });
+  await button(page.getByRole('dialog'), 'Restore').click();
+  await drawnPage(page, 1).waitFor();
+  system.dialogs.answers.save.push(file);
+  await page.keyboard.press('Control+s');
+  await page.getByText('Undo history cleared').waitFor();
+  expect((await textsOf(file)).join()).not.toMatch(/ann|bob/);
+  expect(documentsIn(userData)).toEqual([]);
+});
+
+test('a letterhead is erased from every page of its size, and Undo brings it back', async () => {
+  const pages = [400, 400, 300].map(width => ({ size: [width, 300] as [number, number], content: lines('Letterhead', 'Body') }));
+  const file = putFile(temporaryFolder(), 'letter.pdf', pdfOfPages(pages));
+  const { page } = await startForTest({ args: [file] });
+  await drawnPage(page, 1).waitFor();
+  await runCommand(page, 'Remove logo or stamp');
+  await dragOver(page, 1, [0.05, 0.03, 0.6, 0.2]);
+  await page.getByLabel('Every page of this size (2 of 3)').check();
+  await button(page, 'Remove').click();
+  await page.getByText('Removed from 2 pages. 1 page of a different size left as they were.').waitFor();
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => textsOf(file)).toEqual(['Body', 'Body', 'Letterhead Body']);
+  await page.getByText('All changes saved').waitFor();
+  await page.keyboard.press('Control+z');
+  await page.getByText('Unsaved changes').waitFor();
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => textsOf(file)).toEqual(Array(3).fill('Letterhead Body'));
+});
+
+test('both passwords are added, and removed again after one question for the second', async () => {
+  const [OPEN, OWNER] = ['a,b=c pässwörd', '密码'];
+  const file = putFile(temporaryFolder(), 'lease.pdf', numberedPages(1));
+  const { page, system } = await startForTest({ args: [file] });
+  await drawnPage(page, 1).waitFor();
+  await runCommand(page, 'Add password');
+  await page.getByLabel('Restrict printing').check();
+  const typed = { Password: OPEN, 'Confirm password': OPEN, 'Permissions password': OWNER, 'Confirm permissions password': OWNER };
+  for (const [placeholder, text] of Object.entries(typed)) await page.getByPlaceholder(placeholder, { exact: true }).fill(text);
+  await page.keyboard.press('Enter');
+  await page.getByText('Password added. lease.pdf is now encrypted.').waitFor();
+  await expect(textsOf(file)).rejects.toThrow(/password/i);
+  expect([await textsOf(file, OPEN), await textsOf(file, OWNER)]).toEqual([['Page 1'], ['Page 1']]);
+
+  await page.getByRole('tab', { selected: true }).getByRole('button').click();
+  system.dialogs.answers.open.push([file]);
+  await page.keyboard.press('Control+o');
+  await answerPrompt(page, 'lease.pdf', OPEN);
+  await drawnPage(page, 1).waitFor();
+  await runCommand(page, 'Remove password');
+  await answerPrompt(page, 'Enter the permissions password', OPEN);
+  await page.getByText('That is not the permissions password for this document.').waitFor();
+  await runCommand(page, 'Remove password');
+  await answerPrompt(page, 'Enter the permissions password', OWNER);
+  await button(page, 'Cancel').click();
+  await runCommand(page, 'Remove password');
+  await button(page, 'Continue').click();
+  await page.getByText('Password removed.').waitFor();
+  expect(await textsOf(file)).toEqual(['Page 1']);
+});
+
+test('a cancelled Save As adds no password, neither now nor at the next save', async () => {
+  const folder = temporaryFolder();
+  const damaged = pdfOfPages([{ text: 'Kept', entries: `/Annots[${pageObject(1)} 0 R]` }], { objects: ['<</Subtype/Text (slip) 1>>'] });
+  const { page, system } = await startForTest({ args: [putFile(folder, 'damaged.pdf', damaged)] });
+  await page.getByText('Some parts of the file are damaged').waitFor();
+  await runCommand(page, 'Add password');
+  for (const placeholder of ['Password', 'Confirm password']) await page.getByPlaceholder(placeholder, { exact: true }).fill('secret');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => system.dialogs.shown.save).toHaveLength(1);
+
+  system.dialogs.answers.save.push(join(folder, 'copy.pdf'));
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Control+s'); // one that comes before the cancel has arrived ends with that
+      return system.dialogs.shown.save.length;
+    })
+    .toBeGreaterThan(1);
+  await page.getByText('Saved copy.pdf').waitFor();
+  expect(await textsOf(join(folder, 'copy.pdf'))).toEqual(['Kept']);
+});
