@@ -77,6 +77,8 @@ export class ModelEngine {
       case 'core.abortTransaction':
         return this.goBack(this.closeTransaction().before);
       default:
+        // As at a checkpoint.
+        if (args.dropsHistory) return { ...this.change(method, args, chance?.seed), historyDropped: true };
         return this.change(method, args, chance?.seed);
     }
   }

@@ -119,7 +119,14 @@ describe('keeping the protection', () => {
         await engine.call('security.checkOwnerPassword', { docId, password }),
         (await engine.call('security.status', { docId })).canChangeProtection,
       ];
-      expect([...(await check('guess')), ...(await check(USER)), ...(await check(OWNER))]).toEqual([false, false, false, false, true, true]);
+      expect([...(await check('guess')), ...(await check(USER)), ...(await check(OWNER))]).toEqual([
+        false,
+        false,
+        false,
+        false,
+        true,
+        true,
+      ]);
       const reopened = await engine.open(await saved(docId), { password: USER });
       expect(await engine.pageTexts(reopened.docId)).toEqual(['Page 1']);
     });

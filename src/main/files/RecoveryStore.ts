@@ -168,7 +168,13 @@ export class RecoveryStore {
     return latest?.snapshot.encrypted === encrypted;
   }
 
-  private async writeSnapshot({ id, bytes, revision = 0, encrypted = false, redacted }: OfferedSnapshot): Promise<RecoverySnapshot> {
+  private async writeSnapshot({
+    id,
+    bytes,
+    revision = 0,
+    encrypted = false,
+    redacted,
+  }: OfferedSnapshot): Promise<RecoverySnapshot> {
     if (bytes.length < SHORTEST_PDF_BYTES || !beginsWith(bytes, PDF_SIGNATURE)) throw new Error('Invalid recovery PDF.');
     const stored = encrypted ? seal(await this.key.get(), bytes) : bytes;
     const fileName = newSnapshotName(id, revision);

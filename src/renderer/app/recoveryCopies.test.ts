@@ -46,7 +46,15 @@ test('each revision of an unsaved document is copied once', async () => {
   await edit(docId);
   await tick();
   expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 1']);
-  expect(main.recovery.write).toHaveBeenLastCalledWith(docId, 'a.pdf', 'handle of a.pdf', expect.any(ArrayBuffer), 1, true);
+  expect(main.recovery.write).toHaveBeenLastCalledWith(
+    docId,
+    'a.pdf',
+    'handle of a.pdf',
+    expect.any(ArrayBuffer),
+    1,
+    true,
+    false,
+  );
 });
 
 test('no copy is taken in the middle of an undo step', async () => {

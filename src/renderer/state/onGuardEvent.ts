@@ -66,7 +66,15 @@ async function keepWhatIsLeft({ docId, bytes, dirty, revision }: EventOf<'lost'>
   if (!bytes || !dirty) return false;
   try {
     // Not under the document's own id: closing the tab deletes the copies stored under that.
-    await bridge.recovery.write(`${docId}-kept`, file.name, file.handle || undefined, bytes, revision, info.encrypted, redactionPending.has(docId));
+    await bridge.recovery.write(
+      `${docId}-kept`,
+      file.name,
+      file.handle || undefined,
+      bytes,
+      revision,
+      info.encrypted,
+      redactionPending.has(docId),
+    );
     return true;
   } catch (error) {
     console.error(error);

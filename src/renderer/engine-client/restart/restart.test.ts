@@ -186,11 +186,21 @@ describe('a document that cannot be replayed', () => {
     ]);
   });
 
-  test('names changes from before an earlier reopen when it has to go back further', async () => {
+  test('never goes back behind a redaction, even when its file is gone', async () => {
     const rig = await ClientRig.with({ pages: [0] });
-    await rig.mark('a');
+    await rig.mark('redacted');
     await rig.save();
     await rig.value('core.clearHistory');
+    await pass(SECOND);
+    rig.disk = undefined;
+    await rig.crash();
+    expect(await rig.marks()).toEqual(['redacted']);
+  });
+
+  test('names changes from before an earlier reopen when it has to go back further', async () => {
+    const rig = await ClientRig.with({ pages: [0] });
+    await rig.value('annots.create', { mark: 'a', dropsHistory: true });
+    await rig.save();
     await rig.crash();
     rig.disk = undefined;
     await rig.crash();

@@ -68,10 +68,11 @@ test('a screenful of changed pages shares one snapshot and two scouts, which kno
   await rig.value('core.clearHistory');
   await rig.mark('raises the revision');
   await rig.value('core.undo');
+  const callsBefore = rig.workers[0]!.methods.length;
   const answers = [2, 3, 4, 5].map(pageId => rig.send('core.render', { pageId }));
   await pass(SECOND);
   expect(answers.map(answer => answer.error)).toEqual([undefined, undefined, undefined, TOO_COMPLEX_TEXT]);
-  expect(rig.workers[0]!.methods.filter(method => method === 'core.snapshot').length).toBe(1);
+  expect(rig.workers[0]!.methods.slice(callsBefore).filter(method => method === 'core.snapshot').length).toBe(1);
   expect([rig.scouts.length, rig.living.length]).toEqual([2, 1]);
 });
 

@@ -17,7 +17,9 @@ const SAME_SIZE_WITHIN = 0.5;
 export async function erase({ engine, ui }: PluginContext, { docId, pageId }: PageGeometry, rect: Rect<'shown'>): Promise<void> {
   const pages = tabFor(docId)?.info.pages ?? [];
   const own = pages.find(page => page.id === pageId);
-  const alike = own && pages.filter(page => Math.max(Math.abs(page.width - own.width), Math.abs(page.height - own.height)) < SAME_SIZE_WITHIN);
+  const alike =
+    own &&
+    pages.filter(page => Math.max(Math.abs(page.width - own.width), Math.abs(page.height - own.height)) < SAME_SIZE_WITHIN);
   const scope = await openDialog<Scope>('Remove logo or stamp', close => (
     <ScopeForm matching={alike?.length ?? 1} total={pages.length} close={close} />
   ));

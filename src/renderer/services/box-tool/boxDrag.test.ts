@@ -3,7 +3,8 @@ import type { Point } from '../../../shared/pageSpaces';
 import { pageModel } from '../../geometry';
 import { IDLE, moved, pressed, released, shownRect } from './boxDrag';
 
-const pageOf = (docId: string, id: number) => pageModel(docId, { id, index: 0, label: '', width: 200, height: 100, rotation: 90 });
+const pageOf = (docId: string, id: number) =>
+  pageModel(docId, { id, index: 0, label: '', width: 200, height: 100, rotation: 90 });
 const page = pageOf('a', 1);
 
 test.each<{ why: string; on?: typeof page; to: Point<'page'>; rect?: number[] }>([

@@ -34,5 +34,5 @@ export function released(drag: BoxDrag, page: PageGeometry, end: Point<'page'>):
 }
 
 export function shownRect({ page, start, end }: Box): Rect<'shown'> {
-  return transformRect([start[0], start[1], end[0], end[1]], page.pageToView);
+  return transformRect(page.pageToView, [start[0], start[1], end[0], end[1]]);
 }

@@ -23,7 +23,11 @@ export function AddPasswordForm({ close }: { close(decision?: EncryptionDecision
   return (
     <form onSubmit={submit}>
       <div className="body">
-        <Check label="Require a password to open the document" checked={open.wanted} onChange={wanted => choose({ open: { ...open, wanted } })} />
+        <Check
+          label="Require a password to open the document"
+          checked={open.wanted}
+          onChange={wanted => choose({ open: { ...open, wanted } })}
+        />
         {open.wanted && (
           <PasswordFields
             labels={['Open password', 'Confirm open password']}

@@ -8,7 +8,9 @@ import { AddPasswordForm } from './AddPasswordForm';
 
 export async function addPassword(context: PluginContext, docId: string): Promise<void> {
   if (!(await ensureOwner(context, docId))) return;
-  const decision = await openDialog<EncryptionDecision>('Add password', close => <AddPasswordForm close={close} />, { wide: true });
+  const decision = await openDialog<EncryptionDecision>('Add password', close => <AddPasswordForm close={close} />, {
+    wide: true,
+  });
   if (decision && (await saveWith(context, docId, decision))) {
     // The name that it has now: Save As may have given it another, and left the first file as it was.
     context.ui.toast(`Password added. ${tabFor(docId)?.file.name} is now encrypted.`);

@@ -142,7 +142,12 @@ function Options({ choices, onChange }: { choices: Choices; onChange(changed: Pa
         onChange={blackBoxes => onChange({ blackBoxes })}
       />
       <div className="redaction-line">
-        <Check label="Show text on the boxes" checked={showsText} disabled={!choices.blackBoxes} onChange={overlay => onChange({ overlay })} />
+        <Check
+          label="Show text on the boxes"
+          checked={showsText}
+          disabled={!choices.blackBoxes}
+          onChange={overlay => onChange({ overlay })}
+        />
         <input
           aria-label="Overlay text"
           placeholder={USUAL_OVERLAY}

@@ -66,7 +66,9 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
   const mark = (apply: boolean) =>
     attempt(async () => {
       await engine.call('redact.markHits', { docId, hits: chosen.map(({ pageId, quads }) => ({ pageId, quads })) });
-      ui.toast(`Marked ${plural(chosen.length, 'result')} for redaction.${apply ? '' : ' Choose Apply redactions to remove them.'}`);
+      ui.toast(
+        `Marked ${plural(chosen.length, 'result')} for redaction.${apply ? '' : ' Choose Apply redactions to remove them.'}`,
+      );
       close(apply);
     });
 
@@ -115,7 +117,9 @@ function Results({ found: { hits, truncated }, excluded, showsLabels, onExclude 
   return (
     <>
       <div className="redaction-line">
-        <h3 role="status">{hits.length ? `${plural(hits.length, 'result')} on ${pageCountText(pagesAmong(hits))}` : 'No results'}</h3>
+        <h3 role="status">
+          {hits.length ? `${plural(hits.length, 'result')} on ${pageCountText(pagesAmong(hits))}` : 'No results'}
+        </h3>
         {hits.length > 0 && (
           <>
             <Button className="link" onClick={() => onExclude(new Set())}>

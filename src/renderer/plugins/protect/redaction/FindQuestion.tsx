@@ -18,7 +18,13 @@ interface Question {
 const MODES = { Text: 'literal', Pattern: 'regex', 'Common information': 'presets' } as const;
 const MODE_NAMES = Object.keys(MODES) as (keyof typeof MODES)[];
 
-export const FIRST_QUESTION: Question = { mode: 'literal', query: '', caseSensitive: false, wholeWord: false, presets: ['email'] };
+export const FIRST_QUESTION: Question = {
+  mode: 'literal',
+  query: '',
+  caseSensitive: false,
+  wholeWord: false,
+  presets: ['email'],
+};
 
 /** None while there is nothing to look for. */
 export function specOf({ mode, query, caseSensitive, wholeWord, presets }: Question): FindSpec | undefined {
@@ -81,7 +87,9 @@ export function FindQuestion({ question, onChange, onAsk }: FindQuestionProps) {
             onChange={event => change({ query: event.target.value })}
           />
           <Check label="Match case" checked={caseSensitive} onChange={isTicked => change({ caseSensitive: isTicked })} />
-          {mode === 'literal' && <Check label="Whole words" checked={wholeWord} onChange={isTicked => change({ wholeWord: isTicked })} />}
+          {mode === 'literal' && (
+            <Check label="Whole words" checked={wholeWord} onChange={isTicked => change({ wholeWord: isTicked })} />
+          )}
           {find}
         </div>
       )}

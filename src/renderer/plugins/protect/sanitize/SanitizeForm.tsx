@@ -60,12 +60,18 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
           <legend>Information to remove</legend>
           {SANITIZE_KEYS.map(key => (
             <div key={key} className="sanitize-kind">
-              <Check {...SANITIZE_LABELS[key]} checked={options[key]!} onChange={isTicked => setOptions({ ...options, [key]: isTicked })} />
+              <Check
+                {...SANITIZE_LABELS[key]}
+                checked={options[key]!}
+                onChange={isTicked => setOptions({ ...options, [key]: isTicked })}
+              />
               <Count count={counts?.[key]} />
             </div>
           ))}
         </fieldset>
-        <Notice>After you save, undo history and recovery copies are cleared so the removed information cannot be brought back.</Notice>
+        <Notice>
+          After you save, undo history and recovery copies are cleared so the removed information cannot be brought back.
+        </Notice>
       </div>
       <footer>
         <ErrorText>{error}</ErrorText>
