@@ -172,6 +172,11 @@ test('a shape and a paragraph are nudged and deleted together; text that fails t
   await page.getByLabel('Line spacing').last().fill('-3');
   await window.click(RIGHT_COLUMN);
   await page.getByText('Text was not changed: ').waitFor();
+  // A change elsewhere in the document meanwhile does not keep it from being applied.
+  await button(page, 'Bookmarks').click();
+  await button(page, 'Add bookmark for the current page').click();
+  await page.getByLabel('Bookmark title').press('Enter');
+  await page.getByText('Unsaved changes').waitFor();
   await page.getByLabel('Line spacing').last().fill('16');
   await openEditor(window, RIGHT_COLUMN, 'other');
   expect(await wordsOf(await window.save())).toContain('2024!');

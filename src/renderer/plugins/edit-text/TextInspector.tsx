@@ -108,7 +108,7 @@ export function TextInspector({ editing, item }: { editing: TextEditing; item: S
           </IconButton>
         </Toolbar>
       </Field>
-      <Field label="Alignment">
+      <Field label="Alignment" stacked>
         <div role="group" aria-label="Text alignment" className="segmented" onMouseDown={keepFocus}>
           {ALIGNMENTS.map(([alignment, AlignmentIcon]) => (
             <IconButton

@@ -95,7 +95,7 @@ export function ObjectActionsDialog({ controller }: { controller: ObjectsControl
     body.current!.querySelector<HTMLElement>('button:enabled')?.focus();
   }, [controller, version]);
   return (
-    <div ref={body} className="body object-actions">
+    <div ref={body} className="object-actions">
       <ObjectActions controller={controller} />
     </div>
   );

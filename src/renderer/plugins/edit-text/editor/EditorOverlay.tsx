@@ -35,6 +35,8 @@ interface EditorProps {
 
 export function EditorOverlay({ editing, page }: EditorProps) {
   useSyncExternalStore(editing.subscribe, editing.snapshot);
+  // The list takes long to make, and the first click on a paragraph would wait for it. That click tells of a failure.
+  useEffect(() => void editing.systemFonts.fontEntries().catch(() => {}), [editing]);
   const session = editing.sessionOn(page);
   return session && <Editor key={session.preview} editing={editing} page={page} session={session} />;
 }

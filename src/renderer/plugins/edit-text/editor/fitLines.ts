@@ -1,44 +1,49 @@
 // Keeps the paragraph's own line breaks, and lets untouched lines stand exactly as the page has them.
+import { commonMargin, MOST_SQUEEZED, MOST_STRETCHED } from '../../../../shared/text/lineFitting';
 import { sameStyle } from '../session/editRequest';
 import type { TextSession } from '../session/TextSession';
 import { frameBox, frameGeometry } from './frameGeometry';
 import { editorLines } from './paragraphContent';
 import { linesOf, type StyledText } from './styledText';
 
-/** Of the room. A line that is wider by more wraps. */
-const MOST_SQUEEZE = 0.08;
 /** In a stand-in font that is so much wider, a line would lose its spaces: its letters are narrowed instead. */
 const NARROWED_BELOW = 0.95;
 /** Letters that join must not be pulled apart. */
 const JOINED_LETTERS = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
-/** In points. `width` is there for a line that is as it was. */
+/** Lengths are points. */
 interface LineShape {
-  indent?: number;
+  indent: number;
+  /** Of a line that is as it was. */
   width?: number;
+  maySqueeze?: boolean;
+  /** It ends at the frame's edge, like the lines around it. */
+  isFlush?: boolean;
 }
 
 export function fitLines(editor: HTMLElement, session: TextSession, scale: number): void {
   const lines = [...editor.children] as HTMLElement[];
   const shapes = lineShapes(session);
-  const { width, grows } = frameGeometry(session);
+  const { width } = frameGeometry(session);
   const hanging = (session.paragraph?.hangingIndent ?? 0) * scale;
   // All are measured in one layout: unwrapped and unfitted.
   for (const line of lines) line.style.cssText = 'width: max-content; white-space: pre';
   const naturalWidths = lines.map(line => parseFloat(getComputedStyle(line).width));
   lines.forEach((line, index) => {
-    const shape = shapes[index] ?? {};
-    const indent = (shape.indent ?? 0) * scale;
+    const shape = shapes[index] ?? { indent: 0 };
+    const indent = shape.indent * scale;
     const natural = naturalWidths[index]!;
     const room = width * scale - indent;
+    const spare = room - natural - 1;
     line.style.cssText = `padding-inline-start: ${hanging}px; text-indent: ${indent - hanging}px`;
-    const excess = natural - room + 1;
     if (shape.width !== undefined) {
       line.style.whiteSpace = 'pre';
-      const squeeze = Math.min(1, (shape.width * scale) / natural);
-      if (squeeze >= NARROWED_BELOW) spread(line, shape.width * scale - natural);
-      else narrow(line, squeeze, session.paragraph?.direction === 'rtl');
-    } else if (!grows && excess > 0 && excess <= MOST_SQUEEZE * room) spread(line, -excess);
+      const squeeze = (shape.width * scale) / natural;
+      if (squeeze < NARROWED_BELOW) narrow(line, squeeze, session.paragraph?.direction === 'rtl');
+      else spread(line, shape.width * scale - natural);
+    } else if (spare < 0 ? shape.maySqueeze && -spare <= MOST_SQUEEZED * room : shape.isFlush && spare <= MOST_STRETCHED * room) {
+      spread(line, spare);
+    } else if (shape.isFlush) line.style.textAlign = 'justify';
   });
 }
 
@@ -60,22 +65,26 @@ function spread(line: HTMLElement, pixels: number): void {
 
 function lineShapes(session: TextSession): LineShape[] {
   const { paragraph, alignment, content, original } = session;
-  if (!paragraph || alignment !== paragraph.alignment) return [];
+  if (!paragraph) return [];
   const [left, , right] = frameBox(session);
-  const [before, now] = [linesOf(original), linesOf(content)];
-  const keepsLook = session.width === undefined && sameStyle(session.style, paragraph.dominantStyle) && !session.swap;
+  const { grows } = frameGeometry(session);
+  const [before, now, drawn] = [linesOf(original), linesOf(content), editorLines(paragraph)];
   const isRightToLeft = paragraph.direction === 'rtl';
   const startsAtEdge = alignment === 'justified' || alignment === (isRightToLeft ? 'right' : 'left');
-  const drawn = editorLines(paragraph);
-  const isIndented = startsAtEdge && !frameGeometry(session).grows;
+  const keepsFrame = session.width === undefined && alignment === paragraph.alignment;
+  // Until the engine has planned other fonts, the edit may be one that is made in place.
+  const staysInPlace = keepsFrame && !session.swap && now.length === before.length && sameStyle(session.style, paragraph.dominantStyle);
+  const margins = paragraph.lines.slice(0, -1).map(({ layoutBBox }) => (isRightToLeft ? layoutBBox[0] - left : right - layoutBBox[2]));
+  const isBlock = keepsFrame && commonMargin(margins) !== undefined;
+  const oldTexts = new Set(before.map(line => line.text.trim()));
+
   return now.map((line, index) => {
-    const own = index === 0 || now.length === before.length ? drawn[index] : undefined;
-    if (!own) return {};
+    const isFlush = isBlock && index < now.length - 1;
+    const own = staysInPlace ? drawn[index] : undefined;
+    if (!own) return { indent: index > 0 ? (paragraph.hangingIndent ?? 0) : 0, maySqueeze: !grows && oldTexts.has(line.text.trim()), isFlush };
     const [from, , to] = own.layoutBBox;
-    return {
-      indent: isIndented ? (isRightToLeft ? right - to : from - left) : 0,
-      width: keepsLook && isSameLine(line, before[index]!) ? to - from : undefined,
-    };
+    const indent = startsAtEdge && !grows ? (isRightToLeft ? right - to : from - left) : 0;
+    return { indent, width: isSameLine(line, before[index]!) ? to - from : undefined, maySqueeze: !grows, isFlush };
   });
 }
 

@@ -64,8 +64,9 @@ function ownFaceFor(style: TextStyle, { faces, fonts, paragraph }: FontsOfSessio
 export async function facesAtHand(session: TextSession, system: SystemFonts): Promise<void> {
   declareBundledFaces();
   const { style, content } = session;
-  const descriptions = [{}, ...new Set(content.marks)].map(marks => {
-    const shown = { ...style, ...marks };
+  const styles = [{}, ...new Set(content.marks)].map(marks => ({ ...style, ...marks }));
+  // The document's own faces are loaded already, and what stands behind them is fetched when a letter needs it.
+  const descriptions = styles.filter(shown => session.swap || !ownFaceFor(shown, session)).map(shown => {
     const look = fontLook(shown);
     return `${look.style} ${look.weight} 16px ${fontStack(shown, session, system)}`;
   });
