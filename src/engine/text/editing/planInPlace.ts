@@ -6,7 +6,7 @@ import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel, TextRun } from '../../content/model';
 import { encodeText, measureCodes } from '../../fonts/encodeText';
 import type { FontInfo } from '../../fonts/types';
-import { commonEnds } from '../commonEnds';
+import { commonEnds } from '../../../shared/text/commonEnds';
 import { embeddedProgram } from '../fonts/catalogue';
 import { lineEnds } from '../layout/growthRoom';
 import { sourcesOf, type Source } from '../layout/styles';

@@ -1,6 +1,7 @@
 // Sets an edit's text in lines of shaped glyphs, in layout space.
 import type { PDFDocument } from 'mupdf';
 import { growthAnchor, growthBox } from '../../../shared/text/growth';
+import { MOST_STRETCHED, NARROWEST } from '../../../shared/text/lineFitting';
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
@@ -63,10 +64,6 @@ interface Setting extends Frame {
 }
 
 const LONGEST_TEXT = 100_000;
-/** An old line that another font makes wider is drawn narrower, down to this share, before it drops its last word. */
-const NARROWEST = 0.82;
-/** A line of a block that falls short by more than this share is left short. */
-const MOST_STRETCHED = 0.2;
 /** The share by which the editor's measure of a line may differ from ours. */
 const EDITOR_TOLERANCE = 0.04;
 

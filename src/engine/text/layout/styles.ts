@@ -3,7 +3,7 @@ import type { TextSpan } from '../../../shared/operations/text';
 import { familyOf } from '../../../shared/text/fontNames';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel, TextRun } from '../../content/model';
-import { commonEnds } from '../commonEnds';
+import { commonEnds } from '../../../shared/text/commonEnds';
 import { fontStyle, styleOf, type PageParagraph } from '../paragraphs/runs';
 import type { TextEdit } from './textEdit';
 

@@ -1,5 +1,5 @@
 // Keeps the paragraph's own line breaks, and lets untouched lines stand exactly as the page has them.
-import { commonMargin, MOST_SQUEEZED, MOST_STRETCHED } from '../../../../shared/text/lineFitting';
+import { commonMargin, isKeptLine, MOST_STRETCHED, NARROWEST } from '../../../../shared/text/lineFitting';
 import { sameStyle } from '../session/editRequest';
 import type { TextSession } from '../session/TextSession';
 import { frameBox, frameGeometry } from './frameGeometry';
@@ -16,7 +16,8 @@ interface LineShape {
   indent: number;
   /** Of a line that is as it was. */
   width?: number;
-  maySqueeze?: boolean;
+  /** It is narrowed before it wraps. */
+  staysWhole?: boolean;
   /** It ends at the frame's edge, like the lines around it. */
   isFlush?: boolean;
 }
@@ -36,14 +37,16 @@ export function fitLines(editor: HTMLElement, session: TextSession, scale: numbe
     const room = width * scale - indent;
     const spare = room - natural - 1;
     line.style.cssText = `padding-inline-start: ${hanging}px; text-indent: ${indent - hanging}px`;
+    const isRightToLeft = session.paragraph?.direction === 'rtl';
     if (shape.width !== undefined) {
       line.style.whiteSpace = 'pre';
       const squeeze = (shape.width * scale) / natural;
-      if (squeeze < NARROWED_BELOW) narrow(line, squeeze, session.paragraph?.direction === 'rtl');
+      if (squeeze < NARROWED_BELOW) narrow(line, squeeze, isRightToLeft);
       else spread(line, shape.width * scale - natural);
-    } else if (spare < 0 ? shape.maySqueeze && -spare <= MOST_SQUEEZED * room : shape.isFlush && spare <= MOST_STRETCHED * room) {
-      spread(line, spare);
-    } else if (shape.isFlush) line.style.textAlign = 'justify';
+    } else if (spare < 0) {
+      if (shape.staysWhole && NARROWEST * natural <= room) narrow(line, (natural + spare) / natural, isRightToLeft);
+      else if (shape.isFlush) line.style.textAlign = 'justify';
+    } else if (shape.isFlush && spare <= MOST_STRETCHED * room) spread(line, spare);
   });
 }
 
@@ -73,18 +76,22 @@ function lineShapes(session: TextSession): LineShape[] {
   const startsAtEdge = alignment === 'justified' || alignment === (isRightToLeft ? 'right' : 'left');
   const keepsFrame = session.width === undefined && alignment === paragraph.alignment;
   // Until the engine has planned other fonts, the edit may be one that is made in place.
-  const staysInPlace = keepsFrame && !session.swap && now.length === before.length && sameStyle(session.style, paragraph.dominantStyle);
-  const margins = paragraph.lines.slice(0, -1).map(({ layoutBBox }) => (isRightToLeft ? layoutBBox[0] - left : right - layoutBBox[2]));
-  const isBlock = keepsFrame && commonMargin(margins) !== undefined;
-  const oldTexts = new Set(before.map(line => line.text.trim()));
+  const staysInPlace =
+    keepsFrame && !session.swap && now.length === before.length && sameStyle(session.style, paragraph.dominantStyle);
+  const margins = paragraph.lines
+    .slice(0, -1)
+    .map(({ layoutBBox }) => (isRightToLeft ? layoutBBox[0] - left : right - layoutBBox[2]));
+  const isBlock = keepsFrame && commonMargin(margins, paragraph.dominantStyle.size) !== undefined;
+  const oldTexts = before.map(line => line.text.trim());
 
   return now.map((line, index) => {
     const isFlush = isBlock && index < now.length - 1;
+    const staysWhole = !grows && session.width === undefined && isKeptLine(line.text.trim(), index, oldTexts);
     const own = staysInPlace ? drawn[index] : undefined;
-    if (!own) return { indent: index > 0 ? (paragraph.hangingIndent ?? 0) : 0, maySqueeze: !grows && oldTexts.has(line.text.trim()), isFlush };
+    if (!own) return { indent: index > 0 ? (paragraph.hangingIndent ?? 0) : 0, staysWhole, isFlush };
     const [from, , to] = own.layoutBBox;
     const indent = startsAtEdge && !grows ? (isRightToLeft ? right - to : from - left) : 0;
-    return { indent, width: isSameLine(line, before[index]!) ? to - from : undefined, maySqueeze: !grows, isFlush };
+    return { indent, width: isSameLine(line, before[index]!) ? to - from : undefined, staysWhole, isFlush };
   });
 }
 

@@ -66,10 +66,12 @@ export async function facesAtHand(session: TextSession, system: SystemFonts): Pr
   const { style, content } = session;
   const styles = [{}, ...new Set(content.marks)].map(marks => ({ ...style, ...marks }));
   // The document's own faces are loaded already, and what stands behind them is fetched when a letter needs it.
-  const descriptions = styles.filter(shown => session.swap || !ownFaceFor(shown, session)).map(shown => {
-    const look = fontLook(shown);
-    return `${look.style} ${look.weight} 16px ${fontStack(shown, session, system)}`;
-  });
+  const descriptions = styles
+    .filter(shown => session.swap || !ownFaceFor(shown, session))
+    .map(shown => {
+      const look = fontLook(shown);
+      return `${look.style} ${look.weight} 16px ${fontStack(shown, session, system)}`;
+    });
   const loads = [...new Set(descriptions)].map(description => document.fonts.load(description, content.text || 'a'));
   await Promise.race([Promise.allSettled(loads), new Promise(resolve => setTimeout(resolve, LONGEST_WAIT_MILLISECONDS))]);
 }
