@@ -1,6 +1,9 @@
 // Converts every file to Word. Of those tagged "word-conversion", LibreOffice lays out the first pages, and their words are
 // compared with the source's.
+import { cp } from 'node:fs/promises';
+import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { programFolder } from '../../../src/main/programFolder';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
 import type { FileTrial } from '../frame/FileTrial';
 import { JudgedFile, runReader, type Word } from '../frame/JudgedFile';
@@ -33,7 +36,9 @@ export async function checkWord(trial: FileTrial): Promise<void> {
 /** The words of each page, as LibreOffice sets the file. */
 async function layOut(bytes: ArrayBuffer, trial: FileTrial): Promise<Word[][]> {
   const path = await trial.write(bytes, 'docx');
-  const profile = `-env:UserInstallation=${pathToFileURL(trial.folder)}/profile`;
+  // Those that have the measures of Word's own, so that the result does not depend on what is installed.
+await cp(join(programFolder, 'resources/fonts'), join(trial.folder, 'profile/user/fonts'), { recursive: true });
+const profile = `-env:UserInstallation=${pathToFileURL(trial.folder)}/profile`;
   await runReader('soffice', [profile, '--headless', '--convert-to', 'pdf', '--outdir', trial.folder, path]);
   const pdf = path.replace(/docx$/, 'pdf');
   const count = Number((await runReader('qpdf', ['--show-npages', pdf])).output.toString());

@@ -1,6 +1,7 @@
 // Walks the pages band by band, and places every block at the distance that it had from the one above.
 import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { extent } from '../measures/blocks';
+import { bottomAfter } from './heights';
 import type { SectionGeometry } from './pageGeometry';
 import { sideNote, spacer, writeBlock } from './paragraphs';
 import type { Section } from './sections';
@@ -74,13 +75,12 @@ export class Body {
       return cursor;
     }
 
-    const [top, bottom] = extent(block);
-    const place = { area, before: top - cursor, ...this.takeExtras(columnBreak) };
+    const place = { area, before: extent(block)[0] - cursor, ...this.takeExtras(columnBreak) };
     if (block.type === 'table') this.addTable(block, place);
     else if (block.type === 'picture' && block.page)
       children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
     else children.push(writeBlock(writer, block, place));
-    return bottom;
+    return bottomAfter(cursor, block);
   }
 
   /** A table can carry nothing, and two that touch would become one. */

@@ -4,6 +4,7 @@ import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pa
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
 import { clamp, isNear } from '../measures/numbers';
+import { bottomAfter, HAIRLINE, lineFactor } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
@@ -24,7 +25,7 @@ export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, p
 
 /** One point high; `gap` includes that. */
 export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Paragraph {
-  return paragraphWith(writer, extras, { spacing: hairline(gap - 1), run: TINY_MARK });
+  return paragraphWith(writer, extras, { spacing: hairline(gap - HAIRLINE), run: TINY_MARK });
 }
 
 export function sideNote(writer: Writer, source: WordParagraph, extras: BlockExtras): Paragraph {
@@ -83,13 +84,12 @@ function indentOptions({ start, end, shift }: Indents, rtl: boolean): IParagraph
   };
 }
 
-function spacingOf({ leading, size, lineHeight }: WordParagraph, before: number): IParagraphOptions['spacing'] {
-  const factor = size * lineHeight > 0 ? clamp(leading / (size * lineHeight), 0.75, 2.5) : 1;
-  return { before: twips(Math.max(0, before)), after: 0, line: Math.round(SINGLE_LINE * factor), lineRule: 'auto' };
+function spacingOf(paragraph: WordParagraph, before: number): IParagraphOptions['spacing'] {
+  return { before: twips(Math.max(0, before)), after: 0, line: Math.round(SINGLE_LINE * lineFactor(paragraph)), lineRule: 'auto' };
 }
 
 function hairline(before: number): IParagraphOptions['spacing'] {
-  return { before: twips(Math.max(0, before)), after: 0, line: twips(1), lineRule: 'exact' };
+  return { before: twips(Math.max(0, before)), after: 0, line: twips(HAIRLINE), lineRule: 'exact' };
 }
 
 function ruleParagraph(writer: Writer, { bbox }: WordParagraph, rule: Border, place: Place): Paragraph {
@@ -125,8 +125,9 @@ export function writeStacked(
   area: Place['area'],
   firstBefore = 0,
 ): Paragraph[] {
-  return blocks.map((block, index) => {
-    const before = index ? extent(block)[0] - extent(blocks[index - 1]!)[1] : firstBefore;
+  let cursor = -Infinity;
+return blocks.map((block, index) => { const before = index ? extent(block)[0] - cursor : firstBefore;
+cursor = bottomAfter(cursor, block);
     return writeBlock(writer, block, { area, before });
   });
 }

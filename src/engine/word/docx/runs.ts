@@ -33,8 +33,10 @@ export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): 
 
 /** `text` ends the line `above`. Answers it as it must be for `next` to follow at once. */
 function endBefore(text: string, next: string, above: string, hyphens: Hyphens): string {
-  const [, letters, sign] = /(?<!\p{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above) ?? [];
-  if (letters && sign && /^\p{L}/u.test(next)) return hyphens.onlyForTheLine(letters, sign, next) ? text.slice(0, -1) : text;
+  const [, letters, sign] = /(?<!\p{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above.trimEnd()) ?? [];
+  if (letters && sign && /^\p{L}/u.test(next) && text.trim()) {
+return hyphens.onlyForTheLine(letters, sign, next) ? text.trimEnd().slice(0, -1) : text.trimEnd();
+}
   const [end, start] = [text.at(-1) ?? '', next[0]!];
   return /\s/.test(end + start) || (CJK.test(end) && CJK.test(start)) ? text : `${text} `;
 }

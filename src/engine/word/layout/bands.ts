@@ -5,7 +5,7 @@ import { boxAround, byTop, byTopThenLeft, gutters, height, middleX, overlapY } f
 import { stretches } from '../measures/groups';
 import { sum } from '../measures/numbers';
 import type { NextId } from '../scan/primitives';
-import { areOneLine, joinSideBySide, rowTable, slabsOf, tabbed } from './sideBySide';
+import { areOneLine, joinLevelLines, joinSideBySide, rowTable, slabsOf, tabbed } from './sideBySide';
 
 export interface FloatingPicture {
   picture: WordPicture;
@@ -20,10 +20,12 @@ interface Setting {
 }
 
 const MOST_COLUMNS = 4;
+/** In text sizes. */
+const RAGGED_EDGE = 3;
 const leastGutter = (body: number) => Math.max(6, 0.8 * body);
 
 export function bandsOf(blocks: WordBlock[], floats: FloatingPicture[], setting: Setting): LayoutBand[] {
-  const bands = runsOfSlabs(blocks, leastGutter(setting.body)).map(run => bandOf(run.blocks, run.gaps.length > 0, setting));
+  const bands = runsOfSlabs(blocks, setting.body).map(run => bandOf(run.blocks, run.gaps.length > 0, setting));
   for (const float of floats) placeFloat(bands, float);
 
   const isPlain = (band: LayoutBand) => band.columns.length === 1;
@@ -45,9 +47,15 @@ export function singleBand(blocks: WordBlock[]): LayoutBand {
 }
 
 /** Slabs stay together while they keep to the gutters of the first. */
-function runsOfSlabs(blocks: WordBlock[], least: number): { blocks: WordBlock[]; gaps: Span[] }[] {
+function runsOfSlabs(blocks: WordBlock[], body: number): { blocks: WordBlock[]; gaps: Span[] }[] {
+  const least = leastGutter(body);
   const slabs = slabsOf(blocks).map(slab => ({ blocks: slab, gaps: gutters(slab, least) }));
-  const crosses = ({ bbox }: WordBlock, [from, to]: Span) => bbox[0] < to - 0.5 && bbox[2] > from + 0.5;
+
+  /** The lines of a ragged column end now here, now there, so a later one may reach a little into the gutter. */
+  function crosses({ bbox }: WordBlock, [from, to]: Span): boolean {
+    const furthest = Math.max(from + 0.5, Math.min(from + RAGGED_EDGE * body, to - least));
+    return bbox[0] < to - 0.5 && bbox[2] > furthest;
+  }
   const runs = stretches(slabs, (slab, [first]) =>
     first!.gaps.length ? !slab.blocks.some(block => first!.gaps.some(gap => crosses(block, gap))) : !slab.gaps.length,
   );
@@ -65,7 +73,7 @@ function bandOf(blocks: WordBlock[], hasGutters: boolean, { body, pageWidth, nex
   const lists = columns.map(column => joinSideBySide(standIn(column), column, nextId).sort(byTop));
 
   if (lists.every(list => list.length === 1) && areOneLine(blocks, () => 2)) return singleBand([tabbed(blocks, span, nextId)]);
-  if (columns.length > MOST_COLUMNS || lists.some(list => !list.length)) return singleBand(blocks);
+  if (columns.length > MOST_COLUMNS || lists.some(list => !list.length)) { return singleBand(joinLevelLines(blocks, span, nextId)); }
   const withNotes = bandWithSideNotes(columns, lists);
   if (withNotes) return withNotes;
 

@@ -18,7 +18,7 @@ import {
 } from '../measures/boxes';
 import { sameColour } from '../measures/colours';
 import { ConnectedSets, joinPairs } from '../measures/groups';
-import { best, isNear } from '../measures/numbers';
+import { best, isNear, sum } from '../measures/numbers';
 import { lineText, wordCount, wordsIn } from '../measures/texts';
 import type { Fill } from '../scan/primitives';
 import type { DrawnBullets } from './lists/markers';
@@ -65,7 +65,7 @@ function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
   );
 }
 
-function isBar({ rect: own, color }: Fill, fills: Fill[]): boolean {
+export function isBar({ rect: own, color }: Fill, fills: Fill[]): boolean {
   const standsBeside = (other: Box) =>
     isNear(other[3], own[3], 1) && !isNear(height(other), height(own), 1) && !overlapX(other, own);
   const liesAlong = (other: Box) => isNear(other[0], own[0], 1) && !isNear(width(other), width(own), 1) && !overlapY(other, own);
@@ -123,8 +123,9 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
   return best(behind, ({ line }) => -line.bbox[0])?.line;
 }
 
-/** Nothing for the background of a page. */
-function withLabels(region: Box, texts: WordParagraph[], { body, page }: PageWork): Box[] {
+/** Nothing for the background of a page, or for the trimmings of a table. */
+function withLabels(region: Box, texts: WordParagraph[], { body, page, taken }: PageWork): Box[] {
+if (sum(taken.tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
     meet(region, text.bbox, Math.max(6, 0.6 * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
   const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text));
@@ -147,5 +148,6 @@ function renderRegion(region: Box, work: PageWork): WordPicture[] {
   const held = work.paragraphs.filter(paragraph => holds(whole, paragraph.bbox));
   for (const { line } of ownedLines([...texts, ...held])) if (holds(whole, line.bbox)) work.taken.lines.add(line);
   for (const picture of pictures) if (holds(whole, picture.bbox)) work.taken.pictures.add(picture);
-  return [{ ...work.render(box), drawing: true }];
+  work.taken.tables = work.taken.tables.filter(table => !holds(whole, table.bbox));
+return [{ ...work.render(box), drawing: true }];
 }

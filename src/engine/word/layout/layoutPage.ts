@@ -20,7 +20,9 @@ import { markLines, markLinks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
 import { darkenTextOnLostGrounds, placePictures } from './placePictures';
 import { kindOfPage } from './scannedPages';
+import { joinLevelLines } from './sideBySide';
 import { filledBoxes } from './tables/filledBoxes';
+import { segments } from './tables/grid';
 import { ruledTables } from './tables/ruledTables';
 import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
 import { unruledTables } from './tables/unruledTables';
@@ -79,10 +81,8 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
 
 /** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const upright = rules.filter(rule => rule.vertical);
-  const parted = detected
-    .flatMap(paragraph => splitAtBlankLines(paragraph, nextId))
-    .flatMap(paragraph => partColumns(paragraph, upright, nextId));
+  const inked = detected.flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
+const parted = partColumns(inked, rules, nextId);
   const whole = joinPieces(dropCaps(parted, nextId), nextId);
   for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
   return joinLines(whole, rules, nextId)
@@ -118,10 +118,9 @@ function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
 /** The level rules that nothing has used become paragraphs with a border. */
 function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
   const covered = [...work.taken.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
-  return freeRules(work)
-    .filter(
-      ({ vertical, x0, x1, y0 }) =>
-        !vertical && x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)),
+  return segments(freeRules(work), false)
+.map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color })).filter(
+      ({ x0, x1, y0 }) => x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)),
     )
     .map(({ x0, x1, y0, width, color }) => {
       const half = Math.max(width, 0.5) / 2;
@@ -152,7 +151,8 @@ function rebreakParagraphs(bands: LayoutBand[], nextId: NextId): void {
     const areaOf = (column: number) => (band.columns.length > 1 ? band.columns[column]! : textArea);
     joinSetLines(band, areaOf, nextId);
     for (const cell of band.blocks.flatMap(block => (block.type === 'table' ? block.cells : []))) {
-      cell.blocks = cell.blocks.flatMap(block => cut(block, [cell.bbox[0] + 2, cell.bbox[2] - 2]));
+      const room: Span = [cell.bbox[0] + 2, cell.bbox[2] - 2];
+cell.blocks = joinLevelLines(cell.blocks, room, nextId).flatMap(block => cut(block, room));
     }
     const parts = band.blocks.map((block, index) => cut(block, areaOf(band.column[index]!)));
     band.column = parts.flatMap((blocks, index) => blocks.map(() => band.column[index]!));

@@ -7,6 +7,9 @@ import { isNear, mean } from '../measures/numbers';
 import { tabBefore } from '../measures/texts';
 import type { NextId } from '../scan/primitives';
 
+const levelTolerance = ({ size }: WordParagraph) => Math.max(2, 0.15 * size);
+const areApart = (row: WordBlock[]) => neighbours(row.toSorted(byLeft)).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
+
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
 export function slabsOf(blocks: WordBlock[]): WordBlock[][] {
   const overlapsSlab = ({ bbox }: WordBlock, slab: WordBlock[]) => slab.some(earlier => bbox[1] < earlier.bbox[3] - 1);
@@ -23,14 +26,21 @@ export function areOneLine(blocks: WordBlock[], toleranceOf: (paragraph: WordPar
 export function joinSideBySide(blocks: WordBlock[], span: Span, nextId: NextId): WordBlock[] {
   return slabsOf(blocks).flatMap(slab => {
     const row = slab.toSorted(byLeft);
-    const areApart = neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
     const fitInCells = row.every(block => block.type === 'picture' || (isParagraph(block) && block.lines.length > 0));
-    if (row.length < 2 || !areApart || !fitInCells) return slab;
-    if (areOneLine(row, ({ size }) => Math.max(2, 0.15 * size))) return tabbed(row, span, nextId);
+    if (row.length < 2 || !areApart(row) || !fitInCells) return joinLevelLines(slab, span, nextId);
+    if (areOneLine(row, levelTolerance)) return tabbed(row, span, nextId);
     const columns = row.map(({ bbox }): Span => [bbox[0], bbox[2]]);
     const alone = row.map(block => [block]);
     return rowTable(columns, alone, nextId);
   });
+}
+
+/** Where no table or column has taken them, single lines on one baseline would each stand a line lower than the last. */
+export function joinLevelLines<Block extends WordBlock>(blocks: Block[], span: Span, nextId: NextId): (Block | WordParagraph)[] {
+  const areLevel = (row: WordBlock[]) => areOneLine(row, levelTolerance);
+  return stretches(blocks, (block, [first]) => areLevel([first!, block])).flatMap((row): (Block | WordParagraph)[] =>
+    row.length > 1 && areApart(row) ? [tabbed(row as WordParagraph[], span, nextId)] : row,
+  );
 }
 
 export function tabbed(parts: WordParagraph[], span: Span, nextId: NextId): WordParagraph {

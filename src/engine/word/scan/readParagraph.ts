@@ -7,7 +7,7 @@ import { colourGap, INVISIBLE_MODE, type PageLine, type PageParagraph } from '..
 import { boxAround, holds, holdsCentre } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { largest, smallest } from '../measures/numbers';
-import { hasLetters, LETTER_OR_DIGIT, RIGHT_TO_LEFT, runsOf, withSpaceBehind } from '../measures/texts';
+import { hasInk, hasLetters, LETTER_OR_DIGIT, RIGHT_TO_LEFT, runsOf, withSpaceBehind } from '../measures/texts';
 import { wordFont } from './wordFonts';
 
 export interface TextSetting {
@@ -26,15 +26,14 @@ const OUTLINE_MODES = [1, 5];
 const FILL_AND_STROKE_MODE = 2;
 
 export function readParagraph(detected: PageParagraph, setting: TextSetting, id: number): WordParagraph | undefined {
-  const read = detected.lines.map(line => readLine(line, setting));
-  const lines = read.map(({ line }) => line).filter(line => line.runs.length);
+  const lines = detected.lines.map(line => readLine(line, setting)).filter(line => line.runs.length);
   if (!lines.length) return undefined;
 
   const { size, fontKey = '' } = detected.dominantStyle;
   return {
     type: 'paragraph',
     id,
-    bbox: read.some(({ isCut }) => isCut) ? boxAround(lines) : detected.layoutBBox,
+    bbox: boxAround(lines),
     lines,
     rtl: detected.direction === 'rtl',
     align: detected.alignment,
@@ -48,7 +47,7 @@ export function readParagraph(detected: PageParagraph, setting: TextSetting, id:
   };
 }
 
-function readLine(detected: PageLine, setting: TextSetting): { line: WordLine; isCut: boolean } {
+function readLine(detected: PageLine, setting: TextSetting): WordLine {
   const { rises = {}, pieces } = detected;
   const rtl = detected.direction === 'rtl';
   const sources = new Map(detected.runs.map(run => [run.id, run]));
@@ -85,7 +84,14 @@ function readLine(detected: PageLine, setting: TextSetting): { line: WordLine; i
 
   const [left, top, right, bottom] = detected.layoutBBox;
   const [x0, x1] = isCut ? [smallest(runs.map(run => run.x0)), largest(runs.map(run => run.x1))] : [left, right];
-  return { line: { bbox: [x0, top, x1, bottom], baseline: detected.layoutBaseline, runs, rtl }, isCut };
+  return { bbox: [x0, top, (!rtl && inkEnd(runs)) || x1, bottom], baseline: detected.layoutBaseline, runs, rtl };
+}
+
+/** Where the last word ends, if spaces follow it: they would reach into the gutter beside a column. */
+function inkEnd(runs: WordRun[]): number | undefined {
+  const last = runs.findLast(hasInk);
+  if (!last || !/\s$/.test(runs.at(-1)!.text)) return undefined;
+  return last.xs?.[last.text.trimEnd().length] ?? last.x1;
 }
 
 /** Letters that pair up with their glyphs are kept or dropped one by one; other text goes by its centre. */

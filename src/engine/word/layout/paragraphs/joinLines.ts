@@ -20,6 +20,9 @@ import {
   startOf,
 } from './lineMeasures';
 
+/** In text sizes. */
+const NARROWEST_COLUMN = 12;
+
 const isUsable = (paragraph: WordParagraph) => isPlainText(paragraph) && !paragraph.side && paragraph.align !== 'centre';
 
 export function joinLines(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
@@ -27,10 +30,11 @@ export function joinLines(paragraphs: WordParagraph[], rules: Rule[], nextId: Ne
   const owners = new Map(all.map(({ line, paragraph }) => [line, paragraph]));
   const pitches = pitchesOf(all.map(({ line }) => line));
 
-  const standsBesideOthers = (own: WordLine) =>
+  /** Beside the cells of a table's row, that is. Another column of running text says nothing about this one. */
+const standsBesideOthers = (own: WordLine) =>
     all.some(
       ({ line, paragraph }) =>
-        Math.abs(line.baseline - own.baseline) < 2 && paragraph !== owners.get(own) && !overlapX(line.bbox, own.bbox),
+        Math.abs(line.baseline - own.baseline) < 2 && paragraph !== owners.get(own) && !overlapX(line.bbox, own.bbox) && columnEnd(line, paragraph.rtl, all) - startOf(line, paragraph.rtl) < NARROWEST_COLUMN * lineSize(line),
     );
 
   function goesOn(above: WordParagraph, below: WordParagraph): boolean {
@@ -52,7 +56,7 @@ export function joinLines(paragraphs: WordParagraph[], rules: Rule[], nextId: Ne
     if (startsItem(first) || standsBesideOthers(last) || standsBesideOthers(first)) return false;
 
     const end = columnEnd(last, rtl, all);
-    if (end - start < 12 * size || (emsToSpare(end - endOf(last, rtl), last, first) ?? 0) > 0.5) return false;
+    if (end - start < NARROWEST_COLUMN * size || (emsToSpare(end - endOf(last, rtl), last, first) ?? 0) > 0.5) return false;
     return !isParted(above, below, rules, all);
   }
 

@@ -1,6 +1,7 @@
 // Puts on the runs what the page shows around them: underlines, strike-throughs and links.
 import type { WordLine } from '../../../../shared/word/pageLayout';
 import { middleY, overlap, overlapX } from '../../measures/boxes';
+import { isNear } from '../../measures/numbers';
 import { hasInk } from '../../measures/texts';
 import type { Link, Rule } from '../../scan/primitives';
 import { lineSize } from './lineMeasures';
@@ -8,16 +9,23 @@ import { runsWithin } from './runCuts';
 
 /** A rule that marks text joins `used`. */
 export function markLines(lines: WordLine[], rules: Rule[], used: Set<Rule>): void {
-  for (const rule of rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2)) {
+  const upright = rules.filter(rule => rule.vertical);
+for (const rule of rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2)) {
     for (const line of lines) {
       const mark = markOf(rule, line);
-      if (!mark) continue;
+      if (!mark || isSideOfBox(rule, upright)) continue;
       for (const run of runsWithin(line, rule.x0, rule.x1).filter(hasInk)) {
         run[mark] = true;
         used.add(rule);
       }
     }
   }
+}
+
+/** The foot of a tight cell lies where an underline would. */
+function isSideOfBox({ x0, x1, y0: y }: Rule, upright: Rule[]): boolean {
+  const reaching = upright.filter(({ y0, y1 }) => y1 - y0 >= 3 && y >= y0 - 2.5 && y <= y1 + 2.5);
+  return [x0, x1].every(end => reaching.some(rule => isNear(rule.x0, end, 2.5)));
 }
 
 function markOf({ x0, x1, y0, width }: Rule, line: WordLine): 'underline' | 'strike' | undefined {

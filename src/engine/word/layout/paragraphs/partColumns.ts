@@ -1,61 +1,102 @@
-// Parts lines that were read across two cells of a table, or across the gutter between two columns.
+// Parts lines that were read across the cells of a table, or across the gutter between two columns.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
-import { groupBy, stretches } from '../../measures/groups';
-import { largest, median, smallest } from '../../measures/numbers';
+import { groupBy, neighbours, stretches } from '../../measures/groups';
+import { isNear, smallest } from '../../measures/numbers';
 import { hasInk } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
-import { isPlainText, remake } from './lineMeasures';
+import { isPlainText, lineSize, remake } from './lineMeasures';
 import { cutAt } from './runCuts';
 
-/** One paragraph for each column that the lines reach into. */
-export function partColumns(paragraph: WordParagraph, uprightRules: Rule[], nextId: NextId): WordParagraph[] {
-  if (paragraph.rtl || !isPlainText(paragraph)) return [paragraph];
-  const usualEnd = paragraph.lines.length >= 3 ? median(paragraph.lines.map(({ bbox }) => bbox[2])) : Infinity;
-  const walls = paragraph.lines.map(line => [...rulesThrough(line, uprightRules), ...gutterBehind(line, usualEnd)]);
-  const pieces = paragraph.lines.flatMap((line, index) => piecesOf(line, walls[index]!));
-  if (pieces.length === paragraph.lines.length) return [paragraph];
+/** The room between two words. */
+interface Gap {
+  from: number;
+  to: number;
+}
 
+// In text sizes.
+const NEARBY = 6;
+const NARROWEST_GUTTER = 0.8;
+/** No justified line is as loose: such a gap was a tab. */
+const CELL_GAP = 2;
+
+export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
+  const upright = rules.filter(rule => rule.vertical);
+  const allLines = paragraphs.flatMap(({ lines }) => lines);
+  const wallsOf = (line: WordLine) => gapsOf(line).flatMap(gap => ruleIn(gap, line, upright) ?? gutterIn(gap, line, allLines) ?? []);
+  return paragraphs.flatMap(paragraph =>
+    paragraph.rtl || !isPlainText(paragraph) ? paragraph : byColumn(paragraph, wallsOf, nextId).flatMap(column => byCell(column, nextId)),
+  );
+}
+
+function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[], nextId: NextId): WordParagraph[] {
+  const walls = paragraph.lines.map(wallsOf);
   const allWalls = walls.flat();
-  const columns = groupBy(pieces, ({ bbox }) => wallsBefore(bbox[0] + 1, allWalls));
-  return columns.map(lines => ({ ...remake(paragraph, lines, nextId()), align: 'left' }));
+  if (!allWalls.length) return [paragraph];
+  const pieces = paragraph.lines.flatMap((line, row) => piecesOf(line, walls[row]!).map(piece => ({ piece, row })));
+  return groupBy(pieces, ({ piece }) => wallsBefore(piece.bbox[0], allWalls))
+    .flatMap(column => stretches(column, ({ row }, above) => row === above.at(-1)!.row + 1))
+    .map(stretch => part(paragraph, stretch.map(({ piece }) => piece), nextId));
 }
 
-const wallsBefore = (x: number, walls: number[]) => walls.filter(wall => wall < x).length;
+/** A line with cells begins a paragraph for each. The lines below go on in the one under which they start. */
+function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  const cellStarts = (line: WordLine) => gapsOf(line).flatMap(({ from, to }) => (to - from >= CELL_GAP * lineSize(line) ? to : []));
+  const rows = paragraph.lines.map(line => piecesOf(line, cellStarts(line)));
+  if (rows.every(row => row.length === 1)) return [paragraph];
 
-/** Those that run from above the line down to its baseline, between two words. */
-function rulesThrough(line: WordLine, rules: Rule[]): number[] {
-  const [left, top, right] = line.bbox;
-  const crossing = rules.filter(({ x0, y0, y1 }) => x0 > left && x0 < right && y0 <= top + 2 && y1 >= line.baseline);
-  return crossing.map(({ x0 }) => x0).filter(x => line.runs.every(run => isBetweenWords(run, x)));
+  return stretches(rows, row => row.length === 1).flatMap(([first = [], ...later]) => {
+    const cells = first.map(piece => [piece]);
+    const below = later.flat();
+    const goesOn = first.length === 1 ? cells[0] : cells.find(([top]) => isNear(top!.bbox[0], below[0]?.bbox[0] ?? NaN, 2));
+    if (goesOn) goesOn.push(...below);
+    else if (below.length) cells.push(below);
+    return cells.map(lines => part(paragraph, lines, nextId));
+  });
 }
 
-function isBetweenWords({ text, x0, x1, xs }: WordRun, x: number): boolean {
-  if (x <= x0 + 0.5 || x >= x1 - 0.5) return true;
-  return xs !== undefined && /\s/.test(text[xs.findLastIndex(left => left < x - 0.5)] ?? '');
+function part(paragraph: WordParagraph, lines: WordLine[], nextId: NextId): WordParagraph {
+  return { ...remake(paragraph, lines, nextId()), align: 'left' };
 }
 
-/** A line that goes on, after a wide gap, where the other lines of its paragraph end. */
-function gutterBehind({ runs }: WordLine, usualEnd: number): number[] {
-  const next = runs.findIndex(run => run.x0 > usualEnd);
-  const [before, after] = [runs[next - 1], runs[next]];
-  return before && after && Math.abs(before.x1 - usualEnd) <= 1 && after.x0 - before.x1 >= after.size ? [usualEnd + 1] : [];
+const wallsBefore = (x: number, walls: number[]) => walls.filter(wall => wall <= x + 0.5).length;
+
+function gapsOf({ runs, rtl }: WordLine): Gap[] {
+  return rtl ? [] : neighbours(runs.flatMap(wordsOf)).map(([before, after]) => ({ from: before.x1, to: after.x0 }));
+}
+
+/** A run whose letters' places are unknown counts as one word. */
+function wordsOf(run: WordRun): Pick<WordRun, 'x0' | 'x1'>[] {
+  const { text, xs, x1 } = run;
+  if (xs?.length !== text.length) return hasInk(run) ? [run] : [];
+  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({ x0: xs[index]!, x1: xs[index + word.length] ?? x1 }));
+}
+
+function ruleIn({ from, to }: Gap, { bbox, baseline }: WordLine, upright: Rule[]): number | undefined {
+  if (to - from < 1) return undefined;
+  return upright.find(({ x0, y0, y1 }) => x0 >= from - 0.5 && x0 <= to + 0.5 && y0 <= bbox[1] + 2 && y1 >= baseline)?.x0;
+}
+
+/** A gap in which more lines nearby begin than run across it. */
+function gutterIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): number | undefined {
+  const size = lineSize(line);
+  if (to - from < NARROWEST_GUTTER * size) return undefined;
+  const nearby = allLines.filter(({ baseline }) => isNear(baseline, line.baseline, NEARBY * size)).map(({ bbox }) => bbox);
+  const starts = nearby.map(([left]) => left).filter(left => left > from + size / 2 && left <= to + 1);
+  const crossing = nearby.filter(([left, , right]) => left < from && right > to);
+  return starts.length >= Math.max(2, crossing.length) ? smallest([to, ...starts]) : undefined;
 }
 
 function piecesOf(line: WordLine, walls: number[]): WordLine[] {
-  if (line.rtl || !walls.length) return [line];
+  if (!walls.length) return [line];
   const cut = { ...line, runs: [...line.runs] };
   for (const x of walls) cutAt(cut, x);
-  const columnOf = (run: WordRun) => wallsBefore(run.x0 + 0.5, walls);
-  return stretches(cut.runs, (run, [first]) => columnOf(run) === columnOf(first!))
-    .filter(runs => runs.some(hasInk))
-    .map(runs => ({
-      ...line,
-      runs,
-      bbox: [smallest(runs.map(run => run.x0)), line.bbox[1], largest(runs.map(inkEnd)), line.bbox[3]],
-    }));
-}
-
-/** After a cut, a run's last space reaches to the next column. */
-function inkEnd({ text, xs, x1 }: WordRun): number {
-  return xs?.[text.trimEnd().length] ?? x1;
+  const columnOf = (run: WordRun) => wallsBefore(run.x0, walls);
+  return stretches(cut.runs, (run, [first]) => columnOf(run) === columnOf(first!)).flatMap((runs): WordLine[] => {
+    // After a cut, the last space reaches to the next column.
+    const words = runs.flatMap(wordsOf);
+    if (!words[0]) return [];
+    const end = words.at(-1)!.x1;
+    const trimmed = runs.slice(runs.findIndex(hasInk), runs.findLastIndex(hasInk) + 1).map(run => ({ ...run, x1: Math.min(run.x1, end) }));
+    return [{ ...line, runs: trimmed, bbox: [words[0].x0, line.bbox[1], end, line.bbox[3]] }];
+  });
 }

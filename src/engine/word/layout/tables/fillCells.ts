@@ -1,6 +1,6 @@
 // Moves the lines and pictures that lie in a table into its cells.
 import type { Alignment } from '../../../../shared/text/paragraphs';
-import type { Box, WordTable } from '../../../../shared/word/pageLayout';
+import type { Box, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
 import { paragraphsInCells } from '../../measures/blocks';
 import { byLeft, byTop, holdsCentre } from '../../measures/boxes';
 import { stretches } from '../../measures/groups';
@@ -19,7 +19,7 @@ export function fillCells(table: WordTable, work: PageWork): void {
     const paragraphs = stretches(own, ({ paragraph }, group) => paragraph === group[0]!.paragraph).map(group => {
       const lines = group.map(({ line }) => line);
       const made = remake(group[0]!.paragraph, lines, work.nextId());
-      return lines.length === 1 ? { ...made, align: alignIn(made.bbox, cell.bbox, made.rtl) } : made;
+      return asEntry(made, alignIn(made.bbox, cell.bbox, made.rtl));
     });
     const pictures = freePictures(work).filter(({ bbox }) => holdsCentre(cell.bbox, bbox));
 
@@ -29,6 +29,12 @@ export function fillCells(table: WordTable, work: PageWork): void {
   }
   const paragraphs = paragraphsInCells(table);
   table.rtl = paragraphs.length > 0 && 2 * paragraphs.filter(({ rtl }) => rtl).length >= paragraphs.length;
+}
+
+/** A single line takes the cell's alignment. Its leading may be the step between the rows, which would make them grow. */
+export function asEntry(paragraph: WordParagraph, align: Alignment): WordParagraph {
+  const { lines, leading, size, lineHeight } = paragraph;
+  return lines.length === 1 ? { ...paragraph, align, leading: Math.min(leading, size * lineHeight) } : paragraph;
 }
 
 function alignIn(line: Box, cell: Box, rtl: boolean): Alignment {

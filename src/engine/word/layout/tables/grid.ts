@@ -31,7 +31,7 @@ export function touchingSegments(rules: Rule[]): Segment[][] {
   return sets.groups();
 }
 
-function segments(rules: Rule[], vertical: boolean): Segment[] {
+export function segments(rules: Rule[], vertical: boolean): Segment[] {
   const pieces = rules
     .filter(rule => rule.vertical === vertical)
     .map((rule): Segment => {

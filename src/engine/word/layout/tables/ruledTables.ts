@@ -2,9 +2,10 @@
 import type { Box, PageFrame, WordCell, WordTable } from '../../../../shared/word/pageLayout';
 import { expand } from '../../../base/geometry';
 import { paragraphsInCells } from '../../measures/blocks';
-import { area, height, holdsCentre, sharedArea, width } from '../../measures/boxes';
+import { area, height, holds, holdsCentre, sharedArea, width } from '../../measures/boxes';
 import { largest, smallest } from '../../measures/numbers';
 import { paragraphText } from '../../measures/texts';
+import { isBar } from '../drawings';
 import { freeFills, freeRules, type PageWork } from '../pageWork';
 import { fillCells, freeLinesIn } from './fillCells';
 import { cluster, edgeTest, gridCells, thickest, touchingSegments, type Segment } from './grid';
@@ -59,8 +60,16 @@ function gridOf(group: Segment[]): Grid | undefined {
 function holdsTable({ bbox, cells }: Grid, work: PageWork): boolean {
   const placed = freeLinesIn(bbox, work);
   if (!placed.length) return false;
-  if (cells.length < 4 || !work.shapes.some(shape => holdsCentre(bbox, shape.bbox))) return true;
+  if (cells.length < 4) return !framesArt(bbox, work);
+if (!work.shapes.some(shape => holdsCentre(bbox, shape.bbox))) return true;
   return cells.filter(cell => placed.some(({ line }) => holdsCentre(cell.bbox, line.bbox))).length >= 0.3 * cells.length;
+}
+
+/** As a table, the frame around a chart would keep the labels and lose the chart. */
+function framesArt(box: Box, work: PageWork): boolean {
+  const isLarge = (art: Box) => holds(box, art, 2) && Math.max(width(art), height(art)) > 1.4 * work.body;
+  const fills = freeFills(work).filter(({ rect }) => isLarge(rect));
+  return work.shapes.some(({ bbox }) => isLarge(bbox)) || fills.filter(fill => isBar(fill, fills)).length >= 3;
 }
 
 function tableOf(grid: Grid, work: PageWork): WordTable {

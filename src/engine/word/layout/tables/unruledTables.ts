@@ -7,6 +7,7 @@ import { isNear, largest, mean, median, spread, sum } from '../../measures/numbe
 import { paragraphText, wordsIn } from '../../measures/texts';
 import { freeFills, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
 import { startAligned } from '../paragraphs/lineMeasures';
+import { asEntry } from './fillCells';
 
 /** Paragraphs whose first lines share a baseline, from left to right. */
 interface Row {
@@ -149,12 +150,8 @@ function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
       colSpan: 1,
       bbox: box,
       borders: { top: borders[row], bottom: borders[row + 1] },
-      fill: fills.find(({ rect }) => sharedArea(rect, box) >= 0.6 * area(box))?.color,
-      blocks: entries[row]!.map(entry => ({
-        ...entry,
-        id: work.nextId(),
-        align: entry.lines.length === 1 ? align : entry.align,
-      })),
+      fill: fills.find(({ rect }) => area(box) > 0 && sharedArea(rect, box) >= 0.6 * area(box))?.color,
+      blocks: entries[row]!.map(entry => ({ ...asEntry(entry, align), id: work.nextId() })),
     };
   }
   const cells = rows.flatMap((_, row) => columns.map((_, col) => cellAt(row, col)));

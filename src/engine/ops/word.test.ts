@@ -1,0 +1,173 @@
+import { readFileSync } from 'node:fs';
+import { describe, expect, test } from 'vitest';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/pdfFile';
+import { startTestEngine } from '../../../test/support/testEngine';
+import { convertToWord, unpackWordFile, wordParagraphs } from '../../../test/support/wordFile';
+import { mupdf } from '../../mupdf/library';
+import type { PageLayout } from '../../shared/word/pageLayout';
+import { latinText } from '../base/latinText';
+import { blocksOf, paragraphsOf } from '../word/measures/blocks';
+import { paragraphText, runsOf } from '../word/measures/texts';
+
+const engine = await startTestEngine();
+
+async function convertFile(bytes: Uint8Array, title?: string) {
+  const { layouts, ...file } = await convertToWord(engine.call.bind(engine), await engine.open(bytes), title);
+  const parts = unpackWordFile(file.bytes);
+  const part = (name: string) => parts.get(`word/${name}.xml`)?.toString() ?? '';
+  const paragraphs = wordParagraphs(part('document'));
+  return { ...file, page: layouts[0]!, part, paragraphs, texts: paragraphs.map(({ text }) => text.trim()) };
+}
+
+const convert = (pages: PageSketch[], rest?: Parameters<typeof pdfOfPages>[1]) => convertFile(pdfOfPages(pages, rest));
+const line = (text: string, x: number, y: number, size = 11) => `BT /F1 ${size} Tf ${x} ${y} Td (${text}) Tj ET\n`;
+const picturesOf = (page: PageLayout) => blocksOf(page).filter(block => block.type === 'picture');
+const reference = (index = 0) => `${pageObject(1) + index} 0 R`;
+const SENTENCE = 'The quick brown fox jumps over the lazy dog and runs on';
+
+/** Sixteen pixels of one grey. */
+function jpeg(level: number, entries = ''): { object: string; bytes: Uint8Array } {
+  const pixmap = new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, 4, 4], false);
+  pixmap.clear(level);
+  const bytes = pixmap.asJPEG(80).slice();
+  const image = '/Subtype/Image/Width 4/Height 4/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/DCTDecode';
+  return { object: stream(latinText(bytes), image + entries), bytes };
+}
+const withImage = (content: string, more = ''): PageSketch => ({ content, resources: `/XObject<</I ${reference()}${more}>>` });
+
+test('a report that a word processor made comes back with its headings, lists, tables, columns, header and page numbers', async () => {
+  const { part, paragraphs, texts, tables } = await convertFile(readFileSync('test/fixtures/orchardReport.pdf'));
+  const marked = (pattern: RegExp) =>
+    paragraphs.flatMap(({ text, xml }) => (pattern.test(xml) ? `${pattern.exec(xml)![1]} ${text.trim()}` : []));
+
+  expect(marked(/"Heading(\d)"/)).toEqual(['1 The year in the orchard', '2 Work to be done', '1 The harvest', '1 Notes from the keeper']);
+  expect(marked(/<w:ilvl w:val="(\d)"/)).toEqual([
+    '0 Prune the old trees',
+    '1 Apples in January',
+    '1 Plums in August',
+    '0 Mend the fence',
+    '0 Two ladders',
+    '0 A saw',
+  ]);
+  expect(part('numbering')).toMatch(/"lowerLetter"\/><w:lvlText w:val="\(%2\)"/);
+
+  const cells = part('document').match(/<w:tbl>.*?<\/w:tbl>/gs)!.map(table => wordParagraphs(table).map(({ text }) => text.trim()).join());
+  expect(cells).toEqual(['Fruit,Trees,Crates,Apples,40,310,Pears,12,85', 'Buyer,Town,Month,Miller,Ashby,October,Baker,Thorpe,November']);
+  expect(tables).toBe(2);
+
+  expect(part('document')).toMatch(/<w:cols [^>]*w:num="2"/);
+  expect(texts.filter(text => /^(\w+ column\. )?The orchard lies .* part of the blossom\.$/.test(text))).toHaveLength(5);
+  expect(wordParagraphs(part('header1')).map(({ text }) => text)).toEqual(['Orchard report']);
+  expect(part('footer1')).toMatch(/Page .*>PAGE<.* of .*>NUMPAGES</s);
+  expect(texts.join()).not.toMatch(/Orchard report|Page \d/);
+});
+
+describe('what nobody sees stays out', () => {
+  test('text in a hidden layer, and text that is clipped away', async () => {
+    const content = `/OC /L BDC ${line('Hidden', 72, 700)} EMC ${line('Shown', 72, 700)} q 0 0 9 9 re W n ${line('Clipped', 72, 600)} Q`;
+    const { texts } = await convert([{ content, resources: `/Properties<</L ${reference()}>>` }], {
+      catalog: `/OCProperties<</OCGs[${reference()}]/D<</OFF[${reference()}]>>>>`,
+      objects: ['<</Type/OCG/Name(Layer)>>'],
+    });
+    expect(texts).toEqual(['Shown']);
+  });
+
+  test('a password, and the ticks of the other radio buttons', async () => {
+    const widget = (y: number, entries: string) => `<</Subtype/Widget/Rect[72 ${y} 172 ${y + 14}]${entries}>>`;
+    const radio = (y: number, state: string) => widget(y, `/FT/Btn/Ff 32768/V/b/AS/${state}`);
+    const widgets = [radio(700, 'Off'), radio(650, 'b'), widget(600, '/FT/Tx/Ff 8192/V(secret)'), widget(550, '/FT/Tx/V(Ann)')];
+    expect((await convert([{ entries: `/Annots[${widgets.join('')}]` }])).texts).toEqual(['☐', '☒', 'Ann']);
+  });
+
+  test('the drawing of a soft mask, whose end does not end the clip around it', async () => {
+    const content = 'q 0 0 200 200 re W n q /G gs 10 10 50 50 re f Q 300 300 m 400 400 l 400 300 l f Q';
+    const { page } = await convert([{ content, resources: `/ExtGState<</G<</SMask<</S/Luminosity/G ${reference()}>>>>>>` }], {
+      objects: [stream('.5 g 0 0 150 150 re f', '/Subtype/Form/BBox[0 0 200 200]/Group<</S/Transparency/CS/DeviceGray>>')],
+    });
+    expect(picturesOf(page).map(({ bbox }) => bbox)).toEqual([[8.5, 780.5, 61.5, 833.5]]);
+  });
+
+  test.each([
+    { why: 'a bare scan keeps its own bytes', over: '', isOwn: true },
+    { why: 'a scan under a white box is drawn anew', over: '1 g 100 100 200 50 re f', isOwn: false },
+  ])('$why', async ({ over, isOwn }) => {
+    const { object, bytes } = jpeg(90);
+    const { page } = await convert([withImage(`q 595 0 0 842 0 0 cm /I Do Q ${over}`)], { objects: [object] });
+    expect(page.scanned).toBe(true);
+    expect(Buffer.from(picturesOf(page)[0]!.data).equals(bytes)).toBe(isOwn);
+  });
+});
+
+describe('what is seen stays in', () => {
+  test.each([
+    { why: 'plain', entries: '', before: '', isOwn: true },
+    { why: 'inverted', entries: '/Decode[1 0]', before: '', isOwn: false },
+    { why: 'mirrored', entries: '', before: '-1 0 0 1 595 0 cm', isOwn: false },
+  ])('a JPEG passes unchanged only if it then looks the same: $why', async ({ entries, before, isOwn }) => {
+    const { object, bytes } = jpeg(40, entries);
+    const { page } = await convert([withImage(`${before} 100 0 0 100 72 600 cm /I Do`)], { objects: [object] });
+    expect(Buffer.from(picturesOf(page)[0]!.data).equals(bytes)).toBe(isOwn);
+  });
+
+  test('a recognised scan gives its text, and the few letters that were typed on it', async () => {
+    const content = `q 595 0 0 842 0 0 cm /I Do Q ${line('Copy', 72, 100)} 3 Tr ${line(SENTENCE, 72, 700)}`;
+    const { page, texts, pictures } = await convert([withImage(content)], { objects: [jpeg(250).object] });
+    expect({ recognised: page.recognised, texts, pictures }).toEqual({ recognised: true, texts: [SENTENCE, 'Copy'], pictures: 0 });
+  });
+
+  test('highlighted words are text', async () => {
+    const entries = '/Annots[<</Subtype/Highlight/C[1 1 0]/Rect[70 695 200 712]/QuadPoints[70 712 200 712 70 695 200 695]>>]';
+    expect(await convert([{ content: line('Marked words', 72, 700), entries }])).toMatchObject({ texts: ['Marked words'], pictures: 0 });
+  });
+
+  test('white text on a shape that is not written turns black', async () => {
+    const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
+    const { page } = await convert([{ content: `60 660 m 400 660 l 410 720 l 60 720 l f 1 g ${text}` }]);
+    expect(paragraphsOf(page).flatMap(runsOf).map(run => run.color.join())).toEqual(['0,0,0', '0,0,0', '0,0,0']);
+  });
+
+  test('a chart in a frame is a picture with its labels, and no table', async () => {
+    const bars = [40, 80, 60].map((height, index) => `${110 + 40 * index} 520 20 ${height} re f`).join(' ');
+    const chart = `100 500 140 120 re S 100 520 m 240 520 l S 0 0 1 rg ${bars} ${line('2024', 110, 505, 8)}`;
+    expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
+  });
+
+  test('a heading keeps the number that stood apart from it', async () => {
+    const content = line('2.', 72, 700, 18) + line('Methods', 140, 700, 18) + line(SENTENCE, 72, 660) + line(SENTENCE, 72, 647);
+    const { texts, headings } = await convert([{ content }]);
+    expect([texts[0], headings]).toEqual(['2. Methods', 1]);
+  });
+
+  test('rows that are each drawn in one go make a table', async () => {
+    const row = (y: number, name: string) => `BT /F1 11 Tf 72 ${y} Td [(${name}) -9000 (12) -9000 (34)] TJ ET\n`;
+    const { page } = await convert([{ content: row(700, 'Ann') + row(686, 'Bob') + row(672, 'Ken') }]);
+    expect(blocksOf(page)).toMatchObject([{ type: 'table', cells: { length: 9 } }]);
+    expect(paragraphsOf(page).slice(0, 3).map(cell => paragraphText(cell).trim())).toEqual(['Ann', '12', '34']);
+  });
+});
+
+test('an item that Word would count otherwise opens a list of its own', async () => {
+  const items = [line('1. First', 72, 700), line('\\(a\\) One', 100, 680), line('\\(c\\) Three', 100, 660), line('2. Second', 72, 640)];
+  const { paragraphs, part } = await convert([{ content: items.join('') }]);
+  const [first, a, c, second] = paragraphs.map(({ xml }) => /<w:numId w:val="(\d+)"/.exec(xml)![1]);
+  expect([a === first, c === first, second === first]).toEqual([true, false, true]);
+  expect(part('numbering')).toMatch(/<w:start w:val="3"\/><w:numFmt w:val="lowerLetter"/);
+});
+
+test("a chapter's title is no header, while the page numbers start where the pages' own do", async () => {
+  const pages = Array.from({ length: 9 }, (_, index) => ({
+    content: line(['Spring', 'Summer', 'Autumn'][Math.floor(index / 3)]!, 72, 800) + line(SENTENCE, 72, 500) + line(`${index + 5}`, 295, 40),
+  }));
+  const { texts, part } = await convert(pages);
+  expect(texts.filter(text => text !== SENTENCE)).toHaveLength(9);
+  expect([part('header1'), /w:pgNumType w:start="(\d+)"/.exec(part('document'))?.[1]]).toEqual(['', '5']);
+});
+
+test('characters that XML forbids are dropped', async () => {
+  const { docId, pages } = await engine.open(pdfOfPages([{ text: 'Text' }]));
+  const page = await engine.call('word.page', { docId, pageId: pages[0]!.id });
+  Object.assign(paragraphsOf(page).flatMap(runsOf)[0]!, { text: 'a\uffffb', font: 'F\ufffe', link: 'https://example.org/\uffff' });
+  const { bytes } = await engine.call('word.build', { docId, pages: [page], title: 'T\ufffe\x01' });
+  expect(wordParagraphs(unpackWordFile(bytes).get('word/document.xml')).map(({ text }) => text)).toEqual(['ab']);
+  await expect(engine.call('word.build', { docId, pages: [], title: '' })).rejects.toThrow('Choose at least one page.');
+});

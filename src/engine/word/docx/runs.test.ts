@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import type { WordParagraph } from '../../../shared/word/pageLayout';
+import { Hyphens } from './Hyphens';
+import { flow } from './runs';
+
+function paragraphOf(texts: string[]): WordParagraph {
+  return { lines: texts.map(text => ({ runs: [{ text, color: [0, 0, 0] }] })) } as WordParagraph;
+}
+
+test.each([
+  { lines: ['Hello', 'world'], elsewhere: '', joined: 'Hello world' },
+  { lines: ['Hello ', 'world'], elsewhere: '', joined: 'Hello world' },
+  { lines: ['日本', '語'], elsewhere: '', joined: '日本語' },
+  { lines: ['exam-', 'ple'], elsewhere: '', joined: 'example' },
+  { lines: ['exam- ', 'ple'], elsewhere: '', joined: 'example' },
+  { lines: ['well\u00ad', 'Known'], elsewhere: '', joined: 'wellKnown' },
+  { lines: ['well-', 'known'], elsewhere: '', joined: 'well-known' },
+  { lines: ['data-', 'Base'], elsewhere: '', joined: 'data-Base' },
+  { lines: ['re-', 'enter'], elsewhere: '', joined: 're-enter' },
+  { lines: ['re-', 'enter'], elsewhere: 'reenter', joined: 'reenter' },
+  { lines: ['foot-', 'ball'], elsewhere: 'foot and ball', joined: 'foot-ball' },
+  { lines: ['long-', 'term'], elsewhere: 'long-term', joined: 'long-term' },
+])('$lines beside "$elsewhere" flow as $joined', ({ lines, elsewhere, joined }) => {
+  const paragraph = paragraphOf(lines);
+  expect(flow(paragraph, new Hyphens([paragraph, paragraphOf([elsewhere])])).map(run => run.text)).toEqual([joined]);
+});
