@@ -7,7 +7,9 @@ import { timed, type Figures } from './measure';
 /** One piece of content for each place of a grid over the page. */
 function pageOfGrid(columns: number, rows: number, piece: (x: number, y: number) => string): Uint8Array {
   const [across, down] = [560 / columns, 800 / rows];
-  const pieces = Array.from({ length: columns * rows }, (_, index) => piece(20 + (index % columns) * across, 20 + Math.floor(index / columns) * down));
+  const pieces = Array.from({ length: columns * rows }, (_, index) =>
+    piece(20 + (index % columns) * across, 20 + Math.floor(index / columns) * down),
+  );
   return pdfOfPages([{ content: pieces.join('\n') }]);
 }
 

@@ -40,7 +40,12 @@ test('a report that a word processor made comes back with its headings, lists, t
   const marked = (pattern: RegExp) =>
     paragraphs.flatMap(({ text, xml }) => (pattern.test(xml) ? `${pattern.exec(xml)![1]} ${text.trim()}` : []));
 
-  expect(marked(/"Heading(\d)"/)).toEqual(['1 The year in the orchard', '2 Work to be done', '1 The harvest', '1 Notes from the keeper']);
+  expect(marked(/"Heading(\d)"/)).toEqual([
+    '1 The year in the orchard',
+    '2 Work to be done',
+    '1 The harvest',
+    '1 Notes from the keeper',
+  ]);
   expect(marked(/<w:ilvl w:val="(\d)"/)).toEqual([
     '0 Prune the old trees',
     '1 Apples in January',
@@ -51,8 +56,17 @@ test('a report that a word processor made comes back with its headings, lists, t
   ]);
   expect(part('numbering')).toMatch(/"lowerLetter"\/><w:lvlText w:val="\(%2\)"/);
 
-  const cells = part('document').match(/<w:tbl>.*?<\/w:tbl>/gs)!.map(table => wordParagraphs(table).map(({ text }) => text.trim()).join());
-  expect(cells).toEqual(['Fruit,Trees,Crates,Apples,40,310,Pears,12,85', 'Buyer,Town,Month,Miller,Ashby,October,Baker,Thorpe,November']);
+  const cells = part('document')
+    .match(/<w:tbl>.*?<\/w:tbl>/gs)!
+    .map(table =>
+      wordParagraphs(table)
+        .map(({ text }) => text.trim())
+        .join(),
+    );
+  expect(cells).toEqual([
+    'Fruit,Trees,Crates,Apples,40,310,Pears,12,85',
+    'Buyer,Town,Month,Miller,Ashby,October,Baker,Thorpe,November',
+  ]);
   expect(tables).toBe(2);
 
   expect(part('document')).toMatch(/<w:cols [^>]*w:num="2"/);
@@ -112,18 +126,29 @@ describe('what is seen stays in', () => {
   test('a recognised scan gives its text, and the few letters that were typed on it', async () => {
     const content = `q 595 0 0 842 0 0 cm /I Do Q ${line('Copy', 72, 100)} 3 Tr ${line(SENTENCE, 72, 700)}`;
     const { page, texts, pictures } = await convert([withImage(content)], { objects: [jpeg(250).object] });
-    expect({ recognised: page.recognised, texts, pictures }).toEqual({ recognised: true, texts: [SENTENCE, 'Copy'], pictures: 0 });
+    expect({ recognised: page.recognised, texts, pictures }).toEqual({
+      recognised: true,
+      texts: [SENTENCE, 'Copy'],
+      pictures: 0,
+    });
   });
 
   test('highlighted words are text', async () => {
     const entries = '/Annots[<</Subtype/Highlight/C[1 1 0]/Rect[70 695 200 712]/QuadPoints[70 712 200 712 70 695 200 695]>>]';
-    expect(await convert([{ content: line('Marked words', 72, 700), entries }])).toMatchObject({ texts: ['Marked words'], pictures: 0 });
+    expect(await convert([{ content: line('Marked words', 72, 700), entries }])).toMatchObject({
+      texts: ['Marked words'],
+      pictures: 0,
+    });
   });
 
   test('white text on a shape that is not written turns black', async () => {
     const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
     const { page } = await convert([{ content: `60 660 m 400 660 l 410 720 l 60 720 l f 1 g ${text}` }]);
-    expect(paragraphsOf(page).flatMap(runsOf).map(run => run.color.join())).toEqual(['0,0,0', '0,0,0', '0,0,0']);
+    expect(
+      paragraphsOf(page)
+        .flatMap(runsOf)
+        .map(run => run.color.join()),
+    ).toEqual(['0,0,0', '0,0,0', '0,0,0']);
   });
 
   test('a chart in a frame is a picture with its labels, and no table', async () => {
@@ -142,12 +167,21 @@ describe('what is seen stays in', () => {
     const row = (y: number, name: string) => `BT /F1 11 Tf 72 ${y} Td [(${name}) -9000 (12) -9000 (34)] TJ ET\n`;
     const { page } = await convert([{ content: row(700, 'Ann') + row(686, 'Bob') + row(672, 'Ken') }]);
     expect(blocksOf(page)).toMatchObject([{ type: 'table', cells: { length: 9 } }]);
-    expect(paragraphsOf(page).slice(0, 3).map(cell => paragraphText(cell).trim())).toEqual(['Ann', '12', '34']);
+    expect(
+      paragraphsOf(page)
+        .slice(0, 3)
+        .map(cell => paragraphText(cell).trim()),
+    ).toEqual(['Ann', '12', '34']);
   });
 });
 
 test('an item that Word would count otherwise opens a list of its own', async () => {
-  const items = [line('1. First', 72, 700), line('\\(a\\) One', 100, 680), line('\\(c\\) Three', 100, 660), line('2. Second', 72, 640)];
+  const items = [
+    line('1. First', 72, 700),
+    line('\\(a\\) One', 100, 680),
+    line('\\(c\\) Three', 100, 660),
+    line('2. Second', 72, 640),
+  ];
   const { paragraphs, part } = await convert([{ content: items.join('') }]);
   const [first, a, c, second] = paragraphs.map(({ xml }) => /<w:numId w:val="(\d+)"/.exec(xml)![1]);
   expect([a === first, c === first, second === first]).toEqual([true, false, true]);
@@ -156,7 +190,10 @@ test('an item that Word would count otherwise opens a list of its own', async ()
 
 test("a chapter's title is no header, while the page numbers start where the pages' own do", async () => {
   const pages = Array.from({ length: 9 }, (_, index) => ({
-    content: line(['Spring', 'Summer', 'Autumn'][Math.floor(index / 3)]!, 72, 800) + line(SENTENCE, 72, 500) + line(`${index + 5}`, 295, 40),
+    content:
+      line(['Spring', 'Summer', 'Autumn'][Math.floor(index / 3)]!, 72, 800) +
+      line(SENTENCE, 72, 500) +
+      line(`${index + 5}`, 295, 40),
   }));
   const { texts, part } = await convert(pages);
   expect(texts.filter(text => text !== SENTENCE)).toHaveLength(9);
@@ -166,7 +203,11 @@ test("a chapter's title is no header, while the page numbers start where the pag
 test('characters that XML forbids are dropped', async () => {
   const { docId, pages } = await engine.open(pdfOfPages([{ text: 'Text' }]));
   const page = await engine.call('word.page', { docId, pageId: pages[0]!.id });
-  Object.assign(paragraphsOf(page).flatMap(runsOf)[0]!, { text: 'a\uffffb', font: 'F\ufffe', link: 'https://example.org/\uffff' });
+  Object.assign(paragraphsOf(page).flatMap(runsOf)[0]!, {
+    text: 'a\uffffb',
+    font: 'F\ufffe',
+    link: 'https://example.org/\uffff',
+  });
   const { bytes } = await engine.call('word.build', { docId, pages: [page], title: 'T\ufffe\x01' });
   expect(wordParagraphs(unpackWordFile(bytes).get('word/document.xml')).map(({ text }) => text)).toEqual(['ab']);
   await expect(engine.call('word.build', { docId, pages: [], title: '' })).rejects.toThrow('Choose at least one page.');

@@ -37,8 +37,8 @@ export async function checkWord(trial: FileTrial): Promise<void> {
 async function layOut(bytes: ArrayBuffer, trial: FileTrial): Promise<Word[][]> {
   const path = await trial.write(bytes, 'docx');
   // Those that have the measures of Word's own, so that the result does not depend on what is installed.
-await cp(join(programFolder, 'resources/fonts'), join(trial.folder, 'profile/user/fonts'), { recursive: true });
-const profile = `-env:UserInstallation=${pathToFileURL(trial.folder)}/profile`;
+  await cp(join(programFolder, 'resources/fonts'), join(trial.folder, 'profile/user/fonts'), { recursive: true });
+  const profile = `-env:UserInstallation=${pathToFileURL(trial.folder)}/profile`;
   await runReader('soffice', [profile, '--headless', '--convert-to', 'pdf', '--outdir', trial.folder, path]);
   const pdf = path.replace(/docx$/, 'pdf');
   const count = Number((await runReader('qpdf', ['--show-npages', pdf])).output.toString());

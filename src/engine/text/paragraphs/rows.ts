@@ -27,7 +27,7 @@ export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
 }
 
 export function isMarkText(text: string): boolean {
-  return text !== '' && /^[[(]?[\p{N}\p{L}*†‡§¶#,.\-–−+=]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3;
+  return text !== '' && /^[[(]?[\p{N}\p{L}*∗†‡§¶#,.\-–−+=]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3;
 }
 
 interface Target {

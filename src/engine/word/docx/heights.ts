@@ -1,7 +1,7 @@
 // How high Word sets each block. What overlapped on the page cannot there, so the text may stand lower than it did; the
 // gaps that follow are then made smaller until it is back in its place.
 import type { WordBlock, WordCell, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import { extent, isParagraph } from '../measures/blocks';
+import { ASCENT, extent, isParagraph } from '../measures/blocks';
 import { height } from '../measures/boxes';
 import { neighbours } from '../measures/groups';
 import { clamp, largest, median, sum } from '../measures/numbers';
@@ -19,6 +19,11 @@ export function lineFactor({ leading, size, lineHeight }: WordParagraph): number
   return size * lineHeight > 0 ? clamp(leading / (size * lineHeight), 0.75, 2.5) : 1;
 }
 
+/** Left to itself, the line of a flat picture would be as high as one of text. The picture stands on its baseline. */
+export function flatPictureLine({ bbox }: WordPicture): number | undefined {
+  return height(bbox) < 10 ? height(bbox) / ASCENT : undefined;
+}
+
 /** Where a block ends that follows what reaches down to `cursor`. */
 export function bottomAfter(cursor: number, block: WordBlock): number {
   return Math.max(cursor, extent(block)[0]) + setHeight(block);
@@ -26,7 +31,7 @@ export function bottomAfter(cursor: number, block: WordBlock): number {
 
 function setHeight(block: WordBlock): number {
   if (block.type === 'table') return tableHeight(block);
-  if (block.type === 'picture') return height(block.bbox);
+  if (block.type === 'picture') return flatPictureLine(block) ?? height(block.bbox);
   if (block.rule) return HAIRLINE + block.rule.width;
   const ownHeight = (runs: WordParagraph['lines'][number]['runs']) => largest(runs.map(run => run.size * run.lineHeight));
   return lineFactor(block) * sum(block.lines.map(({ runs }) => ownHeight(runs)));
@@ -58,4 +63,3 @@ export function insetsOf({ cells, ruled }: WordTable): Insets {
     top: clamp(median(measured.map(({ top }) => top)), 0, 8),
   };
 }
-

@@ -13,29 +13,36 @@ export interface Indents {
   shift: number;
 }
 
-export function indentsOf(paragraph: WordParagraph, { left, right }: Area): Indents {
+export function indentsOf(paragraph: WordParagraph, { left, right, isCell }: Area): Indents {
   const { lines, rtl, align, bbox, list, marker, size } = paragraph;
   const [areaStart, areaEnd] = rtl ? [-right, -left] : [left, right];
   const starts = lines.map(line => startOf(line, rtl) - areaStart);
   const ends = lines.map(line => areaEnd - endOf(line, rtl));
   const isSingle = lines.length === 1;
+  // A cell's margins are those of most cells. Text that is wider than they allow reaches into them instead of wrapping.
+  const spare = isCell ? 1 : -Infinity;
 
   if (align === 'centre') {
     const offCentre = (middleX(bbox) - (left + right) / 2) * (rtl ? -1 : 1);
-    return { start: Math.max(0, 2 * offCentre), end: Math.max(0, -2 * offCentre), shift: 0 };
+    const lack = Math.min(0, smallest([...starts, ...ends]) - spare);
+    return { start: Math.max(0, 2 * offCentre) + lack, end: Math.max(0, -2 * offCentre) + lack, shift: 0 };
   }
 
   const textStart = smallest(isSingle ? starts : starts.slice(1));
   const startAt = (x: number) => (rtl ? -x : x) - areaStart;
   const { start, shift } = list && marker ? hanging(marker, size, startAt) : { start: textStart, shift: starts[0]! - textStart };
   if (align === farAligned(rtl)) {
-    return { start: isSingle ? 0 : Math.max(0, start - Math.max(12, 0.15 * width(bbox))), end: smallest(ends), shift: 0 };
+    return {
+      start: isSingle ? Math.min(0, start - spare) : Math.max(0, start - Math.max(12, 0.15 * width(bbox))),
+      end: smallest(ends),
+      shift: 0,
+    };
   }
 
   const wrapped = ends.slice(0, -1);
   if (align === 'justified') return { start, shift, end: isSingle ? 0 : smallest(wrapped) };
   const wrapsEarly = lines.length >= 3 && spread(wrapped) <= 3 && smallest(wrapped) > 24;
-  return { start, shift, end: wrapsEarly ? smallest(wrapped) - 3 : 0 };
+  return { start, shift, end: wrapsEarly ? smallest(wrapped) - 3 : Math.min(0, smallest(ends) - spare) };
 }
 
 /** A number that runs into its text would send that to the next tab stop. */

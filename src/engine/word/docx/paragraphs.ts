@@ -4,7 +4,7 @@ import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pa
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
 import { clamp, isNear } from '../measures/numbers';
-import { bottomAfter, HAIRLINE, lineFactor } from './heights';
+import { bottomAfter, flatPictureLine, HAIRLINE, lineFactor } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
@@ -85,7 +85,12 @@ function indentOptions({ start, end, shift }: Indents, rtl: boolean): IParagraph
 }
 
 function spacingOf(paragraph: WordParagraph, before: number): IParagraphOptions['spacing'] {
-  return { before: twips(Math.max(0, before)), after: 0, line: Math.round(SINGLE_LINE * lineFactor(paragraph)), lineRule: 'auto' };
+  return {
+    before: twips(Math.max(0, before)),
+    after: 0,
+    line: Math.round(SINGLE_LINE * lineFactor(paragraph)),
+    lineRule: 'auto',
+  };
 }
 
 function hairline(before: number): IParagraphOptions['spacing'] {
@@ -108,12 +113,14 @@ function pictureParagraph(writer: Writer, picture: WordPicture, place: Place): P
   const isCentred = isNear(middleX(bbox), (left + right) / 2, 6) && width(bbox) < room - 12;
   const isAtRight = isNear(bbox[2], right, 6) && bbox[0] - left > 12;
   const alignment = isCentred ? 'center' : isAtRight ? 'right' : 'left';
+  const exact = flatPictureLine(picture);
+  const line = exact ? ({ line: twips(exact), lineRule: 'exact' } as const) : ({ line: SINGLE_LINE, lineRule: 'auto' } as const);
   const indent = alignment === 'left' ? clamp(bbox[0] - left, 0, room - width(bbox)) : 0;
   return paragraphWith(writer, place, {
     children: [inlineImage(writer, picture, room - indent)],
     alignment,
     indent: { left: twips(indent) },
-    spacing: { before: twips(Math.max(0, place.before)), after: 0, line: SINGLE_LINE, lineRule: 'auto' },
+    spacing: { before: twips(Math.max(0, place.before)), after: 0, ...line },
     run: TINY_MARK,
   });
 }
@@ -126,8 +133,9 @@ export function writeStacked(
   firstBefore = 0,
 ): Paragraph[] {
   let cursor = -Infinity;
-return blocks.map((block, index) => { const before = index ? extent(block)[0] - cursor : firstBefore;
-cursor = bottomAfter(cursor, block);
+  return blocks.map((block, index) => {
+    const before = index ? extent(block)[0] - cursor : firstBefore;
+    cursor = bottomAfter(cursor, block);
     return writeBlock(writer, block, { area, before });
   });
 }

@@ -40,8 +40,6 @@ function image(
     transformation: { width: width(bbox) * scale * PIXELS_PER_POINT, height: height(bbox) * scale * PIXELS_PER_POINT },
     crop: crop && { left: crop.left * 100, top: crop.top * 100, right: crop.right * 100, bottom: crop.bottom * 100 },
     floating,
-// Else the line of a flat picture is as high as one of text.
-run: { size: 2 },
-altText: { name, description: name, title: '' },
+    altText: { name, description: name, title: '' },
   });
 }

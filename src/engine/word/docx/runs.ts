@@ -35,8 +35,8 @@ export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): 
 function endBefore(text: string, next: string, above: string, hyphens: Hyphens): string {
   const [, letters, sign] = /(?<!\p{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above.trimEnd()) ?? [];
   if (letters && sign && /^\p{L}/u.test(next) && text.trim()) {
-return hyphens.onlyForTheLine(letters, sign, next) ? text.trimEnd().slice(0, -1) : text.trimEnd();
-}
+    return hyphens.onlyForTheLine(letters, sign, next) ? text.trimEnd().slice(0, -1) : text.trimEnd();
+  }
   const [end, start] = [text.at(-1) ?? '', next[0]!];
   return /\s/.test(end + start) || (CJK.test(end) && CJK.test(start)) ? text : `${text} `;
 }

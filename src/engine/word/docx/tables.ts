@@ -41,7 +41,7 @@ function writeCell(writer: Writer, cell: WordCell, { xs, rtl, box }: WordTable, 
   const { docx } = writer;
   const { bbox, blocks, borders, fill, col, colSpan, rowSpan } = cell;
   const [x0, x1] = [xs[col]!, xs[col + colSpan]!];
-  const area = { left: x0 + insets.side, right: x1 - insets.side };
+  const area = { left: x0 + insets.side, right: x1 - insets.side, isCell: true };
   const firstBefore = box && blocks[0] ? extent(blocks[0])[0] - bbox[1] - insets.top : 0;
   const empty = () => new docx.Paragraph({ spacing: { before: 0, after: 0 }, run: { size: 2 } });
   const [left, right] = rtl ? [borders.right, borders.left] : [borders.left, borders.right];

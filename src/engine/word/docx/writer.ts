@@ -15,6 +15,7 @@ export interface Writer {
 export interface Area {
   left: number;
   right: number;
+  isCell?: boolean;
 }
 
 /** What travels with the next element that is written. */

@@ -73,7 +73,9 @@ function bandOf(blocks: WordBlock[], hasGutters: boolean, { body, pageWidth, nex
   const lists = columns.map(column => joinSideBySide(standIn(column), column, nextId).sort(byTop));
 
   if (lists.every(list => list.length === 1) && areOneLine(blocks, () => 2)) return singleBand([tabbed(blocks, span, nextId)]);
-  if (columns.length > MOST_COLUMNS || lists.some(list => !list.length)) { return singleBand(joinLevelLines(blocks, span, nextId)); }
+  if (columns.length > MOST_COLUMNS || lists.some(list => !list.length)) {
+    return singleBand(joinLevelLines(blocks, span, nextId));
+  }
   const withNotes = bandWithSideNotes(columns, lists);
   if (withNotes) return withNotes;
 

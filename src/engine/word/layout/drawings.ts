@@ -23,10 +23,15 @@ import { lineText, wordCount, wordsIn } from '../measures/texts';
 import type { Fill } from '../scan/primitives';
 import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, type OwnedLine, type PageWork } from './pageWork';
+import { cellLines } from './tables/splitColumnsOfCells';
 
 type BoxTest = (box: Box) => boolean;
 
-const isLong = (paragraph: WordParagraph) => paragraph.lines.length >= 3 || wordsIn(paragraph) > 25;
+/** The labels along a chart's axis are read as one paragraph of many lines, but are none. */
+function isLong(paragraph: WordParagraph, { charts }: PageWork): boolean {
+  if (charts.some(frame => holds(frame, paragraph.bbox)) && cellLines(paragraph)) return false;
+  return paragraph.lines.length >= 3 || wordsIn(paragraph) > 25;
+}
 
 export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: DrawnBullets } {
   const bullets: DrawnBullets = new Map();
@@ -35,7 +40,7 @@ export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: Dr
   if (!seeds.length) return { pictures: [], bullets };
 
   const texts = work.paragraphs.filter(paragraph => isWhole(paragraph, work));
-  const longTexts = texts.filter(isLong);
+  const longTexts = texts.filter(text => isLong(text, work));
   const hasNoLongText: BoxTest = box => !longTexts.some(({ bbox }) => holdsCentre(box, bbox));
   const touching = mergeOverlapping(regionsAround(seeds, work), 2, hasNoLongText);
   const regions = mergeSideBySide(withPictures(touching, freePictures(work), hasNoLongText), work.body, hasNoLongText);
@@ -60,7 +65,8 @@ function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
     return !held.length || (held.every(({ line }) => wordCount(lineText(line)) <= 3) && isBar(fill, work.fills));
   }
   const fills = freeFills(work).filter(isArt);
-  return [...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect)].filter(
+  const frames = work.charts.filter(frame => !work.paragraphs.some(text => holdsCentre(frame, text.bbox) && isLong(text, work)));
+  return [...frames, ...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect)].filter(
     box => area(box) > 0.5 && !work.taken.tables.some(({ bbox }) => holdsCentre(bbox, box)),
   );
 }
@@ -125,7 +131,7 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
 
 /** Nothing for the background of a page, or for the trimmings of a table. */
 function withLabels(region: Box, texts: WordParagraph[], { body, page, taken }: PageWork): Box[] {
-if (sum(taken.tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
+  if (sum(taken.tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
     meet(region, text.bbox, Math.max(6, 0.6 * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
   const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text));
@@ -139,7 +145,7 @@ function renderRegion(region: Box, work: PageWork): WordPicture[] {
   const texts = work.paragraphs.filter(paragraph => liesMostlyIn(paragraph) && isWhole(paragraph, work));
   const pictures = freePictures(work);
   const whole = expand(
-    boxAround([{ bbox: region }, ...texts.filter(text => !isLong(text)), ...pictures.filter(liesMostlyIn)]),
+    boxAround([{ bbox: region }, ...texts.filter(text => !isLong(text, work)), ...pictures.filter(liesMostlyIn)]),
     1.5,
   );
   const box = intersect(whole, work.page);
@@ -149,5 +155,5 @@ function renderRegion(region: Box, work: PageWork): WordPicture[] {
   for (const { line } of ownedLines([...texts, ...held])) if (holds(whole, line.bbox)) work.taken.lines.add(line);
   for (const picture of pictures) if (holds(whole, picture.bbox)) work.taken.pictures.add(picture);
   work.taken.tables = work.taken.tables.filter(table => !holds(whole, table.bbox));
-return [{ ...work.render(box), drawing: true }];
+  return [{ ...work.render(box), drawing: true }];
 }

@@ -48,6 +48,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
     body: bodySize(paragraphs),
     used: new Set(),
     usedFills: new Set(),
+    charts: [],
     taken: { tables: [], lines: new Set(), pictures: new Set() },
   };
   const lines = paragraphs.flatMap(paragraph => paragraph.lines);
@@ -82,7 +83,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
 /** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const inked = detected.flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
-const parted = partColumns(inked, rules, nextId);
+  const parted = partColumns(inked, rules, nextId);
   const whole = joinPieces(dropCaps(parted, nextId), nextId);
   for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
   return joinLines(whole, rules, nextId)
@@ -119,9 +120,8 @@ function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
 function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
   const covered = [...work.taken.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
   return segments(freeRules(work), false)
-.map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color })).filter(
-      ({ x0, x1, y0 }) => x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)),
-    )
+    .map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color }))
+    .filter(({ x0, x1, y0 }) => x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)))
     .map(({ x0, x1, y0, width, color }) => {
       const half = Math.max(width, 0.5) / 2;
       return {
@@ -152,7 +152,7 @@ function rebreakParagraphs(bands: LayoutBand[], nextId: NextId): void {
     joinSetLines(band, areaOf, nextId);
     for (const cell of band.blocks.flatMap(block => (block.type === 'table' ? block.cells : []))) {
       const room: Span = [cell.bbox[0] + 2, cell.bbox[2] - 2];
-cell.blocks = joinLevelLines(cell.blocks, room, nextId).flatMap(block => cut(block, room));
+      cell.blocks = joinLevelLines(cell.blocks, room, nextId).flatMap(block => cut(block, room));
     }
     const parts = band.blocks.map((block, index) => cut(block, areaOf(band.column[index]!)));
     band.column = parts.flatMap((blocks, index) => blocks.map(() => band.column[index]!));

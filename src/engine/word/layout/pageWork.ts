@@ -13,6 +13,8 @@ export interface PageWork extends LayoutTools {
   body: number;
   used: Set<Rule>;
   usedFills: Set<Fill>;
+  /** Ruled boxes that are no tables, but frame a chart. */
+  charts: Box[];
   taken: { tables: WordTable[]; lines: Set<WordLine>; pictures: Set<WordPicture> };
 }
 

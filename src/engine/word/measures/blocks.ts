@@ -3,7 +3,7 @@ import type { Box, PageLayout, WordBlock, WordLine, WordParagraph, WordTable } f
 import { union } from '../../base/geometry';
 
 /** The share of a paragraph's leading that lies above the baseline. */
-const ASCENT = 0.8;
+export const ASCENT = 0.8;
 
 export const isParagraph = (block: WordBlock): block is WordParagraph => block.type === 'paragraph';
 export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.blocks);

@@ -31,10 +31,13 @@ export function joinLines(paragraphs: WordParagraph[], rules: Rule[], nextId: Ne
   const pitches = pitchesOf(all.map(({ line }) => line));
 
   /** Beside the cells of a table's row, that is. Another column of running text says nothing about this one. */
-const standsBesideOthers = (own: WordLine) =>
+  const standsBesideOthers = (own: WordLine) =>
     all.some(
       ({ line, paragraph }) =>
-        Math.abs(line.baseline - own.baseline) < 2 && paragraph !== owners.get(own) && !overlapX(line.bbox, own.bbox) && columnEnd(line, paragraph.rtl, all) - startOf(line, paragraph.rtl) < NARROWEST_COLUMN * lineSize(line),
+        Math.abs(line.baseline - own.baseline) < 2 &&
+        paragraph !== owners.get(own) &&
+        !overlapX(line.bbox, own.bbox) &&
+        columnEnd(line, paragraph.rtl, all) - startOf(line, paragraph.rtl) < NARROWEST_COLUMN * lineSize(line),
     );
 
   function goesOn(above: WordParagraph, below: WordParagraph): boolean {

@@ -77,7 +77,8 @@ export function emsToSpare(room: number, line: WordLine, next: WordLine): number
 /** The alignment that the edges of the lines show. */
 export function lineAlign({ lines, rtl, align }: WordParagraph): Alignment {
   if (lines.length < 2) return align;
-  const starts = spread(lines.map(line => startOf(line, rtl)));
+  // An indented first line says nothing against the others.
+  const starts = spread(lines.slice(lines.length > 2 ? 1 : 0).map(line => startOf(line, rtl)));
   const ends = spread(lines.map(line => endOf(line, rtl)));
   if (ends <= 1 && starts > 3) return farAligned(rtl);
   return spread(lines.map(line => middleX(line.bbox))) <= 1 && starts > 3 && ends > 3 ? 'centre' : align;

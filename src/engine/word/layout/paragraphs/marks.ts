@@ -10,7 +10,7 @@ import { runsWithin } from './runCuts';
 /** A rule that marks text joins `used`. */
 export function markLines(lines: WordLine[], rules: Rule[], used: Set<Rule>): void {
   const upright = rules.filter(rule => rule.vertical);
-for (const rule of rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2)) {
+  for (const rule of rules.filter(({ vertical, x0, x1 }) => !vertical && x1 - x0 >= 2)) {
     for (const line of lines) {
       const mark = markOf(rule, line);
       if (!mark || isSideOfBox(rule, upright)) continue;

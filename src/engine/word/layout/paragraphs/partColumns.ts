@@ -22,9 +22,12 @@ const CELL_GAP = 2;
 export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const upright = rules.filter(rule => rule.vertical);
   const allLines = paragraphs.flatMap(({ lines }) => lines);
-  const wallsOf = (line: WordLine) => gapsOf(line).flatMap(gap => ruleIn(gap, line, upright) ?? gutterIn(gap, line, allLines) ?? []);
+  const wallsOf = (line: WordLine) =>
+    gapsOf(line).flatMap(gap => ruleIn(gap, line, upright) ?? gutterIn(gap, line, allLines) ?? []);
   return paragraphs.flatMap(paragraph =>
-    paragraph.rtl || !isPlainText(paragraph) ? paragraph : byColumn(paragraph, wallsOf, nextId).flatMap(column => byCell(column, nextId)),
+    paragraph.rtl || !isPlainText(paragraph)
+      ? paragraph
+      : byColumn(paragraph, wallsOf, nextId).flatMap(column => byCell(column, nextId)),
   );
 }
 
@@ -35,12 +38,19 @@ function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[
   const pieces = paragraph.lines.flatMap((line, row) => piecesOf(line, walls[row]!).map(piece => ({ piece, row })));
   return groupBy(pieces, ({ piece }) => wallsBefore(piece.bbox[0], allWalls))
     .flatMap(column => stretches(column, ({ row }, above) => row === above.at(-1)!.row + 1))
-    .map(stretch => part(paragraph, stretch.map(({ piece }) => piece), nextId));
+    .map(stretch =>
+      part(
+        paragraph,
+        stretch.map(({ piece }) => piece),
+        nextId,
+      ),
+    );
 }
 
 /** A line with cells begins a paragraph for each. The lines below go on in the one under which they start. */
 function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
-  const cellStarts = (line: WordLine) => gapsOf(line).flatMap(({ from, to }) => (to - from >= CELL_GAP * lineSize(line) ? to : []));
+  const cellStarts = (line: WordLine) =>
+    gapsOf(line).flatMap(({ from, to }) => (to - from >= CELL_GAP * lineSize(line) ? to : []));
   const rows = paragraph.lines.map(line => piecesOf(line, cellStarts(line)));
   if (rows.every(row => row.length === 1)) return [paragraph];
 
@@ -96,7 +106,9 @@ function piecesOf(line: WordLine, walls: number[]): WordLine[] {
     const words = runs.flatMap(wordsOf);
     if (!words[0]) return [];
     const end = words.at(-1)!.x1;
-    const trimmed = runs.slice(runs.findIndex(hasInk), runs.findLastIndex(hasInk) + 1).map(run => ({ ...run, x1: Math.min(run.x1, end) }));
+    const trimmed = runs
+      .slice(runs.findIndex(hasInk), runs.findLastIndex(hasInk) + 1)
+      .map(run => ({ ...run, x1: Math.min(run.x1, end) }));
     return [{ ...line, runs: trimmed, bbox: [words[0].x0, line.bbox[1], end, line.bbox[3]] }];
   });
 }

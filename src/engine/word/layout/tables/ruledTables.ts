@@ -20,8 +20,12 @@ export function ruledTables(work: PageWork): PageFrame[] {
   for (const group of touchingSegments(freeRules(work))) {
     const grid = gridOf(group);
     if (!grid) continue;
-    if (grid.cells.length === 1 && area(grid.bbox) > area(work.page) / 2)
-      frames.push({ rect: grid.bbox, border: thickest(group) });
+    const isLarge = area(grid.bbox) > area(work.page) / 2;
+    if (!isLarge && grid.cells.length < 4 && framesArt(grid.bbox, work)) {
+      work.charts.push(grid.bbox);
+      continue;
+    }
+    if (grid.cells.length === 1 && isLarge) frames.push({ rect: grid.bbox, border: thickest(group) });
     else if (holdsTable(grid, work)) work.taken.tables.push(tableOf(grid, work));
     else continue;
     for (const { rules } of group) for (const rule of rules) work.used.add(rule);
@@ -60,8 +64,7 @@ function gridOf(group: Segment[]): Grid | undefined {
 function holdsTable({ bbox, cells }: Grid, work: PageWork): boolean {
   const placed = freeLinesIn(bbox, work);
   if (!placed.length) return false;
-  if (cells.length < 4) return !framesArt(bbox, work);
-if (!work.shapes.some(shape => holdsCentre(bbox, shape.bbox))) return true;
+  if (cells.length < 4 || !work.shapes.some(shape => holdsCentre(bbox, shape.bbox))) return true;
   return cells.filter(cell => placed.some(({ line }) => holdsCentre(cell.bbox, line.bbox))).length >= 0.3 * cells.length;
 }
 

@@ -28,7 +28,7 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
 }
 
 /** Short lines, few of which go on from the one before. */
-function cellLines(paragraph: WordParagraph): boolean {
+export function cellLines(paragraph: WordParagraph): boolean {
   if (!isPlainText(paragraph) || paragraph.side || paragraph.tabs) return false;
   const texts = paragraph.lines.map(line => lineText(line).trim());
   if (texts.some(text => wordCount(text) > 6) || texts.join(' ').split(/\s+/).length > 4 * texts.length) return false;
