@@ -1,8 +1,8 @@
 // Edit mode in the real window: a moved picture, a page of 5,000 objects, and the text editor on a page of 5,000 letters.
-import type { Page } from 'playwright-core';
 import { book, pdfOfPages } from '../support/pdfFile';
 import { Reader } from '../support/Reader';
 import { medianOf, type Figures } from './measure';
+import { longestFrame, timeFromRelease } from './windowTimes';
 
 const RUNS = 5;
 
@@ -29,47 +29,6 @@ async function inEditMode<T>(bytes: Uint8Array, work: (reader: Reader) => Promis
 async function hoverUntilOutlined({ page }: Reader, at: [number, number]): Promise<void> {
   do await page.mouse.move(at[0] + Math.random(), at[1]);
   while ((await page.locator('.edit-hover').count()) === 0);
-}
-
-/** The longest time from one frame to the next while `work` runs. */
-async function longestFrame(page: Page, work: () => Promise<unknown>): Promise<number> {
-  const watch = await page.evaluateHandle(() => {
-    const state = { longest: 0, running: true };
-    void (async () => {
-      for (let last = await new Promise<number>(requestAnimationFrame); state.running;) {
-        const now = await new Promise<number>(requestAnimationFrame);
-        state.longest = Math.max(state.longest, now - last);
-        last = now;
-      }
-    })();
-    return state;
-  });
-  await work();
-  return watch.evaluate(async state => {
-    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
-    state.running = false;
-    return state.longest;
-  });
-}
-
-/** From the release of the pointer in `work` until elements for each of the selectors have been there, in this order. */
-async function timeFromRelease(page: Page, selectors: string[], work: () => Promise<unknown>): Promise<number> {
-  const watch = await page.evaluateHandle(selectors => {
-    let released = 0;
-    window.addEventListener('pointerup', event => (released = event.timeStamp), { capture: true, once: true });
-    const time = new Promise<number>(resolve => {
-      const observer = new MutationObserver(() => {
-        if (released && document.querySelector(selectors[0]!)) selectors.shift();
-        if (selectors.length > 0) return;
-        observer.disconnect();
-        resolve(performance.now() - released);
-      });
-      observer.observe(document.body, { subtree: true, childList: true, attributes: true });
-    });
-    return { time };
-  }, selectors);
-  await work();
-  return watch.evaluate(({ time }) => time);
 }
 
 async function movedUntilSharp(reader: Reader): Promise<Figures> {

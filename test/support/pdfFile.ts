@@ -57,11 +57,17 @@ export function numberedPages(count: number): Uint8Array<ArrayBuffer> {
   return pdfOfPages(Array.from({ length: count }, (_, index) => ({ text: `Page ${index + 1}` })));
 }
 
-/** Pages full of text, 52 lines each. */
-export function book(pageCount: number): Uint8Array<ArrayBuffer> {
+/** Pages full of text, 52 lines each. Every page gets an object of its own for each of the `annotations`. */
+export function book(pageCount: number, annotations: string[] = []): Uint8Array<ArrayBuffer> {
   const line = (page: number, row: number) =>
     `(Line ${row} of page ${page}: the quick brown fox jumps over the lazy dog, and then it does so again.) '`;
   const content = (page: number) =>
     `BT /F1 11 Tf 14 TL 56 800 Td ${Array.from({ length: 52 }, (_, row) => line(page, row)).join('\n')} ET`;
-  return pdfOfPages(Array.from({ length: pageCount }, (_, page) => ({ content: content(page + 1) })));
+  const references = (page: number) =>
+    annotations.map((_, index) => `${pageObject(pageCount) + page * annotations.length + index} 0 R`);
+  const pages = Array.from({ length: pageCount }, (_, page) => ({
+    content: content(page + 1),
+    entries: annotations.length ? `/Annots[${references(page).join(' ')}]` : '',
+  }));
+  return pdfOfPages(pages, { objects: pages.flatMap(() => annotations) });
 }

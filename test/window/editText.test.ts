@@ -1,7 +1,8 @@
 // Text is corrected, restyled, retyped and added in the real window, and read from the saved file by a second reader.
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { EditWindow, type Place } from '../support/EditWindow';
+import { EditWindow } from '../support/EditWindow';
+import type { Place } from '../support/ToolWindow';
 import { pdfOfPages } from '../support/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { startTestEngine } from '../support/testEngine';
