@@ -175,6 +175,29 @@ describe('what is seen stays in', () => {
   });
 });
 
+test('a line of contents becomes title, tab and page, also where the page stood apart', async () => {
+  const dots = '. '.repeat(30);
+  const content = line(`Roots ${dots}`, 72, 700) + line('7', 310, 700) + line(`Stems ${dots}12`, 72, 686);
+  const { texts, part } = await convert([{ content }]);
+  expect(texts).toEqual(['Roots\t7', 'Stems\t12']);
+  expect(part('document').match(/w:leader="dot"/g)).toHaveLength(2);
+});
+
+test('a drop capital is the first letter of its paragraph', async () => {
+  const beside = [700, 687].map(y => line(SENTENCE.slice(1), 96, y)).join('');
+  const { texts } = await convert([{ content: line('T', 72, 687, 34) + beside + line(SENTENCE, 72, 674) }]);
+  expect(texts).toEqual([`${SENTENCE} ${SENTENCE.slice(1)} ${SENTENCE}`]);
+});
+
+test('a grid with a missing edge has a merged cell, and a rule under a word underlines it', async () => {
+  const grid = '72 600 200 60 re 72 630 m 272 630 l 172 600 m 172 630 l 77 638.5 m 102 638.5 l S';
+  const { part, texts } = await convert([
+    { content: `${grid} ${line('Head line', 77, 640)}${line('a', 77, 610)}${line('b', 177, 610)}` },
+  ]);
+  expect(texts).toEqual(['Head line', 'a', 'b']);
+  expect(part('document')).toMatch(/<w:gridSpan w:val="2"\/>.*<w:u w:val="single"\/><\/w:rPr><w:t[^>]*>Head</s);
+});
+
 test('an item that Word would count otherwise opens a list of its own', async () => {
   const items = [
     line('1. First', 72, 700),

@@ -1,6 +1,7 @@
 // Walks the pages band by band, and places every block at the distance that it had from the one above.
 import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { extent } from '../measures/blocks';
+import { smallest } from '../measures/numbers';
 import { bottomAfter } from './heights';
 import type { SectionGeometry } from './pageGeometry';
 import { sideNote, spacer, writeBlock } from './paragraphs';
@@ -27,6 +28,7 @@ export class Body {
     let cursor = top;
     (page.bands.length ? page.bands : [blank]).forEach((band, index) => {
       const columns = band.columns.length > 1 ? band.columns : undefined;
+      if (columns && index > 0) cursor = this.spaceAboveColumns(band, cursor);
       this.enterSection(geometry, columns, index === 0);
       cursor = this.addBand(
         band,
@@ -44,6 +46,15 @@ export class Body {
     const open = this.sections.at(-1);
     if (open?.geometry === geometry && columnKey(open.columns) === columnKey(columns)) this.needsPageBreak = startsPage;
     else this.sections.push({ geometry, columns, type: open && (startsPage ? 'nextPage' : 'continuous'), children: [] });
+  }
+
+  /** It goes before their section: inside, word processors differ on whether it counts for one column or for all. */
+  private spaceAboveColumns({ blocks }: LayoutBand, cursor: number): number {
+    const inFlow = blocks.filter(block => block.type !== 'picture' || !block.float);
+    const gap = smallest(inFlow.map(block => extent(block)[0])) - cursor;
+    if (!(gap > 2 && gap < Infinity)) return cursor;
+    this.children.push(spacer(this.writer, {}, gap));
+    return cursor + gap;
   }
 
   /** Answers how far down the band reaches. */

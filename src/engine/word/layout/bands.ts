@@ -79,7 +79,9 @@ function bandOf(blocks: WordBlock[], hasGutters: boolean, { body, pageWidth, nex
   const withNotes = bandWithSideNotes(columns, lists);
   if (withNotes) return withNotes;
 
-  const isTall = height(box) >= 8 * body && lists.every(list => sum(list.map(lineCount)) >= 3);
+  // A row has no room for a table, which would follow it instead of standing beside its neighbour.
+  const hasTable = blocks.some(block => block.type === 'table');
+  const isTall = height(box) >= 8 * body && (hasTable || lists.every(list => sum(list.map(lineCount)) >= 3));
   if (!isTall) return singleBand(rowTable(columns, lists, nextId));
   const column = lists.flatMap((list, index) => list.map(() => index));
   return { columns, blocks: lists.flat(), column, breaks: true, top: box[1], bottom: box[3] };

@@ -10,11 +10,12 @@ import { bandsOf, singleBand } from './bands';
 import { drawings, mergeOverlapping } from './drawings';
 import { markers, type DrawnBullets } from './lists/markers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
-import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitLeaders } from './paragraphs/cuts';
+import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
 import { joinLines } from './paragraphs/joinLines';
 import { joinPieces } from './paragraphs/joinPieces';
 import { joinSetLines } from './paragraphs/joinSetLines';
+import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
 import { bodySize, justifiedLines, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
@@ -83,7 +84,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
 /** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const inked = detected.flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
-  const parted = partColumns(inked, rules, nextId);
+  const parted = joinPageNumbers(partColumns(inked, rules, nextId), nextId);
   const whole = joinPieces(dropCaps(parted, nextId), nextId);
   for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
   return joinLines(whole, rules, nextId)

@@ -1,9 +1,8 @@
-// Cuts paragraphs that hold more than one: at blank lines, after contents lines, after short lines and at hard breaks.
+// Cuts paragraphs that hold more than one: at blank lines, after short lines and at hard breaks.
 import type { Span, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { width } from '../../measures/boxes';
-import { stretches } from '../../measures/groups';
 import { largest } from '../../measures/numbers';
-import { ENDS_IN_HYPHEN, hasInk, lineText, tabBefore } from '../../measures/texts';
+import { ENDS_IN_HYPHEN, hasInk, lineText } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import {
   beginsSentence,
@@ -13,47 +12,15 @@ import {
   farAligned,
   isPlainText,
   lineAlign,
-  remake,
   startAligned,
   startOf,
 } from './lineMeasures';
-import { runsBetween } from './runCuts';
-
-/** A title, dots, and a page. */
-const LEADER = /^(.*?\S)\s*(?:[.·…_]\s?){4,}\s*([\divxlcdm][\divxlcdm.\-–]{0,7})$/i;
-const ENDS_IN_PAGE = /[.·…_]\s*[\divxlcdm][\divxlcdm.\-–]{0,7}$/i;
-
-function leaderOf(line: WordLine): RegExpExecArray | null {
-  const text = lineText(line).trimEnd();
-  // The quick look spares a long line of dots the slow one.
-  return ENDS_IN_PAGE.test(text) ? LEADER.exec(text) : null;
-}
 
 /** Word processors draw a space on each empty line. The distance to the next paragraph stands for those. */
 export function splitAtBlankLines(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const isInked = (line: WordLine) => line.runs.some(hasInk);
   const parts = cutParagraph(paragraph, (line, above) => isInked(line) !== isInked(above), nextId);
   return parts.filter(({ lines }) => lines.some(isInked));
-}
-
-export function splitLeaders(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
-  if (paragraph.rtl || !isPlainText(paragraph) || !paragraph.lines.some(leaderOf)) return [paragraph];
-  return stretches(paragraph.lines, (_, part) => !leaderOf(part.at(-1)!)).map((lines): WordParagraph => {
-    const part = remake(paragraph, lines, nextId());
-    const last = lines.at(-1)!;
-    const leader = leaderOf(last);
-    if (!leader) return paragraph.align === 'justified' ? { ...part, align: 'left' } : part;
-
-    const [whole, title = '', page = ''] = leader;
-    const number = runsBetween(last, whole.length - page.length, whole.length);
-    const runs = [...runsBetween(last, 0, title.length), tabBefore(number[0]!), ...number];
-    return {
-      ...part,
-      lines: lines.with(-1, { ...last, runs }),
-      align: 'left',
-      tabs: [{ x: last.bbox[2], align: 'right', leader: 'dot' }],
-    };
-  });
 }
 
 export function splitAtShortLines(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {

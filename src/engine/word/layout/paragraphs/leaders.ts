@@ -1,0 +1,65 @@
+// Rewrites the lines of a table of contents as title, tab and page, with a tab stop that draws the dots.
+import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { union } from '../../../base/geometry';
+import { stretches } from '../../measures/groups';
+import { best, isNear } from '../../measures/numbers';
+import { lineText, tabBefore } from '../../measures/texts';
+import type { NextId } from '../../scan/primitives';
+import { cutParagraph, isPlainText, lineSize, remake } from './lineMeasures';
+import { runsBetween } from './runCuts';
+
+const PAGE = '[\\divxlcdm][\\divxlcdm.\\-–]{0,7}';
+const DOT = '[.·…_]';
+const LEADER = new RegExp(`^(.*?\\S)\\s*(?:${DOT}\\s?){4,}\\s*(${PAGE})$`, 'i');
+const ENDS_IN_PAGE = new RegExp(`${DOT}\\s*${PAGE}$`, 'i');
+const ENDS_IN_DOTS = new RegExp(`(${DOT}\\s?){4}$`);
+const IS_PAGE = new RegExp(`^${PAGE}$`, 'i');
+/** In text sizes: how far behind the last dot the page may stand. */
+const REACH = 4;
+
+function leaderOf(line: WordLine): RegExpExecArray | null {
+  const text = lineText(line).trimEnd();
+  // The quick look spares a long line of dots the slow one.
+  return ENDS_IN_PAGE.test(text) ? LEADER.exec(text) : null;
+}
+
+/** Page numbers that were read as a column of their own go back behind their dots. Changes those lines. */
+export function joinPageNumbers(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
+  const lines = paragraphs.filter(paragraph => isPlainText(paragraph) && !paragraph.rtl).flatMap(({ lines }) => lines);
+  const pages = lines.filter(line => IS_PAGE.test(lineText(line).trim()));
+  const moved = new Set<WordLine>();
+  for (const line of lines.filter(line => ENDS_IN_DOTS.test(lineText(line).trimEnd()))) {
+    const gapTo = (page: WordLine) => page.bbox[0] - line.bbox[2];
+    const behind = pages.filter(
+      page => isNear(page.baseline, line.baseline, 2) && gapTo(page) >= -0.5 && gapTo(page) <= REACH * lineSize(line),
+    );
+    const page = best(behind, page => -gapTo(page));
+    if (!page || moved.has(page)) continue;
+    moved.add(page);
+    line.runs = [...line.runs, ...page.runs];
+    line.bbox = union(line.bbox, page.bbox);
+  }
+  return paragraphs
+    .flatMap(paragraph => cutParagraph(paragraph, (line, above) => moved.has(line) !== moved.has(above), nextId))
+    .filter(({ lines }) => !moved.has(lines[0]!));
+}
+
+export function splitLeaders(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  if (paragraph.rtl || !isPlainText(paragraph) || !paragraph.lines.some(leaderOf)) return [paragraph];
+  return stretches(paragraph.lines, (_, part) => !leaderOf(part.at(-1)!)).map((lines): WordParagraph => {
+    const part = remake(paragraph, lines, nextId());
+    const last = lines.at(-1)!;
+    const leader = leaderOf(last);
+    if (!leader) return paragraph.align === 'justified' ? { ...part, align: 'left' } : part;
+
+    const [whole, title = '', page = ''] = leader;
+    const number = runsBetween(last, whole.length - page.length, whole.length);
+    const runs = [...runsBetween(last, 0, title.length), tabBefore(number[0]!), ...number];
+    return {
+      ...part,
+      lines: lines.with(-1, { ...last, runs }),
+      align: 'left',
+      tabs: [{ x: last.bbox[2], align: 'right', leader: 'dot' }],
+    };
+  });
+}
