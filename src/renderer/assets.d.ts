@@ -6,3 +6,9 @@ declare module '*.svg' {
   const address: string;
   export default address;
 }
+
+// A font is imported as the address of its copy in the build.
+declare module '*.ttf' {
+  const address: string;
+  export default address;
+}

@@ -1,5 +1,5 @@
 // The signatures, initials and stamps that the user keeps for later, in one encrypted file.
-import { readFile } from 'node:fs/promises';
+import { readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { requests, type Answer, type SignItem } from '../../shared/requests';
 import { makePrivateFolder, unlessMissing } from '../files/disk';
@@ -23,6 +23,8 @@ const itemList = requests['sign-store-save'].payload;
 export function createSignStore(path: string, provider: EncryptionProvider) {
   /** Each save holds the whole list, so an earlier one must never finish after a later one. */
   const queue = new Queue();
+  /** Such a list may be readable again with another keyring, so no save writes over it. */
+  let isUnreadable = false;
 
   async function decode(bytes: Uint8Array): Promise<{ items: SignItem[]; rotate: boolean }> {
     const { plain, rotate } = await provider.decrypt(bytes);
@@ -56,15 +58,19 @@ export function createSignStore(path: string, provider: EncryptionProvider) {
 
   async function load(): Promise<SignStoreLoad> {
     const availability = await provider.availability();
-    return availability.ok
-      ? { available: true, ...(await read()) }
-      : { available: false, reason: availability.reason, items: [] };
+    if (!availability.ok) return { available: false, reason: availability.reason, items: [] };
+    const stored = await read();
+    isUnreadable = stored.reason !== undefined;
+    return { available: true, ...stored };
   }
 
   async function save(items: SignItem[]): Promise<SignStoreSave> {
     const availability = await provider.availability();
     if (!availability.ok) return { saved: false, reason: availability.reason };
-    await write(itemList.parse(items));
+    const checked = itemList.parse(items);
+    if (isUnreadable) await unlessMissing(rename(path, `${path}.unreadable-${Date.now()}`));
+    isUnreadable = false;
+    await write(checked);
     return { saved: true };
   }
 

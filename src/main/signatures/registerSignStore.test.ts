@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startFileRequests } from '../../../test/support/fileRequests';
@@ -58,6 +58,11 @@ test('the file of another account is left alone', async () => {
     items: [],
   });
   expect(stored()).toEqual(before);
+
+  await save(item('b'));
+  const folder = join(userData, 'fill-sign');
+  const setAside = readdirSync(folder).filter(name => name.includes('unreadable'));
+  expect(setAside.map(name => readFileSync(join(folder, name)))).toEqual([before]);
 });
 
 test('a file that cannot be read is told from a missing one', async () => {

@@ -1,0 +1,60 @@
+// Types a text box's text in its place on the page.
+import type { Rect } from '../../../../shared/pageSpaces';
+import { pctRect } from '../../../geometry';
+import type { PageGeometry } from '../../../host/types';
+import { rgbToHex } from '../../../kit/colors';
+import { refOf, sameRef, useAnnots, type Annotation, type AnnotationDraft } from '../store/annotationStore';
+import { EDITOR_PROPS, editorKeys, takeFocusAndSelect } from './editorFrame';
+import { changeText, createTextBox, fitText, letteringOf, LINE_HEIGHT, sideRoom, TEXT_FONT } from './textBoxes';
+import { draftTarget, useDraftText, type TextTarget } from './useDraftText';
+
+interface OnPage {
+  page: PageGeometry;
+  scale: number;
+}
+
+export function NewTextEditor({ draft, ...place }: OnPage & { draft: AnnotationDraft }) {
+  const [x, y] = draft.point;
+  const target = draftTarget(draft, text => createTextBox(draft, text.trimEnd()));
+  return <Editor {...place} {...letteringOf(draft.spec)} label="New text" box={[x, y, x, y]} target={target} />;
+}
+
+export function TextEditor({ item, refusedText, ...place }: OnPage & { item: Annotation; refusedText?: string }) {
+  const target: TextTarget = {
+    docId: item.docId,
+    initial: item.contents,
+    refusedText,
+    close: () => useAnnots.setState(state => (sameRef(state.editing, item) ? { editing: null } : state)),
+    write: async text => text.trimEnd() === item.contents || changeText(item, text.trimEnd(), 'Edit text box'),
+    reopen: text => useAnnots.setState({ editing: { ...refOf(item), refusedText: text } }),
+  };
+  return <Editor {...place} {...letteringOf(item)} label="Edit text" box={item.rect ?? item.bounds} target={target} />;
+}
+
+type EditorProps = OnPage & ReturnType<typeof letteringOf> & { label: string; box: Rect<'shown'>; target: TextTarget };
+
+function Editor({ page, scale, fontSize, color, label, box: [x0, y0, x1, y1], target }: EditorProps) {
+  const { text, setText, commit, leave, dismiss } = useDraftText(target);
+  const [width, height] = fitText(text, fontSize, Math.max(x1 - x0 - sideRoom(fontSize), 6 * fontSize));
+  return (
+    <textarea
+      {...EDITOR_PROPS}
+      ref={takeFocusAndSelect}
+      className="annot-text-editor"
+      aria-label={label}
+      dir="auto"
+      wrap="off"
+      spellCheck
+      style={{
+        ...pctRect(page, [x0, y0, x0 + width, Math.max(y0 + height, y1)]),
+        font: `${fontSize * scale}px/${LINE_HEIGHT} ${TEXT_FONT}`,
+        color: rgbToHex(color),
+        padding: `${2 * scale}px ${3 * scale}px`,
+      }}
+      value={text}
+      onChange={event => setText(event.target.value)}
+      onKeyDown={editorKeys(dismiss, commit)}
+      onBlur={leave}
+    />
+  );
+}

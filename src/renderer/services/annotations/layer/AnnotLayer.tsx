@@ -1,0 +1,120 @@
+// The layer over a page through which a tool picks, moves and types into annotations, and hears of the empty page.
+import { useMemo, useRef, type PointerEvent, type ReactNode } from 'react';
+import type { Point } from '../../../../shared/pageSpaces';
+import { eventToP, usePageScale } from '../../../geometry';
+import type { PageGeometry } from '../../../host/types';
+import { NewNotePopup, NotePopup } from '../editors/NotePopup';
+import { NewTextEditor, TextEditor } from '../editors/TextEditor';
+import { findItem, isOnPage, NOTHING_CHOSEN, useAnnots, type Annotation } from '../store/annotationStore';
+import './AnnotLayer.css';
+import { HitAreas } from './HitAreas';
+import { SelectionFrame } from './SelectionFrame';
+import { useAnnotGesture } from './useAnnotGesture';
+
+interface AnnotLayerProps {
+  page: PageGeometry;
+  /** Which annotations can be picked; none without it. */
+  selectable?(item: Annotation): boolean;
+  /** Whether the layer takes the pointer on the empty page, for the handlers below. */
+  capture?: boolean;
+  onBackgroundDown?(point: Point<'shown'>, event: PointerEvent): void;
+  /** `points` are all that the pointer has passed since the last call. */
+  onBackgroundMove?(point: Point<'shown'>, event: PointerEvent, points: Point<'shown'>[]): void;
+  onBackgroundUp?(point: Point<'shown'>, event: PointerEvent): void;
+  /** The system has taken the pointer away in the middle of a press. */
+  onBackgroundCancel?(): void;
+  onBackgroundDoubleClick?(point: Point<'shown'>): void;
+  onHover?(point: Point<'shown'>): void;
+  onLeave?(): void;
+  /** Lies below the annotations; the children lie above them. */
+  underlay?: ReactNode;
+  children?: ReactNode;
+}
+
+export function AnnotLayer({ page, selectable, capture = false, underlay, children, ...on }: AnnotLayerProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const isPressed = useRef(false);
+  const scale = usePageScale(element, page);
+  const pointOf = (event: { clientX: number; clientY: number }) => eventToP(page, event, element.current!);
+  const { gesture, begin, move, end, cancel } = useAnnotGesture(pointOf);
+
+  const all = useAnnots(state => state.items);
+  const items = useMemo(
+    () => all.filter(item => isOnPage(item, page) && !item.hidden && selectable?.(item)),
+    [all, page, selectable],
+  );
+  const selected = useAnnots(state => findItem(state.selected, items));
+
+  function onPointerDown(event: PointerEvent): void {
+    if (event.button !== 0 || event.target !== event.currentTarget) return;
+    event.stopPropagation();
+    event.currentTarget.setPointerCapture(event.pointerId);
+    isPressed.current = true;
+    useAnnots.setState(NOTHING_CHOSEN);
+    on.onBackgroundDown?.(pointOf(event), event);
+  }
+
+  function onPointerMove(event: PointerEvent): void {
+    move(event);
+    if (!isPressed.current) return on.onHover?.(pointOf(event));
+    const samples = event.nativeEvent.getCoalescedEvents?.() ?? [];
+    const points = samples.length ? samples.map(pointOf) : [pointOf(event)];
+    on.onBackgroundMove?.(points.at(-1)!, event, points);
+  }
+
+  function onPointerUp(event: PointerEvent): void {
+    end();
+    if (isPressed.current) on.onBackgroundUp?.(pointOf(event), event);
+    isPressed.current = false;
+  }
+
+  function onPointerCancel(): void {
+    cancel();
+    if (isPressed.current) on.onBackgroundCancel?.();
+    isPressed.current = false;
+  }
+
+  return (
+    <div
+      ref={element}
+      className="annot-layer"
+      data-capture={capture}
+      onPointerDown={onPointerDown}
+      onPointerMove={onPointerMove}
+      onPointerUp={onPointerUp}
+      onPointerCancel={onPointerCancel}
+      onPointerLeave={on.onLeave}
+      onDoubleClick={event => event.target === event.currentTarget && on.onBackgroundDoubleClick?.(pointOf(event))}
+    >
+      {underlay}
+      <HitAreas page={page} items={items} begin={begin} />
+      {selected && <SelectionFrame page={page} scale={scale} item={selected} gesture={gesture} begin={begin} />}
+      <OpenEditors page={page} scale={scale} items={items} />
+      {children}
+    </div>
+  );
+}
+
+function OpenEditors({ page, scale, items }: { page: PageGeometry; scale: number; items: Annotation[] }) {
+  const editing = useAnnots(state => state.editing);
+  const note = useAnnots(state => findItem(state.popup, items));
+  const draft = useAnnots(state => (isOnPage(state.draft, page) ? state.draft : null));
+  const box = findItem(editing, items);
+  const draftKey = `${draft?.point} ${draft?.refusedText}`;
+  return (
+    <>
+      {box && (
+        <TextEditor
+          key={`${box.id} ${editing?.refusedText}`}
+          page={page}
+          scale={scale}
+          item={box}
+          refusedText={editing?.refusedText}
+        />
+      )}
+      {draft?.kind === 'freetext' && <NewTextEditor key={draftKey} page={page} scale={scale} draft={draft} />}
+      {note && <NotePopup key={note.id} page={page} item={note} />}
+      {draft?.kind === 'note' && <NewNotePopup key={draftKey} page={page} draft={draft} />}
+    </>
+  );
+}

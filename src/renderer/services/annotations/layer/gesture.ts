@@ -1,0 +1,30 @@
+// Moving and resizing an annotation with the pointer, as one matrix.
+import type { Matrix, Point, Rect } from '../../../../shared/pageSpaces';
+import { identity, resizeMatrix, type ResizeHandle } from '../../../geometry';
+import { refOf, type Annotation, type AnnotRef } from '../store/annotationStore';
+
+/** Without a handle it is a move. */
+export interface AnnotGesture {
+  ref: AnnotRef;
+  handle?: ResizeHandle;
+  box: Rect<'shown'>;
+  start: Point<'shown'>;
+  matrix: Matrix<'shown'>;
+  moved: boolean;
+  aspect: boolean;
+}
+
+const LEAST_MOVE = 1.5;
+const SCALED_BY_RECT = ['Stamp', 'FreeText', 'Square', 'Circle'];
+
+export function beginGesture(item: Annotation, start: Point<'shown'>, handle?: ResizeHandle): AnnotGesture {
+  const box = (SCALED_BY_RECT.includes(item.type) && item.rect) || item.bounds;
+  return { ref: refOf(item), handle, box, start, matrix: identity, moved: false, aspect: item.type === 'Stamp' };
+}
+
+export function dragTo(gesture: AnnotGesture, point: Point<'shown'>, shift: boolean): AnnotGesture {
+  const { box, handle, start, aspect, moved } = gesture;
+  const [dx, dy] = [point[0] - start[0], point[1] - start[1]];
+  const matrix: Matrix<'shown'> = handle ? resizeMatrix(box, handle, point, aspect || shift) : [1, 0, 0, 1, dx, dy];
+  return { ...gesture, matrix, moved: moved || Math.hypot(dx, dy) > LEAST_MOVE };
+}

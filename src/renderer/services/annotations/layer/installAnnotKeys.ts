@@ -1,0 +1,61 @@
+// The keys that act on the selected annotation: Escape, Delete, Enter and the arrows.
+import { pageModel, transformPoint } from '../../../geometry';
+import type { Dispose } from '../../../host/types';
+import { anyDialogOpen } from '../../../kit/Dialog';
+import { tabFor } from '../../../state/store';
+import { arrowStep, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
+import { findItem, NOTHING_CHOSEN, openForTyping, useAnnots, type Annotation } from '../store/annotationStore';
+import { deleteAnnotation, transformAnnotation } from '../store/changes';
+import { isMovable } from '../store/descriptions';
+
+interface AnnotKeyOptions {
+  active(): boolean;
+  allow(item: Annotation): boolean;
+  /** Asked when nothing is selected. Answers whether it used the key. */
+  onEscape?(): boolean;
+}
+
+export function installAnnotKeys({ active, allow, onEscape }: AnnotKeyOptions): Dispose {
+  function uses(event: KeyboardEvent): boolean {
+    if (event.key === 'Escape') return dropSelection() || Boolean(onEscape?.());
+    const item = findItem(useAnnots.getState().selected);
+    if (!item || !allow(item)) return false;
+    if (event.key === 'Enter') return openForTyping(item);
+    if (event.key !== 'Delete' && event.key !== 'Backspace') return nudge(item, event);
+    void deleteAnnotation(item);
+    return true;
+  }
+  function onKeyDown(event: KeyboardEvent): void {
+    if (!active() || isForOthers(event) || !uses(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+  window.addEventListener('keydown', onKeyDown, true);
+  return () => window.removeEventListener('keydown', onKeyDown, true);
+}
+
+function isForOthers({ defaultPrevented, isComposing, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
+  if (defaultPrevented || isComposing || ctrlKey || metaKey || altKey || takesOwnKeys(target)) return true;
+  return anyDialogOpen() || document.querySelector('[role="menu"]') !== null;
+}
+
+function dropSelection(): boolean {
+  const { selected, textSelection, popup, draft } = useAnnots.getState();
+  if (!selected && !textSelection && !popup && !draft) return false;
+  useAnnots.setState({ ...NOTHING_CHOSEN, textSelection: null });
+  return true;
+}
+
+/** The annotation goes where the arrow points on the screen, also in a turned view. */
+function nudge(item: Annotation, event: KeyboardEvent): boolean {
+  const tab = tabFor(item.docId);
+  const info = tab?.info.pages.find(({ id }) => id === item.pageId);
+  if (!tab || !info || !isMovable(item)) return false;
+  const page = { ...pageModel(item.docId, info), viewRotation: tab.rotation };
+  const step = arrowStep(page, event);
+  if (!step) return false;
+  const [x, y] = transformPoint(page.pageToView, step);
+  const [originX, originY] = transformPoint(page.pageToView, [0, 0]);
+  void transformAnnotation(item, [1, 0, 0, 1, x - originX, y - originY], 'Move comment');
+  return true;
+}

@@ -1,0 +1,54 @@
+// Feeds a move or a resize from the pointer, and sends it at the release.
+import { useEffect, useRef, useState, type PointerEvent } from 'react';
+import type { Point } from '../../../../shared/pageSpaces';
+import type { ResizeHandle } from '../../../geometry';
+import { sameRef, select, useAnnots, type Annotation } from '../store/annotationStore';
+import { transformAnnotation } from '../store/changes';
+import { isMovable } from '../store/descriptions';
+import { beginGesture, dragTo, type AnnotGesture } from './gesture';
+
+export type BeginGesture = (event: PointerEvent, item: Annotation, handle?: ResizeHandle) => void;
+
+export function useAnnotGesture(pointOf: (event: PointerEvent) => Point<'shown'>) {
+  const [gesture, show] = useState<AnnotGesture>();
+  const current = useRef<AnnotGesture>(undefined);
+  /** Opening the inspector may move the page under a pointer that is held still, so it waits for the release. */
+  const toInspect = useRef<Annotation>(undefined);
+  const set = (next?: AnnotGesture) => show((current.current = next));
+
+  const isUnderWay = gesture !== undefined;
+  useEffect(() => {
+    if (!isUnderWay) return;
+    const onKeyDown = ({ key }: KeyboardEvent) => key === 'Escape' && cancel();
+    window.addEventListener('keydown', onKeyDown, true);
+    return () => window.removeEventListener('keydown', onKeyDown, true);
+  }, [isUnderWay]);
+
+  const begin: BeginGesture = (event, item, handle) => {
+    if (event.button !== 0) return;
+    event.preventDefault();
+    event.stopPropagation();
+    toInspect.current = sameRef(item, useAnnots.getState().selected) ? undefined : item;
+    select(item);
+    event.currentTarget.setPointerCapture(event.pointerId);
+    if (isMovable(item)) set(beginGesture(item, pointOf(event), handle));
+  };
+
+  function move(event: PointerEvent): void {
+    if (current.current) set(dragTo(current.current, pointOf(event), event.shiftKey));
+  }
+
+  function end(): void {
+    const ended = current.current;
+    if (toInspect.current) select(toInspect.current, { inspector: true });
+    cancel();
+    if (ended?.moved) void transformAnnotation(ended.ref, ended.matrix, ended.handle ? 'Resize comment' : 'Move comment');
+  }
+
+  function cancel(): void {
+    toInspect.current = undefined;
+    set(undefined);
+  }
+
+  return { gesture, begin, move, end, cancel };
+}

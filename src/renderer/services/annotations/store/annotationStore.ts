@@ -1,0 +1,131 @@
+// The annotations of the document in front, and which of them is selected or being typed into.
+import { create } from 'zustand';
+import type { AnnotationRef, AnnotationSpec, AnnotationSummary } from '../../../../shared/operations/annots';
+import type { Point, Quad } from '../../../../shared/pageSpaces';
+import { pageModel, pRectToU } from '../../../geometry';
+import type { Dispose, PluginContext } from '../../../host/types';
+import { tabFor, useApp } from '../../../state/store';
+import { DocumentFollower, type Listed } from '../../follow-document/DocumentFollower';
+
+/** Page ids repeat between documents, so whatever is written later names its document too. */
+export interface PageRef {
+  docId: string;
+  pageId: number;
+}
+export type AnnotRef = AnnotationRef & PageRef;
+export type Annotation = AnnotationSummary & PageRef;
+
+/** An annotation whose text is still to be typed. `point` is its top left corner. */
+export interface AnnotationDraft extends PageRef {
+  kind: 'note' | 'freetext';
+  point: Point<'shown'>;
+  spec: Partial<AnnotationSpec>;
+  /** What the engine would not take at the last try. */
+  refusedText?: string;
+}
+
+export interface TextSelectionDraft extends PageRef {
+  quads: Quad<'shown'>[];
+  text: string;
+}
+
+interface AnnotState extends Listed {
+  items: Annotation[];
+  selected: AnnotRef | null;
+  editing: (AnnotRef & { refusedText?: string }) | null;
+  popup: AnnotRef | null;
+  draft: AnnotationDraft | null;
+  textSelection: TextSelectionDraft | null;
+}
+
+const PROVIDER = 'annotations';
+export const NOTHING_CHOSEN = { selected: null, editing: null, popup: null };
+const EMPTY: AnnotState = { docId: null, revision: -1, items: [], ...NOTHING_CHOSEN, draft: null, textSelection: null };
+
+export const useAnnots = create<AnnotState>(() => EMPTY);
+
+export const annotFollower = new DocumentFollower({
+  notReady: 'Annotations are not ready yet.',
+  held: () => useAnnots.getState(),
+  list: (context, docId) => context.engine.call('annots.list', { docId }),
+  empty: () => useAnnots.setState(EMPTY),
+  take(listing, { docId, revision }) {
+    const items = listing.items.map(item => ({ ...item, docId }));
+    const ifListed = <Ref extends AnnotRef>(ref: Ref | null) => (items.some(item => sameRef(item, ref)) ? ref : null);
+    useAnnots.setState(({ selected, editing, popup, draft, textSelection }) => ({
+      docId,
+      revision,
+      items,
+      selected: ifListed(selected),
+      editing: ifListed(editing),
+      popup: ifListed(popup),
+      draft: draft?.docId === docId ? draft : null,
+      textSelection: textSelection?.docId === docId ? textSelection : null,
+    }));
+  },
+});
+
+export function connectAnnotStore(context: PluginContext): Dispose {
+  const disconnect = annotFollower.connect(context);
+  const unsubscribe = useAnnots.subscribe((state, before) => {
+    if (state.selected !== before.selected || state.items !== before.items) publishSelection(context);
+  });
+  return () => {
+    unsubscribe();
+    disconnect();
+  };
+}
+
+export function isOnPage(ref: PageRef | null, page: PageRef): boolean {
+  return ref?.pageId === page.pageId && ref.docId === page.docId;
+}
+
+export function sameRef(a: AnnotRef | null, b: AnnotRef | null): boolean {
+  return a !== null && b !== null && a.id === b.id && isOnPage(a, b);
+}
+
+export function refOf({ docId, pageId, id }: AnnotRef): AnnotRef {
+  return { docId, pageId, id };
+}
+
+export function findItem(ref: AnnotRef | null, items = useAnnots.getState().items): Annotation | undefined {
+  return ref ? items.find(item => sameRef(item, ref)) : undefined;
+}
+
+export function repliesTo(parent: AnnotRef, items: Annotation[]): Annotation[] {
+  return items.filter(item => item.irt === parent.id && isOnPage(item, parent));
+}
+
+/** An annotation of a document that is no longer in front is not selected. */
+export function select(ref: AnnotRef | null, { inspector = false } = {}): void {
+  const { docId, selected, editing, popup, textSelection } = useAnnots.getState();
+  if ((ref && ref.docId !== docId) || (sameRef(ref, selected) && !inspector)) return;
+  useAnnots.setState({
+    selected: ref && refOf(ref),
+    editing: sameRef(ref, editing) ? editing : null,
+    popup: sameRef(ref, popup) ? popup : null,
+    textSelection: ref ? null : textSelection,
+  });
+  if (ref && inspector) useApp.setState({ inspector: true });
+}
+
+/** Opens a text box's editor or a note's pop-up. Answers whether the annotation has either. */
+export function openForTyping(item: Annotation): boolean {
+  const ref = refOf(item);
+  if (item.type === 'FreeText') useAnnots.setState({ selected: ref, editing: ref });
+  else if (item.type === 'Text') useAnnots.setState({ selected: ref, popup: ref });
+  else return false;
+  return true;
+}
+
+function publishSelection({ selection }: PluginContext): void {
+  const item = findItem(useAnnots.getState().selected);
+  const page = item && tabFor(item.docId)?.info.pages.find(({ id }) => id === item.pageId);
+  if (item && page) {
+    const { docId, pageId, id } = item;
+    const bounds = pRectToU(pageModel(docId, page), item.bounds);
+    selection.set([{ id: `annot:${pageId}:${id}`, providerId: PROVIDER, kind: 'annotation', docId, pageId, bounds, data: item }]);
+  } else if (selection.get().some(({ providerId }) => providerId === PROVIDER)) {
+    selection.set([]);
+  }
+}

@@ -1,0 +1,79 @@
+// The changes that the window asks of annotations. Each tells its own failure, and answers once the store shows the result.
+import { hasCode, NOTHING_TO_FLATTEN } from '../../../../shared/errorCodes';
+import type { AnnotationPatch, AnnotationSpec, FlattenScope } from '../../../../shared/operations/annots';
+import type { Matrix } from '../../../../shared/pageSpaces';
+import type { Engine } from '../../../engine-client/types';
+import { errorText } from '../../../kit/errorText';
+import { useApp } from '../../../state/store';
+import { toast } from '../../../state/ui';
+import { annotFollower, NOTHING_CHOSEN, select, useAnnots, type AnnotRef, type PageRef } from './annotationStore';
+
+interface CreateOptions {
+  select?: boolean;
+  label?: string;
+  /** The id of the annotation whose place and replies the new one takes. */
+  replaces?: number;
+}
+
+export function authorName(): string {
+  return useApp.getState().settings.authorName.trim();
+}
+
+export function report(error: unknown): void {
+  toast(hasCode(error, NOTHING_TO_FLATTEN) ? 'There is nothing to flatten.' : errorText(error));
+}
+
+async function change<Result>(send: (engine: Engine) => Promise<Result>): Promise<Result | null> {
+  const result = await send(annotFollower.context.engine).catch(error => {
+    report(error);
+    return null;
+  });
+  await annotFollower.refresh(true);
+  return result;
+}
+
+export async function createAnnotation(
+  { docId, pageId }: PageRef,
+  spec: AnnotationSpec,
+  { select: selects = true, label, replaces }: CreateOptions = {},
+): Promise<AnnotRef | null> {
+  const signed = { ...spec, author: (spec.author ?? authorName()) || undefined };
+  const result = await change(engine => engine.call('annots.create', { docId, pageId, spec: signed, label, replaces }));
+  if (!result) return null;
+  const ref = { docId, pageId, id: result.annotId };
+  if (selects) select(ref);
+  return ref;
+}
+
+export async function updateAnnotation({ docId, pageId, id }: AnnotRef, patch: AnnotationPatch, label: string): Promise<boolean> {
+  return (await change(engine => engine.call('annots.update', { docId, pageId, id, patch, label }))) !== null;
+}
+
+export async function transformAnnotation(
+  { docId, pageId, id }: AnnotRef,
+  matrix: Matrix<'shown'>,
+  label: string,
+): Promise<boolean> {
+  return (await change(engine => engine.call('annots.transform', { docId, pageId, ids: [id], matrix, label }))) !== null;
+}
+
+export async function deleteAnnotation({ docId, pageId, id }: AnnotRef): Promise<boolean> {
+  return (await change(engine => engine.call('annots.delete', { docId, items: [{ pageId, id }] }).then(unselect))) !== null;
+}
+
+export async function replyToAnnotation({ docId, pageId, id }: AnnotRef, contents: string): Promise<boolean> {
+  const reply = { docId, pageId, parentId: id, contents, author: authorName() };
+  return (await change(engine => engine.call('annots.reply', reply))) !== null;
+}
+
+/** Answers how many were flattened. */
+export async function flattenAnnotations(docId: string, scope: FlattenScope, refs?: AnnotRef[]): Promise<number> {
+  const items = refs?.map(({ pageId, id }) => ({ pageId, id }));
+  const result = await change(engine => engine.call('annots.flatten', { docId, scope, items }).then(unselect));
+  return result?.baked ?? 0;
+}
+
+function unselect<Result>(result: Result): Result {
+  useAnnots.setState(NOTHING_CHOSEN);
+  return result;
+}
