@@ -1,6 +1,7 @@
 // What the rest of the window may ask of the viewer, and know of it.
 import { create } from 'zustand';
 import type { SearchHit } from '../../shared/operations/core';
+import type { Rect } from '../../shared/pageSpaces';
 import { bounds } from '../geometry';
 import { showPage } from '../state/store';
 import { quadBounds } from './quadBounds';
@@ -38,6 +39,11 @@ export function revealPage(docId: string, index: number): void {
 
 /** Turns to the hit's page, and scrolls on when the hit is outside the view. */
 export function revealHit(docId: string, { pageIndex, quads }: SearchHit): void {
+  if (quads.length) revealRect(docId, pageIndex, bounds(quads.map(quadBounds)));
+  else showPage(docId, pageIndex);
+}
+
+export function revealRect(docId: string, pageIndex: number, rect: Rect<'shown'>): void {
   showPage(docId, pageIndex);
-  if (quads.length) useViewer.setState({ reveal: { rect: bounds(quads.map(quadBounds)) } });
+  useViewer.setState({ reveal: { rect } });
 }

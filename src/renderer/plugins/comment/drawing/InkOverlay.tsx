@@ -1,0 +1,70 @@
+// Free-hand drawing. Strokes that follow one another quickly become one annotation.
+import { useRef, useState, type PointerEvent } from 'react';
+import type { Point } from '../../../../shared/pageSpaces';
+import { holdUntilDone, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
+import type { PageGeometry } from '../../../host/types';
+import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
+import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
+import { createAnnotation } from '../../../services/annotations/store/changes';
+import { styleOf } from '../tools/toolStore';
+import { previewPen } from './placing';
+import { inkLine, inkSpec, type InkStroke } from './shapes';
+
+const PAUSE_MILLISECONDS = 900;
+
+export function InkOverlay({ page }: { page: PageGeometry }) {
+  const waiting = useRef<InkStroke[]>([]);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** Also those on their way, until the page's picture has them. */
+  const [shown, setShown] = useState<InkStroke[]>([]);
+
+  async function commit(): Promise<boolean> {
+    clearTimeout(timer.current);
+    const strokes = waiting.current.splice(0);
+    if (strokes.length === 0) return true;
+    const made = await holdUntilDone(
+      page.docId,
+      createAnnotation(page, inkSpec(strokes, styleOf('ink')), { select: false }).then(Boolean),
+    );
+    setShown(all => all.filter(stroke => !strokes.includes(stroke)));
+    return made;
+  }
+  useHeldEdit(page.docId, commit);
+
+  function begin(point: Point<'shown'>, { pressure }: PointerEvent): void {
+    clearTimeout(timer.current);
+    const stroke = [{ point, pressure }];
+    waiting.current.push(stroke);
+    setShown(all => [...all, stroke]);
+  }
+  function extend(_: Point<'shown'>, { pressure }: PointerEvent, points: Point<'shown'>[]): void {
+    waiting.current.at(-1)?.push(...points.map(point => ({ point, pressure })));
+    setShown(all => [...all]);
+  }
+  const pause = () => void (timer.current = setTimeout(commit, PAUSE_MILLISECONDS));
+
+  const style = styleOf('ink');
+  return (
+    <AnnotLayer
+      page={page}
+      capture
+      onBackgroundDown={begin}
+      onBackgroundMove={extend}
+      onBackgroundUp={pause}
+      onBackgroundCancel={pause}
+    >
+      <PageDrawing
+        page={page}
+        {...previewPen(style)}
+        fill="none"
+        opacity={style.opacity}
+        strokeLinecap="round"
+        strokeLinejoin="round"
+      >
+        {shown.map((stroke, index) => (
+          <polyline key={index} points={inkLine(stroke).join(' ')} />
+        ))}
+      </PageDrawing>
+    </AnnotLayer>
+  );
+}

@@ -1,0 +1,18 @@
+// What the drawing tools share: the pen of their previews, and the end of a placement.
+import type { AnnotationSpec } from '../../../../shared/operations/annots';
+import { rgbToHex } from '../../../kit/colors';
+import { select, type PageRef } from '../../../services/annotations/store/annotationStore';
+import { createAnnotation } from '../../../services/annotations/store/changes';
+import { putAway } from '../tools/commentMode';
+import type { ToolId, ToolStyle } from '../tools/toolStore';
+
+export function previewPen({ color, fill, width }: ToolStyle) {
+  return { stroke: rgbToHex(color), strokeWidth: width, fill: fill ? rgbToHex(fill) : 'none' };
+}
+
+/** Makes the annotation, and hands it to the select tool and the inspector. */
+export async function place(tool: ToolId, page: PageRef, spec: AnnotationSpec): Promise<void> {
+  const made = await createAnnotation(page, spec);
+  putAway(tool);
+  if (made) select(made, { inspector: true });
+}

@@ -1,0 +1,117 @@
+// Comment mode: marking, drawing, notes and their replies.
+import { Layers, MessagesSquare } from 'lucide-react';
+import { lazy, Suspense } from 'react';
+import { definePlugin } from '../../host/definePlugin';
+import type { CommandSpec, PluginContext } from '../../host/types';
+import { mountDialogRoot, openSharedDialog } from '../../kit/sharedDialogs';
+import { installAnnotKeys } from '../../services/annotations/layer/installAnnotKeys';
+import { connectAnnotStore } from '../../services/annotations/store/annotationStore';
+import { useApp } from '../../state/store';
+import { flattenAllComments } from './flattenComments';
+import './toolbar.css';
+import { activateTool, followMode, isInMode, MODE, pageToolId, PANEL } from './tools/commentMode';
+import { COMMENT_TOOLS } from './tools/commentTools';
+import { loadStyles, useTools, type StampChoice, type ToolId } from './tools/toolStore';
+
+const CommentOverlay = lazy(async () => ({ default: (await import('./tools/CommentOverlay')).CommentOverlay }));
+const CommentsPanel = lazy(async () => ({ default: (await import('./panels/CommentsPanel')).CommentsPanel }));
+const ToolOptions = lazy(async () => ({ default: (await import('./panels/ToolOptions')).ToolOptions }));
+const AnnotationInspector = lazy(async () => ({ default: (await import('./panels/AnnotationInspector')).AnnotationInspector }));
+
+export default definePlugin({
+  id: 'comment',
+  name: 'Comment',
+  version: '1.0.0',
+  activate(context) {
+    loadStyles();
+    for (const tool of Object.keys(COMMENT_TOOLS) as ToolId[]) registerTool(context, tool);
+    addCommand(context, {
+      id: 'comment.list',
+      title: 'Comments list',
+      icon: MessagesSquare,
+      run: () => useApp.setState(({ sidebar }) => ({ sidebar: sidebar === PANEL ? '' : PANEL })),
+    });
+    addCommand(context, {
+      id: 'comment.flatten',
+      title: 'Flatten all comments',
+      icon: Layers,
+      run: () => flattenAllComments(context.documents.active()!.docId),
+    });
+
+    context.panels.register('left', {
+      id: PANEL,
+      title: PANEL,
+      icon: MessagesSquare,
+      component: () => (
+        <Suspense>
+          <CommentsPanel />
+        </Suspense>
+      ),
+    });
+    context.panels.register('right', { id: 'comment-tool-options', title: 'Tool options', component: ToolOptionsInMode });
+    context.inspector.register('annotation', ({ selection }) => (
+      <Suspense>
+        <AnnotationInspector selection={selection} />
+      </Suspense>
+    ));
+
+    const ends = [
+      connectAnnotStore(context),
+      mountDialogRoot(),
+      followMode(context),
+      installAnnotKeys({ active: isInMode, allow: item => !item.fillSign, onEscape: backToSelect }),
+    ];
+    return () => ends.toReversed().forEach(end => end());
+  },
+});
+
+function addCommand(context: PluginContext, command: CommandSpec): void {
+  context.commands.register({ ...command, enabled: () => context.documents.active() !== null });
+  context.toolbar.addItem(MODE, { id: command.id, command: command.id });
+}
+
+function registerTool(context: PluginContext, tool: ToolId): void {
+  const { title, icon, cursor } = COMMENT_TOOLS[tool];
+  const id = pageToolId(tool);
+  context.tools.register({
+    id,
+    cursor,
+    overlay: ({ page }) => (
+      <Suspense>
+        <CommentOverlay key={`${page.docId} ${page.pageId}`} page={page} tool={tool} />
+      </Suspense>
+    ),
+  });
+  addCommand(context, {
+    id: `comment.tool.${tool}`,
+    title,
+    icon,
+    pressed: () => context.tools.active() === id,
+    run: () => (tool === 'stamp' ? chooseStamp() : activateTool(tool)),
+  });
+}
+
+async function chooseStamp(): Promise<void> {
+  const { StampPicker } = await import('./panels/StampPicker');
+  function pick(stamp: StampChoice): void {
+    useTools.setState({ stamp });
+    activateTool('stamp');
+  }
+  void openSharedDialog('Choose a stamp', close => <StampPicker onPick={pick} close={close} />);
+}
+
+function backToSelect(): boolean {
+  if (useTools.getState().tool === 'select') return false;
+  activateTool('select');
+  return true;
+}
+
+function ToolOptionsInMode() {
+  return (
+    useApp(state => state.mode === MODE) && (
+      <Suspense>
+        <ToolOptions />
+      </Suspense>
+    )
+  );
+}

@@ -1,0 +1,161 @@
+// Which letters of a page lie between two points, in any writing direction.
+import type { TextLine } from '../../../../shared/operations/core';
+import type { Point, Quad } from '../../../../shared/pageSpaces';
+
+type Place = Point<'shown'>;
+type Span = [from: number, to: number];
+
+/** Extents in the reading frame: `along` the writing direction, and `across` the lines. */
+interface Box {
+  along: Span;
+  across: Span;
+}
+interface Glyph extends Box {
+  c: string;
+  order: number;
+  rtl: boolean;
+}
+interface Row {
+  across: Span;
+  glyphs: Glyph[];
+}
+
+export interface SelectedText {
+  quads: Quad<'shown'>[];
+  text: string;
+  count: number;
+}
+
+const SAME_DIRECTION = 0.9;
+/** In heights of the row. */
+const COLUMN_GAP = 1.5;
+
+const dot = (a: Place, b: Place) => a[0] * b[0] + a[1] * b[1];
+const middle = ([from, to]: Span) => (from + to) / 2;
+const length = ([from, to]: Span) => to - from;
+const overlap = (a: Span, b: Span) => Math.min(a[1], b[1]) - Math.max(a[0], b[0]);
+const distanceTo = ([from, to]: Span, value: number) => Math.max(from - value, value - to, 0);
+const union = (spans: Span[]) => spans.reduce((a, b) => [Math.min(a[0], b[0]), Math.max(a[1], b[1])]);
+const normalOf = ([x, y]: Place): Place => [-y, x];
+
+function unit([x, y]: Place): Place {
+  const size = Math.hypot(x, y) || 1;
+  return [x / size, y / size];
+}
+
+/** The earlier one of equals. */
+function nearest<T>(candidates: T[], distance: (candidate: T) => number): T {
+  return candidates.reduce((best, candidate) => (distance(candidate) < distance(best) ? candidate : best));
+}
+
+function lineNear(lines: TextLine[], [x, y]: Place): TextLine {
+  return nearest(lines, ({ bbox }) => Math.hypot(distanceTo([bbox[0], bbox[2]], x), distanceTo([bbox[1], bbox[3]], y)));
+}
+
+function extent(quad: Quad<'shown'>, axis: Place): Span {
+  const corners = [0, 2, 4, 6].map(at => quad[at]! * axis[0] + quad[at + 1]! * axis[1]);
+  return [Math.min(...corners), Math.max(...corners)];
+}
+
+function lineExtent({ bbox: [x0, y0, x1, y1] }: TextLine, axis: Place): Span {
+  return extent([x0, y0, x1, y0, x0, y1, x1, y1], axis);
+}
+
+/** A drag that begins and ends in one column leaves out the lines beside that column. */
+function linesInColumn(lines: TextLine[], direction: Place, from: Place, to: Place): TextLine[] {
+  const ends = [from, to].map(point => lineExtent(lineNear(lines, point), direction)) as [Span, Span];
+  if (overlap(...ends) <= 0) return lines;
+  const column = union(ends);
+  return lines.filter(line => overlap(lineExtent(line, direction), column) > 0);
+}
+
+function buildRows(lines: TextLine[], direction: Place): Row[] {
+  const normal = normalOf(direction);
+  const glyphs = lines
+    .flatMap(line => line.chars)
+    .map(({ c, quad, bidi }, order): Glyph => ({
+      c,
+      order,
+      rtl: bidi % 2 === 1,
+      along: extent(quad, direction),
+      across: extent(quad, normal),
+    }));
+  const rows: Row[] = [];
+  for (const glyph of glyphs.sort((a, b) => middle(a.across) - middle(b.across))) {
+    const row = rows.find(({ across }) => sharesRow(across, glyph.across));
+    if (row) {
+      row.across = union([row.across, glyph.across]);
+      row.glyphs.push(glyph);
+    } else rows.push({ across: glyph.across, glyphs: [glyph] });
+  }
+  for (const row of rows) row.glyphs.sort((a, b) => middle(a.along) - middle(b.along));
+  return rows.sort((a, b) => middle(a.across) - middle(b.across));
+}
+
+function sharesRow(row: Span, glyph: Span): boolean {
+  const isInside = row[0] < middle(glyph) && middle(glyph) < row[1];
+  return isInside || overlap(row, glyph) > Math.min(length(row) || 1, length(glyph) || 1) / 2;
+}
+
+function isRightToLeft({ glyphs }: Row): boolean {
+  const letters = glyphs.filter(glyph => glyph.c.trim());
+  return letters.filter(glyph => glyph.rtl).length > letters.length / 2;
+}
+
+/** What is chosen of a row, given the ends of the drag that lie in it. */
+function chosenSpan(row: Row, start?: number, end?: number): Span {
+  if (start !== undefined && end !== undefined) return [Math.min(start, end), Math.max(start, end)];
+  return isRightToLeft(row) ? [end ?? -Infinity, start ?? Infinity] : [start ?? -Infinity, end ?? Infinity];
+}
+
+function runsOf({ glyphs, across }: Row): Glyph[][] {
+  const runs: Glyph[][] = [];
+  for (const [index, glyph] of glyphs.entries()) {
+    const before = glyphs[index - 1];
+    if (before && glyph.along[0] - before.along[1] < COLUMN_GAP * length(across)) runs.at(-1)!.push(glyph);
+    else runs.push([glyph]);
+  }
+  return runs;
+}
+
+function quadOf(run: Glyph[], [x, y]: Place): Quad<'shown'> {
+  const [u0, u1] = union(run.map(glyph => glyph.along));
+  const [v0, v1] = union(run.map(glyph => glyph.across));
+  const corner = (u: number, v: number): [number, number] => [u * x - v * y, u * y + v * x];
+  return [...corner(u0, v0), ...corner(u1, v0), ...corner(u0, v1), ...corner(u1, v1)];
+}
+
+function textOf({ glyphs }: Row): string {
+  const inTextOrder = glyphs.toSorted((a, b) => a.order - b.order);
+  return inTextOrder
+    .map(glyph => glyph.c)
+    .join('')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+export function selectText(lines: TextLine[], from: Place, to: Place): SelectedText {
+  const nothing = { quads: [], text: '', count: 0 };
+  const written = lines.filter(line => line.chars.length > 0);
+  if (written.length === 0) return nothing;
+  const direction = unit(lineNear(written, from).direction);
+  const parallel = written.filter(line => dot(unit(line.direction), direction) >= SAME_DIRECTION);
+  if (parallel.length === 0) return nothing;
+  const rows = buildRows(linesInColumn(parallel, direction, from, to), direction);
+
+  const endAt = (point: Place) => ({
+    along: dot(point, direction),
+    row: rows.indexOf(nearest(rows, row => distanceTo(row.across, dot(point, normalOf(direction))))),
+  });
+  const [pressed, reached] = [endAt(from), endAt(to)];
+  const [first, last] = reached.row < pressed.row ? [reached, pressed] : [pressed, reached];
+  const chosen = rows.slice(first.row, last.row + 1).map((row, index, all) => {
+    const span = chosenSpan(row, index === 0 ? first.along : undefined, index === all.length - 1 ? last.along : undefined);
+    return { ...row, glyphs: row.glyphs.filter(glyph => distanceTo(span, middle(glyph.along)) === 0) };
+  });
+  return {
+    quads: chosen.flatMap(runsOf).map(run => quadOf(run, direction)),
+    text: chosen.map(textOf).filter(Boolean).join('\n'),
+    count: chosen.reduce((sum, row) => sum + row.glyphs.length, 0),
+  };
+}

@@ -1,0 +1,171 @@
+// Marks text: at once with a markup tool, or from the bar beside what the select tool has chosen.
+import { Copy } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { MarkupType } from '../../../../shared/operations/annots';
+import type { TextLine } from '../../../../shared/operations/core';
+import type { Point, Quad } from '../../../../shared/pageSpaces';
+import { pageSize, pctPoint } from '../../../geometry';
+import type { PageGeometry } from '../../../host/types';
+import { IconButton } from '../../../kit/Button';
+import { rgbToHex } from '../../../kit/colors';
+import { Toolbar } from '../../../kit/groups';
+import { holdUntilDone } from '../../../services/annotations/editors/heldEdits';
+import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
+import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
+import {
+  isOnPage,
+  useAnnots,
+  type Annotation,
+  type PageRef,
+  type TextSelectionDraft,
+} from '../../../services/annotations/store/annotationStore';
+import { createAnnotation } from '../../../services/annotations/store/changes';
+import { quadBounds } from '../../../viewer/quadBounds';
+import { rectOf } from '../drawing/shapes';
+import { useDrag } from '../drawing/useDrag';
+import { COMMENT_TOOLS } from '../tools/commentTools';
+import { styleOf } from '../tools/toolStore';
+import { selectText } from './selectText';
+import { usePageLines } from './usePageLines';
+
+const MARKUP_TYPE = {
+  highlight: 'Highlight',
+  underline: 'Underline',
+  strike: 'StrikeOut',
+  squiggly: 'Squiggly',
+} satisfies Record<string, MarkupType>;
+type MarkupTool = keyof typeof MARKUP_TYPE;
+
+const LEAST_AREA_SIDE = 4;
+const BAR_ROOM = 34;
+
+const isSelectable = (item: Annotation) => !item.fillSign;
+const dropTextSelection = () => useAnnots.setState({ textSelection: null });
+
+async function createMarkup(tool: MarkupTool, page: PageRef, quads: Quad<'shown'>[]): Promise<boolean> {
+  if (quads.length === 0) return true;
+  const { color, opacity } = styleOf(tool);
+  dropTextSelection();
+  return (await createAnnotation(page, { type: MARKUP_TYPE[tool], quads, color, opacity }, { select: false })) !== null;
+}
+
+/** Where there is no text, the highlighter marks the dragged area. */
+function quadsOfDrag(tool: MarkupTool, lines: TextLine[], from: Point<'shown'>, to: Point<'shown'>): Quad<'shown'>[] {
+  const { quads } = selectText(lines, from, to);
+  const [x0, y0, x1, y1] = rectOf(from, to);
+  const isArea = quads.length === 0 && tool === 'highlight' && Math.min(x1 - x0, y1 - y0) > LEAST_AREA_SIDE;
+  return isArea ? [[x0, y0, x1, y0, x0, y1, x1, y1]] : quads;
+}
+
+export function MarkupOverlay({ page, tool }: { page: PageGeometry; tool: MarkupTool }) {
+  const { lines, current } = usePageLines(page);
+  const { drag, handlers } = useDrag(({ from }, to) => {
+    const made = current().then(read => createMarkup(tool, page, quadsOfDrag(tool, read, from, to)));
+    void holdUntilDone(page.docId, made);
+  });
+  const quads = drag ? quadsOfDrag(tool, lines, drag.from, drag.to) : [];
+  return (
+    <AnnotLayer page={page} capture {...handlers}>
+      <SelectionPreview
+        page={page}
+        quads={quads}
+        color={rgbToHex(styleOf(tool).color)}
+        opacity={tool === 'highlight' ? 0.45 : 0.25}
+      />
+    </AnnotLayer>
+  );
+}
+
+export function SelectOverlay({ page }: { page: PageGeometry }) {
+  const { lines } = usePageLines(page);
+  const from = useRef<Point<'shown'>>([0, 0]);
+  const [isDragging, setDragging] = useState(false);
+  const selection = useAnnots(({ textSelection }) => (isOnPage(textSelection, page) ? textSelection : null));
+
+  function press(point: Point<'shown'>): void {
+    from.current = point;
+    setDragging(true);
+    dropTextSelection();
+  }
+  function extend(to: Point<'shown'>): void {
+    const { quads, text, count } = selectText(lines, from.current, to);
+    useAnnots.setState({ textSelection: count > 0 ? { docId: page.docId, pageId: page.pageId, quads, text } : null });
+  }
+  const release = () => setDragging(false);
+  return (
+    <AnnotLayer
+      page={page}
+      capture
+      selectable={isSelectable}
+      onBackgroundDown={press}
+      onBackgroundMove={extend}
+      onBackgroundUp={release}
+      onBackgroundCancel={release}
+    >
+      {selection && <SelectionPreview page={page} quads={selection.quads} color="#2876ed" opacity={0.28} />}
+      {selection && !isDragging && <SelectionBar page={page} selection={selection} />}
+    </AnnotLayer>
+  );
+}
+
+function SelectionPreview({
+  page,
+  quads,
+  color,
+  opacity,
+}: {
+  page: PageGeometry;
+  quads: Quad<'shown'>[];
+  color: string;
+  opacity: number;
+}) {
+  return (
+    <PageDrawing page={page} fill={color} fillOpacity={opacity}>
+      {quads.map(quadBounds).map(([x0, y0, x1, y1], index) => (
+        <rect key={index} x={x0} y={y0} width={x1 - x0} height={y1 - y0} />
+      ))}
+    </PageDrawing>
+  );
+}
+
+function SelectionBar({ page, selection: { quads, text } }: { page: PageGeometry; selection: TextSelectionDraft }) {
+  const [, top, right, bottom] = quadBounds(quads.at(-1)!);
+  const y = bottom + BAR_ROOM < pageSize(page)[1] ? bottom + 4 : top - BAR_ROOM;
+  const style = { ...pctPoint(page, [right, y]), rotate: `${-(page.viewRotation ?? 0)}deg` };
+  function copy(): void {
+    copyText(text);
+    dropTextSelection();
+  }
+  return (
+    <Toolbar
+      label="Selected text"
+      className="comment-selection-bar"
+      style={style}
+      onPointerDown={event => event.stopPropagation()}
+    >
+      {(Object.keys(MARKUP_TYPE) as MarkupTool[]).map(tool => {
+        const { title, icon: Icon } = COMMENT_TOOLS[tool];
+        return (
+          <IconButton key={tool} label={title} onClick={() => createMarkup(tool, page, quads)}>
+            <Icon />
+          </IconButton>
+        );
+      })}
+      <IconButton label="Copy text" onClick={copy}>
+        <Copy />
+      </IconButton>
+    </Toolbar>
+  );
+}
+
+/** The window may write to the clipboard only in a "copy" event. */
+function copyText(text: string): void {
+  function onCopy(event: ClipboardEvent): void {
+    event.clipboardData?.setData('text/plain', text);
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+  window.addEventListener('copy', onCopy, true);
+  document.execCommand('copy');
+  window.removeEventListener('copy', onCopy, true);
+}

@@ -1,0 +1,66 @@
+// One comment of the panel: closed, or open with its text and replies while it is selected.
+import { StickyNote, Trash2 } from 'lucide-react';
+import { memo } from 'react';
+import { plural } from '../../../../shared/plural';
+import { Button } from '../../../kit/Button';
+import { rgbToHex } from '../../../kit/colors';
+import { useHeldText } from '../../../services/annotations/editors/heldEdits';
+import { Replies } from '../../../services/annotations/editors/Replies';
+import { changeText } from '../../../services/annotations/editors/textBoxes';
+import { select, type Annotation } from '../../../services/annotations/store/annotationStore';
+import { deleteAnnotation } from '../../../services/annotations/store/changes';
+import { labelFor, when } from '../../../services/annotations/store/descriptions';
+import { revealRect } from '../../../viewer/viewerHandle';
+import { COMMENT_TOOLS } from '../tools/commentTools';
+import { toolFor } from '../tools/toolStore';
+
+export const CommentRow = memo(function CommentRow({
+  item,
+  active,
+  replies,
+}: {
+  item: Annotation;
+  active: boolean;
+  replies: number;
+}) {
+  const tool = toolFor(item);
+  const Icon = tool ? COMMENT_TOOLS[tool].icon : StickyNote;
+  function toggle(): void {
+    if (active) return select(null);
+    select(item, { inspector: true });
+    revealRect(item.docId, item.pageIndex, item.bounds);
+  }
+  return (
+    <article className="comment-row">
+      <Button className="quiet" aria-expanded={active} onClick={toggle}>
+        <Icon color={rgbToHex(item.color ?? item.textColor ?? [0.4, 0.4, 0.4])} />
+        <span className="cut">
+          {labelFor(item)}
+          {item.author && <span className="muted"> · {item.author}</span>}
+        </span>
+      </Button>
+      {active && <OpenComment item={item} />}
+      {!active && item.contents && <p dir="auto">{item.contents}</p>}
+      {!active && replies > 0 && <small className="muted">{plural(replies, 'reply', 'replies')}</small>}
+    </article>
+  );
+});
+
+function scrollIntoView(element: HTMLElement | null): void {
+  element?.parentElement?.scrollIntoView({ block: 'nearest' });
+}
+
+function OpenComment({ item }: { item: Annotation }) {
+  const { field, commit } = useHeldText(item.docId, item.contents, text => changeText(item, text, 'Edit comment'));
+  return (
+    <div ref={scrollIntoView} className="comment-details">
+      <small className="muted">{when(item.modified || item.created)}</small>
+      <textarea {...field} aria-label="Comment text" placeholder="Add a comment" spellCheck onBlur={commit} />
+      <Replies parent={item} label="Reply to comment" placeholder="Reply" />
+      <Button className="quiet" onClick={() => deleteAnnotation(item)}>
+        <Trash2 />
+        Delete
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+// The tools of the Comment mode, in the order of its toolbar.
+import {
+  ArrowUpRight,
+  Circle,
+  Cloud,
+  Highlighter,
+  MessageSquareQuote,
+  Minus,
+  MousePointer2,
+  PenLine,
+  Pentagon,
+  Spline,
+  Square,
+  Stamp,
+  StickyNote,
+  Strikethrough,
+  Type,
+  Underline,
+  Waves,
+  type LucideIcon,
+} from 'lucide-react';
+import type { ToolId } from './toolStore';
+
+export const COMMENT_TOOLS: Record<ToolId, { title: string; icon: LucideIcon; cursor: string }> = {
+  select: { title: 'Select', icon: MousePointer2, cursor: 'default' },
+  highlight: { title: 'Highlight text', icon: Highlighter, cursor: 'text' },
+  underline: { title: 'Underline text', icon: Underline, cursor: 'text' },
+  strike: { title: 'Strike through text', icon: Strikethrough, cursor: 'text' },
+  squiggly: { title: 'Squiggly underline', icon: Waves, cursor: 'text' },
+  note: { title: 'Sticky note', icon: StickyNote, cursor: 'crosshair' },
+  textbox: { title: 'Add text', icon: Type, cursor: 'text' },
+  callout: { title: 'Callout', icon: MessageSquareQuote, cursor: 'crosshair' },
+  rect: { title: 'Rectangle', icon: Square, cursor: 'crosshair' },
+  ellipse: { title: 'Ellipse', icon: Circle, cursor: 'crosshair' },
+  line: { title: 'Line', icon: Minus, cursor: 'crosshair' },
+  arrow: { title: 'Arrow', icon: ArrowUpRight, cursor: 'crosshair' },
+  polyline: { title: 'Polyline', icon: Spline, cursor: 'crosshair' },
+  polygon: { title: 'Polygon', icon: Pentagon, cursor: 'crosshair' },
+  cloud: { title: 'Cloud', icon: Cloud, cursor: 'crosshair' },
+  ink: { title: 'Draw', icon: PenLine, cursor: 'crosshair' },
+  stamp: { title: 'Stamp', icon: Stamp, cursor: 'copy' },
+};
