@@ -234,6 +234,11 @@ describe('a new box', () => {
     expect(plain!.dominantStyle.italic).toBe(false);
   });
 
+  test('warns when it runs off the page', async () => {
+    const page = await open(textPage(''));
+    expect((await page.commit('a\nb\nc', { box: { ...BOX, bbox: [50, 770, 230, 790] } })).overlap).toBe(true);
+  });
+
   test('keeps both halves of a lam-alef together', async () => {
     const page = await open(textPage(''));
     await page.commit('مشكلات', { box: BOX });

@@ -4,7 +4,7 @@ import { expand, union, type Rect } from '../../../src/engine/base/geometry';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { TextCommitResult, TextEditRequest } from '../../../src/shared/operations/text';
 import type { Paragraph } from '../../../src/shared/text/paragraphs';
-import type { FileTrial } from '../frame/FileTrial';
+import { Refusal, type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels, changedPixels } from '../frame/Picture';
 
@@ -12,8 +12,8 @@ const PAGES_SEARCHED = 3;
 const LONGEST_PARAGRAPH = 1500;
 /** Pixels along the page's longer side: enough to see two small letters change places. */
 const PICTURE_SIZE = 1600;
-/** A glyph whose place is rounded anew may be drawn a quarter of a pixel aside, which changes its edges by up to so much. */
-const REDRAWN = 80;
+/** A glyph on the border of two pixels falls to either side when its place is rounded anew, but not at two sizes. */
+const SECOND_SIZE = 1511;
 
 const wordsOf = (text: string): string[] => text.normalize('NFKC').match(/\p{L}{3,}/gu) ?? [];
 const lettersIn = (paragraphs: Paragraph[]) => paragraphs.reduce((sum, { text }) => sum + text.replace(/\s/g, '').length, 0);
@@ -130,11 +130,13 @@ class EditedParagraph {
     return result;
   }
 
-  private async roomOf({ paragraphId }: TextCommitResult): Promise<Rect> {
+  private async roomOf({ paragraphId, overlap }: TextCommitResult): Promise<Rect> {
     const { paragraphs } = await this.trial.engine.call('text.paragraphs', this.onPage);
     const found = paragraphs.find(({ id }) => id === paragraphId);
     ok(found, 'The edited paragraph was not found again.');
     ok(!found.readOnly, `The edited paragraph is read-only: ${found.reason}`);
+    if (overlap && found.lines.some(({ bbox }) => bbox[2] > this.page.width))
+      throw new Refusal('The word runs off the page, and the user was warned.');
     return found.lines.map(line => line.bbox).reduce(union, found.bbox);
   }
 
@@ -146,7 +148,10 @@ class EditedParagraph {
     const [old, now] = [await before.picture(index, PICTURE_SIZE), await after.picture(index, PICTURE_SIZE)];
     // Letters reach beyond the box that their font states.
     const outside = rooms.map(room => expand(room, 0.5 * Math.max(12, paragraph.dominantStyle.size)));
-    assertSamePixels(old, now, `Page ${index + 1} has changed elsewhere`, { outside, tolerance: REDRAWN });
+    if (changedPixels(old, now, { outside }).count > 0) {
+      const [first, second] = [await before.picture(index, SECOND_SIZE), await after.picture(index, SECOND_SIZE)];
+      assertSamePixels(first, second, `Page ${index + 1} has changed elsewhere`, { outside });
+    }
     const hasChanged = changedPixels(old, now).count > 0;
     if (words.added) ok(hasChanged || !this.shows, 'The edit does not show.');
     else this.shows = hasChanged;

@@ -54,7 +54,9 @@ function reachesWhatIsBelow(
   const [left, right] = growth ? inkOf(layout) : [frame[0], frame[0] + layout.width];
   const bottom = lastBaseline + 0.25 * baseStyle.size;
   const own = new Set<unknown>(paragraph && paragraphRuns(paragraph));
-  const { userToLayout } = layoutBasis(model);
+  const { userToLayout, height } = layoutBasis(model);
+  // What runs off the page is lost from sight.
+  if (lastBaseline > height) return true;
   return flattenObjects(model.objects)
     .filter(object => object.kind !== 'form' && !own.has(object) && (object.kind !== 'text' || object.glyphs.some(isLetter)))
     .map(object => transformRect(seenBox(model, object), userToLayout))
