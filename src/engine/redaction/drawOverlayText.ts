@@ -9,7 +9,8 @@ import { get, isPresent } from '../base/pdfObjects';
 import { serializeValue } from '../content/operands';
 import { addSimpleFontSafe } from '../resources/undoSafe';
 import { patchesOf, type RedactionArea } from './areas';
-import { appendContent, outline, pageToUser, written } from './paintOver';
+import { appendContent } from '../content/appendContent';
+import { outline, pageToUser, written } from './paintOver';
 
 const FONT_NAME = 'PellixRedact';
 const SIZE = { least: 3, most: 11 };

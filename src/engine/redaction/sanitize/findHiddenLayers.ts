@@ -5,7 +5,7 @@ import { entries, get, nameOf } from '../../base/pdfObjects';
 import { allDrawings, type Drawing } from '../../content/drawings';
 import { identityOf } from '../removeAnnotations';
 import { dictionariesWith, type Findings } from './Findings';
-import { groupsOf, isHiddenOC, removeLayers, type Groups } from './hiddenGroups';
+import { groupsOf, isHiddenOC, removeLayers, type Groups } from '../../content/hiddenGroups';
 import { hiddenContentOf, stripHiddenContent } from './hiddenContent';
 
 /**

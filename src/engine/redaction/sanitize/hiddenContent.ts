@@ -12,7 +12,7 @@ import { ContentRewrite, replaceOperation } from '../page/ContentRewrite';
 import type { Leftovers } from '../page/Leftovers';
 import { removeDescriptions } from '../page/removeDescriptions';
 import { removeGlyphs, type Showing } from '../page/removeGlyphs';
-import { isHiddenOC, type Groups } from './hiddenGroups';
+import { isHiddenOC, type Groups } from '../../content/hiddenGroups';
 
 interface HiddenOperations {
   /** Their indexes, with those of the operations that open and close hidden sections. */

@@ -8,7 +8,7 @@ import { annotationsOf, identityOf, removeAnnotations, subtypeOf } from '../remo
 import { findActions, namedValues } from './findActions';
 import { findHiddenLayers } from './findHiddenLayers';
 import { dictionariesWith, Findings } from './Findings';
-import { hiddenGroups, isHiddenOC, type Groups } from './hiddenGroups';
+import { hiddenGroups, isHiddenOC, type Groups } from '../../content/hiddenGroups';
 
 const NO_COMMENTS = ['Link', 'Widget', 'Popup', 'Redact'];
 

@@ -1,7 +1,7 @@
 // Which layers a document hides when it is opened, and what that means for content that depends on them.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { deleteFromArray } from '../../base/dictionaries';
-import { catalogOf, elements, get, nameOf } from '../../base/pdfObjects';
+import { deleteFromArray } from '../base/dictionaries';
+import { catalogOf, elements, get, nameOf } from '../base/pdfObjects';
 
 /** Object numbers. */
 export type Groups = ReadonlySet<number>;

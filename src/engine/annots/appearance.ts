@@ -1,0 +1,34 @@
+// An annotation's stored appearance: finding it, and having MuPDF draw a new one.
+import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
+import { IDENTITY, transformRect, type Rect } from '../base/geometry';
+import { get, matrixOf, nameOf, rectOf } from '../base/pdfObjects';
+import { deleteEntries } from '../base/dictionaries';
+import { rebuildAppearance } from '../resources/rebuildAppearance';
+import { scanResources, type Problem } from '../resources/scanResources';
+
+/** The stream that shows the annotation in its present state. */
+export function appearanceOf(dictionary: PDFObject): PDFObject | undefined {
+  const normal = dictionary.get('AP', 'N');
+  const state = get(dictionary, 'AS');
+  if (normal.isStream()) return normal;
+  // By the name object, since a state's name need not be UTF-8.
+  const shown = normal.isDictionary() && nameOf(state) ? normal.get(state) : undefined;
+  return shown?.isStream() ? shown : undefined;
+}
+
+/** What readers fit into the annotation's `Rect`. */
+export function boxOf(appearance: PDFObject): Rect {
+  return transformRect(rectOf(appearance.get('BBox')) ?? [0, 0, 0, 0], matrixOf(appearance.get('Matrix')) ?? IDENTITY);
+}
+
+export function redraw(page: PDFPage, annot: PDFAnnotation): void {
+  const dictionary = annot.getObject();
+  // MuPDF would write into the old stream, which another annotation may share.
+  deleteEntries(dictionary, key => key === 'AP' || key === 'AS');
+  annot.setFlags(annot.getFlags()); // marks it as changed
+  annot.update();
+
+  const fontsLostToUndo: Problem[] = [];
+  scanResources(dictionary.get('AP', 'N', 'Resources'), 0, new Set(), fontsLostToUndo);
+  if (fontsLostToUndo.length) rebuildAppearance(page._doc, dictionary, page.getObject());
+}

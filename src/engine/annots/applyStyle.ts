@@ -1,0 +1,56 @@
+// Sets colours, borders and the look of a text box. Whoever calls it has the annotation drawn anew afterwards.
+import type { AnnotColor, PDFAnnotation } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import type { AnnotationStyle, RGB } from '../../shared/operations/annots';
+import { checkedColour, clamped } from './checks';
+
+export const DEFAULT_TEXT = { font: 'Helv', size: 12, color: [0, 0, 0] as RGB };
+
+// prettier-ignore
+const STYLE_FIELDS: (keyof AnnotationStyle)[] = [
+  'color', 'interiorColor', 'opacity', 'borderWidth', 'borderStyle', 'borderEffect', 'lineEndings', 'icon', 'fontSize', 'textColor', 'align',
+];
+
+export function hasStyle(style: AnnotationStyle): boolean {
+  return STYLE_FIELDS.some(field => style[field] !== undefined);
+}
+
+export function applyStyle(annot: PDFAnnotation, style: AnnotationStyle): void {
+  const { color, interiorColor, opacity, borderEffect, lineEndings, icon } = style;
+  if (color !== undefined) annot.setColor(colourOrNone(color));
+  if (interiorColor !== undefined && annot.hasInteriorColor()) annot.setInteriorColor(colourOrNone(interiorColor));
+  if (opacity !== undefined) annot.setOpacity(clamped(opacity, 0.05, 1, 'Invalid opacity.'));
+  if (annot.hasBorder()) applyBorder(annot, style);
+  if (borderEffect !== undefined && annot.hasBorderEffect()) {
+    annot.setBorderEffect(borderEffect);
+    if (borderEffect === 'Cloudy') annot.setBorderEffectIntensity(1);
+  }
+  if (icon !== undefined && annot.hasIcon()) annot.setIcon(icon);
+  if (annot.getType() === 'FreeText') applyTextStyle(annot, style);
+  else if (lineEndings && annot.hasLineEndingStyles()) annot.setLineEndingStyles(lineEndings.start, lineEndings.end);
+}
+
+function colourOrNone(colour: RGB | null): AnnotColor {
+  return colour === null ? [] : checkedColour(colour);
+}
+
+function applyBorder(annot: PDFAnnotation, { borderWidth, borderStyle, dashes }: AnnotationStyle): void {
+  if (borderWidth !== undefined) annot.setBorderWidth(clamped(borderWidth, 0, 48, 'Invalid border width.'));
+  if (borderStyle === undefined) return;
+  annot.setBorderStyle(borderStyle);
+  if (borderStyle !== 'Dashed') return annot.clearBorderDash();
+  const width = Math.max(1, annot.getBorderWidth());
+  const pattern = dashes?.length ? dashes : [3 * width, 2 * width];
+  annot.setBorderDashPattern(pattern.map(length => clamped(length, 0.5, 100, 'Invalid border width.')));
+}
+
+function applyTextStyle(annot: PDFAnnotation, { lineEndings, fontSize, textColor, align }: AnnotationStyle): void {
+  if (lineEndings) annot.setCalloutStyle(lineEndings.end);
+  if (fontSize !== undefined || textColor !== undefined) {
+    const current = attempt(() => annot.getDefaultAppearance()) ?? DEFAULT_TEXT;
+    const wanted = fontSize ?? current.size;
+    const size = clamped(wanted === 0 ? DEFAULT_TEXT.size : wanted, 4, 144, 'Invalid font size.');
+    annot.setDefaultAppearance(current.font || DEFAULT_TEXT.font, size, textColor ? checkedColour(textColor) : current.color);
+  }
+  if (align !== undefined) annot.setQuadding(align);
+}

@@ -1,0 +1,97 @@
+// Edits, moves and resizes comments. MuPDF draws less faithfully than their makers, so it draws only what must look different.
+import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
+import type { AnnotationPatch } from '../../shared/operations/annots';
+import { concat, invert, point, transformRect, translate, type Matrix, type Rect } from '../base/geometry';
+import { get } from '../base/pdfObjects';
+import { markModified, putText } from './annotations';
+import { redraw } from './appearance';
+import { applyStyle, hasStyle } from './applyStyle';
+import { checkedNumbers, normRect } from './checks';
+import { calloutOf, mapPoints, placeAt, putCallout, shownRect, staysUpright, storedRect } from './placement';
+import { restyleStamp } from './stamps';
+
+/** They show an icon. */
+const FIXED_SIZE = ['Text', 'FileAttachment', 'Sound'];
+
+export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: AnnotationPatch): void {
+  const isStamp = annot.getType() === 'Stamp';
+  const rect = patch.rect && annot.hasRect() ? normRect(patch.rect) : undefined;
+  const hasNewText = patch.contents !== undefined && String(patch.contents) !== annot.getContents();
+  applyStyle(annot, patch);
+  if (rect) resize(page, annot, rect);
+  writeEntries(annot, patch);
+
+  if (isStamp && hasStyle(patch)) restyleStamp(page, annot, patch);
+  else if (hasStyle(patch) || (rect && !onlyScales(annot)) || (hasNewText && drawsItsText(annot))) redraw(page, annot);
+}
+
+export function transformAnnot(page: PDFPage, annot: PDFAnnotation, matrix: Matrix): void {
+  checkedNumbers(matrix, 6, 'Invalid transform.');
+  const dictionary = annot.getObject();
+  const toShown = page.getTransform();
+  const inUserSpace = (shown: Matrix) => concat(concat(toShown, shown), invert(toShown));
+  if (!hasPoints(annot) && !annot.hasRect()) throw new Error('This comment cannot be moved.');
+  markModified(dictionary);
+
+  if (isTranslation(matrix)) return shift(dictionary, inUserSpace(matrix));
+  if (FIXED_SIZE.includes(annot.getType())) {
+    const [x, y] = shownRect(annot, toShown);
+    const [newX, newY] = point([x, y], matrix);
+    return shift(dictionary, inUserSpace(translate(newX - x, newY - y)));
+  }
+  if (!hasPoints(annot)) resize(page, annot, transformRect(shownRect(annot, toShown), matrix));
+  mapPoints(dictionary, inUserSpace(matrix));
+  if (!onlyScales(annot)) redraw(page, annot);
+}
+
+function writeEntries(annot: PDFAnnotation, { contents, author, subject, isOpen }: AnnotationPatch): void {
+  const dictionary = annot.getObject();
+  if (contents !== undefined && String(contents) !== annot.getContents()) {
+    putText(dictionary, 'Contents', String(contents));
+    dictionary.delete('RC'); // readers prefer this rich form of the old text
+  }
+  if (author !== undefined && annot.hasAuthor()) putText(dictionary, 'T', author);
+  if (subject !== undefined && annot.hasSubject()) putText(dictionary, 'Subj', subject);
+  if (isOpen !== undefined && annot.hasOpen()) (popupOf(dictionary) ?? dictionary).put('Open', isOpen);
+  markModified(dictionary);
+}
+
+/** A callout line stays where it is. */
+function resize(page: PDFPage, annot: PDFAnnotation, rect: Rect): void {
+  const dictionary = annot.getObject();
+  const toShown = page.getTransform();
+  if (onlyScales(annot)) return placeAt(dictionary, rect, toShown);
+  const callout = calloutOf(dictionary, toShown);
+  annot.setRect(rect);
+  if (staysUpright(dictionary)) placeAt(dictionary, rect, toShown);
+  if (callout.length) putCallout(dictionary, callout, toShown);
+}
+
+function shift(dictionary: PDFObject, translation: Matrix): void {
+  mapPoints(dictionary, translation);
+  for (const moved of [dictionary, popupOf(dictionary)]) moved?.put('Rect', transformRect(storedRect(moved), translation));
+}
+
+function popupOf(dictionary: PDFObject): PDFObject | undefined {
+  const popup = get(dictionary, 'Popup');
+  return popup.isDictionary() ? popup : undefined;
+}
+
+function isTranslation([a, b, c, d]: Matrix): boolean {
+  return [a - 1, b, c, d - 1].every(value => Math.abs(value) < 1e-9);
+}
+
+/** A redaction mark may have a rectangle in place of its quadrilaterals. */
+function hasPoints(annot: PDFAnnotation): boolean {
+  const hasQuads = annot.hasQuadPoints() && (!annot.hasRect() || annot.getQuadPoints().length > 0);
+  return hasQuads || annot.hasInkList() || annot.hasVertices() || annot.hasLine();
+}
+
+/** Its appearance serves for a rectangle of any size. */
+function onlyScales(annot: PDFAnnotation): boolean {
+  return !hasPoints(annot) && !['FreeText', 'Square', 'Circle', 'Redact', 'Caret'].includes(annot.getType());
+}
+
+function drawsItsText(annot: PDFAnnotation): boolean {
+  return annot.getType() === 'FreeText' || (annot.hasLine() && Boolean(annot.getLineCaption()));
+}

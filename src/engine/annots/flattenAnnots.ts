@@ -1,0 +1,49 @@
+// Turns comments into page content.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { numberAnnotations } from '../../mupdf/numberAnnotations';
+import { NEVER_FLATTENED } from '../../shared/operations/annots';
+import { get, isPresent, nameOf } from '../base/pdfObjects';
+import type { Groups } from '../content/hiddenGroups';
+import { annotationsOf, findAnnot, hiddenLayers, isHidden, isVisibleAnnot, subtypeOf, withPage } from './annotations';
+import { redraw } from './appearance';
+import { bakeIntoPage } from './bake';
+import { removeFromPage, withDependants } from './removeAnnots';
+
+type Choice = (annotation: PDFObject) => boolean;
+
+/** Answers how many were drawn into the pages. `choose` is asked about the visible comments only. */
+export function bakeAnnotations(pdf: PDFDocument, choose: Choice): number {
+  const layers = hiddenLayers(pdf);
+  let total = 0;
+  for (let index = 0, count = pdf.countPages(); index < count; index++) total += flattenPage(pdf, index, choose, layers);
+  return total;
+}
+
+function flattenPage(pdf: PDFDocument, index: number, choose: Choice, layers: Groups): number {
+  numberAnnotations(pdf, index);
+  const page = pdf.findPage(index);
+  const comments = annotationsOf(page).filter(entry => !NEVER_FLATTENED.includes(subtypeOf(entry)));
+  const chosenIds = comments.filter(comment => isVisibleAnnot(comment, layers) && choose(comment)).map(idOf);
+  if (!chosenIds.length) return 0;
+
+  const grouped = comments.filter(comment => nameOf(get(comment, 'RT')) === 'Group' && !isHidden(comment, layers));
+  const shownIds = withDependants(grouped, chosenIds);
+  const shown = comments.filter(comment => shownIds.has(idOf(comment)));
+  drawMissingAppearances(pdf, index, shown);
+  const baked = shown.filter(hasAppearance);
+  bakeIntoPage(pdf, index, baked);
+  removeFromPage(page, withDependants(comments, baked.map(idOf)));
+  return baked.length;
+}
+
+function drawMissingAppearances(pdf: PDFDocument, index: number, comments: PDFObject[]): void {
+  const bare = comments.filter(comment => !hasAppearance(comment));
+  if (!bare.length) return;
+  withPage(pdf, index, page => {
+    for (const comment of bare) attempt(() => redraw(page, findAnnot(page, idOf(comment))));
+  });
+}
+
+const idOf = (comment: PDFObject) => comment.asIndirect();
+const hasAppearance = (comment: PDFObject) => isPresent(comment.get('AP', 'N'));

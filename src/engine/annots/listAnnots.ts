@@ -1,0 +1,107 @@
+// Describes a page's comments to the window. What MuPDF cannot read takes a default, and never fails a listing.
+import type { PDFAnnotation, PDFDocument } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import type { PageInfo } from '../../shared/documents';
+import type { AnnotationSummary, RGB } from '../../shared/operations/annots';
+import type { Matrix } from '../base/geometry';
+import { get, nameOf } from '../base/pdfObjects';
+import type { Groups } from '../content/hiddenGroups';
+import { annotationsOf, fillSignKind, FLAG, hasFlag, isHidden, repliedId, subtypeOf, withPage } from './annotations';
+import { calloutOf, shownRect } from './placement';
+
+const NO_COMMENTS = ['Popup', 'Link', 'Widget'];
+
+type Details = Partial<AnnotationSummary>;
+
+export function listAnnots(pdf: PDFDocument, { id: pageId, index: pageIndex }: PageInfo, layers: Groups): AnnotationSummary[] {
+  if (annotationsOf(pdf.findPage(pageIndex)).every(entry => NO_COMMENTS.includes(subtypeOf(entry)))) return [];
+  return withPage(pdf, pageIndex, page => {
+    const toShown = page.getTransform();
+    const comments = page.getAnnotations().filter(annot => !NO_COMMENTS.includes(annot.getType()));
+    return comments.map(annot => summaryOf(annot, { pageId, pageIndex }, toShown, layers));
+  });
+}
+
+export function toRGB(colour: readonly number[] = []): RGB | null {
+  const [first = 0, , , black = 0] = colour;
+  if (colour.length === 1) return [first, first, first];
+  if (colour.length === 3) return [...colour] as RGB;
+  return colour.length === 4 ? (colour.slice(0, 3).map(ink => (1 - ink) * (1 - black)) as RGB) : null;
+}
+
+function summaryOf(
+  annot: PDFAnnotation,
+  place: { pageId: number; pageIndex: number },
+  toShown: Matrix,
+  layers: Groups,
+): AnnotationSummary {
+  const dictionary = annot.getObject();
+  const summary: AnnotationSummary = {
+    id: dictionary.asIndirect(),
+    ...place,
+    type: annot.getType(),
+    bounds: annot.getBounds(),
+    contents: attempt(() => annot.getContents()) ?? '',
+    author: when(annot.hasAuthor(), () => annot.getAuthor()) ?? '',
+    subject: when(annot.hasSubject(), () => annot.getSubject()) ?? '',
+    created: dateOf(attempt(() => annot.getCreationDate())),
+    modified: dateOf(attempt(() => annot.getModificationDate())),
+    color: toRGB(attempt(() => annot.getColor())),
+    interiorColor: toRGB(when(annot.hasInteriorColor(), () => annot.getInteriorColor())),
+    opacity: attempt(() => annot.getOpacity()) ?? 1,
+    hidden: isHidden(dictionary, layers),
+    locked: hasFlag(dictionary, FLAG.locked),
+    rect: when(annot.hasRect(), () => shownRect(annot, toShown)),
+    ...borderOf(annot),
+    intent: nameOf(get(dictionary, 'IT')) || undefined,
+    icon: annot.hasIcon() ? (attempt(() => annot.getIcon()) ?? '') : undefined,
+    ...pointsOf(annot),
+    ...(annot.getType() === 'FreeText' && textBoxOf(annot, toShown)),
+    irt: repliedId(dictionary) || undefined,
+    fillSign: fillSignKind(dictionary),
+    isOpen: annot.hasOpen() ? (attempt(() => annot.getIsOpen()) ?? false) : undefined,
+  };
+  return Object.fromEntries(Object.entries(summary).filter(([, value]) => value !== undefined)) as AnnotationSummary;
+}
+
+function borderOf(annot: PDFAnnotation): Details {
+  const borderEffect = annot.hasBorderEffect() ? (attempt(() => annot.getBorderEffect()) ?? 'None') : undefined;
+  if (!annot.hasBorder()) return { borderEffect };
+  const dashes = attempt(() => annot.getBorderDashPattern());
+  return {
+    borderWidth: attempt(() => annot.getBorderWidth()) ?? 1,
+    borderStyle: attempt(() => annot.getBorderStyle()) ?? 'Solid',
+    dashes: dashes?.length ? dashes : undefined,
+    borderEffect,
+  };
+}
+
+function pointsOf(annot: PDFAnnotation): Details {
+  return {
+    quads: when(annot.hasQuadPoints(), () => annot.getQuadPoints()),
+    vertices: when(annot.hasVertices(), () => annot.getVertices()),
+    line: when(annot.hasLine(), () => annot.getLine() as Details['line']),
+    lineEndings: when(annot.hasLineEndingStyles(), () => annot.getLineEndingStyles()),
+    ink: when(annot.hasInkList(), () => annot.getInkList()),
+  };
+}
+
+function textBoxOf(annot: PDFAnnotation, toShown: Matrix): Details {
+  const dictionary = annot.getObject();
+  const callout = calloutOf(dictionary, toShown).slice(0, 3);
+  const hasCallout = callout.length > 1 && nameOf(get(dictionary, 'IT')) !== 'FreeTextTypeWriter';
+  const look = attempt(() => annot.getDefaultAppearance());
+  return {
+    callout: hasCallout ? callout : undefined,
+    ...(look && { font: look.font, fontSize: look.size, textColor: toRGB(look.color) }),
+    align: attempt(() => annot.getQuadding()) ?? 0,
+  };
+}
+
+function dateOf(date: Date | undefined): number | undefined {
+  return date && date.getTime() > 0 ? date.getTime() : undefined;
+}
+
+function when<Value>(hasIt: boolean, read: () => Value): Value | undefined {
+  return hasIt ? attempt(read) : undefined;
+}

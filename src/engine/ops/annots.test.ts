@@ -1,0 +1,140 @@
+import { expect, test } from 'vitest';
+import { annotationSpecs } from '../../../test/support/annotationSpecs';
+import { pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { startTestEngine } from '../../../test/support/testEngine';
+import type { AnnotationPatch, AnnotationSpec, FlattenScope } from '../../shared/operations/annots';
+import type { Matrix, Rect } from '../base/geometry';
+import { latinText } from '../base/latinText';
+import { entries } from '../base/pdfObjects';
+
+const engine = await startTestEngine();
+const BOX: Rect = [100, 100, 220, 160];
+const specs = annotationSpecs(BOX);
+const blank = (turn = 0) => pdfOfPages([{ size: [400, 400], entries: `/Rotate ${turn}` }]);
+
+/** The annotations are objects 6, 7 and so on, and `others` follow them. */
+function pageWith(annotations: string[], others: string[] = [], catalog = '') {
+  const list = annotations.map((_, index) => `${6 + index} 0 R`).join(' ');
+  const objects = [...annotations.map(entries => `<</Rect[50 50 90 90]${entries}>>`), ...others];
+  return pdfOfPages([{ size: [400, 400], entries: `/Annots[${list}]` }], { objects, catalog });
+}
+const greenForm = stream('0 1 0 rg 0 0 5 10 re f', '/Subtype/Form/BBox[0 0 10 10]');
+
+async function open(bytes: Uint8Array) {
+  const { docId, pages } = await engine.open(bytes);
+  const page = { docId, pageId: pages[0]!.id };
+  return {
+    page,
+    object: (id: number) => engine.context.get(docId).pdf.newIndirect(id),
+    list: async () => (await engine.call('annots.list', { docId })).items,
+    create: async (spec: AnnotationSpec) => (await engine.call('annots.create', { ...page, spec })).annotId,
+    update: (id: number, patch: AnnotationPatch) => engine.call('annots.update', { ...page, id, patch }),
+    transform: (id: number, matrix: Matrix) => engine.call('annots.transform', { ...page, ids: [id, id], matrix }),
+    reply: async (parentId: number, contents = 'Yes') =>
+      (await engine.call('annots.reply', { ...page, parentId, contents })).annotId,
+    flatten: async (scope: FlattenScope = 'comments') => (await engine.call('annots.flatten', { docId, scope })).baked,
+    pixels: async () => new Uint8Array((await engine.call('core.render', { ...page, scale: 1 })).pixels!.buffer),
+  };
+}
+
+const differences = (a: Uint8Array, b: Uint8Array) => a.filter((byte, at) => Math.abs(byte - b[at]!) > 60).length;
+
+test.each(Object.entries(specs))(
+  'a %s looks the same at every turn of the page, through changes and flattened',
+  async (_, spec) => {
+    const looks: Uint8Array[][] = [];
+    for (const turn of [0, 90, 180, 270]) {
+      const document = await open(blank(turn));
+      const empty = await document.pixels();
+      const id = await document.create(spec);
+      const made = await document.pixels();
+      await document.transform(id, [1, 0, 0, 1, 30, 20]);
+      await document.transform(id, [1.5, 0, 0, 1.5, -60, -60]);
+      await document.update(id, { opacity: 0.8, color: [0, 0.5, 0] });
+      const changed = await document.pixels();
+      expect(await document.flatten()).toBe(1);
+      expect(differences(empty, made)).toBeGreaterThan(50);
+      expect(differences(changed, await document.pixels()), `flattened at ${turn}`).toBeLessThan(20);
+      looks.push([made, changed]);
+    }
+    const [upright] = looks;
+    expect(looks.flatMap(look => look.map((pixels, step) => differences(pixels, upright![step]!) > 20))).not.toContain(true);
+  },
+);
+
+test.each<[AnnotationSpec, object]>([
+  [
+    { type: 'Text', rect: [100, 200, 50, 150] },
+    { rect: [50, 150, 70, 170], icon: 'Comment', author: '' },
+  ],
+  [
+    { ...specs.textBox, fontSize: 200, textColor: undefined },
+    { fontSize: 144, textColor: [0, 0, 0], font: 'Helv' },
+  ],
+  [specs.callout, { callout: specs.callout.callout, rect: specs.callout.rect }],
+  [
+    { ...specs.rectangle, borderWidth: 2, borderStyle: 'Dashed', color: [2, -1, 0.5] },
+    { dashes: [6, 4], color: [1, 0, 0.5] },
+  ],
+  [
+    { ...specs.picture, fillSign: 'signature' },
+    { intent: 'StampImage', rect: BOX, fillSign: 'signature' },
+  ],
+])('on a turned page, comment %# is listed as it was made', async (spec, listed) => {
+  const document = await open(blank(270));
+  await document.create(spec);
+  expect(await document.list()).toMatchObject([listed]);
+});
+
+test.each<[object, string]>([
+  [{ type: 'Caret' }, 'This comment type is not supported.'],
+  [{ type: 'Ink', ink: [[[1, 1]]] }, 'Draw a stroke first.'],
+  [{ type: 'Highlight', quads: [[1, 2]] }, 'Invalid text area.'],
+  [{ ...specs.ellipse, color: [] }, 'Invalid colour.'],
+  [{ ...specs.textBox, fontSize: NaN }, 'Invalid font size.'],
+])('%j is refused and leaves nothing', async (spec, refusal) => {
+  const document = await open(blank());
+  await expect(document.create(spec as AnnotationSpec)).rejects.toThrow(refusal);
+  expect(await document.list()).toEqual([]);
+});
+
+test("another program's drawing survives a move and a new text, and a shared one survives its neighbour's new colour", async () => {
+  const document = await open(pageWith(['/Subtype/Circle/AP<</N 8 0 R>>', '/Subtype/Square/AP<</N 8 0 R>>'], [greenForm]));
+  await document.transform(6, [1, 0, 0, 1, 10, 0]);
+  await document.update(6, { author: 'Ada', contents: 'Look' });
+  await document.update(7, { color: [1, 0, 0] });
+  expect(document.object(6).get('Rect').asJS()).toEqual([60, 50, 100, 90]);
+  expect(latinText(document.object(6).get('AP', 'N').readStream().asUint8Array())).toBe('0 1 0 rg 0 0 5 10 re f');
+});
+
+test('a deleted comment takes its replies and pop-ups along and is emptied; a replaced one hands its replies on', async () => {
+  const document = await open(blank());
+  const box = await document.create(specs.textBox);
+  const reply = await document.reply(box);
+  await document.reply(reply);
+  await expect(document.reply(box, ' ')).rejects.toThrow('Write a reply first.');
+  const { annotId: id } = await engine.call('annots.create', { ...document.page, spec: specs.note, replaces: box });
+  expect(await document.list()).toMatchObject([{ irt: id, hidden: true }, { irt: reply }, { id }]);
+
+  const { deleted } = await engine.call('annots.delete', { ...document.page, items: [{ ...document.page, id }] });
+  expect([deleted, entries(document.object(id)), document.object(4).get('Annots').length]).toEqual([3, [], 0]);
+  await expect(document.reply(id)).rejects.toThrow('This comment is no longer on the page.');
+});
+
+test('flattening takes groups whole, and leaves marks, files, hidden layers and signatures', async () => {
+  const annotations = [
+    '/Subtype/Caret',
+    '/Subtype/Square/C[1 0 0]/IRT 6 0 R/RT/Group',
+    '/Subtype/Text/IRT 7 0 R',
+    '/Subtype/Redact',
+    '/Subtype/FileAttachment',
+    '/Subtype/Square/OC 13 0 R',
+    '/Subtype/Circle/PellixFillSign/dot',
+  ];
+  const layers = '/OCProperties<</OCGs[13 0 R]/D<</OFF[13 0 R]>>>>';
+  const document = await open(pageWith(annotations, ['<</Type/OCG/Name(Off)>>'], layers));
+  expect(await document.flatten()).toBe(2);
+  expect((await document.list()).map(({ id }) => id)).toEqual([9, 10, 11, 12]);
+  await expect(document.flatten()).rejects.toThrow('NOTHING_TO_FLATTEN');
+  expect(await document.flatten('fill-sign')).toBe(1);
+});
