@@ -4,7 +4,7 @@ import { glyphSpans, textRuns } from './runs';
 
 /** In text sizes: the mean width of a usual font's letters, and the most that is believed. */
 const USUAL_WIDTH = 0.5;
-const WIDEST = 1.5;
+const WIDEST = 2.5;
 
 /** Changes the drawn size of such runs to what their letters' widths suggest. */
 export function trueType3Sizes(model: PageModel): void {
