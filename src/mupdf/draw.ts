@@ -84,7 +84,7 @@ function paint<Result>([left, top, right, bottom]: Rect, run: (device: Device) =
   });
 }
 
-function runAndClose(device: Device, run: (device: Device) => void): void {
+export function runAndClose(device: Device, run: (device: Device) => void): void {
   destroyAfter(device, () => {
     run(device);
     device.close();

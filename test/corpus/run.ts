@@ -7,6 +7,7 @@ import { runCheck, type FileCheck } from './frame/runCheck';
 import { checkPages } from './pages/checkPages';
 import { checkRedaction } from './redaction/checkRedaction';
 import { checkSaving } from './saving/checkSaving';
+import { checkSize } from './size/checkSize';
 import { checkWord } from './word/checkWord';
 
 const options = process.argv.slice(2).filter(argument => argument.startsWith('--'));
@@ -20,6 +21,7 @@ const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--pages': onEachFile(checkPages),
   '--edits': onEachFile(checkEdits),
   '--redaction': onEachFile(checkRedaction),
+  '--size': onEachFile(checkSize),
   '--word': onEachFile(checkWord),
 };
 
