@@ -37,7 +37,7 @@ test('a handle serves the window that received it, and no later one', async () =
   const handle = await program.open(at('a.pdf'));
   expect(await program.ask('reread-file', { handle, docId: 'doc' })).toEqual({ bytes: bufferOf('a.pdf'), revision: null });
   program.files.setOwner(2);
-  for (const channel of ['read-file', 'reveal', 'recent-remove'] as const) {
+  for (const channel of ['read-file', 'read-source', 'reveal', 'recent-remove'] as const) {
     await expect(program.ask(channel, handle)).rejects.toThrow('This file is no longer available. Open it again.');
   }
 });

@@ -63,6 +63,7 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
     await files.refreshFingerprint(file);
     return new FileAnswer(path);
   });
+  handle('read-source', file => new FileAnswer(files.path(file)));
   handle('reread-file', ({ handle: file, docId }) => files.reread(file, docId));
   handle('open-files', handles => files.setOpenFiles(handles));
   handle('expect-save', expectSave);

@@ -181,6 +181,7 @@ describe('every channel', () => {
   const SOUND: Partial<Record<Channel, unknown>> = {
     'register-drop': 'a.pdf',
     'read-file': id,
+    'read-source': id,
     'expect-save': false,
     'open-files': [id],
     'reread-file': { handle: id, docId: 'doc' },

@@ -2,6 +2,7 @@
 export const PRIORITY = {
   pageTools: 200,
   tiles: 150,
+  gridFingerprints: 150,
   outline: 120,
   fullImage: 100,
   quickImage: 80,

@@ -1,11 +1,11 @@
 // The sidebar's list of page thumbnails. Only the tiles near its view, and the one with the focus, are in the window.
 import { useEffect, useMemo, useRef, type KeyboardEvent, type MouseEvent } from 'react';
-import { wantFingerprints } from '../services/pages/fingerprints';
+import { wantFingerprints } from '../services/pages/thumbnails/fingerprints';
 import { clickSelection, indexOf, shownSelection } from '../services/pages/selection';
 import { selectionOf, useOrganize } from '../services/pages/store';
 import { showPage } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { bucketFor } from '../services/pages/thumbnails';
+import { bucketFor } from '../services/pages/thumbnails/thumbnails';
 import { usePixelRatio } from '../viewer/images/usePixelRatio';
 import { handleToKeepFor } from './keepForRecentFiles';
 import { effectOfKey } from './stripKeys';

@@ -3,7 +3,7 @@ import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { PageInfo } from '../../shared/documents';
 import { useOrganize } from '../services/pages/store';
 import { usePageBlocked } from '../state/notShown';
-import { cachedThumb, renderThumb, thumbKey } from '../services/pages/thumbnails';
+import { cachedThumb, renderThumb, thumbKey } from '../services/pages/thumbnails/thumbnails';
 import { emptyCanvas, paintCanvas } from '../viewer/images/canvas';
 import { NotShownMark } from '../viewer/page/PageNotShown';
 import { keepForRecentFiles } from './keepForRecentFiles';

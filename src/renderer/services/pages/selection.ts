@@ -19,6 +19,17 @@ export function indexOf(pages: PageInfo[], id: number | undefined): number {
   return pages.findIndex(page => page.id === id);
 }
 
+/** The positions of those of the ids that are pages, ascending. */
+export function indicesOf(pages: PageInfo[], ids: number[]): number[] {
+  const chosen = new Set(ids);
+  return pages.flatMap((page, index) => (chosen.has(page.id) ? index : []));
+}
+
+/** Those of the ids that are pages. */
+export function inPageOrder(pages: PageInfo[], ids: number[]): number[] {
+  return indicesOf(pages, ids).map(index => pages[index]!.id);
+}
+
 /** The ids from one index to another, both included, in page order. */
 export function between(pages: PageInfo[], a: number, b: number): number[] {
   return pages.slice(Math.min(a, b), Math.max(a, b) + 1).map(page => page.id);
@@ -26,12 +37,11 @@ export function between(pages: PageInfo[], a: number, b: number): number[] {
 
 /** What is highlighted and acted on: the selected pages in their order, or else the current page. */
 export function shownSelection(selection: PageSelection, pages: PageInfo[], current: number): number[] {
-  const chosen = new Set(selection.ids);
-  const ids = pages.filter(page => chosen.has(page.id)).map(page => page.id);
+  const ids = inPageOrder(pages, selection.ids);
   return ids.length ? ids : between(pages, current, current);
 }
 
-const alone = (id: number): PageSelection => ({ ids: [id], anchor: id, focus: id });
+export const alone = (id: number): PageSelection => ({ ids: [id], anchor: id, focus: id });
 
 export function clickSelection(
   pages: PageInfo[],

@@ -1,23 +1,40 @@
-// What the page strip and the page tools share: the page selections, the pages' fingerprints and counts of thumbnail renders.
+// What the page strip and the page tools share: the page selections, the thumbnails' size, the pages' fingerprints, and figures
+// for measuring.
 import { create } from 'zustand';
-import type { PageSelection } from './selection';
+import type { PageInfo } from '../../../shared/documents';
+import { clamp } from '../../geometry';
+import type { DocumentTab } from '../../state/types';
+import { inPageOrder, shownSelection, type PageSelection } from './selection';
+
+export const MIN_THUMB = 96;
+export const MAX_THUMB = 320;
+const DEFAULT_THUMB = 150;
+const SIZE_KEY = 'pellix.organize.thumbWidth';
 
 export type ThumbnailSurface = 'grid' | 'strip';
 
 interface OrganizeState {
   /** By document id. */
   selection: Record<string, PageSelection>;
+  /** Of the Organize grid, in pixels. */
+  thumbWidth: number;
   /** By document id and page id. */
   fingerprints: Record<string, Record<number, string>>;
   /** Thumbnails rendered for the grid, for the strip, and for either when the page had been rendered at that size before. */
   renders: number;
   stripRenders: number;
   rerenders: number;
+  /** When the move that is under way was sent, and how long the last one took until it was seen. */
+  pendingSince: number | null;
+  lastOpMs: number | null;
 
   select(docId: string, selection: PageSelection): void;
+  setThumbWidth(width: number): void;
   /** Wakes no subscriber when nothing differs. */
   mergeFingerprints(docId: string, values: Record<number, string>): void;
   countRender(surface: ThumbnailSurface, again: boolean): void;
+  startTiming(): void;
+  finishTiming(): void;
   keepDocuments(openDocIds: ReadonlySet<string>): void;
 }
 
@@ -25,14 +42,39 @@ function only<Value>(byDocument: Record<string, Value>, docIds: ReadonlySet<stri
   return Object.fromEntries(Object.entries(byDocument).filter(([docId]) => docIds.has(docId)));
 }
 
+function storedWidth(): number {
+  try {
+    const width = Number(localStorage.getItem(SIZE_KEY));
+    return width >= MIN_THUMB && width <= MAX_THUMB ? width : DEFAULT_THUMB;
+  } catch {
+    return DEFAULT_THUMB;
+  }
+}
+
+function storeWidth(width: number): void {
+  try {
+    localStorage.setItem(SIZE_KEY, String(width));
+  } catch {
+    // The width then lasts as long as the window.
+  }
+}
+
 export const useOrganize = create<OrganizeState>((set, get) => ({
   selection: {},
+  thumbWidth: storedWidth(),
   fingerprints: {},
   renders: 0,
   stripRenders: 0,
   rerenders: 0,
+  pendingSince: null,
+  lastOpMs: null,
 
   select: (docId, selection) => set(state => ({ selection: { ...state.selection, [docId]: selection } })),
+  setThumbWidth(width) {
+    const thumbWidth = Math.round(clamp(width, MIN_THUMB, MAX_THUMB));
+    storeWidth(thumbWidth);
+    set({ thumbWidth });
+  },
   mergeFingerprints(docId, values) {
     const { fingerprints } = get();
     const known = fingerprints[docId];
@@ -45,6 +87,11 @@ export const useOrganize = create<OrganizeState>((set, get) => ({
       stripRenders: stripRenders + Number(surface === 'strip'),
       rerenders: rerenders + Number(again),
     })),
+  startTiming: () => set({ pendingSince: performance.now() }),
+  finishTiming() {
+    const { pendingSince } = get();
+    if (pendingSince !== null) set({ lastOpMs: performance.now() - pendingSince, pendingSince: null });
+  },
   keepDocuments: docIds =>
     set(state => ({ selection: only(state.selection, docIds), fingerprints: only(state.fingerprints, docIds) })),
 }));
@@ -54,4 +101,17 @@ const NOTHING_SELECTED: PageSelection = { ids: [] };
 /** With a state, this is a selector. */
 export function selectionOf(docId: string, state = useOrganize.getState()): PageSelection {
   return state.selection[docId] ?? NOTHING_SELECTED;
+}
+
+export function selectedInOrder(docId: string, pages: PageInfo[]): number[] {
+  return inPageOrder(pages, selectionOf(docId).ids);
+}
+
+/** What a command acts on when it is given no pages: the selected ones in their order, or else the page in view. */
+export function targetPages({ info, page }: DocumentTab): number[] {
+  return shownSelection(selectionOf(info.docId), info.pages, page);
+}
+
+export function selectPages(docId: string, ids: number[]): void {
+  useOrganize.getState().select(docId, { ids, anchor: ids[0], focus: ids.at(-1) });
 }

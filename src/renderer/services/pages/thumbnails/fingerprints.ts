@@ -1,7 +1,7 @@
 // Keeps the fingerprints of pages known, asking for each once a revision.
-import { PRIORITY } from '../../engine-client/priorities';
-import { pageContext } from './pageContext';
-import { useOrganize } from './store';
+import { PRIORITY } from '../../../engine-client/priorities';
+import { pageContext } from '../pageContext';
+import { useOrganize } from '../store';
 
 /** By document id and page id: the revision at which the fingerprint was last read. */
 const readAt = new Map<string, Map<number, number>>();

@@ -1,0 +1,45 @@
+// Puts the pages of files, or of another open document, into a document.
+import type { PageSize, PageSource } from '../../../../shared/operations/pages';
+import type { PageRangeText } from '../../../../shared/pages/pageRange';
+import { notify } from '../pageContext';
+import { pageOp } from '../pageOp';
+import { selectPages } from '../store';
+import type { FileToInsert } from './sourceFiles';
+
+export interface InsertOptions {
+  /** Holds for every file. */
+  pages?: PageRangeText;
+  /** The size of the pages that pictures become. */
+  fitTo?: PageSize;
+}
+
+export const isPdfName = (name: string) => /\.pdf$/i.test(name);
+
+/** With a copy of the bytes: the engine takes those that it is sent. */
+export function pageSourceOf({ name, bytes }: FileToInsert, { pages, fitTo }: InsertOptions = {}): PageSource {
+  return { bytes: bytes.slice(0), name, pages: pages || undefined, fitTo: isPdfName(name) ? undefined : fitTo };
+}
+
+/** Answers the ids of the new pages, which are then selected; null when there was nothing to insert, or a failure. */
+export async function insertFiles(
+  docId: string,
+  at: number,
+  files: FileToInsert[],
+  options?: InsertOptions,
+): Promise<number[] | null> {
+  if (!files.length) return null;
+  const result = await pageOp('pages.insertFrom', { docId, at, sources: files.map(file => pageSourceOf(file, options)) });
+  if (!result) return null;
+  const { inserted = [], renamedFields } = result;
+  selectPages(docId, inserted);
+  const renamed = renamedFields.length;
+  if (renamed) notify(`${renamed} form ${renamed === 1 ? 'field was' : 'fields were'} renamed to keep names unique.`);
+  return inserted;
+}
+
+/** Answers how many pages have arrived. */
+export async function copyPagesTo(fromDocId: string, ids: number[], toDocId: string, at: number): Promise<number> {
+  const extracted = await pageOp('pages.extract', { docId: fromDocId, pageIds: ids });
+  const inserted = await insertFiles(toDocId, at, extracted?.files ?? []);
+  return inserted?.length ?? 0;
+}

@@ -1,0 +1,28 @@
+// Moves pages within their document. They keep their ids, and so stay selected.
+import { tabFor } from '../../../state/store';
+import { pageOp } from '../pageOp';
+import { inPageOrder } from '../selection';
+import { useOrganize } from '../store';
+import { nudgeGap, orderAfterMove } from './pageOrder';
+
+/** Answers whether they have moved. */
+export async function movePages(docId: string, ids: number[], before: number): Promise<boolean> {
+  const pages = tabFor(docId)?.info.pages;
+  if (!pages || !orderAfterMove(pages, ids, before)) return false;
+  useOrganize.getState().startTiming();
+  const result = await pageOp('pages.move', { docId, pageIds: inPageOrder(pages, ids), before });
+  if (!result) useOrganize.setState({ pendingSince: null });
+  return result !== null;
+}
+
+let lastNudge: Promise<unknown> = Promise.resolve();
+
+/** Each nudge starts from where the one before has left the pages, so that no quick key press is lost. */
+export function nudgePages(docId: string, ids: number[], delta: number): Promise<boolean> {
+  const nudge = lastNudge.then(() => {
+    const gap = nudgeGap(tabFor(docId)?.info.pages ?? [], ids, delta);
+    return gap !== null && movePages(docId, ids, gap);
+  });
+  lastNudge = nudge.catch(() => {});
+  return nudge;
+}

@@ -1,0 +1,71 @@
+// The commands on the pages of the active document. Without ids they act on the pages that show as selected.
+import { activeTab, showPage, useApp } from '../../../state/store';
+import type { DocumentTab } from '../../../state/types';
+import { notify } from '../pageContext';
+import { pageOp } from '../pageOp';
+import { confirmDelete } from '../questions';
+import { indicesOf } from '../selection';
+import { selectPages, targetPages } from '../store';
+
+/** Runs with the active tab and the pages to act on, when there are both. */
+export async function withTargets(
+  ids: number[] | undefined,
+  run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>,
+): Promise<void> {
+  const tab = activeTab();
+  if (!tab) return;
+  const pageIds = ids ?? targetPages(tab);
+  if (pageIds.length) await run(tab, pageIds);
+}
+
+/** `delta` is in degrees, clockwise. */
+export function rotatePages(delta: number, ids?: number[]): Promise<void> {
+  return withTargets(ids, ({ info: { docId } }, pageIds) => pageOp('pages.rotate', { docId, pageIds, delta }));
+}
+
+export function duplicatePages(ids?: number[]): Promise<void> {
+  return withTargets(ids, async ({ info: { docId } }, pageIds) => {
+    const result = await pageOp('pages.duplicate', { docId, pageIds });
+    if (result?.inserted?.length) selectPages(docId, result.inserted);
+  });
+}
+
+/** Reverses the selected pages among their places; with only one selected, the whole document. */
+export function reversePages(): Promise<void> {
+  return withTargets(undefined, ({ info: { docId } }, pageIds) =>
+    pageOp('pages.reverse', pageIds.length > 1 ? { docId, pageIds } : { docId }),
+  );
+}
+
+export function deletePages(ids?: number[], { ask = true } = {}): Promise<void> {
+  return withTargets(ids, (tab, pageIds) => deletePagesOf(tab, pageIds, { ask }));
+}
+
+/** For a command that has waited, and must stay with its document whichever is in front by now. */
+export async function deletePagesOf(tab: DocumentTab, pageIds: number[], { ask }: { ask: boolean }): Promise<void> {
+  const { docId, pages } = tab.info;
+  if (pageIds.length >= pages.length) {
+    return notify('A document needs at least one page. Keep one page or extract the pages instead.');
+  }
+  const indices = indicesOf(pages, pageIds);
+  if (indices.length < pageIds.length) return;
+  if (ask && !(await confirmDelete(indices))) return;
+  const result = await pageOp('pages.delete', { docId, pageIds });
+  const next = result && (result.pages[indices[0]!] ?? result.pages.at(-1));
+  if (next) selectPages(docId, [next.id]);
+}
+
+/** The new pages have the size of the page before the gap. */
+export async function insertBlankAt(at: number, count = 1): Promise<void> {
+  const tab = activeTab();
+  if (!tab) return;
+  const { docId, pages } = tab.info;
+  const { width, height } = pages[Math.max(0, Math.min(at, pages.length) - 1)]!;
+  const result = await pageOp('pages.insertBlank', { docId, at, count, size: [Math.round(width), Math.round(height)] });
+  if (result?.inserted?.length) selectPages(docId, result.inserted);
+}
+
+export function openInView(docId: string, index: number): void {
+  showPage(docId, index);
+  useApp.setState({ mode: 'View' });
+}

@@ -1,0 +1,47 @@
+// The two ways to files whose pages are to be copied: the open dialog, and a drop from the desktop.
+import type { FileHandle } from '../../../../shared/files';
+import { bridge } from '../../../bridge';
+import { notify } from '../pageContext';
+import { friendlyError } from '../pageTexts';
+
+export interface FileToInsert {
+  name: string;
+  bytes: ArrayBuffer;
+  /** Only of a file from the open dialog. */
+  handle?: FileHandle;
+}
+
+const ACCEPTED = /\.(pdf|png|jpe?g)$/i;
+const ACCEPTED_TYPES = ['application/pdf', 'image/png', 'image/jpeg'];
+
+/** Empty when the dialog is cancelled. */
+export async function pickFiles(): Promise<FileToInsert[]> {
+  const chosen = await bridge.openDialog().catch(error => notify(friendlyError(error)));
+  return readEach(chosen ?? [], async ({ name, handle }) => ({ name, handle, bytes: await bridge.readSource(handle) }));
+}
+
+export function readDroppedFiles(files: File[]): Promise<FileToInsert[]> {
+  const isAccepted = ({ name, type }: File) => ACCEPTED.test(name) || ACCEPTED_TYPES.includes(type);
+  const refused = files.filter(file => !isAccepted(file)).map(file => file.name);
+  const refusals = refused.length ? [`Only PDF, PNG and JPEG files can be added as pages (skipped ${refused.join(', ')}).`] : [];
+  return readEach(files.filter(isAccepted), async file => ({ name: file.name, bytes: await file.arrayBuffer() }), refusals);
+}
+
+/** All that is left out is told together, since a toast takes the place of the one before. */
+async function readEach<Source extends { name: string }>(
+  sources: Source[],
+  read: (source: Source) => Promise<FileToInsert>,
+  refusals: string[] = [],
+): Promise<FileToInsert[]> {
+  const files: FileToInsert[] = [];
+  const complaints = [...refusals];
+  for (const source of sources) {
+    try {
+      files.push(await read(source));
+    } catch (error) {
+      complaints.push(`Could not read ${source.name}: ${friendlyError(error)}`);
+    }
+  }
+  if (complaints.length) notify(complaints.join(' '));
+  return files;
+}

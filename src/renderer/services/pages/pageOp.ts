@@ -1,0 +1,40 @@
+// The one road of every page operation that changes a document or makes files of its pages.
+import type { Method, ResultOf } from '../../../shared/engineOperations';
+import { settleDocument } from '../../app/settleDocument';
+import { wasCancelled } from '../../engine-client/errors';
+import { PRIORITY } from '../../engine-client/priorities';
+import type { CallArgs, CallOptions } from '../../engine-client/types';
+import { notify, pageContext } from './pageContext';
+import { friendlyError } from './pageTexts';
+
+let commands = 0;
+
+/** Pages that appear meanwhile are the command's, which selects them itself. */
+export function isPageCommandRunning(): boolean {
+  return commands > 0;
+}
+
+export async function duringPageCommand<T>(run: () => Promise<T>): Promise<T> {
+  commands++;
+  try {
+    return await run();
+  } finally {
+    commands--;
+  }
+}
+
+/** Text that is still being typed goes into the document first. Null after a cancel, and after a failure, which has been told. */
+export async function pageOp<M extends Method>(
+  method: M,
+  args: CallArgs<M> & { docId: string },
+  options?: CallOptions,
+): Promise<ResultOf<M> | null> {
+  const { engine } = pageContext();
+  try {
+    if (!(await settleDocument(args.docId))) return null;
+    return await duringPageCommand(() => engine.call(method, args, { priority: PRIORITY.pageTools, ...options }));
+  } catch (error) {
+    if (!wasCancelled(error)) notify(friendlyError(error));
+    return null;
+  }
+}
