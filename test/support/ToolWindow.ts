@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { ScriptedSystem } from './ScriptedSystem';
+import type { StartOptions } from './startApplication';
 import { temporaryFolder } from './temporaryFolder';
 import { button, drawnPage, putFile, startForTest } from './windowDriver';
 
@@ -18,9 +19,9 @@ export class ToolWindow {
   constructor(public width: number) {}
 
   /** The inspector is open from the start, so that the page stays where it is. */
-  async start(mode: string, bytes: Uint8Array): Promise<this> {
+  async start(mode: string, bytes: Uint8Array, options: StartOptions = {}): Promise<this> {
     this.path = putFile(this.folder, 'document.pdf', bytes);
-    ({ page: this.page, system: this.system } = await startForTest({ args: [this.path] }));
+    ({ page: this.page, system: this.system } = await startForTest({ ...options, args: [this.path] }));
     await drawnPage(this.page, 1).waitFor();
     await button(this.page, mode).click();
     await button(this.page, 'Inspector').click();
@@ -35,7 +36,7 @@ export class ToolWindow {
 
   async sharp(): Promise<void> {
     await this.page.evaluate(() => new Promise(requestAnimationFrame));
-    await drawnPage(this.page, 1).locator('.edit-overlay, .annot-layer').waitFor();
+    await drawnPage(this.page, 1).locator('.edit-overlay, .annot-layer, .forms-layer').first().waitFor();
   }
 
   async inWindow([x, y]: Place): Promise<Place> {

@@ -1,6 +1,7 @@
 // What the page strip and the page tools share: the page selections, the thumbnails' size, the pages' fingerprints, and figures
 // for measuring.
 import { create } from 'zustand';
+import { readPreference, writePreference } from '../../kit/preferences';
 import type { PageInfo } from '../../../shared/documents';
 import { clamp } from '../../geometry';
 import type { DocumentTab } from '../../state/types';
@@ -43,20 +44,8 @@ function only<Value>(byDocument: Record<string, Value>, docIds: ReadonlySet<stri
 }
 
 function storedWidth(): number {
-  try {
-    const width = Number(localStorage.getItem(SIZE_KEY));
-    return width >= MIN_THUMB && width <= MAX_THUMB ? width : DEFAULT_THUMB;
-  } catch {
-    return DEFAULT_THUMB;
-  }
-}
-
-function storeWidth(width: number): void {
-  try {
-    localStorage.setItem(SIZE_KEY, String(width));
-  } catch {
-    // The width then lasts as long as the window.
-  }
+  const width = Number(readPreference(SIZE_KEY));
+  return width >= MIN_THUMB && width <= MAX_THUMB ? width : DEFAULT_THUMB;
 }
 
 export const useOrganize = create<OrganizeState>((set, get) => ({
@@ -72,7 +61,7 @@ export const useOrganize = create<OrganizeState>((set, get) => ({
   select: (docId, selection) => set(state => ({ selection: { ...state.selection, [docId]: selection } })),
   setThumbWidth(width) {
     const thumbWidth = Math.round(clamp(width, MIN_THUMB, MAX_THUMB));
-    storeWidth(thumbWidth);
+    writePreference(SIZE_KEY, String(thumbWidth));
     set({ thumbWidth });
   },
   mergeFingerprints(docId, values) {

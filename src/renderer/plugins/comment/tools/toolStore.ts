@@ -1,6 +1,7 @@
 // The tool in hand, the style of each tool, which outlasts the run, and the stamp to place.
 import { create } from 'zustand';
 import type { AnnotationSummary, RGB } from '../../../../shared/operations/annots';
+import { readPreference, writePreference } from '../../../kit/preferences';
 import { isArrow, isCallout, isCloud } from '../../../services/annotations/store/descriptions';
 
 export interface ToolStyle {
@@ -62,16 +63,12 @@ export function styleOf(tool: ToolId): ToolStyle {
 export function setStyle(tool: ToolId, patch: Partial<ToolStyle>): void {
   const styles = { ...useTools.getState().styles, [tool]: { ...styleOf(tool), ...patch } };
   useTools.setState({ styles });
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(styles));
-  } catch {
-    // The change still holds for this run.
-  }
+  writePreference(STORAGE_KEY, JSON.stringify(styles));
 }
 
 export function loadStyles(): void {
   try {
-    useTools.setState({ styles: parseStyles(localStorage.getItem(STORAGE_KEY) ?? '{}') });
+    useTools.setState({ styles: parseStyles(readPreference(STORAGE_KEY) ?? '{}') });
   } catch {
     useTools.setState({ styles: DEFAULT_STYLES });
   }

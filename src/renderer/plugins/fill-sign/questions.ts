@@ -1,0 +1,44 @@
+// Resetting and flattening, each after its question.
+import { plural } from '../../../shared/plural';
+import { OUTSIDE_STANDARD_FONTS } from '../../../shared/standardLetters';
+import { settleDocument } from '../../app/settleDocument';
+import type { PluginContext } from '../../host/types';
+import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
+import { flattenAnnotations } from '../../services/annotations/store/changes';
+import { flattenForm, resetForm } from '../../services/forms/changes';
+import { formsFollower, useForms, type Widget } from '../../services/forms/formsStore';
+
+const RESET = 'Clear every form field back to its default value? You can undo this.';
+const FLATTEN_FORM =
+  'Flatten the form? The filled values become part of the page and the fields can no longer be edited. You can undo this.';
+const LOSES_LISTS = ' Selections in list boxes are not shown after flattening.';
+const LOSES_LETTERS =
+  ' Arabic and other text the standard PDF fonts cannot show is left out of flattened fields; add it with Add text instead.';
+const FLATTEN_ITEMS =
+  'Flatten your signatures and added text into the page? They can no longer be moved or removed. You can undo this.';
+
+export async function askAndReset({ ui }: PluginContext, docId: string): Promise<void> {
+  if ((await settleDocument(docId)) && (await ui.confirm(RESET))) await resetForm(docId);
+}
+
+export async function askAndFlattenForm({ ui }: PluginContext, docId: string): Promise<void> {
+  if (!(await settleDocument(docId))) return;
+  await formsFollower.refresh();
+  if (await ui.confirm(flattenQuestion(useForms.getState().widgets))) await flattenForm(docId);
+}
+
+function flattenQuestion(widgets: Widget[]): string {
+  const losesLists = widgets.some(({ type, values }) => type === 'listbox' && values.length > 0);
+  const losesLetters = widgets.some(({ type, value }) => type !== 'listbox' && OUTSIDE_STANDARD_FONTS.test(value));
+  return FLATTEN_FORM + (losesLists ? LOSES_LISTS : '') + (losesLetters ? LOSES_LETTERS : '');
+}
+
+export async function askAndFlattenItems({ ui }: PluginContext, docId: string): Promise<void> {
+  if (!(await settleDocument(docId))) return;
+  await annotFollower.refresh();
+  if (!useAnnots.getState().items.some(item => item.fillSign))
+    return ui.toast('There are no signatures or added text to flatten.');
+  if (!(await ui.confirm(FLATTEN_ITEMS))) return;
+  const baked = await flattenAnnotations(docId, 'fill-sign');
+  if (baked > 0) ui.toast(`${plural(baked, 'item')} flattened into the page.`);
+}

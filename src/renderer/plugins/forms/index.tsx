@@ -1,0 +1,51 @@
+// Makes a document's form fields fillable in View mode, and tells when the document holds scripts.
+import { lazy, Suspense } from 'react';
+import { follow } from '../../app/follow';
+import { definePlugin } from '../../host/definePlugin';
+import type { PageGeometry } from '../../host/types';
+import { connectForms, fillable, onFormsLoaded, useForms } from '../../services/forms/formsStore';
+import { useApp } from '../../state/store';
+
+const FILL = 'forms.fill';
+const SCRIPTS_NOTICE =
+  'This document contains scripts. For your safety they never run here, so automatic formatting or checks in this form will not happen.';
+
+const FormsLayer = lazy(async () => ({ default: (await import('../../services/forms/layer/FormsLayer')).FormsLayer }));
+
+function FillOverlay({ page }: { page: PageGeometry }) {
+  return (
+    <Suspense>
+      <FormsLayer page={page} />
+    </Suspense>
+  );
+}
+
+export default definePlugin({
+  id: 'forms',
+  name: 'Forms',
+  version: '1.0.0',
+  activate(context) {
+    const { tools, ui } = context;
+    let isActive = true;
+
+    function keepToolInStep(): void {
+      const isWanted = isActive && useApp.getState().mode === 'View' && fillable();
+      if (isWanted && tools.active() === null) tools.activate(FILL);
+      if (!isWanted && tools.active() === FILL) tools.activate(null);
+    }
+    // By then the mode that is left has put its own tool away.
+    const checkSoon = () => queueMicrotask(keepToolInStep);
+
+    tools.register({ id: FILL, cursor: 'default', overlay: FillOverlay });
+    const stops = [
+      connectForms(context),
+      follow(({ mode, activeId }) => [mode, activeId], checkSoon),
+      useForms.subscribe(checkSoon),
+      onFormsLoaded(() => useForms.getState().hasScripts && ui.toast(SCRIPTS_NOTICE)),
+    ];
+    return () => {
+      isActive = false;
+      for (const stop of stops.toReversed()) stop();
+    };
+  },
+});

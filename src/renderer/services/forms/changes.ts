@@ -1,0 +1,65 @@
+// The changes that the window asks of a form. Each tells its own failure, and answers once the store shows the result.
+import { ENGINE_RESTARTED, hasCode } from '../../../shared/errorCodes';
+import type { SetFieldValueRequest } from '../../../shared/operations/forms';
+import { errorText } from '../../kit/errorText';
+import { madeAgainAfterReopen } from '../../state/madeAgain';
+import { formsFollower, useForms, type Widget } from './formsStore';
+
+export type FieldPatch = Pick<SetFieldValueRequest, 'value' | 'checked' | 'values'>;
+
+/** Answers whether the value was written. */
+export async function setFieldValue(widget: Widget, patch: FieldPatch): Promise<boolean> {
+  try {
+    await write(widget, patch);
+    return true;
+  } catch (error) {
+    return (hasCode(error, ENGINE_RESTARTED) && (await writeAfterReopen(widget, patch))) || report(error);
+  }
+}
+
+export function resetForm(docId: string): Promise<boolean> {
+  return changeWholeForm('forms.reset', docId);
+}
+
+export function flattenForm(docId: string): Promise<boolean> {
+  return changeWholeForm('forms.flatten', docId);
+}
+
+async function write({ docId, pageId, id }: Widget, patch: FieldPatch): Promise<void> {
+  const { engine, settings } = formsFollower.context;
+  try {
+    await engine.call('forms.setValue', { docId, pageId, id, ...patch, calculate: settings.get().enableJavaScript });
+  } finally {
+    await formsFollower.refresh(true);
+  }
+}
+
+/** A reopened document may number its objects anew, so the widget is known by its name and place. */
+async function writeAfterReopen({ docId, pageId, name, type, rect }: Widget, patch: FieldPatch): Promise<boolean> {
+  const liesThere = (other: Widget) => other.rect.every((side, index) => Math.abs(side - rect[index]!) <= 0.5);
+  const onPage = useForms.getState().widgets.filter(other => other.docId === docId && other.pageId === pageId);
+  const found = onPage.find(other => other.name === name && other.type === type && liesThere(other));
+  if (!found) return false;
+  try {
+    await write(found, patch);
+  } catch {
+    return false; // the first failure is the one to tell
+  }
+  madeAgainAfterReopen('a form entry');
+  return true;
+}
+
+async function changeWholeForm(operation: 'forms.reset' | 'forms.flatten', docId: string): Promise<boolean> {
+  try {
+    await formsFollower.context.engine.call(operation, { docId });
+  } catch (error) {
+    return report(error);
+  }
+  await formsFollower.refresh(true);
+  return true;
+}
+
+function report(error: unknown): false {
+  formsFollower.context.ui.toast(errorText(error));
+  return false;
+}

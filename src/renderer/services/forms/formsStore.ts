@@ -1,0 +1,71 @@
+// The form fields of the document in front, and whether fields are highlighted.
+import { create } from 'zustand';
+import type { FormWidget } from '../../../shared/operations/forms';
+import type { Dispose, PluginContext } from '../../host/types';
+import { readPreference, writePreference } from '../../kit/preferences';
+import { DocumentFollower, type Listed } from '../follow-document/DocumentFollower';
+
+/** Page ids repeat between documents, and a field may be left by a switch of tabs, so it names its document. */
+export type Widget = FormWidget & { docId: string };
+
+interface FormsState extends Listed {
+  /** In tab order. */
+  widgets: Widget[];
+  hasScripts: boolean;
+  highlight: boolean;
+}
+
+const HIGHLIGHT_KEY = 'pellix.forms.highlight';
+const NO_FORM = { docId: null, revision: -1, widgets: [], hasScripts: false };
+
+export const useForms = create<FormsState>(() => ({ ...NO_FORM, highlight: readPreference(HIGHLIGHT_KEY) !== '0' }));
+
+export const formsFollower = new DocumentFollower({
+  notReady: 'Forms are not ready yet.',
+  held: () => useForms.getState(),
+  list: (context, docId) => context.engine.call('forms.list', { docId }),
+  empty: () => useForms.setState(NO_FORM),
+  take({ widgets, hasScripts }, { docId, revision }) {
+    useForms.setState({ docId, revision, hasScripts, widgets: widgets.map(widget => ({ ...widget, docId })) });
+  },
+});
+
+export function connectForms(context: PluginContext): Dispose {
+  return formsFollower.connect(context);
+}
+
+/** Tells whenever the store has taken the fields of another document. */
+export function onFormsLoaded(listener: (docId: string) => void): Dispose {
+  return useForms.subscribe(({ docId }, before) => {
+    if (docId !== null && docId !== before.docId) listener(docId);
+  });
+}
+
+export function setHighlight(highlight: boolean): void {
+  useForms.setState({ highlight });
+  writePreference(HIGHLIGHT_KEY, highlight ? '1' : '0');
+}
+
+export const hasControl = ({ hidden, type }: FormWidget) => !hidden && type !== 'button';
+export const holdsValue = ({ type }: FormWidget) => type !== 'button' && type !== 'signature';
+
+export function fillable(): boolean {
+  return useForms.getState().widgets.some(hasControl);
+}
+
+export function sameWidget(a: FormWidget, b: FormWidget): boolean {
+  return a.id === b.id && a.pageId === b.pageId;
+}
+
+export function sameRadioField(a: FormWidget, b: FormWidget): boolean {
+  return a.type === 'radio' && b.type === 'radio' && a.name === b.name;
+}
+
+/** Shows a check box's or radio button's new state before the engine has answered. */
+export function showToggle(toggled: Widget, checked: boolean): void {
+  function shown(widget: Widget): Widget {
+    if (sameWidget(widget, toggled)) return { ...widget, checked };
+    return checked && sameRadioField(widget, toggled) ? { ...widget, checked: false } : widget;
+  }
+  useForms.setState(state => (state.docId === toggled.docId ? { widgets: state.widgets.map(shown) } : state));
+}

@@ -1,0 +1,147 @@
+// One control for each kind of form field.
+import type { ChangeEvent, CSSProperties, KeyboardEvent } from 'react';
+import { OUTSIDE_STANDARD_FONTS } from '../../../../shared/standardLetters';
+import { clamp, pctRect } from '../../../geometry';
+import type { PageGeometry } from '../../../host/types';
+import { showToggle, type Widget } from '../formsStore';
+import { fieldMarks, onFieldKey } from './fieldKeys';
+import { sendValue, useFieldValue } from './useFieldValue';
+
+export interface ControlProps {
+  widget: Widget;
+  page: PageGeometry;
+  /** Pixels a point. */
+  scale: number;
+}
+
+const ALIGNMENTS = ['start', 'center', 'right'] as const;
+const LARGEST_LIST_SIZE = 11;
+
+function fontSizeOf({ fontSize, multiline, rect }: Widget): number {
+  return fontSize || (multiline ? 10 : clamp((rect[3] - rect[1] - 3) * 0.72, 6, 12));
+}
+
+function fieldStyle({ widget, page, scale }: ControlProps, fontSize = fontSizeOf(widget)): CSSProperties {
+  return {
+    ...pctRect(page, widget.rect),
+    fontSize: fontSize * scale,
+    textAlign: ALIGNMENTS[widget.align],
+    padding: `0 ${2 * scale}px`,
+  };
+}
+
+function common(widget: Widget) {
+  return {
+    ...fieldMarks(widget),
+    className: 'form-control',
+    'data-field-name': widget.name,
+    'aria-label': widget.label || widget.name,
+    'aria-required': widget.required || undefined,
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => onFieldKey(event, widget),
+  };
+}
+
+/** Also for a combo box that can be typed in, whose options are its suggestions. */
+export function TextField(props: ControlProps) {
+  const { widget } = props;
+  const text = useFieldValue(widget, widget.value.replace(/\r\n?/g, '\n'), value => ({ value }));
+  const pageCannotShow = !widget.password && OUTSIDE_STANDARD_FONTS.test(text.value);
+  const field = {
+    ...common(widget),
+    style: fieldStyle(props),
+    value: text.value,
+    maxLength: widget.maxLen || undefined,
+    readOnly: widget.readOnly,
+    dir: 'auto',
+    autoComplete: 'off',
+    spellCheck: widget.multiline,
+    'data-own-undo': '',
+    'data-shows-text': text.isAhead || pageCannotShow,
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => text.change(target.value),
+    onBlur: text.commit,
+    onKeyDown(event: KeyboardEvent<HTMLElement>) {
+      if (event.nativeEvent.isComposing) return;
+      if (event.key === 'Escape') text.giveUp();
+      if (event.key === 'Enter' && !widget.multiline) void text.commit();
+      onFieldKey(event, widget);
+    },
+  };
+  if (widget.multiline) return <textarea {...field} />;
+  if (widget.type === 'text') return <input {...field} type={widget.password ? 'password' : 'text'} />;
+  const listId = `choices-${widget.pageId}-${widget.id}`;
+  return (
+    <>
+      <input {...field} list={listId} />
+      <datalist id={listId}>
+        <Options widget={widget} />
+      </datalist>
+    </>
+  );
+}
+
+export function ToggleField({ widget, page }: ControlProps) {
+  const isRadio = widget.type === 'radio';
+  function set(checked: boolean): void {
+    showToggle(widget, checked);
+    void sendValue(widget, { checked });
+  }
+  return (
+    <input
+      {...common(widget)}
+      type={widget.type}
+      name={isRadio ? `${widget.docId}:${widget.name}` : undefined}
+      style={pctRect(page, widget.rect)}
+      checked={widget.checked ?? false}
+      disabled={widget.readOnly}
+      onChange={event => set(event.target.checked)}
+      onClick={() => isRadio && widget.checked && !widget.noToggleToOff && set(false)}
+    />
+  );
+}
+
+export function DropDown(props: ControlProps) {
+  const { widget } = props;
+  const choice = useFieldValue(widget, widget.value, value => ({ value }));
+  const isListed = widget.options?.some(({ value }) => value === choice.value);
+  return (
+    <select
+      {...common(widget)}
+      style={fieldStyle(props)}
+      value={choice.value}
+      disabled={widget.readOnly}
+      onChange={event => choice.choose(event.target.value)}
+    >
+      {!isListed && <option value={choice.value}>{choice.value}</option>}
+      <Options widget={widget} />
+    </select>
+  );
+}
+
+export function ListBox(props: ControlProps) {
+  const { widget } = props;
+  const choice = useFieldValue(widget, widget.multiSelect ? widget.values : widget.values.slice(0, 1), values => ({ values }));
+  function onChange({ target }: ChangeEvent<HTMLSelectElement>): void {
+    const picked = Array.from(target.selectedOptions, option => option.value);
+    choice.choose(widget.multiSelect ? picked : picked.slice(-1));
+  }
+  return (
+    <select
+      {...common(widget)}
+      multiple
+      style={fieldStyle(props, Math.min(fontSizeOf(widget), LARGEST_LIST_SIZE))}
+      value={choice.value}
+      disabled={widget.readOnly}
+      onChange={onChange}
+    >
+      <Options widget={widget} />
+    </select>
+  );
+}
+
+function Options({ widget }: { widget: Widget }) {
+  return widget.options?.map(({ label, value }, index) => (
+    <option key={index} value={value}>
+      {label}
+    </option>
+  ));
+}
