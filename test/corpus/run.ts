@@ -1,6 +1,8 @@
 // npm run corpus -- DIR [--CHECK] [--keep] [NAME…]: takes the PDF and image files of a folder through one check, or only those
 // whose names hold one of the NAMEs. Ends with 1 when one comes to harm.
+import { checkComments } from './comments/checkComments';
 import { checkContent } from './content/content';
+import { checkForms } from './forms/checkForms';
 import { checkEdits } from './edits/checkEdits';
 import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
 import { runCheck, type FileCheck } from './frame/runCheck';
@@ -18,6 +20,8 @@ const onEachFile = (check: FileCheck) => (files: CorpusFile[]) => runCheck(check
 const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--saving': onEachFile(checkSaving),
   '--content': checkContent,
+  '--comments': onEachFile(checkComments),
+  '--forms': onEachFile(checkForms),
   '--pages': onEachFile(checkPages),
   '--edits': onEachFile(checkEdits),
   '--redaction': onEachFile(checkRedaction),

@@ -1,5 +1,70 @@
 // Operations on form fields.
-import type { OperationTable } from '../document/operations';
+import type { PageInfo } from '../../shared/documents';
+import type { HandlerOf, OperationTable } from '../document/operations';
+import { calculatedFields, countCalculations, documentHasScripts, runCalculations } from '../forms/calculations';
+import { fieldsOf, type Field, type Widget } from '../forms/fieldTree';
+import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
+import { flattenForm } from '../forms/flattenForm';
+import { listWidgets } from '../forms/listWidgets';
+
+function pageIdsOf(fields: Field[], pages: PageInfo[]): number[] {
+  return [...new Set(fields.flatMap(field => field.widgets.map(widget => pages[widget.pageIndex]!.id)))];
+}
+
+const list: HandlerOf<'forms.list'> = (context, { docId }) => {
+  const { pdf, revision } = context.get(docId);
+  const { supported, unsupported } = countCalculations(pdf);
+  return {
+    revision,
+    widgets: listWidgets(pdf, context.pages(docId)),
+    hasScripts: documentHasScripts(pdf),
+    supportedCalculations: supported,
+    unsupportedCalculations: unsupported,
+  };
+};
+
+const setValue: HandlerOf<'forms.setValue'> = (context, request) => {
+  const { docId, pageId, id } = request;
+  const { pdf } = context.get(docId);
+  const index = context.pageIndex(docId, pageId);
+  const pages = context.pages(docId);
+  const fields = fieldsOf(pdf);
+  const isMeant = ({ dictionary, pageIndex }: Widget) => pageIndex === index && dictionary.asIndirect() === id;
+  const field = fields.find(candidate => candidate.widgets.some(isMeant));
+  if (!field) throw new Error('This form field is no longer on the page.');
+
+  const totals = request.calculate ? calculatedFields(pdf, pages, fields) : [];
+  let written: Field[] = [];
+  const result = context.mutate(docId, 'Fill form field', pageIdsOf([field, ...totals], pages), () => {
+    setFieldValue(pdf, field, field.widgets.find(isMeant)!.dictionary, request);
+    written = runCalculations(pdf, totals, fields);
+  });
+  return { ...result, changedPages: pageIdsOf([field, ...written], pages) };
+};
+
+const reset: HandlerOf<'forms.reset'> = (context, { docId }) => {
+  const fields = fieldsOf(context.get(docId).pdf).filter(isResettable);
+  return context.mutate(docId, 'Reset form', fields.length ? pageIdsOf(fields, context.pages(docId)) : 'all', pdf => {
+    for (const field of fields) resetField(pdf, field);
+  });
+};
+
+const flatten: HandlerOf<'forms.flatten'> = (context, { docId }) => context.mutate(docId, 'Flatten form', 'all', flattenForm);
+
+const calculate: HandlerOf<'forms.calculate'> = (context, { docId }) => {
+  let updated = 0;
+  const result = context.mutate(docId, 'Calculate form fields', 'all', pdf => {
+    const fields = fieldsOf(pdf);
+    updated = runCalculations(pdf, calculatedFields(pdf, context.pages(docId), fields), fields).length;
+  });
+  return { ...result, updated };
+};
 
 export const namespace = 'forms';
-export const ops: Partial<OperationTable<typeof namespace>> = {};
+export const ops: OperationTable<typeof namespace> = {
+  'forms.list': list,
+  'forms.setValue': setValue,
+  'forms.reset': reset,
+  'forms.flatten': flatten,
+  'forms.calculate': calculate,
+};

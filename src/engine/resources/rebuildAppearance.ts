@@ -14,8 +14,11 @@ const LETTER_PAGE: Rect = [0, 0, 612, 792];
 
 type Entries = Map<string, PDFObject>;
 
-/** True when the annotation has got a new normal appearance, which is then its only one. */
-export function rebuildAppearance(pdf: PDFDocument, annotRef: PDFObject, pageObj: PDFObject): boolean {
+/**
+ * True when the annotation has got a new normal appearance, which is then its only one.
+ * `shown` are entries to draw in place of the stored ones; a plain text among them is a name.
+ */
+export function rebuildAppearance(pdf: PDFDocument, annotRef: PDFObject, pageObj: PDFObject, shown: object = {}): boolean {
   const isWidget = nameOf(annotRef.get('Subtype')) === 'Widget';
   const entries = isWidget ? fieldEntries(pdf, annotRef) : ownEntries(annotRef);
 
@@ -24,12 +27,13 @@ export function rebuildAppearance(pdf: PDFDocument, annotRef: PDFObject, pageObj
     const copy = scratch.addObject({ P: page });
     const toScratch = copier(pdf, scratch);
     for (const [key, value] of entries) copy.put(key, toScratch.copy(value));
+    for (const [key, value] of Object.entries(shown)) copy.put(key, value instanceof mupdf.PDFObject ? toScratch.copy(value) : value);
     page.put('Annots', [copy]);
     scratch.insertPage(0, page);
     drawFirstAnnotation(scratch, isWidget);
 
     const appearance = copy.get('AP', 'N');
-    if (!appearance.isStream()) return false;
+    if (!appearance.isDictionary()) return false;
     annotRef.put('AP', { N: copier(scratch, pdf).copy(appearance) });
     return true;
   });

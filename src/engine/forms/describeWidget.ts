@@ -1,0 +1,93 @@
+// Reads what a widget is and holds.
+import type { PDFObject } from 'mupdf';
+import { lib } from '../../mupdf/library';
+import type { RGB } from '../../shared/operations/annots';
+import type { FormOption, FormWidget } from '../../shared/operations/forms';
+import { toRGB } from '../annots/listAnnots';
+import { elements, get, isPresent, n, nameOf } from '../base/pdfObjects';
+import { actionOf, FIELD_FLAG, formOf, fullName, inherited, isChoice, isToggle, text, texts, typeOf } from './fieldTree';
+
+/** What doesn't depend on the widget's page. */
+export type WidgetFacts = Omit<FormWidget, 'pageId' | 'pageIndex' | 'tabIndex' | 'rect' | 'hidden'>;
+
+export const OFF = 'Off';
+const COLOUR_OPERANDS = new Map([
+  ['g', 1],
+  ['rg', 3],
+  ['k', 4],
+]);
+
+export function describeWidget(widget: PDFObject): WidgetFacts {
+  const type = typeOf(widget);
+  const flags = n(inherited(widget, 'Ff'));
+  const has = (flag: keyof typeof FIELD_FLAG, onlyFor = type) => type === onlyFor && (flags & FIELD_FLAG[flag]) !== 0;
+  const stored = inherited(widget, 'V');
+  const align = n(inheritedOrForms(widget, 'Q'));
+  return {
+    id: widget.asIndirect(),
+    name: fullName(widget),
+    label: text(inherited(widget, 'TU')) || text(inherited(widget, 'T')),
+    type,
+    value: text(stored),
+    values: isChoice(type) ? texts(stored) : [],
+    maxLen: type === 'text' ? Math.max(0, n(inherited(widget, 'MaxLen'))) : 0,
+    multiline: has('multiline', 'text'),
+    password: has('password', 'text'),
+    comb: has('comb', 'text'),
+    editable: has('edit', 'combobox'),
+    multiSelect: has('multiSelect', 'listbox'),
+    readOnly: has('readOnly'),
+    required: has('required'),
+    noToggleToOff: has('noToggleToOff', 'radio'),
+    ...parseDA(text(inheritedOrForms(widget, 'DA'))),
+    align: align === 1 || align === 2 ? align : 0,
+    hasCalculation: actionOf(widget, 'C') !== undefined,
+    ...(isToggle(type) && toggleFacts(widget, text(stored))),
+    ...(isChoice(type) && { options: elements(inherited(widget, 'Opt')).map(optionOf) }),
+    ...(type === 'signature' && { signed: isPresent(stored) }),
+  };
+}
+
+export function parseDA(appearance: string): { fontSize: number; textColor: RGB } {
+  const look = { fontSize: 0, textColor: [0, 0, 0] as RGB };
+  const tokens = appearance.replaceAll('/', ' /').trim().split(/\s+/);
+  tokens.forEach((operator, at) => {
+    const count = operator === 'Tf' ? 1 : (COLOUR_OPERANDS.get(operator) ?? Infinity);
+    const operands = at < count ? [NaN] : tokens.slice(at - count, at).map(Number);
+    if (!operands.every(Number.isFinite)) return;
+    if (operator === 'Tf') look.fontSize = Math.max(0, operands[0]!);
+    else look.textColor = toRGB(operands)!;
+  });
+  return look;
+}
+
+/** The names of the normal appearance's states, as objects: their bytes need not be UTF-8. None for a single stream. */
+export function statesOf(widget: PDFObject): PDFObject[] {
+  const states = widget.get('AP', 'N');
+  if (!states.isDictionary() || states.isStream()) return [];
+  const nameAt = (index: number) => lib._wasm_pdf_dict_get_key(states.pointer, index) as PDFObject['pointer'];
+  const length: number = lib._wasm_pdf_dict_len(states.pointer);
+  const names = Array.from({ length }, (_, index) => widget._doc._fromPDFObjectKeep(nameAt(index)));
+  return names.filter(name => !states.get(name).isNull());
+}
+
+export function onStateOf(widget: PDFObject): PDFObject {
+  return statesOf(widget).find(state => state.asName() !== OFF) ?? widget._doc.newName('Yes');
+}
+
+function toggleFacts(widget: PDFObject, value: string): Partial<WidgetFacts> {
+  const onState = onStateOf(widget).asName();
+  const option = /^\d+$/.test(onState) ? elements(inherited(widget, 'Opt'))[Number(onState)] : undefined;
+  const checked = (nameOf(get(widget, 'AS')) || value) === onState;
+  return { onState, exportValue: option ? text(option) : onState, checked, value: value || OFF };
+}
+
+function optionOf(option: PDFObject): FormOption {
+  const [value = '', label = value] = texts(option);
+  return { label, value };
+}
+
+function inheritedOrForms(widget: PDFObject, key: string): PDFObject {
+  const own = inherited(widget, key);
+  return own.isNull() ? get(formOf(widget._doc), key) : own;
+}

@@ -1,0 +1,59 @@
+// Turns a form's fields into page content.
+import type { PDFDocument } from 'mupdf';
+import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
+import { hiddenLayers, isHidden } from '../annots/annotations';
+import { appearanceOf } from '../annots/appearance';
+import { bakeIntoPage } from '../annots/bake';
+import { removeFromPage } from '../annots/removeAnnots';
+import { emptyDictionary } from '../base/dictionaries';
+import { catalogOf, get, isPresent } from '../base/pdfObjects';
+import { describeWidget } from './describeWidget';
+import { drawWidget, shownText } from './drawWidget';
+import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
+import { byPage } from './listWidgets';
+import { forgetXfa } from './storeValue';
+
+/** Hidden widgets go unseen. */
+export function flattenForm(pdf: PDFDocument): void {
+  const widgets = widgetsOf(pdf);
+  if (!widgets.length) throw new Error('This document has no form fields.');
+  const layers = hiddenLayers(pdf);
+  const nodes = fieldNodes(pdf);
+  const shown = widgets.filter(({ dictionary }) => !isHidden(dictionary, layers));
+
+  for (const widget of shown) completeAppearance(pdf, widget);
+  for (const [index, onPage] of byPage(shown))
+    bakeIntoPage(
+      pdf,
+      index,
+      onPage.map(widget => widget.dictionary),
+    );
+  for (const [index, onPage] of byPage(widgets)) {
+    removeFromPage(pdf.findPage(index), new Set(onPage.map(widget => widget.dictionary.asIndirect())));
+  }
+  nodes.forEach(emptyDictionary);
+  forgetXfa(pdf);
+  catalogOf(pdf).delete('AcroForm');
+}
+
+/** Does what the file leaves to readers, who will no longer do it once the field is gone. */
+function completeAppearance(pdf: PDFDocument, widget: Widget): void {
+  const { dictionary } = widget;
+  if (needsDrawing(pdf, widget)) drawWidget(pdf, widget);
+  const facts = describeWidget(dictionary);
+  if (facts.checked && !get(dictionary, 'AS').isName()) dictionary.put('AS', pdf.newName(facts.onState!));
+  const appearance = appearanceOf(dictionary);
+  const formResources = get(formOf(pdf), 'DR');
+  if (appearance && !isPresent(appearance.get('Resources')) && formResources.isDictionary()) {
+    if (!formResources.isIndirect()) formOf(pdf).put('DR', pdf.addObject(formResources));
+    appearance.put('Resources', formOf(pdf).get('DR'));
+  }
+}
+
+function needsDrawing(pdf: PDFDocument, { dictionary }: Widget): boolean {
+  const facts = describeWidget(dictionary);
+  if (facts.type === 'signature' || facts.type === 'button') return false;
+  if (!isPresent(dictionary.get('AP', 'N'))) return true;
+  const mayBeStale = get(formOf(pdf), 'NeedAppearances').asBoolean() && !isToggle(facts.type);
+  return mayBeStale && shownText(facts) !== '' && !OUTSIDE_STANDARD_FONTS.test(shownText(facts));
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { formatNumber, parseCalculation, toNumber } from './simpleCalculation';
+
+const format = (style?: number) => (style === undefined ? '' : `AFNumber_Format(2, ${style}, 0, 0, "", true);`);
+
+test.each([
+  ['new Array("a", "b")', ['a', 'b']],
+  [String.raw`['a\'s', " b "]`, ["a's", 'b']],
+  ['"a, b"', ['a', 'b']],
+  ['names()', undefined],
+  ['["a"]); more(["b"]', undefined],
+  ['[]', undefined],
+])('the list %s', (list, fields) => {
+  expect(parseCalculation(` AFSimple_Calculate("SUM", ${list});\n`)?.fields).toEqual(fields);
+});
+
+test.each<[string, number, number?]>([
+  ['1.234,56 €', 1234.56],
+  ['1,234.56', 1234.56],
+  ['12,5', 12.5],
+  ['1,234', 1.234],
+  ['1,234', 1234, 0],
+  ['1.234', 1.234],
+  ['1.234', 1234, 2],
+  ['1234.5', 1234.5, 2],
+  ['0.125', 0.125],
+  ['1.234.567', 1234567],
+  ['EUR 100', 100],
+  ['', 0],
+])('"%s" is %d', (text, value, style) => {
+  expect(toNumber(text, format(style))).toBe(value);
+});
+
+test('results are written in the style of their field', () => {
+  expect([0, 1, 2, 3].map(style => formatNumber(1234.5, format(style)))).toEqual(['1,234.50', '1234.50', '1.234,50', '1234,50']);
+  expect([formatNumber(-0.001, format(0)), formatNumber(0.1 + 0.2, ''), formatNumber(7, '')]).toEqual(['-0.00', '0.3', '7']);
+});

@@ -1,0 +1,83 @@
+// The one kind of script that we work out ourselves, and the numbers that it reads and writes.
+
+const OPERATIONS = {
+  SUM: (values: number[]) => values.reduce((sum, value) => sum + value, 0),
+  PRD: (values: number[]) => values.reduce((product, value) => product * value, 1),
+  AVG: (values: number[]): number => OPERATIONS.SUM(values) / values.length,
+  MIN: (values: number[]) => Math.min(...values),
+  MAX: (values: number[]) => Math.max(...values),
+};
+
+export interface SimpleCalculation {
+  op: keyof typeof OPERATIONS;
+  fields: string[];
+}
+
+const CALL = /^AFSimple_Calculate\s*\(\s*(["'])(SUM|PRD|AVG|MIN|MAX)\1\s*,([^]*)\)\s*;?$/;
+const QUOTED = /"((?:[^"\\]|\\[^])*)"|'((?:[^'\\]|\\[^])*)'/g;
+/** Lists, after every quoted text in them has become one quotation mark. */
+const ARRAY = /^(?:new\s+Array\s*\([\s,"]*\)|\[[\s,"]*\])$/;
+const NUMBER_FORMAT = /AFNumber_Format\s*\(\s*(\d+)\s*,\s*(\d+)/;
+/** By separator style: what stands between the groups, and before the decimals. */
+const SEPARATORS = [
+  [',', '.'],
+  ['', '.'],
+  ['.', ','],
+  ['', ','],
+];
+
+const COMMA_GROUPS = /^[+-]?[1-9]\d{0,2}(,\d{3})+$/;
+const POINT_GROUPS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+$/;
+const EUROPEAN = /^[+-]?(\d{1,3}(\.\d{3})+,\d+|\d*,\d+|\d{1,3}(\.\d{3}){2,})$/;
+
+export function parseCalculation(script: string): SimpleCalculation | undefined {
+  const [, , op, rest = ''] = CALL.exec(script.trim()) ?? [];
+  const fields = namesIn(rest.trim())
+    .map(name => name.trim())
+    .filter(Boolean);
+  return fields.length ? { op: op as SimpleCalculation['op'], fields } : undefined;
+}
+
+function namesIn(list: string): string[] {
+  const quoted = [...list.matchAll(QUOTED)].map(match => match[1] ?? match[2]!);
+  const shape = list.replace(QUOTED, '"');
+  if (ARRAY.test(shape)) return quoted.map(name => name.replace(/\\([^])/g, '$1'));
+  return shape === '"' && quoted[0] ? quoted[0].split(',') : [];
+}
+
+export function calculate(op: SimpleCalculation['op'], values: number[]): number {
+  const result = OPERATIONS[op](values);
+  return Number.isFinite(result) ? result : 0;
+}
+
+/** `formatScript` is that of the field which holds the text: it decides what "1,234" and "1.234" mean. */
+export function toNumber(text: string, formatScript = ''): number {
+  const bare = text
+    .replace(/\s/g, '')
+    .replace(/^[^\d+\-.,]+/, '')
+    .replace(/(?<=\d)\D+$/, '');
+  const plain = hasDecimalComma(bare, formatScript) ? bare.replaceAll('.', '').replace(',', '.') : bare.replaceAll(',', '');
+  const number = Number(plain.replace(/[^\d.+\-eE]/g, ''));
+  return Number.isFinite(number) ? number : 0;
+}
+
+function hasDecimalComma(text: string, formatScript: string): boolean {
+  const group = numberFormatOf(formatScript)?.group;
+  if (group === ',' && COMMA_GROUPS.test(text)) return false;
+  return (group === '.' && POINT_GROUPS.test(text)) || EUROPEAN.test(text);
+}
+
+export function formatNumber(value: number, formatScript: string): string {
+  const format = numberFormatOf(formatScript);
+  if (!format) return Number.isInteger(value) ? BigInt(value).toString() : String(Number(value.toPrecision(15)));
+  const [whole = '', decimals] = Math.abs(value).toFixed(format.decimals).split('.');
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, format.group);
+  return (value < 0 ? '-' : '') + grouped + (decimals ? format.decimalSign + decimals : '');
+}
+
+function numberFormatOf(script: string): { decimals: number; group: string; decimalSign: string } | undefined {
+  const match = NUMBER_FORMAT.exec(script);
+  if (!match) return undefined;
+  const [group = '', decimalSign = '.'] = SEPARATORS[Number(match[2])] ?? [];
+  return { decimals: Math.min(10, Number(match[1])), group, decimalSign };
+}

@@ -1,0 +1,66 @@
+// Writes a field's value so that every reader finds the same one, wherever it looks for it.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
+import { appearanceOf } from '../annots/appearance';
+import { deleteEntries } from '../base/dictionaries';
+import { catalogOf, elements, get, isPresent, nameOf, resolved } from '../base/pdfObjects';
+import { describeWidget, OFF, onStateOf, statesOf } from './describeWidget';
+import { drawWidget, shownText } from './drawWidget';
+import { fieldOf, formOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
+
+/** `value` is null for none. `indexes` are those of a list box's chosen options. */
+export function storeValue(pdf: PDFDocument, field: Field, value: PDFObject | null, indexes: number[] = []): void {
+  const { holders, others } = placesOfValue(field);
+  for (const node of [...holders, ...others]) deleteEntries(node, key => key === 'I' || key === 'RV');
+  const places = [...holders, ...others.filter(node => isPresent(node.get('V')))];
+  for (const node of places) {
+    if (value) node.put('V', value);
+    else node.delete('V');
+    if (indexes.length) node.put('I', indexes);
+  }
+  // A value further up belongs to other fields too, and must not show through.
+  const nothing = isToggle(field.type) ? pdf.newName(OFF) : pdf.newString('');
+  for (const node of holders) if (!value && isPresent(inherited(node, 'V'))) node.put('V', nothing);
+
+  for (const widget of field.widgets) {
+    if (isToggle(field.type)) showState(pdf, widget, value ? nameOf(value) : OFF);
+    else drawWidget(pdf, widget);
+  }
+  forgetXfa(pdf);
+  const lacksLetters = OUTSIDE_STANDARD_FONTS.test(shownText(describeWidget(field.widgets[0].dictionary)));
+  if (lacksLetters && formOf(pdf).isDictionary()) formOf(pdf).put('NeedAppearances', true);
+}
+
+/** XFA data hold all values once more, and readers that know them prefer them. */
+export function forgetXfa(pdf: PDFDocument): void {
+  deleteEntries(formOf(pdf), key => key === 'XFA');
+  deleteEntries(catalogOf(pdf), key => key === 'NeedsRendering');
+}
+
+/** `holders` bear the field's name. `others` are the widgets below them, and parents that have no other field. */
+function placesOfValue({ widgets }: Field): { holders: PDFObject[]; others: PDFObject[] } {
+  const identityOf = (node: PDFObject): number => resolved(node).pointer;
+  const holders = new Map<number, PDFObject>();
+  const own = new Map<number, PDFObject>();
+  for (const { dictionary } of widgets) {
+    const lineage = lineageOf(dictionary);
+    const holder = lineage.find(node => node.get('T').isString()) ?? fieldOf(dictionary);
+    holders.set(identityOf(holder), holder);
+    const holderLevel = lineage.findIndex(node => identityOf(node) === identityOf(holder));
+    for (const [level, node] of lineage.entries()) {
+      if (level > holderLevel && !elements(get(node, 'Kids')).every(kid => own.has(identityOf(kid)))) break;
+      own.set(identityOf(node), node);
+    }
+  }
+  return {
+    holders: [...holders.values()],
+    others: [...own].flatMap(([identity, node]) => (holders.has(identity) ? [] : [node])),
+  };
+}
+
+function showState(pdf: PDFDocument, widget: Widget, state: string): void {
+  const { dictionary } = widget;
+  const shown = [...statesOf(dictionary), onStateOf(dictionary)].find(candidate => candidate.asName() === state);
+  dictionary.put('AS', shown ?? OFF);
+  if (shown && state !== OFF && !(statesOf(dictionary).length && appearanceOf(dictionary))) drawWidget(pdf, widget);
+}

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import { FIELD, formPdf } from '../../../test/support/formPdf';
+import { textPieces, withSecondReader } from '../../../test/support/secondReader';
+import { startTestEngine } from '../../../test/support/testEngine';
+import { mupdf } from '../../mupdf/library';
+import type { SetFieldValueRequest } from '../../shared/operations/forms';
+import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
+import type { Rect } from '../base/geometry';
+import { formOf } from '../forms/fieldTree';
+import { sortByTabs } from '../forms/listWidgets';
+
+const engine = await startTestEngine();
+
+async function open() {
+  const { docId, pages } = await engine.open(formPdf());
+  const { pdf } = engine.context.get(docId);
+  return {
+    docId,
+    entry: (id: number, key: string) => pdf.newIndirect(id).get(key).asJS(),
+    formEntry: (key: string) => formOf(pdf).get(key).asJS(),
+    widget: async (id: number) => (await engine.call('forms.list', { docId })).widgets.find(widget => widget.id === id)!,
+    fill: (id: number, value: Partial<SetFieldValueRequest>) =>
+      engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id, ...value }),
+  };
+}
+
+test('flattened, another reader finds each value where it belongs, and nothing that was hidden', async () => {
+  const form = await open();
+  await form.fill(FIELD.name, { value: 'Łódź Привет and more' });
+  await form.fill(FIELD.secret, { value: 'key' });
+  await form.fill(FIELD.region, { value: 'YT' });
+  await form.fill(FIELD.colours, { values: ['c'] });
+  const left = [
+    form.entry(FIELD.name, 'RV'),
+    form.entry(FIELD.region, 'I'),
+    form.formEntry('XFA'),
+    form.formEntry('NeedAppearances'),
+  ];
+  expect(left).toEqual([null, null, null, null]);
+
+  await engine.call('forms.flatten', { docId: form.docId });
+  const { bytes } = await engine.call('core.save', { docId: form.docId });
+  const pieces = (await withSecondReader(bytes, document => textPieces(document, 0))).filter(piece => piece.text.trim());
+  expect(pieces.map(piece => piece.text)).toEqual(['Łódź Привет', '***', 'Yukon', 'c', '0.125']);
+  const [polish, latin] = pieces.map(piece => piece.origin);
+  expect([polish![0], polish![1] + 50]).toEqual(latin);
+  await expect(engine.call('forms.flatten', { docId: form.docId })).rejects.toThrow('This document has no form fields.');
+});
+
+test('a radio group has one value wherever it is stored, counts by its checked button, and is reset', async () => {
+  const form = await open();
+  await form.fill(FIELD.large, { checked: true, calculate: true });
+  await form.fill(FIELD.large, { checked: false });
+  expect(await form.widget(FIELD.small)).toMatchObject({ value: '20', checked: false });
+  expect(await form.widget(FIELD.large)).toMatchObject({ value: '20', checked: true });
+  expect((await form.widget(FIELD.total)).value).toBe('20.125');
+  expect((await engine.call('forms.calculate', { docId: form.docId })).updated).toBe(0);
+
+  await form.fill(FIELD.region, { value: '' });
+  await engine.call('forms.reset', { docId: form.docId });
+  expect(await form.widget(FIELD.small)).toMatchObject({ value: 'Off', checked: false });
+  expect(await form.widget(FIELD.large)).toMatchObject({ value: 'Off', checked: false });
+  expect([form.entry(FIELD.name, 'V'), form.entry(FIELD.region, 'V')]).toEqual([null, 'AB']);
+});
+
+test('a list keeps the known values in its own order; a bare check box gets a tick; missing letters are left to readers', async () => {
+  const form = await open();
+  await form.fill(FIELD.colours, { values: ['b', 'x', 'a'] });
+  expect([form.entry(FIELD.colours, 'V'), form.entry(FIELD.colours, 'I')]).toEqual([
+    ['a', 'b'],
+    [0, 1],
+  ]);
+  await form.fill(FIELD.box, { checked: true });
+  expect(form.entry(FIELD.box, 'AP')).toHaveProperty('N.Yes');
+  await form.fill(FIELD.name, { value: 'Việt' });
+  expect(form.formEntry('NeedAppearances')).toBe(true);
+});
+
+test.each([
+  [FIELD.total, 'This field is read-only.'],
+  [FIELD.region, 'Choose one of the listed options.'],
+  [3, 'This form field is no longer on the page.'],
+])('widget %d refuses: %s', async (id, refusal) => {
+  await expect((await open()).fill(id, { value: 'other' })).rejects.toThrow(refusal);
+});
+
+test.each([
+  { lower: 8, order: ['left', 'right'] },
+  { lower: 12, order: ['right', 'left'] },
+])('by rows, a left field that lies $lower points lower', ({ lower, order }) => {
+  const widgets = [
+    { name: 'right', rect: [50, 0, 90, 20] as Rect },
+    { name: 'left', rect: [0, lower, 40, lower + 20] as Rect },
+  ];
+  expect(sortByTabs(widgets, 'R').map(widget => widget.name)).toEqual(order);
+});
+
+test('the standard letters are those of the font', () => {
+  const font = new mupdf.Font('Helvetica');
+  const codes = Array.from({ length: 0x10000 - 32 }, (_, index) => index + 32);
+  expect(codes.filter(code => OUTSIDE_STANDARD_FONTS.test(String.fromCharCode(code)) === font.encodeCharacter(code) > 0)).toEqual(
+    [],
+  );
+});

@@ -1,0 +1,77 @@
+// --comments: a file's own comments are listed as pdf.js lists them, and come to no harm when changed, flattened or deleted.
+import assert from 'node:assert/strict';
+import { NEVER_FLATTENED, type AnnotationSummary } from '../../../src/shared/operations/annots';
+import type { FileTrial } from '../frame/FileTrial';
+import { assertSamePixels } from '../frame/Picture';
+
+const PAGES_TRIED = 2;
+/** Edges are smoothed differently in page content. */
+const LOOKS_ALIKE = { tolerance: 80 };
+const STRAY_PIXELS = 30;
+
+export async function checkComments(trial: FileTrial): Promise<void> {
+  const { docId } = trial;
+  const { items } = await trial.engine.call('annots.list', { docId });
+  const indexes = [...new Set(items.map(item => item.pageIndex))].slice(0, PAGES_TRIED);
+  const tried = items.filter(item => indexes.includes(item.pageIndex));
+  if (!tried.length) return;
+
+  await trial.attempt('list', async () => {
+    for (const index of indexes) {
+      const theirs = await trial.original.ask(async document =>
+        (await document.getPage(index + 1)).getAnnotations({ intent: 'any' }),
+      );
+      const types = theirs.map(({ subtype }) => subtype).filter(type => !['Link', 'Popup', 'Widget'].includes(type));
+      const ours = tried.filter(item => item.pageIndex === index).map(item => item.type);
+      assert.equal(ours.sort().join(), types.sort().join());
+    }
+  });
+
+  await trial.attempt('sign and move there and back', async () => {
+    for (const { id, pageId } of tried) {
+      await trial.act('annots.update', { docId, pageId, id, patch: { author: 'Someone else' } });
+      for (const by of [8, -8]) await trial.act('annots.transform', { docId, pageId, ids: [id], matrix: [1, 0, 0, 1, by, by] });
+    }
+    const [before, after] = [await trial.unchanged(), await trial.save()];
+    for (const index of indexes) {
+      assertSamePixels(await before.picture(index), await after.picture(index), 'A comment has changed', LOOKS_ALIKE);
+    }
+  });
+
+  await trial.attempt('flatten', async () => {
+    await trial.act('annots.flatten', { docId, scope: 'comments' });
+    const [before, after] = [await trial.unchanged(), await trial.save()];
+    const outside = await madeUpByReaders(trial, tried);
+    for (const index of indexes) {
+      const comparison = { ...LOOKS_ALIKE, outside: outside.filter(item => item.pageIndex === index).map(surroundings) };
+      assertSamePixels(
+        await before.picture(index),
+        await after.picture(index),
+        'The page looks different',
+        comparison,
+        STRAY_PIXELS,
+      );
+    }
+  });
+
+  await trial.attempt('delete', async () => {
+    const text = 'Only in this comment';
+    for (const { id, pageId } of tried) await trial.act('annots.update', { docId, pageId, id, patch: { contents: text } });
+    await trial.act('annots.delete', { docId, items: tried });
+    assert(!(await (await trial.save()).holds(text)), 'The text of a deleted comment is still in the file');
+  });
+}
+
+/** Comments without a stored appearance, which every reader draws in its own way, and icons, whose size readers choose. */
+async function madeUpByReaders(trial: FileTrial, items: AnnotationSummary[]): Promise<AnnotationSummary[]> {
+  const drawn = await trial.original.ask(async document => {
+    const pages = await Promise.all([...new Set(items.map(item => item.pageIndex))].map(index => document.getPage(index + 1)));
+    const theirs = (await Promise.all(pages.map(page => page.getAnnotations({ intent: 'any' })))).flat();
+    return new Set(theirs.filter(({ hasAppearance }) => hasAppearance).map(({ id }) => parseInt(id)));
+  });
+  return items.filter(item => !NEVER_FLATTENED.includes(item.type) && (item.type === 'Text' || !drawn.has(item.id)));
+}
+
+function surroundings({ bounds: [left, top, right, bottom] }: AnnotationSummary): AnnotationSummary['bounds'] {
+  return [left - 12, top - 12, right + 24, bottom + 24];
+}

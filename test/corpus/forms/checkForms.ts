@@ -1,0 +1,105 @@
+// --forms: a form is listed as pdf.js lists it, and other readers see what is filled in, reset and flattened.
+import assert from 'node:assert/strict';
+import type { FormWidget, SetFieldValueRequest } from '../../../src/shared/operations/forms';
+import type { FileTrial } from '../frame/FileTrial';
+import type { JudgedFile } from '../frame/JudgedFile';
+import { assertSamePixels } from '../frame/Picture';
+
+type Filling = { widget: FormWidget } & Pick<SetFieldValueRequest, 'value' | 'checked'>;
+
+const TEXTS = ['Łódź', 'Привет'];
+
+export async function checkForms(trial: FileTrial): Promise<void> {
+  const { docId } = trial;
+  const list = async () => (await trial.engine.call('forms.list', { docId })).widgets;
+  const widgets = await list();
+  if (!widgets.length) return;
+  const { pageIndex } = widgets.find(isFillable) ?? widgets[0]!;
+  const onPage = widgets.filter(widget => widget.pageIndex === pageIndex);
+  const fillings = fillingsOf(onPage);
+
+  async function fill(): Promise<void> {
+    for (const { widget, ...value } of fillings)
+      await trial.act('forms.setValue', { docId, pageId: widget.pageId, id: widget.id, ...value });
+  }
+  async function assertPageKept(saved: JudgedFile): Promise<void> {
+    const [before, after] = [await (await trial.unchanged()).picture(pageIndex), await saved.picture(pageIndex)];
+    assertSamePixels(before, after, 'The page has changed beside its fields', {
+      outside: onPage.map(({ rect }) => rect),
+      tolerance: 80,
+    });
+  }
+
+  await trial.attempt('list', async () => {
+    const names = (await theirWidgets(trial.original, pageIndex)).map(({ fieldName }) => fieldName);
+    assert.equal(
+      onPage
+        .map(({ name }) => name)
+        .sort()
+        .join(),
+      names.sort().join(),
+    );
+  });
+  await trial.attempt('fill', async () => {
+    await fill();
+    const saved = await trial.save();
+    await assertSameValues(saved, await list(), pageIndex);
+    await assertPageKept(saved);
+  });
+  await trial.attempt('fill and reset', async () => {
+    await fill();
+    await trial.act('forms.reset', { docId });
+    await assertSameValues(await trial.save(), await list(), pageIndex);
+  });
+  await trial.attempt('fill and flatten', async () => {
+    await fill();
+    await trial.act('forms.flatten', { docId });
+    const saved = await trial.save();
+    await assertPageKept(saved);
+    for (const filling of fillings) await assertShown(saved, filling);
+  });
+}
+
+function isFillable({ type, readOnly, hidden }: FormWidget): boolean {
+  return !readOnly && !hidden && type !== 'button' && type !== 'signature';
+}
+
+/** One for each field. */
+function fillingsOf(widgets: FormWidget[]): Filling[] {
+  const oneOfEach = [...new Map(widgets.filter(isFillable).map(widget => [widget.name, widget])).values()];
+  let textCount = 0;
+  return oneOfEach.map(widget => {
+    if (widget.type === 'text') return { widget, value: (TEXTS[textCount++] ?? 'Ab').slice(0, widget.maxLen || undefined) };
+    return widget.options ? { widget, value: widget.options.at(-1)?.value } : { widget, checked: true };
+  });
+}
+
+async function theirWidgets(file: JudgedFile, pageIndex: number) {
+  const all = await file.ask(async document => (await document.getPage(pageIndex + 1)).getAnnotations({ intent: 'any' }));
+  return all.filter(({ subtype }) => subtype === 'Widget');
+}
+
+async function assertSameValues(saved: JudgedFile, widgets: FormWidget[], pageIndex: number): Promise<void> {
+  for (const { fieldName, fieldValue } of await theirWidgets(saved, pageIndex)) {
+    const ours = widgets.find(widget => fieldName && widget.name === fieldName && isFillable(widget));
+    if (!ours) continue;
+    const theirs = [fieldValue ?? ''].flat().join() || (ours.onState ? 'Off' : '');
+    const allowed = [
+      ours.options ? ours.values.join() : ours.value,
+      ...widgets.filter(other => other.name === fieldName && other.checked).map(other => other.exportValue),
+    ];
+    assert(allowed.includes(theirs), `pdf.js reads "${theirs}" in ${fieldName}, we "${allowed[0]}"`);
+  }
+}
+
+async function assertShown(saved: JudgedFile, { widget, value }: Filling): Promise<void> {
+  const [left, top, right, bottom] = widget.rect;
+  if (widget.type !== 'text' || widget.password || right === left || top === bottom) return;
+  const words = await saved.words(widget.pageIndex);
+  const inside = words.filter(({ box }) => box[0] < right && box[2] > left && box[1] < bottom && box[3] > top);
+  const letters = inside.map(word => word.text).join('');
+  assert(
+    [...value!].every(letter => letters.includes(letter)),
+    `poppler finds "${letters}" in ${widget.name}, not "${value}"`,
+  );
+}
