@@ -1,10 +1,12 @@
 // The order in which a worker takes waiting calls: larger first.
 export const PRIORITY = {
   pageTools: 200,
+  splitPlan: 160,
   tiles: 150,
   gridFingerprints: 150,
   outline: 120,
   fullImage: 100,
+  toolPreview: 90,
   quickImage: 80,
   fingerprints: 60,
   text: 30,

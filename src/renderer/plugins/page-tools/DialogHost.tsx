@@ -1,0 +1,76 @@
+// Shows the one page tool that was asked for last.
+import { useEffect, useEffectEvent, useState, type ComponentType } from 'react';
+import { Button } from '../../kit/Button';
+import { ContextMenu } from '../../kit/ContextMenu';
+import { PluginBoundary } from '../../kit/PluginBoundary';
+import { notify } from '../../services/pages/pageContext';
+import { friendlyError } from '../../services/pages/pageTexts';
+import { useToolRequest, type ToolRequest } from '../../services/pages/toolRequest';
+import { activeTab, useApp } from '../../state/store';
+import { DIALOGS, type DialogLoader } from './dialogs';
+import { MORE } from './tools';
+
+export function DialogHost() {
+  const request = useToolRequest(state => state.request);
+  return request && <RequestedTool key={request.seq} request={request} />;
+}
+
+function RequestedTool({ request }: { request: ToolRequest }) {
+  const tab = useApp(activeTab);
+  const { kind, at, scope } = request;
+
+  function close(): void {
+    const current = useToolRequest.getState();
+    if (current.request === request) current.set(null);
+  }
+
+  if (kind === 'more') return <MoreMenu request={request} disabled={!tab} close={close} />;
+  if (kind === 'combine') return null;
+  const load = DIALOGS[kind];
+  return load && tab && <LoadedDialog key={tab.info.docId} load={load} props={{ tab, close, at, scope }} />;
+}
+
+/** Not through `Suspense`, which would hold the dialog back for a third of a second. */
+function LoadedDialog<Props extends { close(): void }>({ load, props }: { load: DialogLoader<Props>; props: Props }) {
+  const [Dialog, setDialog] = useState<ComponentType<Props>>();
+
+  function giveUp(sentence: string): void {
+    notify(sentence);
+    props.close();
+  }
+
+  const onLoadFailure = useEffectEvent((error: unknown) => giveUp(friendlyError(error)));
+  useEffect(() => void load().then(loaded => setDialog(() => loaded), onLoadFailure), [load]);
+
+  return (
+    <PluginBoundary name="This tool" onFailure={giveUp}>
+      {Dialog && <Dialog {...props} />}
+    </PluginBoundary>
+  );
+}
+
+function MoreMenu({
+  request: { x = 200, y = 120 },
+  disabled,
+  close,
+}: {
+  request: ToolRequest;
+  disabled: boolean;
+  close(): void;
+}) {
+  function choose(run: () => unknown): void {
+    close();
+    run();
+  }
+
+  return (
+    <ContextMenu x={x} y={y} label="More page tools" onClose={close}>
+      {MORE.map(({ label, icon: Icon, run }) => (
+        <Button key={label} role="menuitem" disabled={disabled} onClick={() => choose(run)}>
+          <Icon />
+          {label}
+        </Button>
+      ))}
+    </ContextMenu>
+  );
+}

@@ -1,0 +1,19 @@
+// The dialog of each page tool. They are loaded at first use, so that the start doesn't pay for them.
+import type { ComponentType } from 'react';
+import type { DialogKind, ToolRequest } from '../../services/pages/toolRequest';
+import type { DocumentTab } from '../../state/types';
+
+export interface ToolProps extends Pick<ToolRequest, 'at' | 'scope'> {
+  tab: DocumentTab;
+  /** Ends this dialog only: a tool that has been opened since stays. */
+  close(): void;
+}
+
+export type DialogLoader<Props> = () => Promise<ComponentType<Props>>;
+
+export const DIALOGS: Partial<Record<DialogKind, DialogLoader<ToolProps>>> = {
+  // Which pages a document has.
+  delete: async () => (await import('./structure/DeletePagesDialog')).DeletePagesDialog,
+
+  // What its pages look like.
+};

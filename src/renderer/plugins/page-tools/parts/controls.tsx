@@ -1,0 +1,84 @@
+// The lists and the length field of the page tools.
+import { useState } from 'react';
+import { clamp } from '../../../geometry';
+import { NumberInput } from '../../../kit/inputs';
+import { fromPoints, PAPER_NAMES, saveUnit, toPoints, UNITS, type LengthUnit, type Orientation, type PaperName } from './units';
+
+export type Option<Value> = readonly [value: Value, text: string];
+
+export const PAPER_OPTIONS = PAPER_NAMES.map((name): Option<PaperName> => [name, name]);
+export const ORIENTATION_OPTIONS: Option<Orientation>[] = [
+  ['portrait', 'Portrait'],
+  ['landscape', 'Landscape'],
+];
+const UNIT_OPTIONS = UNITS.map((unit): Option<LengthUnit> => [unit, unit]);
+
+interface SelectProps<Value> {
+  label: string;
+  options: readonly Option<NoInfer<Value>>[];
+  value: Value;
+  disabled?: boolean;
+  onChange(value: NoInfer<Value>): void;
+}
+
+export function Select<Value extends string | number>({ label, options, onChange, ...props }: SelectProps<Value>) {
+  return (
+    <select {...props} aria-label={label} onChange={event => onChange(options[event.target.selectedIndex]![0])}>
+      {options.map(([value, text]) => (
+        <option key={value} value={value}>
+          {text}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+/** The choice also holds for the page tools that are opened later. */
+export function UnitSelect({ unit, onChange }: { unit: LengthUnit; onChange(unit: LengthUnit): void }) {
+  function choose(chosen: LengthUnit): void {
+    saveUnit(chosen);
+    onChange(chosen);
+  }
+
+  return <Select label="Units" options={UNIT_OPTIONS} value={unit} onChange={choose} />;
+}
+
+const STEP: Record<LengthUnit, number> = { mm: 0.5, in: 0.05, pt: 1 };
+const SAME_WITHIN_POINTS = 0.01;
+
+/** `points`, `min` and `max` are in points. */
+interface LengthInputProps {
+  label: string;
+  points: number;
+  unit: LengthUnit;
+  min?: number;
+  max?: number;
+  disabled?: boolean;
+  onChange(points: number): void;
+}
+
+/** What was typed stays as it is, even out of bounds, until the unit changes or the length is set from outside. */
+export function LengthInput({ label, points, unit, min = 0, max = 2000, disabled, onChange }: LengthInputProps) {
+  const [typed, setTyped] = useState<{ text: string; unit: LengthUnit; points: number } | null>(null);
+  if (typed && (typed.unit !== unit || Math.abs(typed.points - points) > SAME_WITHIN_POINTS)) setTyped(null);
+
+  function take({ value: text, valueAsNumber }: HTMLInputElement): void {
+    if (!Number.isFinite(valueAsNumber)) return setTyped({ text, unit, points });
+    const passed = clamp(toPoints(valueAsNumber, unit), min, max);
+    setTyped({ text, unit, points: passed });
+    onChange(passed);
+  }
+
+  return (
+    <NumberInput
+      aria-label={label}
+      unit={unit}
+      step={STEP[unit]}
+      min={fromPoints(min, unit)}
+      max={fromPoints(max, unit)}
+      disabled={disabled}
+      value={typed?.text ?? fromPoints(points, unit)}
+      onChange={event => take(event.target)}
+    />
+  );
+}

@@ -1,0 +1,37 @@
+// "Delete pages": the dialog is the confirmation.
+import { notify } from '../../../services/pages/pageContext';
+import { pageOp } from '../../../services/pages/pageOp';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import type { ToolProps } from '../dialogs';
+import { Note, ToolDialog } from '../parts/ToolDialog';
+import { useBusy } from '../parts/useBusy';
+import { usePageScope } from '../parts/usePageScope';
+
+export function DeletePagesDialog({ tab, close }: ToolProps) {
+  const { docId, pageCount } = tab.info;
+  const scope = usePageScope(tab, { allowAll: false });
+  const { busy, run } = useBusy();
+  const takesAll = scope.ids.length === pageCount;
+  const counted = groupedPlural(scope.ids.length, 'page');
+
+  async function deletePages(): Promise<void> {
+    if (!(await pageOp('pages.delete', { docId, pageIds: scope.ids }))) return;
+    notify(`Deleted ${counted}. Undo with Ctrl+Z.`);
+    close();
+  }
+
+  return (
+    <ToolDialog
+      title="Delete pages"
+      action={scope.ids.length ? `Delete ${counted}` : 'Delete'}
+      disabled={scope.error !== null || takesAll}
+      error={takesAll && !busy && 'A document needs at least one page.'}
+      busy={busy}
+      onAction={() => run(deletePages)}
+      onClose={close}
+    >
+      {scope.element}
+      <Note>Bookmarks, links and form fields that only point to these pages are removed with them.</Note>
+    </ToolDialog>
+  );
+}
