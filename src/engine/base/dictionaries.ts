@@ -38,6 +38,13 @@ export function dictionaryAt(holder: PDFObject, key: string): PDFObject {
   return holder.get(key).isDictionary() ? holder.get(key) : holder.put(key, {});
 }
 
+/** Gives the page resources of its own, and answers their list of this category, which may be changed without harm to others. */
+export function ownResourceList(pdf: PDFDocument, page: PDFObject, category: string): PDFObject {
+  const resources = page.put('Resources', copyEntries(pdf, page.getInheritable('Resources')));
+  const list = resources.get(category);
+  return list.isIndirect() ? resources.put(category, copyEntries(pdf, list)) : dictionaryAt(resources, category);
+}
+
 /** The array under the key, which is put there when the entry is missing or something else. */
 export function arrayAt(holder: PDFObject, key: string): PDFObject {
   return holder.get(key).isArray() ? holder.get(key) : holder.put(key, []);

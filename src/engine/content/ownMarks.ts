@@ -9,6 +9,8 @@ export const STAMP_PREFIX = 'PellixStamp_';
 /** In the marker, the description that all pages of a stamp share; and in that, what the user chose, texts included. */
 export const STAMP_SPEC_KEY = 'Spec';
 export const STAMP_JSON_KEY = 'Json';
+/** On a stamp's font: the tag by which later stamps find and share it. */
+export const STAMP_FONT_KEY = 'PellixFont';
 
 /** On a page: by tag, each text box's frame and text as JSON. */
 export const TEXT_BOXES_KEY = 'PellixTextBoxes';

@@ -6,6 +6,8 @@ import { cropBox, inPoints, mediaBox, pageRotation } from '../pages/geometry/pag
 import { pageLabels, readLabelRanges, writeLabelRanges } from '../pages/labels/labelTree';
 import { pageMutation } from '../pages/pageMutation';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { geometryOps } from './pageGeometry';
+import { stampOps } from './pageStamps';
 import { structureOps } from './pageStructure';
 
 const fingerprints: HandlerOf<'pages.fingerprints'> = (context, { docId, pageIds }) => {
@@ -48,8 +50,10 @@ const setLabels: HandlerOf<'pages.setLabels'> = (context, { docId, ranges }) => 
 };
 
 export const namespace = 'pages';
-export const ops: Partial<OperationTable<typeof namespace>> = {
+export const ops: OperationTable<typeof namespace> = {
   ...structureOps,
+  ...geometryOps,
+  ...stampOps,
   'pages.fingerprints': fingerprints,
   'pages.thumbnail': thumbnail,
   'pages.boxes': boxes,

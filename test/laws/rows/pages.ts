@@ -1,9 +1,14 @@
+import type { StampSpec } from '../../../src/shared/operations/pageStamps';
 import { tangledPdf as file } from '../../support/tangledPdf';
 import { law, type Subject } from '../law';
 
 const onDocument = ({ docId }: Subject) => ({ docId });
 const onFirst = ({ docId, pageId }: Subject) => ({ docId, pageIds: [pageId] });
 const source = () => ({ bytes: file(), name: 'Other.pdf', pages: '2-3' });
+const onAll = ({ docId, pages }: Subject) => ({ docId, pageIds: pages.map(page => page.id) });
+const margins = { left: 35, right: 10, top: 10, bottom: 45 };
+const spec: StampSpec = { kind: 'header-footer', texts: { topLeft: '{page} € صفحة' }, font: 'Times', size: 12, margins };
+const prepare = ({ call, docId }: Subject) => call('pages.stamp', { docId, spec });
 
 export const laws = [
   law('pages.fingerprints', { file, args: onFirst }),
@@ -26,4 +31,14 @@ export const laws = [
   law('pages.combine', { file, args: ({ docId }) => ({ docId, sources: [{ useOpenDocument: true }, source()] }) }),
   law('pages.splitPlan', { file, args: ({ docId }) => ({ docId, mode: 'size', maxBytes: 10_000 }) }),
   law('pages.split', { file, args: ({ docId }) => ({ docId, mode: 'bookmarks' }) }),
+  law('pages.crop', { file, args: subject => ({ ...onAll(subject), margins }) }),
+  law('pages.crop', { why: 'for good', file, args: subject => ({ ...onAll(subject), margins, removeContent: true }) }),
+  law('pages.detectMargins', { file, args: onAll }),
+  law('pages.resize', { file, prepare, args: subject => ({ ...onAll(subject), size: [400, 300] }) }),
+  law('pages.nup', { file, args: ({ docId }) => ({ docId, perSheet: 2 }) }),
+  law('pages.findBlank', { file, args: onDocument }),
+  law('pages.stamp', { file, args: ({ docId }) => ({ docId, spec }) }),
+  law('pages.removeStamps', { file, prepare, args: onDocument }),
+  law('pages.listStamps', { file, prepare, args: onDocument }),
+  law('pages.stampPreview', { file, args: ({ docId, pageId }) => ({ docId, pageId, spec, scale: 0.5 }) }),
 ];

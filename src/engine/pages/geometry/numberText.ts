@@ -11,7 +11,11 @@ export function fmt(value: number): string {
   return serializeNumber(roundNumber(value));
 }
 
+export function numbersString(values: readonly number[]): string {
+  return values.map(fmt).join(' ');
+}
+
 /** Ready to stand before `cm`. */
 export function matrixString(matrix: Matrix): string {
-  return matrix.map(fmt).join(' ');
+  return numbersString(matrix);
 }

@@ -3,11 +3,14 @@
 import type { PDFObject } from 'mupdf';
 import type { PageSize, Rotation } from '../../../shared/operations/pages';
 import { bounds, intersect, invert, type Matrix, type Rect } from '../../base/geometry';
-import { elements, n } from '../../base/pdfObjects';
+import { elements, isPresent, n } from '../../base/pdfObjects';
+import { roundNumber } from './numberText';
 
 const LETTER: Rect = [0, 0, 612, 792];
-const SHORTEST_SIDE = 3;
+export const SHORTEST_SIDE = 3;
 export const LONGEST_SIDE = 14_400;
+/** For printing; each lies within the crop box. */
+export const PRINT_BOXES = ['BleedBox', 'TrimBox', 'ArtBox'];
 
 /** With its corners sorted. None unless the array begins with four numbers. */
 export function boxOf(array: PDFObject): Rect | undefined {
@@ -28,6 +31,13 @@ export function cropBox(page: PDFObject): Rect {
   const media = mediaBox(page);
   const crop = intersect(boxOf(page.getInheritable('CropBox')) ?? media, media);
   return sizeOf(crop).every(side => side > 0) ? crop : media;
+}
+
+/** The box becomes the whole page, whatever other boxes the page or its parents had. */
+export function setOnlyBox(page: PDFObject, box: Rect): void {
+  page.put('MediaBox', box.map(roundNumber));
+  for (const key of ['CropBox', ...PRINT_BOXES]) page.delete(key);
+  if (isPresent(page.getInheritable('CropBox'))) page.put('CropBox', box.map(roundNumber));
 }
 
 /** How many points one unit of the page is. */
@@ -62,6 +72,11 @@ export function pageRotation(page: PDFObject): Rotation {
 export function visualSize(page: PDFObject): PageSize {
   const [width, height] = sizeOf(cropBox(page));
   return pageRotation(page) % 180 ? [height, width] : [width, height];
+}
+
+/** The size that the window shows. */
+export function visualSizeInPoints(page: PDFObject): PageSize {
+  return visualSize(page).map(side => side * userUnit(page)) as PageSize;
 }
 
 export function pageToVisual(rotation: Rotation, [x0, y0, x1, y1]: Rect): Matrix {

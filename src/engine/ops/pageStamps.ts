@@ -1,0 +1,73 @@
+// Operations on headers and footers, watermarks and backgrounds.
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { NOTHING_TO_REMOVE } from '../../shared/errorCodes';
+import type { StampKind } from '../../shared/operations/pageStamps';
+import { ascending } from '../../shared/pages/pageRange';
+import type { HandlerOf } from '../document/operations';
+import { withPageCopy } from '../document/pageCopy';
+import { pageLabels } from '../pages/labels/labelTree';
+import { indicesOrAll, pageMutation } from '../pages/pageMutation';
+import { applyStamp, newStampId } from '../pages/stamps/applyStamp';
+import { drawPreview } from '../pages/stamps/drawPreview';
+import { FontBook } from '../pages/stamps/FontBook';
+import { listStamps, removeStamps } from '../pages/stamps/placedStamps';
+import { stampFontNeeds, validateSpec } from '../pages/stamps/stampSpec';
+
+const NOUNS: Record<StampKind, string> = {
+  'header-footer': 'header and footer',
+  watermark: 'watermark',
+  background: 'background',
+};
+const LARGEST_PREVIEW_SCALE = 4;
+
+const stamp: HandlerOf<'pages.stamp'> = async (context, { docId, pageIds, spec, replaceId }) => {
+  validateSpec(spec);
+  const indices = ascending(indicesOrAll(context, docId, pageIds));
+  const labels = pageLabels(context.get(docId).pdf);
+  const label = `${replaceId ? 'Update' : 'Add'} ${NOUNS[spec.kind]}`;
+  const stampId = newStampId();
+  return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels)), fonts => {
+    const result = pageMutation(context, docId, label, 'all', pdf => {
+      if (replaceId) removeStamps(pdf, [...labels.keys()], { ids: [replaceId] });
+      applyStamp(pdf, indices, spec, { labels, fonts }, stampId);
+    });
+    return { ...result, stampId };
+  });
+};
+
+const remove: HandlerOf<'pages.removeStamps'> = (context, { docId, pageIds, ids, kind }) => {
+  const indices = indicesOrAll(context, docId, pageIds);
+  let removedFrom = 0;
+  const result = pageMutation(context, docId, `Remove ${kind ? NOUNS[kind] : 'page stamps'}`, 'all', pdf => {
+    removedFrom = removeStamps(pdf, indices, { ids, kind });
+    if (removedFrom === 0) throw new Error(NOTHING_TO_REMOVE);
+  });
+  return { ...result, removedFrom };
+};
+
+const list: HandlerOf<'pages.listStamps'> = (context, { docId }) => listStamps(context.get(docId).pdf);
+
+const preview: HandlerOf<'pages.stampPreview'> = async (context, { docId, pageId, spec, scale, replaceId, ...run }) => {
+  validateSpec(spec);
+  if (!(scale > 0 && scale <= LARGEST_PREVIEW_SCALE)) throw new Error('Preview scale is out of range.');
+  const index = context.pageIndex(docId, pageId);
+  context.assertRunnable(docId, index);
+  const { pdf } = context.get(docId);
+  const count = Math.max(1, Math.trunc(run.count ?? 1));
+  const position = Math.max(0, Math.min(Math.trunc(run.position ?? 0), count - 1));
+  const labels = [pageLabels(pdf)[index]!];
+  return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels)), fonts =>
+    withPageCopy(pdf, index, copy => {
+      if (replaceId) removeStamps(copy, [0], { ids: [replaceId] });
+      applyStamp(copy, [0], spec, { labels, fonts, numbering: { position, count } }, 'preview');
+      return drawPreview(copy, pdf, index, scale);
+    }),
+  );
+};
+
+export const stampOps = {
+  'pages.stamp': stamp,
+  'pages.removeStamps': remove,
+  'pages.listStamps': list,
+  'pages.stampPreview': preview,
+};

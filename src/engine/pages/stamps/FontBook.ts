@@ -1,0 +1,114 @@
+// The fonts of one stamp operation: which of them draws a character, and their objects in the stamped document.
+import type { Font, PDFDocument, PDFObject } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
+import { ARABIC_FAMILY, type StampFamily } from '../../../shared/operations/pageStamps';
+import type { TextDirection } from '../../../shared/text/paragraphs';
+import { STAMP_FONT_KEY } from '../../content/ownMarks';
+import { grafted } from '../../resources/undoSafe';
+import { bundledProgram } from '../../text/fonts/catalogue';
+import { RIGHT_TO_LEFT } from '../../text/scripts';
+import { loadBidi, type Bidi } from '../../text/shaping/bidi';
+import { loadShaper, type ShapedGlyph } from '../../text/shaping/shape';
+import { hashBytes } from '../hash';
+import { liveStampFonts } from './placedStamps';
+import type { FontNeeds } from './stampSpec';
+
+/** Regular, bold, italic, bold italic. */
+const HELVETICA = ['Helvetica', 'Helvetica-Bold', 'Helvetica-Oblique', 'Helvetica-BoldOblique'];
+const BASE14: Partial<Record<StampFamily, string[]>> = {
+  Times: ['Times-Roman', 'Times-Bold', 'Times-Italic', 'Times-BoldItalic'],
+  Courier: ['Courier', 'Courier-Bold', 'Courier-Oblique', 'Courier-BoldOblique'],
+};
+const IN_SIMPLE_FONT = /[\x20-\x7e\xa0-\xff]/;
+
+export interface FontUse {
+  /** Written into the font's object, to find it again. */
+  tag: string;
+  /** A simple font takes Latin character codes, a composite one glyph ids. */
+  kind: 'simple' | 'cid';
+  font: Font;
+  /** Only for the Arabic font. The glyphs come from left to right. */
+  shape?: (text: string, size: number, direction: TextDirection) => ShapedGlyph[];
+}
+
+export interface FontStyle {
+  family: StampFamily;
+  bold?: boolean;
+  italic?: boolean;
+}
+
+/** Serves one document. */
+export class FontBook {
+  /** Both by tag. */
+  private readonly standard = new Map<string, FontUse>();
+  private objects?: Map<string, PDFObject>;
+
+  private constructor(
+    readonly bidi: Bidi,
+    private readonly arabic?: FontUse,
+  ) {}
+
+  /** Loads the shaper and the Arabic font only when they are needed. */
+  static async prepare({ family, text }: FontNeeds): Promise<FontBook> {
+    const needsArabic = family === ARABIC_FAMILY || RIGHT_TO_LEFT.test(text);
+    return new FontBook(await loadBidi(), needsArabic ? await loadArabic() : undefined);
+  }
+
+  fontFor(character: string, style: FontStyle): FontUse {
+    const found = this.candidates(character, style).find(
+      use => use && (use.kind === 'simple' || use.font.encodeCharacter(character.codePointAt(0)!) > 0),
+    );
+    if (!found) throw new Error(`The font has no character for "${character}".`);
+    return found;
+  }
+
+  /** That of an earlier stamp, where there is one. */
+  ref(pdf: PDFDocument, use: FontUse): PDFObject {
+    this.objects ??= liveStampFonts(pdf);
+    if (!this.objects.has(use.tag)) this.objects.set(use.tag, freshFont(pdf, use));
+    return this.objects.get(use.tag)!;
+  }
+
+  destroy(): void {
+    for (const use of [this.arabic, ...this.standard.values()]) use?.font.destroy();
+  }
+
+  private candidates(character: string, style: FontStyle): (FontUse | undefined)[] {
+    if (RIGHT_TO_LEFT.test(character)) {
+      if (!this.arabic) throw new Error('Arabic text needs the Arabic font.');
+      return [this.arabic];
+    }
+    const standard = this.base14(style, IN_SIMPLE_FONT.test(character) ? 'simple' : 'cid');
+    return style.family === ARABIC_FAMILY ? [this.arabic, standard] : [standard, this.arabic];
+  }
+
+  private base14({ family, bold, italic }: FontStyle, kind: FontUse['kind']): FontUse {
+    const name = (BASE14[family] ?? HELVETICA)[(bold ? 1 : 0) + (italic ? 2 : 0)]!;
+    const tag = `${kind}:${name}`;
+    if (!this.standard.has(tag)) this.standard.set(tag, { tag, kind, font: new mupdf.Font(name) });
+    return this.standard.get(tag)!;
+  }
+}
+
+async function loadArabic(): Promise<FontUse> {
+  const program = await bundledProgram(ARABIC_FAMILY).catch(cause => {
+    throw new Error('The bundled Arabic font could not be loaded.', { cause });
+  });
+  if (program.length === 0) throw new Error('The Arabic font is not available.');
+  const shaper = await loadShaper();
+  return {
+    tag: `cid:${ARABIC_FAMILY}:${program.length.toString(36)}-${hashBytes(program).toString(36)}`,
+    kind: 'cid',
+    font: destroyAfter(new mupdf.Buffer(program), buffer => new mupdf.Font(ARABIC_FAMILY, buffer)),
+    shape: (text, size, direction) => shaper.shape(program, text, size, direction).glyphs,
+  };
+}
+
+function freshFont(pdf: PDFDocument, { tag, kind, font }: FontUse): PDFObject {
+  return grafted(pdf, `stamp:${tag}`, scratch => {
+    const object = kind === 'simple' ? scratch.addSimpleFont(font, 'Latin') : scratch.addFont(font);
+    object.put(STAMP_FONT_KEY, scratch.newString(tag));
+    return object;
+  });
+}

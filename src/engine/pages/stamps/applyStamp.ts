@@ -1,0 +1,97 @@
+// Puts a stamp on pages: a form for each, drawn by a stream that is kept apart from the page's own.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import type { StampSpec } from '../../../shared/operations/pageStamps';
+import { ownResourceList } from '../../base/dictionaries';
+import { randomHex } from '../../base/random';
+import { serializeNumber } from '../../content/operands';
+import { STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/ownMarks';
+import { imageHeaders } from '../../images/imageHeader';
+import { imageOf, uprightMatrix } from '../../images/openImage';
+import { addImageSafe, resourceFingerprint } from '../../resources/undoSafe';
+import { matrixString } from '../geometry/numberText';
+import { cropBox, mediaBox, pageRotation, userUnit, visualSizeInPoints, visualToPage } from '../geometry/pageBoxes';
+import type { FontBook, FontUse } from './FontBook';
+import { KIND_NAME } from './placedStamps';
+import {
+  backgroundBody,
+  headerFooterBody,
+  watermarkBody,
+  type StampBody,
+  type StampedPage,
+  type StampImage,
+} from './stampBodies';
+import { readContents, stampStream, writeContents } from './stampedContents';
+import { storedSpec, type PlaceInRun } from './stampSpec';
+
+export interface StampContext {
+  /** By page index. */
+  labels: string[];
+  fonts: FontBook;
+  /** For previews: where in a longer run the first of the pages stands. */
+  numbering?: Omit<PlaceInRun, 'label'>;
+}
+
+export function newStampId(): string {
+  return Date.now().toString(36) + (parseInt(randomHex(8), 16) % 1_000_000).toString(36);
+}
+
+/** `spec` has been validated. */
+export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec, context: StampContext, id: string): void {
+  const { labels, fonts, numbering: { position, count } = { position: 0, count: indices.length } } = context;
+  const description = pdf.addObject({ [STAMP_JSON_KEY]: pdf.newString(JSON.stringify(storedSpec(spec))) });
+  const image = spec.kind === 'watermark' && spec.image ? addImage(pdf, new Uint8Array(spec.image)) : undefined;
+
+  function bodyOn(page: StampedPage, place: PlaceInRun): StampBody {
+    if (spec.kind === 'header-footer') return headerFooterBody(spec, page, place);
+    return spec.kind === 'watermark' ? watermarkBody(spec, page, image) : backgroundBody(spec, page);
+  }
+
+  indices.forEach((index, offset) => {
+    const page = pdf.findPage(index);
+    const used: FontUse[] = [];
+    const fontName = (use: FontUse) => `F${used.includes(use) ? used.indexOf(use) : used.push(use) - 1}`;
+    const body = bodyOn(
+      { size: visualSizeInPoints(page), fonts, fontName },
+      { position: position + offset, count, label: labels[index]! },
+    );
+    const fontList = Object.fromEntries(used.map(use => [fontName(use), fonts.ref(pdf, use)]));
+    const form = pdf.addStream(`q ${fromPoints(page)}\n${body.content}Q\n`, {
+      Type: 'XObject',
+      Subtype: 'Form',
+      BBox: mediaBox(page),
+      Resources: { ...body.resources, ...(used.length > 0 && { Font: fontList }) },
+      [STAMP_KEY]: { Kind: KIND_NAME[spec.kind], Id: pdf.newString(id), [STAMP_SPEC_KEY]: description },
+    });
+    drawOnPage(pdf, page, id, form, body);
+  });
+}
+
+/** The operations after which one draws in points of the page as shown. */
+function fromPoints(page: PDFObject): string {
+  const turn = `${matrixString(visualToPage(pageRotation(page), cropBox(page)))} cm`;
+  // Three decimals are too few for a large unit.
+  const scale = serializeNumber(Number((1 / userUnit(page)).toPrecision(6)));
+  return userUnit(page) === 1 ? turn : `${turn} ${scale} 0 0 ${scale} 0 0 cm`;
+}
+
+function drawOnPage(pdf: PDFDocument, page: PDFObject, id: string, form: PDFObject, { artifact, isBehind }: StampBody): void {
+  const name = STAMP_PREFIX + id;
+  ownResourceList(pdf, page, 'XObject').put(name, form);
+  const stream = stampStream(pdf, id, isBehind ? 'Behind' : 'Front', `q /Artifact ${artifact} BDC /${name} Do EMC Q\n`);
+  const contents = readContents(page);
+  (isBehind ? contents.behind : contents.front).push(stream);
+  writeContents(pdf, page, contents);
+}
+
+function addImage(pdf: PDFDocument, bytes: Uint8Array): StampImage {
+  const upright = uprightMatrix(imageHeaders(bytes)[0]?.orientation ?? 1);
+  return destroyAfter(imageOf(bytes), image => {
+    const stored = image.getHeight() / image.getWidth();
+    return {
+      object: addImageSafe(pdf, image, resourceFingerprint(bytes)),
+      upright,
+      aspect: upright[0] === 0 ? 1 / stored : stored,
+    };
+  });
+}

@@ -1,0 +1,41 @@
+// Writes a line that has been laid out as content.
+import { fmt } from '../geometry/numberText';
+import type { FontUse } from './FontBook';
+import type { GlyphRun, LineLayout, PlacedGlyph } from './layoutLine';
+
+/** (x, y) is where the baseline begins. Glyphs are written in reading order, so that copied text comes in it. */
+export function drawLine(
+  { runs, size, actualText }: LineLayout,
+  x: number,
+  y: number,
+  fontName: (use: FontUse) => string,
+): string {
+  if (runs.length === 0) return '';
+  const shown = runs
+    .toSorted((a, b) => a.logicalStart - b.logicalStart)
+    .map(run => `/${fontName(run.font)} ${fmt(size)} Tf\n${showRun(run, x, y)}`);
+  const text = `BT\n${shown.join('')}ET\n`;
+  return actualText === null ? text : `/Span <</ActualText ${unicodeString(actualText)}>> BDC\n${text}EMC\n`;
+}
+
+function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number): string {
+  const show = (glyph: PlacedGlyph, codes: string) => `1 0 0 1 ${fmt(x + glyph.x)} ${fmt(y + glyph.y)} Tm ${codes} Tj\n`;
+  const isSimple = font.kind === 'simple';
+  if (isSimple && !rtl) return show(glyphs[0]!, literalString(glyphs));
+  const inReadingOrder = rtl ? glyphs.toReversed() : glyphs;
+  return inReadingOrder.map(glyph => show(glyph, isSimple ? literalString([glyph]) : `<${fourDigits(glyph.code)}>`)).join('');
+}
+
+function literalString(glyphs: PlacedGlyph[]): string {
+  const characters = glyphs.map(({ code }) =>
+    code >= 32 && code <= 126 ? String.fromCharCode(code).replace(/[()\\]/, '\\$&') : `\\${code.toString(8).padStart(3, '0')}`,
+  );
+  return `(${characters.join('')})`;
+}
+
+function unicodeString(text: string): string {
+  const units = text.split('').map(unit => fourDigits(unit.charCodeAt(0)));
+  return `<FEFF${units.join('').toUpperCase()}>`;
+}
+
+const fourDigits = (value: number) => value.toString(16).padStart(4, '0');

@@ -1,0 +1,92 @@
+// Lays out one line of a stamp: fonts, the order of mixed directions, and the place of every glyph.
+import type { TextDirection } from '../../../shared/text/paragraphs';
+import type { FontBook, FontStyle, FontUse } from './FontBook';
+
+/** In shares of the size. */
+const LATIN_HEIGHTS = { ascent: 0.75, descent: 0.22 };
+const ARABIC_HEIGHTS = { ascent: 0.9, descent: 0.45 };
+const EMPTY_HEIGHTS = { ascent: 0.8, descent: 0.25 };
+
+export interface LineStyle extends FontStyle {
+  size: number;
+  direction?: TextDirection | 'auto';
+}
+
+export interface PlacedGlyph {
+  /** The character code in a simple font, else the glyph id. */
+  code: number;
+  /** From the start of the line's baseline. */
+  x: number;
+  y: number;
+}
+
+export interface GlyphRun {
+  font: FontUse;
+  rtl: boolean;
+  /** Where in the text its first character stands. */
+  logicalStart: number;
+  /** From left to right. */
+  glyphs: PlacedGlyph[];
+}
+
+/** Lengths are points. */
+export interface LineLayout {
+  runs: GlyphRun[];
+  size: number;
+  width: number;
+  ascent: number;
+  descent: number;
+  /** For a line that was reordered or shaped, which its glyphs alone would not give back. */
+  actualText: string | null;
+}
+
+/** Neighbours of one font and direction, from left to right. */
+type Group = Omit<GlyphRun, 'glyphs'> & { characters: string[] };
+
+export function layoutLine(fonts: FontBook, text: string, style: LineStyle): LineLayout {
+  const { size } = style;
+  let pen = 0;
+  const runs = groupsOf(fonts, text, style).map((group): GlyphRun => {
+    const glyphs = glyphsOf(fonts, group, size).map(({ code, dx, dy, advance }) => {
+      const x = pen + dx;
+      pen += advance;
+      return { code, x, y: dy };
+    });
+    return { font: group.font, rtl: group.rtl, logicalStart: group.logicalStart, glyphs };
+  });
+  const isShaped = runs.some(run => run.font.shape);
+  const { ascent, descent } = isShaped ? ARABIC_HEIGHTS : text ? LATIN_HEIGHTS : EMPTY_HEIGHTS;
+  const actualText = isShaped || runs.some(run => run.rtl) ? text : null;
+  return { runs, size, width: pen, ascent: ascent * size, descent: descent * size, actualText };
+}
+
+function groupsOf(fonts: FontBook, text: string, style: LineStyle): Group[] {
+  if (!text) return [];
+  const { levels, visualOrder } = fonts.bidi.analyse(text, style.direction === 'auto' ? undefined : style.direction);
+  const characters = new Map([...text.matchAll(/./gsu)].map(match => [match.index, match[0]]));
+  const groups: Group[] = [];
+  for (const position of visualOrder(0, text.length)) {
+    const character = characters.get(position);
+    if (character === undefined) continue;
+    const font = fonts.fontFor(character, style);
+    const rtl = levels[position]! % 2 === 1;
+    if (groups.at(-1)?.font !== font || groups.at(-1)?.rtl !== rtl)
+      groups.push({ font, rtl, logicalStart: position, characters: [] });
+    const group = groups.at(-1)!;
+    group.characters.push(character);
+    group.logicalStart = Math.min(group.logicalStart, position);
+  }
+  return groups;
+}
+
+function glyphsOf({ bidi }: FontBook, { font: { font, kind, shape }, rtl, characters }: Group, size: number) {
+  if (shape) {
+    const text = (rtl ? characters.toReversed() : characters).join('');
+    return shape(text, size, rtl ? 'rtl' : 'ltr').map(glyph => ({ ...glyph, code: glyph.gid }));
+  }
+  return characters.map(character => {
+    const codePoint = (rtl ? bidi.mirror(character) : character).codePointAt(0)!;
+    const gid = font.encodeCharacter(codePoint);
+    return { code: kind === 'simple' ? codePoint : gid, dx: 0, dy: 0, advance: font.advanceGlyph(gid) * size };
+  });
+}

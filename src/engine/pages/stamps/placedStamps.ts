@@ -1,0 +1,101 @@
+// Finds the stamps that pages carry, and takes them off again.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import type { StampInfo, StampKind, StoredStampSpec } from '../../../shared/operations/pageStamps';
+import { ownResourceList } from '../../base/dictionaries';
+import { entries, get, nameOf, textOf } from '../../base/pdfObjects';
+import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/ownMarks';
+import { pageRefs } from '../structure/pageTree';
+import { readContents, stampIdOf, writeContents } from './stampedContents';
+
+export const KIND_NAME: Record<StampKind, string> = {
+  'header-footer': 'HeaderFooter',
+  watermark: 'Watermark',
+  background: 'Background',
+};
+const NAME_KIND = new Map(Object.entries(KIND_NAME).map(([kind, name]) => [name, kind as StampKind]));
+const SUBSET_NAME = /^[A-Z]{6}\+/;
+
+interface PlacedStamp {
+  id: string;
+  kind: StampKind | undefined;
+  /** In the page's resources. */
+  name: string;
+  form: PDFObject;
+}
+
+export interface StampFilter {
+  ids?: string[];
+  kind?: StampKind;
+}
+
+function stampsOn(page: PDFObject): PlacedStamp[] {
+  return entries(page.get('Resources', 'XObject')).flatMap(([name, form]) => {
+    const marker = name.startsWith(STAMP_PREFIX) && get(form, STAMP_KEY);
+    if (!marker || !marker.isDictionary()) return [];
+    return { id: textOf(marker.get('Id')), kind: NAME_KIND.get(nameOf(marker.get('Kind'))), name, form };
+  });
+}
+
+export function listStamps(pdf: PDFDocument): StampInfo[] {
+  const found = new Map<string, StampInfo>();
+  for (const stamp of pageRefs(pdf).flatMap(stampsOn)) {
+    if (!found.has(stamp.id)) found.set(stamp.id, describe(stamp));
+    found.get(stamp.id)!.pageCount++;
+  }
+  return [...found.values()];
+}
+
+function describe({ id, kind: markedKind, form }: PlacedStamp): StampInfo {
+  const json = textOf(form.get(STAMP_KEY, STAMP_SPEC_KEY, STAMP_JSON_KEY));
+  const parsed = attempt(() => JSON.parse(json) as StoredStampSpec | null);
+  const stored = parsed && Object.hasOwn(KIND_NAME, parsed.kind) ? parsed : undefined;
+  const kind = markedKind ?? stored?.kind ?? 'watermark';
+  return { id, kind, spec: stored ?? { kind }, pageCount: 0 };
+}
+
+/** Answers how many pages have lost a stamp. */
+export function removeStamps(pdf: PDFDocument, indices: number[], { ids, kind }: StampFilter): number {
+  let changed = 0;
+  for (const page of indices.map(index => pdf.findPage(index))) {
+    const going = stampsOn(page).filter(stamp => (ids?.includes(stamp.id) ?? true) && (!kind || stamp.kind === kind));
+    if (going.length === 0) continue;
+    removeFromPage(pdf, page, going);
+    changed++;
+  }
+  return changed;
+}
+
+function removeFromPage(pdf: PDFDocument, page: PDFObject, going: PlacedStamp[]): void {
+  const { behind, own, front } = readContents(page);
+  const withStream = new Set([...behind, ...front].map(stampIdOf));
+  const forms = ownResourceList(pdf, page, 'XObject');
+  for (const { id, name } of going) {
+    if (withStream.has(id)) forms.delete(name);
+    // Another program has joined the page's streams, so the content goes on naming the form.
+    else forms.put(name, pdf.addStream('', { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 1, 1] }));
+  }
+  const stays = (stream: PDFObject) => !going.some(({ id }) => id === stampIdOf(stream));
+  writeContents(pdf, page, { behind: behind.filter(stays), own, front: front.filter(stays) });
+}
+
+/** By tag, the fonts of the document's stamps that a new one can share. */
+export function liveStampFonts(pdf: PDFDocument): Map<string, PDFObject> {
+  const fonts = new Map<string, PDFObject>();
+  for (const { form } of pageRefs(pdf).flatMap(stampsOn)) {
+    for (const [, font] of entries(form.get('Resources', 'Font'))) {
+      const tag = textOf(get(font, STAMP_FONT_KEY));
+      if (tag && font.isIndirect() && !fonts.has(tag) && !isSubset(font)) fonts.set(tag, font);
+    }
+  }
+  return fonts;
+}
+
+/** It has lost the letters that the earlier stamp did not draw. */
+function isSubset(font: PDFObject): boolean {
+  const names = [font, font.get('DescendantFonts', 0)].flatMap(part => [
+    get(part, 'BaseFont'),
+    get(get(part, 'FontDescriptor'), 'FontName'),
+  ]);
+  return names.some(name => SUBSET_NAME.test(nameOf(name)));
+}
