@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import type { TextLine } from '../../../../shared/operations/core';
+import type { Point } from '../../../../shared/pageSpaces';
+import { selectText } from './selectText';
+
+/** Letters of 10 by 10 points. */
+function line(text: string, left: number, top: number, bidi = 0): TextLine {
+  const chars = [...text].map((c, index): TextLine['chars'][number] => {
+    const x = left + 10 * (bidi ? text.length - 1 - index : index);
+    return { c, bidi, font: '', size: 10, origin: [x, top + 8], quad: [x, top, x + 10, top, x, top + 10, x + 10, top + 10] };
+  });
+  return { text, chars, direction: [1, 0], bbox: [left, top, left + 10 * text.length, top + 10] };
+}
+const columns = [line('abcd', 0, 0), line('efgh', 0, 20), line('ABCD', 100, 0), line('EFGH', 100, 20)];
+const rightToLeft = [line('abcd', 0, 0, 1), line('efgh', 0, 20, 1)];
+
+test.each<{ why: string; lines: TextLine[]; from: Point<'shown'>; to: Point<'shown'>; text: string; quads: number }>([
+  { why: 'a click chooses nothing', lines: columns, from: [12, 5], to: [12, 5], text: '', quads: 0 },
+  { why: 'a page without text', lines: [], from: [0, 0], to: [50, 50], text: '', quads: 0 },
+  { why: 'backwards along a line', lines: columns, from: [31, 5], to: [9, 5], text: 'bc', quads: 1 },
+  { why: 'down one column leaves the other', lines: columns, from: [20, 5], to: [20, 25], text: 'cd\nef', quads: 2 },
+  { why: 'from below the last line upwards', lines: columns, from: [120, 90], to: [120, 5], text: 'CD\nEF', quads: 2 },
+  { why: 'across columns, cut at the gap', lines: columns, from: [20, 5], to: [120, 5], text: 'cdAB', quads: 2 },
+  { why: 'right-to-left rows', lines: rightToLeft, from: [10, 5], to: [10, 25], text: 'd\nefg', quads: 2 },
+])('$why', ({ lines, from, to, text, quads }) => {
+  const selected = selectText(lines, from, to);
+  expect({ text: selected.text, quads: selected.quads.length }).toEqual({ text, quads });
+});
