@@ -33,7 +33,7 @@ export const CommentRow = memo(function CommentRow({
   return (
     <article className="comment-row">
       <Button className="quiet" aria-expanded={active} onClick={toggle}>
-        <Icon color={rgbToHex(item.color ?? item.textColor ?? [0.4, 0.4, 0.4])} />
+        <Icon style={{ color: rgbToHex(item.color ?? item.textColor ?? [0.4, 0.4, 0.4]) }} />
         <span className="cut">
           {labelFor(item)}
           {item.author && <span className="muted"> · {item.author}</span>}

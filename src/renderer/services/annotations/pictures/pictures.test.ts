@@ -24,7 +24,10 @@ function paper(width: number, height: number, inkSide = 0): Uint8Array {
 }
 
 test('an imported picture is made smaller, freed of its paper and trimmed', async () => {
-  expect(await prepareImage(raster, paper(2400, 1800), { removeWhite: false, maxSide: 1200 })).toMatchObject({ width: 1200, height: 900 });
+  expect(await prepareImage(raster, paper(2400, 1800), { removeWhite: false, maxSide: 1200 })).toMatchObject({
+    width: 1200,
+    height: 900,
+  });
   expect(await prepareImage(raster, paper(400, 200, 20), { removeWhite: true })).toMatchObject({ width: 24, height: 24 });
   await expect(prepareImage(raster, paper(400, 200), { removeWhite: true })).rejects.toThrow('There is nothing to use.');
   await expect(prepareImage(raster, new Uint8Array(40), { removeWhite: true })).rejects.toThrow('could not be read');
@@ -37,11 +40,22 @@ test('a tap on the pad is a dot with room around it', async () => {
 });
 
 test('a long text keeps its size on the page, with fewer pixels', async () => {
-  const picture = await renderTextBlock(raster, 'a\n'.repeat(99), { fontSize: 12, color: [0, 0, 0], family: 'sans-serif', scale: 4 });
+  const picture = await renderTextBlock(raster, 'a\n'.repeat(99), {
+    fontSize: 12,
+    color: [0, 0, 0],
+    family: 'sans-serif',
+    scale: 4,
+  });
   expect(picture).toMatchObject({ height: 4800, pointHeight: (100 * 63 + 24) / 4 });
 });
 
 test('a loop that ends where it began stays a loop', () => {
-  const loop = smoothStroke([[0, 0], [40, 0], [40, 40], [0, 40], [0, 0]]);
+  const loop = smoothStroke([
+    [0, 0],
+    [40, 0],
+    [40, 40],
+    [0, 40],
+    [0, 0],
+  ]);
   expect(Math.max(...loop.map(([x]) => x))).toBe(40);
 });

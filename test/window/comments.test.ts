@@ -1,0 +1,292 @@
+// A paper is reviewed in the real window, and another reader finds in the saved file what was put there.
+import { readFileSync } from 'node:fs';
+import { describe, expect, test } from 'vitest';
+import { destroyAfter } from '../../src/mupdf/destroyAfter';
+import { mupdf } from '../../src/mupdf/library';
+import { startMuPDFInNode } from '../../src/mupdf/node';
+import { numberedPages, pdfOfPages } from '../support/pdfFile';
+import { withSecondReader } from '../support/secondReader';
+import { ToolWindow, type Place } from '../support/ToolWindow';
+import { button, drawnPage, expectCurrentPage, putFile, runCommand } from '../support/windowDriver';
+
+await startMuPDFInNode();
+
+class CommentWindow extends ToolWindow {
+  static open(bytes: Uint8Array): Promise<CommentWindow> {
+    return new CommentWindow(600).start('Comment', bytes);
+  }
+
+  async take(tool: string): Promise<void> {
+    await button(this.page.getByRole('toolbar', { name: 'Comment tools' }), tool).click();
+  }
+
+  /** Waits until the panel counts them. */
+  async expectComments(count: number): Promise<void> {
+    await this.page.getByText(count === 1 ? '1 comment' : `${count} comments`, { exact: true }).waitFor();
+  }
+
+  /** Waits until the select tool is back, with a comment of that type. */
+  async expectPlaced(type: string, count = 1): Promise<void> {
+    await expect.poll(() => this.page.locator(`[data-annot-type="${type}"]`).count()).toBe(count);
+  }
+
+  /** Waits until the selected comment's frame has its middle there. */
+  async expectFrameAround(place: Place): Promise<void> {
+    const [x, y] = await this.inWindow(place);
+    const distance = async () => {
+      const frame = (await this.page.locator('.annot-frame:not([data-moved="true"])').boundingBox())!;
+      return Math.hypot(frame.x + frame.width / 2 - x, frame.y + frame.height / 2 - y);
+    };
+    await expect.poll(distance).toBeLessThan(2.5);
+  }
+}
+
+/** What pdf.js finds on the first page. Boxes are in points of the page as it is seen in a view with that turn. */
+function commentsIn(bytes: Uint8Array, viewTurn = 0) {
+  return withSecondReader(bytes, async document => {
+    const page = await document.getPage(1);
+    const viewport = page.getViewport({ scale: 1, rotation: page.rotate + viewTurn });
+    const comments = (await page.getAnnotations({ intent: 'any' })).filter(({ subtype }) => subtype !== 'Popup');
+    return comments.map(({ subtype, contentsObj, inReplyTo, rect, color, quadPoints }) => {
+      const [x0, y0] = viewport.convertToViewportPoint(rect[0], rect[1]);
+      const [x1, y1] = viewport.convertToViewportPoint(rect[2], rect[3]);
+      return {
+        type: subtype as string,
+        text: contentsObj.str as string,
+        isReply: Boolean(inReplyTo),
+        color: color && Buffer.from(color).toString('hex'),
+        lines: (quadPoints?.length ?? 0) / 8,
+        box: [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)],
+      };
+    });
+  });
+}
+
+/** Matches a box whose sides each lie within `tolerance` of these. */
+function near(box: number[], tolerance = 4) {
+  return box.map(side => expect.toSatisfy(value => Math.abs(value - side) <= tolerance, `near ${side}`));
+}
+
+function firstPagePixels(bytes: Uint8Array): Uint8ClampedArray {
+  return destroyAfter(mupdf.Document.openDocument(bytes, 'pdf'), document =>
+    destroyAfter(document.loadPage(0).toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceRGB), pixmap =>
+      pixmap.getPixels().slice(),
+    ),
+  );
+}
+
+/** 200 by 100 pixels. */
+function greyPng(): Uint8Array {
+  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceRGB, [0, 0, 200, 100], false), pixmap => {
+    pixmap.clear(0x40);
+    return pixmap.asPNG().slice();
+  });
+}
+
+/** Two columns, at 50 and 320, with baselines every 20 points from 100 on; and on page 40 a rectangle by Maria. */
+function paper(): Uint8Array {
+  const column = (left: number) =>
+    `BT /F1 12 Tf 20 TL ${left} 720 Td ${"(The quick brown fox jumps over the dog) ' ".repeat(10)} ET`;
+  const far = '/Annots[<</Subtype/Square/Rect[100 40 200 90]/C[1 0 0]/T(Maria)/Contents(Far away)>>]';
+  return pdfOfPages([
+    { size: [600, 800], content: `${column(50)}\n${column(320)}` },
+    ...Array.from({ length: 38 }, () => ({})),
+    { entries: far },
+  ]);
+}
+
+test('a paper is highlighted, noted, answered and written on, and saved in the middle of typing', async () => {
+  const window = await CommentWindow.open(paper());
+  const { page } = window;
+
+  await window.take('Highlight text');
+  await window.drag([48, 116], [280, 196]);
+  await window.expectComments(2);
+
+  await window.take('Sticky note');
+  await window.click([100, 400]);
+  await page.getByLabel('Note text').fill('Is this so?');
+  await page.keyboard.press('Escape');
+  await page.locator('[data-annot-type="Text"]').dblclick();
+  await page.getByLabel('Reply', { exact: true }).fill('It is.');
+  await page.keyboard.press('Enter');
+  await page.locator('.annot-popup .annot-reply').getByText('It is.').waitFor();
+  await button(page, 'Close note').click();
+
+  async function typeAt(place: Place, text: string): Promise<void> {
+    await window.take('Add text');
+    await window.click(place);
+    await page.getByLabel('New text').fill(text);
+  }
+  await typeAt([100, 500], 'Zażółć gęślą jaźń');
+  await page.keyboard.press('Escape');
+  await window.expectComments(4);
+  await typeAt([100, 560], 'שלום עולם');
+  await page.keyboard.press('Escape');
+  await page.getByText('it was added as a picture of the text').waitFor();
+  await typeAt([100, 620], 'Not finished ye');
+
+  expect(await commentsIn(await window.save())).toMatchObject([
+    { type: 'Highlight', lines: 5, box: near([50, 108, 266, 204], 8) },
+    { type: 'Text', text: 'Is this so?', isReply: false },
+    { type: 'Text', text: 'It is.', isReply: true },
+    { type: 'FreeText', text: 'Zażółć gęślą jaźń' },
+    { type: 'Stamp', text: 'שלום עולם' },
+    { type: 'FreeText', text: 'Not finished ye' },
+  ]);
+
+  await page.getByLabel('Filter comments by author').selectOption('Maria');
+  await page.getByText('1 of 6 comments').waitFor();
+  await page.getByRole('button', { name: /Rectangle.*Maria/ }).click();
+  await drawnPage(page, 40).locator('.annot-frame').waitFor();
+  const isInView = async () => {
+    const [frame, viewer] = [(await page.locator('.annot-frame').boundingBox())!, (await page.locator('.viewer').boundingBox())!];
+    return frame.y > viewer.y && frame.y + frame.height < viewer.y + viewer.height;
+  };
+  await expect.poll(isInView).toBe(true);
+  await expectCurrentPage(page, 40);
+});
+
+test('a stroke and a text that wait at a switch of tabs go to their own document', async () => {
+  const window = await CommentWindow.open(pdfOfPages([{ size: [600, 800] }]));
+  const { page } = window;
+  const other = putFile(window.folder, 'other.pdf', numberedPages(1));
+  const showTab = (name: string) => page.getByRole('tab', { name }).click();
+  window.system.dialogs.answers.open.push([other]);
+  await page.keyboard.press('Control+o');
+  await page.getByRole('tab', { name: 'other.pdf', selected: true }).waitFor();
+  await showTab('document.pdf');
+  await window.sharp();
+
+  await window.take('Draw');
+  await window.drag([100, 100], [200, 150]);
+  await showTab('other.pdf');
+  await page.getByText('No comments yet.').waitFor();
+  await showTab('document.pdf');
+  await window.expectComments(1);
+
+  await window.take('Add text');
+  await window.click([100, 300]);
+  await page.getByLabel('New text').fill('Mine');
+  window.system.dialogs.answers.open.push([other]);
+  await page.keyboard.press('Control+o');
+  await page.getByText('No comments yet.').waitFor();
+  await page.getByText('All changes saved').waitFor();
+  await showTab('document.pdf');
+  await window.expectComments(2);
+  expect(await commentsIn(await window.save())).toMatchObject([
+    { type: 'Ink', box: near([100, 100, 200, 150], 10) },
+    { text: 'Mine' },
+  ]);
+});
+
+describe.each([
+  { view: 'an upright view', viewTurn: 0, size: [800, 600] as Place },
+  { view: 'a turned view', viewTurn: 90, size: [600, 800] as Place },
+])('on a turned page in $view', ({ viewTurn, size }) => {
+  async function open(): Promise<CommentWindow> {
+    const window = await CommentWindow.open(pdfOfPages([{ size, text: 'A scan', entries: '/Rotate 90' }]));
+    if (viewTurn) await runCommand(window.page, 'Rotate view');
+    await window.sharp();
+    return window;
+  }
+
+  test('every shape lands where it is drawn, and flattening keeps the picture', async () => {
+    const window = await open();
+    const { page } = window;
+
+    const dragged = [
+      ['Rectangle', 'Square', 1],
+      ['Ellipse', 'Circle', 1],
+      ['Line', 'Line', 1],
+      ['Arrow', 'Line', 2],
+    ] as const;
+    for (const [row, [tool, type, count]] of dragged.entries()) {
+      await window.take(tool);
+      await window.drag([100, 100 + 100 * row], [200, 150 + 100 * row]);
+      await window.expectPlaced(type, count);
+    }
+    const clicked = [
+      ['Polyline', 'PolyLine', 1],
+      ['Polygon', 'Polygon', 1],
+      ['Cloud', 'Polygon', 2],
+    ] as const;
+    for (const [row, [tool, type, count]] of clicked.entries()) {
+      await window.take(tool);
+      for (const [x, y] of [
+        [300, 100],
+        [400, 100],
+        [350, 150],
+      ] as const)
+        await window.click([x, y + 100 * row]);
+      await page.keyboard.press('Enter');
+      await window.expectPlaced(type, count);
+    }
+    await window.take('Draw');
+    await window.drag([100, 500], [200, 550]);
+    await window.drag([100, 550], [200, 500]);
+    await window.take('Stamp');
+    window.system.dialogs.answers.open.push([putFile(window.folder, 'seal.png', greyPng())]);
+    await button(page, 'Import picture').click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await window.click([350, 500]);
+    await window.expectPlaced('Stamp');
+    await window.take('Callout');
+    await window.drag([200, 750], [300, 650]);
+    await page.getByLabel('New text').fill('Look here');
+    await page.keyboard.press('Control+Enter');
+    await window.expectComments(10);
+
+    const commented = await window.save();
+    expect(await commentsIn(commented, viewTurn)).toMatchObject([
+      { type: 'Square', box: near([100, 100, 200, 150]) },
+      { type: 'Circle', box: near([100, 200, 200, 250]) },
+      { type: 'Line', box: near([100, 300, 200, 350]) },
+      { type: 'Line', box: near([100, 400, 200, 450], 12) },
+      { type: 'PolyLine', box: near([300, 100, 400, 150]) },
+      { type: 'Polygon', box: near([300, 200, 400, 250]) },
+      { type: 'Polygon', box: near([300, 300, 400, 350], 20) },
+      { type: 'Ink', box: near([100, 500, 200, 550], 10) },
+      { type: 'Stamp', text: 'seal', box: near(viewTurn ? [325, 450, 375, 550] : [300, 475, 400, 525]) },
+      { type: 'FreeText', text: 'Look here' },
+    ]);
+
+    await window.take('Flatten all comments');
+    await page.getByText('Flatten all 10 comments into the page?').waitFor();
+    await button(page, 'Continue').click();
+    await page.getByText('10 comments flattened into the page.').waitFor();
+    await window.save();
+    const flattened = readFileSync(window.path);
+    expect(await commentsIn(flattened)).toEqual([]);
+    const [before, after] = [firstPagePixels(commented), firstPagePixels(flattened)];
+    expect(before.filter((level, index) => Math.abs(level - after[index]!) > 32)).toHaveLength(0);
+  });
+
+  test('a shape is moved, resized, restyled and nudged, and each is one step of the history', async () => {
+    const window = await open();
+    const { page } = window;
+    const savedShapes = async () => commentsIn(await window.save(), viewTurn);
+
+    await window.take('Rectangle');
+    await window.drag([100, 100], [200, 200]);
+    await window.expectFrameAround([150, 150]);
+    await window.drag([125, 100], [225, 300]);
+    await window.expectFrameAround([250, 350]);
+    await window.drag([300, 400], [400, 450]);
+    await window.expectFrameAround([300, 375]);
+    await page.keyboard.press('Shift+ArrowRight');
+    await window.expectFrameAround([310, 375]);
+    await button(page, 'Colour #1f4dd9').click();
+    const restyled = [{ color: expect.stringMatching(/^1f4[cd]d9$/), box: near([210, 300, 410, 450]) }];
+    expect(await savedShapes()).toMatchObject(restyled);
+
+    for (let step = 0; step < 4; step++) await page.keyboard.press('Control+z');
+    expect(await savedShapes()).toMatchObject([{ color: 'd42126', box: near([100, 100, 200, 200]) }]);
+    for (let step = 0; step < 4; step++) await page.keyboard.press('Control+Shift+z');
+    expect(await savedShapes()).toMatchObject(restyled);
+
+    await page.keyboard.press('Delete');
+    await page.getByText('No comments yet.').waitFor();
+    expect(await savedShapes()).toEqual([]);
+  });
+});
