@@ -79,16 +79,21 @@ async function theirWidgets(file: JudgedFile, pageIndex: number) {
   return all.filter(({ subtype }) => subtype === 'Widget');
 }
 
+/** Saving renumbers the widgets, so they are found by name; buttons are compared by which of them are on. */
 async function assertSameValues(saved: JudgedFile, widgets: FormWidget[], pageIndex: number): Promise<void> {
-  for (const { fieldName, fieldValue } of await theirWidgets(saved, pageIndex)) {
-    const ours = widgets.find(widget => fieldName && widget.name === fieldName && isFillable(widget));
-    if (!ours) continue;
-    const theirs = [fieldValue ?? ''].flat().join() || (ours.onState ? 'Off' : '');
-    const allowed = [
-      ours.options ? ours.values.join() : ours.value,
-      ...widgets.filter(other => other.name === fieldName && other.checked).map(other => other.exportValue),
-    ];
-    assert(allowed.includes(theirs), `pdf.js reads "${theirs}" in ${fieldName}, we "${allowed[0]}"`);
+  const all = await theirWidgets(saved, pageIndex);
+  for (const ours of widgets.filter(widget => widget.pageIndex === pageIndex && widget.name && isFillable(widget))) {
+    const theirs = all
+      .filter(({ fieldName }) => fieldName === ours.name)
+      .map(({ fieldValue }) => [fieldValue ?? ''].flat().join());
+    const complaint = `pdf.js reads "${theirs}" in ${ours.name}, we "${ours.value}"`;
+    if (ours.checked) assert(theirs.includes(ours.exportValue!) || theirs.includes(ours.onState!), complaint);
+    else if (ours.onState) assert(ours.value !== 'Off' || theirs.every(value => ['', 'Off'].includes(value)), complaint);
+    else
+      assert(
+        theirs.every(value => value === (ours.options ? ours.values.join() : ours.value)),
+        complaint,
+      );
   }
 }
 
