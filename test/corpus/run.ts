@@ -4,6 +4,7 @@ import { checkComments } from './comments/checkComments';
 import { checkContent } from './content/content';
 import { checkForms } from './forms/checkForms';
 import { checkEdits } from './edits/checkEdits';
+import { checkExport } from './export/checkExport';
 import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
 import { runCheck, type FileCheck } from './frame/runCheck';
 import { checkPages } from './pages/checkPages';
@@ -26,6 +27,7 @@ const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--edits': onEachFile(checkEdits),
   '--redaction': onEachFile(checkRedaction),
   '--size': onEachFile(checkSize),
+  '--export': onEachFile(checkExport),
   '--word': onEachFile(checkWord),
 };
 

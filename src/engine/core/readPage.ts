@@ -34,8 +34,13 @@ export async function renderForWindow(context: EngineContext, args: RenderArgs):
 function render<Result>(context: EngineContext, args: RenderArgs, take: Take<Result>): Result {
   const factor = args.scale * (args.dpr || 1);
   if (!(factor > 0 && factor <= LARGEST_FACTOR)) throw new Error('Zoom is out of range.');
+  return withDrawablePage(context, args, page => drawPage(context, page, factor, args, take));
+}
+
+/** Data that MuPDF can't decode makes the page one that is not shown. */
+export function withDrawablePage<Result>(context: EngineContext, args: OnPage, draw: (page: PDFPage) => Result): Result {
   try {
-    return withPage(context, args, page => drawPage(context, page, factor, args, take));
+    return withPage(context, args, draw);
   } catch (error) {
     if (!UNDECODABLE_PAGE.test(messageOf(error))) throw error;
     throw new Error(`${NOT_SHOWN}:${args.pageId} ${messageOf(error).slice(0, 120)}`, { cause: error });

@@ -3,6 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { pdfText } from '../../shared/pdfText';
 
 const DEEPEST_VALUE = 6;
 
@@ -33,13 +34,7 @@ function witnessFile(encrypt: string, idEntry: string): string {
     '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 72 72] >>',
     encrypt,
   ];
-  let body = '%PDF-1.7\n';
-  let table = 'xref\n0 5\n0000000000 65535 f \n';
-  objects.forEach((object, index) => {
-    table += `${String(body.length).padStart(10, '0')} 00000 n \n`;
-    body += `${index + 1} 0 obj\n${object}\nendobj\n`;
-  });
-  return `${body}${table}trailer\n<< /Size 5 /Root 1 0 R /Encrypt 4 0 R${idEntry} >>\nstartxref\n${body.length}\n%%EOF\n`;
+  return pdfText(objects, ` /Encrypt 4 0 R${idEntry}`);
 }
 
 /** The value with everything that it refers to written in place. */

@@ -25,11 +25,11 @@ export function uprightMatrix(orientation: number): Matrix {
   return UPRIGHT[orientation] ?? mupdf.Matrix.identity;
 }
 
-export async function openImage(bytes: Uint8Array<ArrayBuffer>): Promise<PDFDocument> {
-  const kind = imageKind(bytes);
-  const headers = imageHeaders(bytes);
-  const pdf = new mupdf.PDFDocument();
+/** Answers `pdf`, an empty document that it fills; after a failure that is destroyed. */
+export async function openImage(bytes: Uint8Array<ArrayBuffer>, pdf = new mupdf.PDFDocument()): Promise<PDFDocument> {
   try {
+    const kind = imageKind(bytes);
+    const headers = imageHeaders(bytes);
     if (kind === 'tiff') addTiffPages(pdf, bytes, headers);
     else destroyAfter(kind === 'webp' ? await decodeWebp(bytes) : imageOf(bytes), image => addImagePage(pdf, image, headers[0]));
     return pdf;
@@ -82,7 +82,7 @@ function pictureOn(page: Page): Image {
 }
 
 /** MuPDF keeps decoded pictures unpacked until they are saved: a scan of a hundred pages would not fit into its heap. */
-function compress(image: PDFObject): void {
+export function compress(image: PDFObject): void {
   if (!image.get('Filter').isNull()) return;
   const packed = destroyAfter(image.readRawStream(), samples => deflate(samples.asUint8Array(), { level: 3 }));
   image.put('Filter', 'FlateDecode');

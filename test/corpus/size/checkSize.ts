@@ -9,6 +9,9 @@ const LONGEST_SIDE = 700;
 /** Of 255. */
 const NEARLY_THE_SAME = 4;
 
+/** Within 1 %. A document's first change lengthens its table of objects, by more than that in a tiny file. */
+const isNear = (length: number, expected: number) => Math.abs(length - expected) <= Math.max(expected / 100, 100);
+
 export async function checkSize(trial: FileTrial): Promise<void> {
   const { docId, engine, info, report } = trial;
   await trial.attempt('reduce the size', async () => {
@@ -20,7 +23,7 @@ export async function checkSize(trial: FileTrial): Promise<void> {
     await engine.call('optimize.apply', { docId, settings: BALANCED, replacements });
     const after = await trial.save();
     const { length } = await after.bytes();
-    if (Math.abs(length / afterSize - 1) > 0.01) throw new Error(`${afterSize} bytes were promised, and ${length} saved.`);
+    if (!isNear(length, afterSize)) throw new Error(`${afterSize} bytes were promised, and ${length} saved.`);
 
     const replacedOn = new Set(replacements.flatMap(({ paths }) => paths.map(path => path.pageIndex)));
     const step = Math.ceil(info.pageCount / PAGES_COMPARED);
@@ -34,6 +37,6 @@ export async function checkSize(trial: FileTrial): Promise<void> {
     await engine.call('core.undo', { docId });
     const undone = await trial.save();
     assertSamePixels(await before.picture(0, LONGEST_SIDE), await undone.picture(0, LONGEST_SIDE), 'Undo left a difference');
-    if (Math.abs((await undone.bytes()).length / baselineSize - 1) > 0.01) throw new Error('Undo did not bring the size back.');
+    if (!isNear((await undone.bytes()).length, baselineSize)) throw new Error('Undo did not bring the size back.');
   });
 }

@@ -1,0 +1,28 @@
+// Where an image lies on its page.
+import type { ImagesToPdfRequest } from '../../shared/operations/export';
+
+type Size = [width: number, height: number];
+
+const PAGE_SIZES: Record<ImagesToPdfRequest['pageSize'], Size | undefined> = {
+  fit: undefined,
+  a4: [595.28, 841.89],
+  letter: [612, 792],
+};
+const WIDEST_MARGIN = 144;
+
+export interface Placement {
+  page: Size;
+  scale: number;
+  /** Of the image's lower left corner, from the page's. */
+  offset: [x: number, y: number];
+}
+
+/** Centred, and never enlarged. A wide image turns the paper. */
+export function placeImage([width, height]: Size, pageSize: ImagesToPdfRequest['pageSize'], margin: number): Placement {
+  const paper = PAGE_SIZES[pageSize];
+  if (!paper) return { page: [width, height], scale: 1, offset: [0, 0] };
+  const page: Size = width > height ? [paper[1], paper[0]] : paper;
+  const margins = 2 * Math.min(WIDEST_MARGIN, Math.max(0, margin || 0));
+  const scale = Math.min(1, (page[0] - margins) / width, (page[1] - margins) / height);
+  return { page, scale, offset: [(page[0] - scale * width) / 2, (page[1] - scale * height) / 2] };
+}

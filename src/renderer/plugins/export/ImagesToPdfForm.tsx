@@ -1,0 +1,125 @@
+// "Create PDF from images": puts the chosen image files on pages, and opens them as a new document.
+import { Images } from 'lucide-react';
+import { useRef, useState, type SyntheticEvent } from 'react';
+import type { ImagesToPdfRequest } from '../../../shared/operations/export';
+import { pageCountText, plural } from '../../../shared/plural';
+import { bridge } from '../../bridge';
+import { createEngineClient } from '../../engine-client/createEngineClient';
+import type { PluginContext } from '../../host/types';
+import { Button } from '../../kit/Button';
+import { errorText } from '../../kit/errorText';
+import { Field, Progress } from '../../kit/forms';
+import { ErrorText } from '../../kit/messages';
+import { openDialog } from '../../kit/openDialog';
+import { safeBaseName } from '../../services/export/exportNames';
+import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
+import { shell } from '../../state/sharedObjects';
+import { blankPdf } from './blankPdf';
+import { ImageList, type ImageItem } from './ImageList';
+import './export.css';
+
+type PageSize = ImagesToPdfRequest['pageSize'];
+
+const PAGE_SIZES: Record<PageSize, string> = { fit: 'Same as each image', a4: 'A4', letter: 'Letter' };
+/** By points. */
+const MARGINS = { 0: 'None', 18: 'Small (6 mm)', 36: 'Medium (13 mm)', 72: 'Large (25 mm)' };
+
+export function createPdfFromImages(context: PluginContext): Promise<void> {
+  return openDialog('Create PDF from images', close => <ImagesToPdfForm context={context} close={close} />, { wide: true });
+}
+
+function ImagesToPdfForm({ context: { ui }, close }: { context: PluginContext; close(): void }) {
+  const [images, setImages] = useState<ImageItem[]>([]);
+  const [pageSize, setPageSize] = useState<PageSize>('a4');
+  const [margin, setMargin] = useState(18);
+  const { progress, error, setError, run } = useExportRun();
+  const lastId = useRef(0);
+
+  async function addImages(): Promise<void> {
+    const picked = await bridge.p4b.pickFiles({ purpose: 'images' });
+    const added = picked.map(({ name, bytes }) => ({ id: ++lastId.current, name, bytes }));
+    setImages(before => [...before, ...added]);
+  }
+
+  async function create(signal: AbortSignal, show: (progress: ExportProgress) => void): Promise<void> {
+    if (!shell.openBytes) throw new Error('Opening new documents is not available.');
+    const showDone = (done: number) => show({ label: 'Adding images', done, total: images.length });
+    showDone(0);
+    const { bytes, pageCount, failed } = await build(
+      { images, pageSize, margin: pageSize === 'fit' ? 0 : margin },
+      signal,
+      showDone,
+    );
+    await shell.openBytes(bytes, `${safeBaseName(images[0]!.name)}.pdf`);
+    const next = failed.length ? `Skipped files that are not images: ${failed.join(', ')}.` : 'Save it to keep it.';
+    ui.toast(`Created a PDF with ${pageCountText(pageCount)}. ${next}`);
+    close();
+  }
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault();
+    if (images.length) void run(create, () => {});
+    else setError('Add at least one image.');
+  }
+
+  return (
+    <form onSubmit={submit}>
+      <div className="body">
+        <div className="export-line">
+          <Button onClick={() => addImages().catch(failure => setError(errorText(failure)))}>
+            <Images />
+            Add images
+          </Button>
+          <small className="muted">
+            {images.length
+              ? `${plural(images.length, 'image')}. Drag or use the arrows to change the order.`
+              : 'PNG, JPEG, TIFF, GIF, BMP and WebP images.'}
+          </small>
+        </div>
+        {images.length > 0 && <ImageList images={images} onChange={setImages} />}
+        <Field label="Page size">
+          <select value={pageSize} onChange={event => setPageSize(event.target.value as PageSize)}>
+            {optionsOf(PAGE_SIZES)}
+          </select>
+        </Field>
+        <Field label="Margin">
+          <select disabled={pageSize === 'fit'} value={margin} onChange={event => setMargin(Number(event.target.value))}>
+            {optionsOf(MARGINS)}
+          </select>
+        </Field>
+        <small className="muted">
+          Photos are turned the right way up. Images are never enlarged beyond their own size on A4 or Letter pages.
+        </small>
+        {progress && <Progress {...progress} />}
+      </div>
+      <footer>
+        <ErrorText>{error}</ErrorText>
+        <Button onClick={() => close()}>Cancel</Button>
+        <Button type="submit" className="primary" disabled={progress !== undefined || !images.length}>
+          Create PDF
+        </Button>
+      </footer>
+    </form>
+  );
+}
+
+function optionsOf(labels: Record<string, string>) {
+  return Object.entries(labels).map(([value, label]) => (
+    <option key={value} value={value}>
+      {label}
+    </option>
+  ));
+}
+
+/** In a worker of its own, since no document need be open. */
+async function build(request: Omit<ImagesToPdfRequest, 'docId'>, signal: AbortSignal, showDone: (done: number) => void) {
+  const client = createEngineClient();
+  signal.addEventListener('abort', () => client.terminate());
+  try {
+    const { docId } = await client.call('core.open', { bytes: blankPdf() });
+    const onProgress = (data: unknown) => showDone((data as { done: number }).done);
+    return await client.call('export.buildFromImages', { ...request, docId }, { onProgress });
+  } finally {
+    client.terminate();
+  }
+}

@@ -1,0 +1,159 @@
+// "Export pages as images": writes the chosen pages into a folder, one PNG or JPEG file each.
+import { useState, type SyntheticEvent } from 'react';
+import type { PageInfo } from '../../../shared/documents';
+import type { ChosenPlace } from '../../../shared/files';
+import { pageCountText, plural } from '../../../shared/plural';
+import { settleDocument } from '../../app/settleDocument';
+import { bridge } from '../../bridge';
+import type { Engine } from '../../engine-client/types';
+import type { PluginContext } from '../../host/types';
+import { Button } from '../../kit/Button';
+import { errorText } from '../../kit/errorText';
+import { Field, Progress } from '../../kit/forms';
+import { SegmentedControl } from '../../kit/groups';
+import { Slider } from '../../kit/inputs';
+import { ErrorText } from '../../kit/messages';
+import { openDialog } from '../../kit/openDialog';
+import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
+import { exportFileName, USUAL_PATTERN } from '../../services/export/exportNames';
+import { PagePicker, usePages } from '../../services/export/PagePicker';
+import { UnprotectedNote } from '../../services/export/UnprotectedNote';
+import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
+import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
+import { tabFor } from '../../state/store';
+import './export.css';
+
+const FORMATS = { PNG: { format: 'png', extension: 'png' }, JPEG: { format: 'jpeg', extension: 'jpg' } } as const;
+const RESOLUTIONS = { 72: '', 96: '', 150: ' (screen and email)', 200: '', 300: ' (print)', 600: '' };
+
+export async function exportPagesAsImages(context: PluginContext, docId: string): Promise<void> {
+  if (!(await settleDocument(docId))) return;
+  await openDialog('Export pages as images', close => <PagesAsImagesForm context={context} docId={docId} close={close} />);
+}
+
+function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; docId: string; close(): void }) {
+  const [formatName, setFormatName] = useState<keyof typeof FORMATS>('PNG');
+  const [dpi, setDpi] = useState(150);
+  const [quality, setQuality] = useState(90);
+  const [pattern, setPattern] = useState(USUAL_PATTERN);
+  const [folder, setFolder] = useState<ChosenPlace>();
+  const pages = usePages(docId, 'current');
+  const { progress, error, setError, run, cancel } = useExportRun();
+  const { format, extension } = FORMATS[formatName];
+  const { indices, pageCount } = pages;
+  const tab = tabFor(docId);
+  const nameOf = (index: number) =>
+    exportFileName(pattern, tab?.file.name ?? '', index, pageCount, tab?.info.pages[index]?.label, extension);
+
+  function chooseFolder(): void {
+    bridge.p4b.pickFolder().then(
+      chosen => chosen && setFolder(chosen),
+      failure => setError(errorText(failure)),
+    );
+  }
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault();
+    if (!folder) return setError('Choose a folder for the images.');
+    const { token, name: folderName } = folder;
+    let written = 0;
+
+    async function writeAll(signal: AbortSignal, show: (progress: ExportProgress) => void): Promise<void> {
+      const showWritten = () => show({ label: 'Exporting pages', done: written, total: indices.length });
+      async function write(engine: Engine, docId: string, { id: pageId, index }: PageInfo): Promise<void> {
+        const { bytes } = await engine.call('export.renderPage', { docId, pageId, dpi, format, quality }, { signal });
+        signal.throwIfAborted();
+        await bridge.p4b.writeFile({ token, name: nameOf(index), bytes, kind: format });
+        written++;
+        showWritten();
+      }
+
+      showWritten();
+      // For a single page a copy would cost more than the drawing.
+      const leftOut =
+        indices.length === 1
+          ? await write(context.engine, docId, tab!.info.pages[indices[0]!]!).then(() => [])
+          : await withIsolatedCopy(context, docId, (client, copy) =>
+              eachPageOfCopy(copy, indices, signal, page => write(client, copy.docId, page)),
+            );
+      context.ui.toast(`Exported ${plural(written, 'image')} to ${folderName}.${leftOutText(leftOut.length)}`);
+      close();
+    }
+
+    void run(writeAll, () => context.ui.toast(`Export cancelled after ${plural(written, 'image')}.`));
+  }
+
+  if (progress) {
+    return (
+      <div className="body">
+        <Progress {...progress} onCancel={cancel} />
+      </div>
+    );
+  }
+  return (
+    <form onSubmit={submit}>
+      <div className="body">
+        <Field label="Format">
+          <SegmentedControl
+            label="Format"
+            options={['PNG', 'JPEG'] as const}
+            value={formatName}
+            onChange={name => setFormatName(name)}
+          />
+        </Field>
+        <Field label="Resolution">
+          <select value={dpi} onChange={event => setDpi(Number(event.target.value))}>
+            {Object.entries(RESOLUTIONS).map(([value, use]) => (
+              <option key={value} value={value}>
+                {value} dpi{use}
+              </option>
+            ))}
+          </select>
+        </Field>
+        {format === 'jpeg' && (
+          <Field label={`JPEG quality ${quality}`}>
+            <Slider
+              aria-label="JPEG quality"
+              min={10}
+              max={100}
+              value={quality}
+              onChange={event => setQuality(Number(event.target.value))}
+            />
+          </Field>
+        )}
+        <PagePicker pages={pages} />
+        <Field label="Folder">
+          <span className="export-line">
+            <Button onClick={chooseFolder}>Choose folder</Button>
+            <span className={folder ? 'cut' : 'cut muted'} title={folder?.name}>
+              {folder?.name ?? 'No folder chosen'}
+            </span>
+          </span>
+        </Field>
+        <Field label="File names">
+          <input
+            aria-label="File name pattern"
+            spellCheck={false}
+            value={pattern}
+            onChange={event => setPattern(event.target.value)}
+          />
+        </Field>
+        <small className="muted export-example">
+          {`Use {name} for the document name, {page} for the page number and {label} for the page label. Example: ${nameOf(indices[0] ?? 0)}. Existing files are never replaced.`}
+        </small>
+        <UnprotectedNote docId={docId} />
+      </div>
+      <footer>
+        <ErrorText>{error || pages.error}</ErrorText>
+        <Button onClick={() => close()}>Cancel</Button>
+        <Button type="submit" className="primary" disabled={!indices.length}>
+          {indices.length > 1 ? `Export ${indices.length} pages` : 'Export page'}
+        </Button>
+      </footer>
+    </form>
+  );
+}
+
+function leftOutText(count: number): string {
+  return count ? ` ${pageCountText(count)} could not be drawn and ${count === 1 ? 'was' : 'were'} left out.` : '';
+}

@@ -1,0 +1,60 @@
+// "Save pages as PDF": the chosen pages as a file of their own.
+import type { SyntheticEvent } from 'react';
+import { pageCountText } from '../../../shared/plural';
+import { bridge } from '../../bridge';
+import type { PluginContext } from '../../host/types';
+import { Button } from '../../kit/Button';
+import { ErrorText } from '../../kit/messages';
+import { openDialog } from '../../kit/openDialog';
+import { useAttempt } from '../../kit/useAttempt';
+import { safeBaseName } from '../../services/export/exportNames';
+import { PagePicker, usePages } from '../../services/export/PagePicker';
+import { UnprotectedNote } from '../../services/export/UnprotectedNote';
+import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
+import { tabFor } from '../../state/store';
+
+export function savePagesAsPdf(context: PluginContext, docId: string): Promise<void> {
+  return openDialog('Save pages as PDF', close => <PagesAsPdfForm context={context} docId={docId} close={close} />);
+}
+
+function PagesAsPdfForm({ context, docId, close }: { context: PluginContext; docId: string; close(): void }) {
+  const pages = usePages(docId, 'current');
+  const { busy, error, attempt } = useAttempt(context.ui.toast);
+  const { indices } = pages;
+
+  async function save(): Promise<void> {
+    const { bytes, pageCount } = await withIsolatedCopy(context, docId, (client, copy) =>
+      client.call('export.extractPages', { docId: copy.docId, pageIds: indices.map(index => copy.pages[index]!.id) }),
+    );
+    const label = pageCount === 1 ? `page ${indices[0]! + 1}` : pageCountText(pageCount);
+    const suggestedName = `${safeBaseName(tabFor(docId)?.file.name ?? '')} (${label}).pdf`;
+    const saved = await bridge.p4b.saveAs({ suggestedName, bytes, kind: 'pdf', expectedPageCount: pageCount });
+    if (!saved) return;
+    context.ui.toast(`Saved ${pageCountText(pageCount)} as ${saved.name}.`);
+    close();
+  }
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault();
+    void attempt(save);
+  }
+
+  return (
+    <form onSubmit={submit}>
+      <div className="body">
+        <PagePicker pages={pages} />
+        <small className="muted">
+          The chosen pages are copied into a new PDF in document order. This document is not changed.
+        </small>
+        <UnprotectedNote docId={docId} />
+      </div>
+      <footer>
+        <ErrorText>{error || pages.error}</ErrorText>
+        <Button onClick={() => close()}>Cancel</Button>
+        <Button type="submit" className="primary" disabled={busy || !indices.length}>
+          Save as PDF
+        </Button>
+      </footer>
+    </form>
+  );
+}

@@ -1,0 +1,17 @@
+// What the user should know of a finished Word file.
+import type { PageLayout } from '../../../shared/word/pageLayout';
+
+/** `leftOut` holds page numbers. */
+export function exportNotes(pages: Pick<PageLayout, 'scanned' | 'recognised'>[], leftOut: number[]): string[] {
+  const notes: string[] = [];
+  const pictures = pages.filter(page => page.scanned && !page.recognised).length;
+  if (pictures === 1) notes.push('1 page is a picture of text: it is in the Word file as a picture.');
+  if (pictures > 1) notes.push(`${pictures} pages are pictures of text: they are in the Word file as pictures.`);
+  if (leftOut.length)
+    notes.push(`${pagesText(leftOut)} could not be read and ${leftOut.length === 1 ? 'was' : 'were'} left out.`);
+  return notes;
+}
+
+function pagesText(numbers: number[]): string {
+  return numbers.length === 1 ? `Page ${numbers[0]}` : `Pages ${numbers.slice(0, -1).join(', ')} and ${numbers.at(-1)}`;
+}
