@@ -25,6 +25,8 @@ export const CommentRow = memo(function CommentRow({
 }) {
   const tool = toolFor(item);
   const Icon = tool ? COMMENT_TOOLS[tool].icon : StickyNote;
+  // With some of the text's colour, or black would vanish in the dark theme and white in the light one.
+  const color = `color-mix(in srgb, ${rgbToHex(item.color ?? item.textColor ?? [0.4, 0.4, 0.4])} 65%, var(--text))`;
   function toggle(): void {
     if (active) return select(null);
     select(item, { inspector: true });
@@ -33,7 +35,7 @@ export const CommentRow = memo(function CommentRow({
   return (
     <article className="comment-row">
       <Button className="quiet" aria-expanded={active} onClick={toggle}>
-        <Icon style={{ color: rgbToHex(item.color ?? item.textColor ?? [0.4, 0.4, 0.4]) }} />
+        <Icon style={{ color }} />
         <span className="cut">
           {labelFor(item)}
           {item.author && <span className="muted"> · {item.author}</span>}
