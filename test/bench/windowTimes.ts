@@ -22,22 +22,34 @@ export async function longestFrame(page: Page, work: () => Promise<unknown>): Pr
   });
 }
 
-/** From the release of the pointer in `work` until elements for each of the selectors have been there, in this order. */
-export async function timeFromRelease(page: Page, selectors: string[], work: () => Promise<unknown>): Promise<number> {
-  const watch = await page.evaluateHandle(selectors => {
-    let released = 0;
-    window.addEventListener('pointerup', event => (released = event.timeStamp), { capture: true, once: true });
-    const time = new Promise<number>(resolve => {
-      const observer = new MutationObserver(() => {
-        if (released && document.querySelector(selectors[0]!)) selectors.shift();
-        if (selectors.length > 0) return;
-        observer.disconnect();
-        resolve(performance.now() - released);
+/** From the first event of that type in `work` until elements for each of the selectors have been there, in this order. */
+export async function timeFromEvent(
+  page: Page,
+  type: string,
+  selectors: string[],
+  work: () => Promise<unknown>,
+): Promise<number> {
+  const watch = await page.evaluateHandle(
+    ({ type, selectors }) => {
+      let began = 0;
+      window.addEventListener(type, event => (began = event.timeStamp), { capture: true, once: true });
+      const time = new Promise<number>(resolve => {
+        const observer = new MutationObserver(() => {
+          if (began && document.querySelector(selectors[0]!)) selectors.shift();
+          if (selectors.length > 0) return;
+          observer.disconnect();
+          resolve(performance.now() - began);
+        });
+        observer.observe(document.body, { subtree: true, childList: true, attributes: true });
       });
-      observer.observe(document.body, { subtree: true, childList: true, attributes: true });
-    });
-    return { time };
-  }, selectors);
+      return { time };
+    },
+    { type, selectors },
+  );
   await work();
   return watch.evaluate(({ time }) => time);
+}
+
+export function timeFromRelease(page: Page, selectors: string[], work: () => Promise<unknown>): Promise<number> {
+  return timeFromEvent(page, 'pointerup', selectors, work);
 }

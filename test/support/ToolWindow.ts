@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { ScriptedSystem } from './ScriptedSystem';
-import type { StartOptions } from './startApplication';
+import type { RunningApplication, StartOptions } from './startApplication';
 import { temporaryFolder } from './temporaryFolder';
 import { button, drawnPage, putFile, startForTest } from './windowDriver';
 
@@ -11,6 +11,7 @@ export type Place = [x: number, y: number];
 
 export class ToolWindow {
   readonly folder = temporaryFolder();
+  application!: RunningApplication;
   page!: Page;
   system!: ScriptedSystem;
   path!: string;
@@ -21,7 +22,8 @@ export class ToolWindow {
   /** The inspector is open from the start, so that the page stays where it is. */
   async start(mode: string, bytes: Uint8Array, options: StartOptions = {}): Promise<this> {
     this.path = putFile(this.folder, 'document.pdf', bytes);
-    ({ page: this.page, system: this.system } = await startForTest({ ...options, args: [this.path] }));
+    this.application = await startForTest({ ...options, args: [this.path] });
+    ({ page: this.page, system: this.system } = this.application);
     await drawnPage(this.page, 1).waitFor();
     await button(this.page, mode).click();
     await button(this.page, 'Inspector').click();

@@ -1,11 +1,9 @@
 // A paper is reviewed in the real window, and another reader finds in the saved file what was put there.
 import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { destroyAfter } from '../../src/mupdf/destroyAfter';
-import { mupdf } from '../../src/mupdf/library';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import { numberedPages, pdfOfPages } from '../support/pdfFile';
-import { withSecondReader } from '../support/secondReader';
+import { commentsIn, firstPagePixels, greyPng, near } from '../support/placedItems';
 import { ToolWindow, type Place } from '../support/ToolWindow';
 import { button, drawnPage, expectCurrentPage, putFile, runCommand } from '../support/windowDriver';
 
@@ -39,48 +37,6 @@ class CommentWindow extends ToolWindow {
     };
     await expect.poll(distance).toBeLessThan(2.5);
   }
-}
-
-/** What pdf.js finds on the first page. Boxes are in points of the page as it is seen in a view with that turn. */
-function commentsIn(bytes: Uint8Array, viewTurn = 0) {
-  return withSecondReader(bytes, async document => {
-    const page = await document.getPage(1);
-    const viewport = page.getViewport({ scale: 1, rotation: page.rotate + viewTurn });
-    const comments = (await page.getAnnotations({ intent: 'any' })).filter(({ subtype }) => subtype !== 'Popup');
-    return comments.map(({ subtype, contentsObj, inReplyTo, rect, color, quadPoints }) => {
-      const [x0, y0] = viewport.convertToViewportPoint(rect[0], rect[1]);
-      const [x1, y1] = viewport.convertToViewportPoint(rect[2], rect[3]);
-      return {
-        type: subtype as string,
-        text: contentsObj.str as string,
-        isReply: Boolean(inReplyTo),
-        color: color && Buffer.from(color).toString('hex'),
-        lines: (quadPoints?.length ?? 0) / 8,
-        box: [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)],
-      };
-    });
-  });
-}
-
-/** Matches a box whose sides each lie within `tolerance` of these. */
-function near(box: number[], tolerance = 4) {
-  return box.map(side => expect.toSatisfy(value => Math.abs(value - side) <= tolerance, `near ${side}`));
-}
-
-function firstPagePixels(bytes: Uint8Array): Uint8ClampedArray {
-  return destroyAfter(mupdf.Document.openDocument(bytes, 'pdf'), document =>
-    destroyAfter(document.loadPage(0).toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceRGB), pixmap =>
-      pixmap.getPixels().slice(),
-    ),
-  );
-}
-
-/** 200 by 100 pixels. */
-function greyPng(): Uint8Array {
-  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceRGB, [0, 0, 200, 100], false), pixmap => {
-    pixmap.clear(0x40);
-    return pixmap.asPNG().slice();
-  });
 }
 
 /** Two columns, at 50 and 320, with baselines every 20 points from 100 on; and on page 40 a rectangle by Maria. */

@@ -1,0 +1,169 @@
+// A form is filled in in the real window, and another reader finds the values in the saved file.
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { startMuPDFInNode } from '../../src/mupdf/node';
+import { pageObject, pdfOfPages, stream } from '../support/pdfFile';
+import { firstPagePixels } from '../support/placedItems';
+import { textsInSecondReader, withSecondReader } from '../support/secondReader';
+import { ToolWindow } from '../support/ToolWindow';
+import { answerPrompt, button, putFile, tabNames } from '../support/windowDriver';
+
+await startMuPDFInNode();
+
+const PAGE_COUNT = 6;
+
+/** Fields of every kind on the first page, and a sum on the last. */
+function application(): Uint8Array {
+  const [radioField, mark] = [pageObject(PAGE_COUNT), pageObject(PAGE_COUNT) + 1];
+  const states = (on: string) => `/AS/Off/AP<</N<</${on} ${mark} 0 R>>>>`;
+  const first = [
+    '/FT/Tx/T(name)',
+    '/FT/Tx/T(address)/Ff 4096',
+    '/FT/Tx/T(secret)/Ff 8192',
+    `/FT/Btn/T(agreed)${states('Yes')}`,
+    `/Parent ${radioField} 0 R${states('small')}`,
+    `/Parent ${radioField} 0 R${states('large')}`,
+    '/FT/Ch/T(region)/Ff 131072/Opt[[(AB)(Alberta)][(YT)(Yukon)]]',
+    '/FT/Ch/T(title)/Ff 393216/Opt[(Dr)(Prof)]',
+    '/FT/Ch/T(colours)/Ff 2097152/Opt[(red)(green)(blue)]',
+  ];
+  const last = [
+    '/FT/Tx/T(price)',
+    '/FT/Tx/T(tax)',
+    '/FT/Tx/T(total)/Ff 1/AA<</C<</S/JavaScript/JS(AFSimple_Calculate("SUM","price,tax"))>>>>',
+  ];
+  const all = [...first, ...last];
+  const references = (chosen: string[]) => chosen.map(entries => `${mark + 1 + all.indexOf(entries)} 0 R`).join(' ');
+  const isKid = (entries: string) => entries.startsWith('/Parent');
+  const widgetsOf = (page: number) => (page === 0 ? first : page === PAGE_COUNT - 1 ? last : []);
+  return pdfOfPages(
+    Array.from({ length: PAGE_COUNT }, (_, page) => ({ size: [600, 800], entries: `/Annots[${references(widgetsOf(page))}]` })),
+    {
+      catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[${radioField} 0 R ${references(all.filter(entries => !isKid(entries)))}]>>`,
+      objects: [
+        `<</FT/Btn/T(size)/Ff 32768/Kids[${references(all.filter(isKid))}]>>`,
+        stream('2 2 6 6 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+        ...all.map(
+          (entries, row) => `<</Type/Annot/Subtype/Widget/F 4/Rect[50 ${720 - 60 * row} 250 ${760 - 60 * row}]${entries}>>`,
+        ),
+      ],
+    },
+  );
+}
+
+function valuesIn(bytes: Uint8Array): Promise<Record<string, unknown>> {
+  return withSecondReader(bytes, async document => {
+    const pages = await Promise.all([1, PAGE_COUNT].map(async number => (await document.getPage(number)).getAnnotations()));
+    return Object.fromEntries(pages.flat().map(({ fieldName, fieldValue }) => [fieldName, fieldValue]));
+  });
+}
+
+const field = (page: Page, name: string) => page.locator(`[data-field-name="${name}"]`);
+
+async function pressAll(page: Page, ...keys: string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+test('a form is filled in by keyboard, reset, brought back and flattened', async () => {
+  const window = await new ToolWindow(600).start('View', application());
+  const { page } = window;
+  const type = (text: string) => page.keyboard.type(text).then(() => page.keyboard.press('Tab'));
+  await page.getByText('This document contains scripts.').waitFor();
+  await button(page, 'Settings').click();
+  await page.getByLabel('Enable PDF JavaScript').click();
+  await page.getByRole('checkbox', { name: 'Enable PDF JavaScript', checked: true }).waitFor();
+  await button(page, 'Close dialog').click();
+
+  await window.page.locator('.viewer').focus();
+  await pressAll(page, 'Tab');
+  await type('Łódź Dvořák');
+  await type('1 High Street\nLeeds');
+  await type('swordfish');
+  await pressAll(page, 'Space', 'Tab', 'ArrowDown', 'Tab', 'y', 'Tab');
+  await type('Dame');
+  await pressAll(page, 'ArrowDown', 'Shift+ArrowDown', 'Tab');
+  await type('100');
+  await pressAll(page, '1', '9', 'Enter');
+  await expect.poll(() => field(page, 'total').inputValue()).toBe('119');
+  // Around to the first page, and back.
+  await pressAll(page, 'Tab', 'Shift+Tab');
+  await page.keyboard.type('20');
+
+  const filled = {
+    name: 'Łódź Dvořák',
+    address: '1 High Street\nLeeds',
+    secret: 'swordfish',
+    agreed: 'Yes',
+    size: 'large',
+    region: ['YT'],
+    title: ['Dame'],
+    colours: ['red', 'green'],
+    price: '100',
+    tax: '20',
+    total: '120',
+  };
+  expect(await valuesIn(await window.save())).toEqual(filled);
+
+  await button(page, 'Fill & Sign').click();
+  await button(page, 'Reset form').click();
+  await button(page, 'Continue').click();
+  await expect.poll(() => field(page, 'tax').inputValue()).toBe('');
+  expect(await valuesIn(await window.save())).toMatchObject({ name: '', agreed: 'Off', colours: [], tax: '' });
+  await pressAll(page, 'Control+z');
+  await expect.poll(() => field(page, 'tax').inputValue()).toBe('20');
+
+  await button(page, 'Flatten form').click();
+  await page.getByText('Selections in list boxes are not shown after flattening.').waitFor();
+  await button(page, 'Continue').click();
+  await field(page, 'tax').waitFor({ state: 'detached' });
+  const flattened = await window.save();
+  const texts = await textsInSecondReader(flattened);
+  expect(await valuesIn(flattened)).toEqual({});
+  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+Leeds\s*\*{9}\s*Yukon\s*Dame/);
+  expect(texts.at(-1)).toMatch(/^100\s*20\s*120$/);
+});
+
+test('no letter is lost to printing, a switch of tabs or closing, and Escape gives typing up', async () => {
+  const window = await new ToolWindow(600).start('View', application());
+  const { page, system } = window;
+  async function typeInto(name: string, text: string): Promise<void> {
+    await field(page, name).click();
+    await page.keyboard.type(text);
+  }
+
+  await typeInto('name', 'Printed');
+  await pressAll(page, 'Control+p');
+  await answerPrompt(page, 'Print document', '1');
+  await expect.poll(() => system.printer.jobs.length, { timeout: 60_000 }).toBe(1);
+  expect(firstPagePixels(system.printer.jobs[0]!.pdf).some(level => level < 128)).toBe(true);
+
+  await typeInto('name', ' and regretted');
+  await pressAll(page, 'Escape');
+  expect(await field(page, 'name').inputValue()).toBe('Printed');
+  const radio = field(page, 'size').first();
+  await radio.check();
+  await radio.click();
+
+  system.dialogs.answers.open.push([putFile(window.folder, 'twin.pdf', application())]);
+  await pressAll(page, 'Control+o');
+  await page.getByRole('tab', { name: 'twin.pdf', selected: true }).waitFor();
+  await page.getByRole('tab', { name: 'document.pdf' }).click();
+  await typeInto('address', 'Mine');
+  // Without a press, which would take the focus from the field first.
+  await page.getByRole('tab', { name: 'twin.pdf' }).dispatchEvent('click');
+  await page.getByRole('document', { name: 'twin.pdf' }).locator('[data-field-name="address"]').waitFor();
+  await pressAll(page, 'Control+w');
+  await expect.poll(() => tabNames(page)).toHaveLength(1);
+
+  await typeInto('title', 'Last words');
+  await pressAll(page, 'Control+w');
+  await button(page.getByRole('dialog'), 'Save').click();
+  await expect.poll(() => tabNames(page)).toEqual([]);
+  expect(await valuesIn(readFileSync(window.path))).toMatchObject({
+    name: 'Printed',
+    size: 'Off',
+    address: 'Mine',
+    title: ['Last words'],
+  });
+});
