@@ -3,7 +3,7 @@ import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture } from '..
 import { isParagraph, paragraphsInCells } from '../measures/blocks';
 import { boxAround, byTop, byTopThenLeft, gutters, height, middleX, overlapY } from '../measures/boxes';
 import { stretches } from '../measures/groups';
-import { sum } from '../measures/numbers';
+import { smallest, sum } from '../measures/numbers';
 import type { NextId } from '../scan/primitives';
 import { areOneLine, joinLevelLines, joinSideBySide, rowTable, slabsOf, tabbed } from './sideBySide';
 
@@ -22,6 +22,8 @@ interface Setting {
 const MOST_COLUMNS = 4;
 /** In text sizes. */
 const RAGGED_EDGE = 3;
+/** In text sizes. A word processor may never finish setting narrower ones, such as a column of check boxes. */
+const NARROWEST_COLUMN = 3;
 const leastGutter = (body: number) => Math.max(6, 0.8 * body);
 
 export function bandsOf(blocks: WordBlock[], floats: FloatingPicture[], setting: Setting): LayoutBand[] {
@@ -80,9 +82,10 @@ function bandOf(blocks: WordBlock[], hasGutters: boolean, { body, pageWidth, nex
   if (withNotes) return withNotes;
 
   // A row has no room for a table, which would follow it instead of standing beside its neighbour.
-  const hasTable = blocks.some(block => block.type === 'table');
+  const narrowest = smallest(columns.map(([x0, x1]) => x1 - x0));
+  const hasTable = narrowest >= 12 * body && blocks.some(block => block.type === 'table');
   const isTall = height(box) >= 8 * body && (hasTable || lists.every(list => sum(list.map(lineCount)) >= 3));
-  if (!isTall) return singleBand(rowTable(columns, lists, nextId));
+  if (!isTall || narrowest < NARROWEST_COLUMN * body) return singleBand(rowTable(columns, lists, nextId));
   const column = lists.flatMap((list, index) => list.map(() => index));
   return { columns, blocks: lists.flat(), column, breaks: true, top: box[1], bottom: box[3] };
 }
