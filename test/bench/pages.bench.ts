@@ -4,6 +4,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import type { StampSpec } from '../../src/shared/operations/pageStamps';
 import { startEngineThread, type EngineThread } from '../support/engineThread';
 import { book } from '../support/pdfFile';
 import { medianOf, timed, type Figures } from './measure';
@@ -11,6 +12,13 @@ import { medianOf, timed, type Figures } from './measure';
 const RUNS = 5;
 const SPLITS = 50;
 const BOOK = book(1000);
+const HEADER: StampSpec = {
+  kind: 'header-footer',
+  texts: { topCenter: 'Page {page} of {pages}' },
+  font: 'Helvetica',
+  size: 10,
+  margins: { left: 36, right: 36, top: 24, bottom: 24 },
+};
 
 async function measureStructure(engine: EngineThread, folder: string): Promise<Figures> {
   const { docId, pages } = await engine.open(BOOK, { readWhole: true });
@@ -40,6 +48,7 @@ async function measureStructure(engine: EngineThread, folder: string): Promise<F
     firstPageToEndMs: await changeMs(() => engine.call('pages.move', { docId, pageIds: [pages[0]!.id], before: pages.length })),
     reverseMs: await changeMs(() => engine.call('pages.reverse', { docId })),
     deleteEverySecondMs: await changeMs(() => engine.call('pages.delete', everySecond)),
+    headerOnEveryPageMs: await changeMs(() => engine.call('pages.stamp', { docId, spec: HEADER })),
     extractToQpdfRatio: await ratioToQpdf(extract, '--empty', '--pages', 'book.pdf', '1-z:odd', '--'),
     combineToQpdfRatio: await ratioToQpdf(combine, '--empty', '--pages', 'book.pdf', './book.pdf', '--'),
     splitToQpdfRatio: await ratioToQpdf(split, 'book.pdf', '--split-pages'),

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { factsOf, type Bookmark } from '../../../test/support/documentFacts';
 import { openPdf } from '../../../test/support/contentFixture';
+import { openDocument } from '../../../test/support/openDocument';
 import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
 import { withSecondReader } from '../../../test/support/secondReader';
 import { tangledPdf } from '../../../test/support/tangledPdf';
@@ -12,15 +13,7 @@ import type { ArgsOf, Method } from '../../shared/engineOperations';
 
 const engine = await startTestEngine();
 
-/** The pages of a document that has just been opened have the ids 1, 2, 3 and so on. */
-async function open(bytes: Uint8Array | ArrayBuffer = tangledPdf()) {
-  const { docId } = await engine.open(bytes);
-  return {
-    docId,
-    call: <M extends Method>(method: M, args: Omit<ArgsOf<M>, 'docId'>) => engine.call(method, { docId, ...args } as ArgsOf<M>),
-    save: async () => (await engine.call('core.save', { docId })).bytes,
-  };
-}
+const open = (bytes: Uint8Array | ArrayBuffer = tangledPdf()) => openDocument(engine, bytes);
 
 /** A hash of each page's pixels. */
 async function looks(docId: string): Promise<string[]> {

@@ -9,6 +9,7 @@ beforeAll(startMuPDFInNode);
 // prettier-ignore
 test.each([
   { entries: '/MediaBox[0 0/A 9]',                                crop: [0, 0, 612, 792], size: [612, 792] },
+  { entries: '/MediaBox[0 0 0 0]',                                 crop: [0, 0, 612, 792], size: [612, 792] },
   { entries: '/MediaBox[100 200 0 0]/Rotate 450',                 crop: [0, 0, 100, 200], size: [200, 100] },
   { entries: '/MediaBox[0 0 100 200]/CropBox[50 -9 300 80]',      crop: [50, 0, 100, 80], size: [50, 80] },
   { entries: '/MediaBox[0 0 100 200]/CropBox[300 0 400 80]',      crop: [0, 0, 100, 200], size: [100, 200] },

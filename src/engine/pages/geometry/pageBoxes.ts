@@ -22,8 +22,10 @@ export function boxOf(array: PDFObject): Rect | undefined {
   return box.every(Number.isFinite) ? box : undefined;
 }
 
+/** Readers show a page whose box has no area as one without a box. */
 export function mediaBox(page: PDFObject): Rect {
-  return boxOf(page.getInheritable('MediaBox')) ?? [...LETTER];
+  const box = boxOf(page.getInheritable('MediaBox'));
+  return box && !sizeOf(box).includes(0) ? box : [...LETTER];
 }
 
 /** Clipped to the media box, which stands in for one that leaves nothing. */

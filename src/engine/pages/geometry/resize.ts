@@ -8,6 +8,7 @@ import { latinBytes } from '../../base/latinText';
 import { elements, entries, get, latin, matrixOf, numbers } from '../../base/pdfObjects';
 import { balanceOf, wrappingFor } from '../../content/contentBalance';
 import { drawingOfPage, usedNames } from '../../content/drawings';
+import { TEXT_BOXES_KEY } from '../../content/ownMarks';
 import { readContents, stampStream, stampIdOf, writeContents, type StampRole } from '../stamps/stampedContents';
 import { matrixString, numbersString, roundNumber } from './numberText';
 import { assertPageSize, boxOf, cropBox, pageRotation, setOnlyBox, sizeOf, userUnit } from './pageBoxes';
@@ -28,6 +29,8 @@ export function resizePages(pdf: PDFDocument, indices: number[], size: PageSize,
     transformPatterns(pdf, page, matrix, movedPatterns);
     wrapContent(pdf, page, `${matrixString(matrix)} cm ${numbersString([crop[0], crop[1], ...sizeOf(crop)])} re W n`);
     transformAnnotations(page, matrix);
+    // The stored frames of text boxes tell of the old places; without them, a box is framed by its text.
+    page.delete(TEXT_BOXES_KEY);
     setOnlyBox(page, [0, 0, ...newSize]);
   }
 }

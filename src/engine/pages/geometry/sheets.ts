@@ -5,13 +5,15 @@ import { saveThrowAway } from '../../../mupdf/save';
 import { withoutPdfEnding } from '../../../shared/fileNames';
 import { joinBytes } from '../../../shared/joinBytes';
 import type { PageFile } from '../../../shared/operations/pages';
-import { deleteFromArray } from '../../base/dictionaries';
+import { bakeAnnotations } from '../../annots/flattenAnnots';
 import type { Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
-import { catalogOf, elements, get, isPresent, n, streamBytes } from '../../base/pdfObjects';
+import { catalogOf, isPresent, streamBytes } from '../../base/pdfObjects';
 import { LINE_FEED } from '../../content/byteClasses';
 import { contentBalance, wrappingFor } from '../../content/contentBalance';
 import { contentRefs } from '../../content/contentStreams';
+import { widgetsOf } from '../../forms/fieldTree';
+import { flattenForm } from '../../forms/flattenForm';
 import { assemble } from '../copying/assemble';
 import { SourceDocument } from '../copying/SourceDocument';
 import { appendPages, pageRefs } from '../structure/pageTree';
@@ -19,16 +21,13 @@ import { matrixString, numbersString, roundNumber } from './numberText';
 import { cropBox, pageRotation, pageToVisual, sizeOf, visualSize, visualSizeInPoints } from './pageBoxes';
 import { sheetLayout, type SheetLayout, type SheetOptions } from './sheetLayout';
 
-/** An annotation's flags Hidden and NoView. */
-const NOT_SHOWN = 2 | 32;
-
 /** The pages are copied first, with their layers and without what only other pages draw. The sheets then take the copies' place. */
 export function nUp(source: PDFDocument, indices: number[], options: SheetOptions): PageFile {
   const { perSheet, name = 'Document', annotations = true, border = false } = options;
   const layout = sheetLayout(visualSizeInPoints(source.findPage(indices[0]!)), options);
   return destroyAfter(assemble([{ source: new SourceDocument(source), indices }], { bookmarks: 'none', labels: false }), pdf => {
     const pages = pageRefs(pdf);
-    if (annotations) bakeShown(pdf, pages);
+    if (annotations) bakeShown(pdf);
     const sheets = Array.from({ length: Math.ceil(pages.length / perSheet) }, (_, sheet) =>
       addSheet(pdf, pages.slice(sheet * perSheet, (sheet + 1) * perSheet), layout, border),
     );
@@ -39,13 +38,9 @@ export function nUp(source: PDFDocument, indices: number[], options: SheetOption
   });
 }
 
-/** Baked, an annotation has neither flags nor a layer to hide it. */
-function bakeShown(pdf: PDFDocument, pages: PDFObject[]): void {
-  const hiddenLayers = new Set(elements(catalogOf(pdf).get('OCProperties', 'D', 'OFF')).map(layer => layer.asIndirect()));
-  const isHidden = (annotation: PDFObject) =>
-    (n(get(annotation, 'F')) & NOT_SHOWN) !== 0 || hiddenLayers.has(get(annotation, 'OC').asIndirect());
-  for (const page of pages) deleteFromArray(page.get('Annots'), isHidden);
-  pdf.bake(true, true);
+function bakeShown(pdf: PDFDocument): void {
+  bakeAnnotations(pdf, () => true);
+  if (widgetsOf(pdf).length > 0) flattenForm(pdf);
 }
 
 function addSheet(pdf: PDFDocument, pages: PDFObject[], { size, cells }: SheetLayout, border: boolean): PDFObject {

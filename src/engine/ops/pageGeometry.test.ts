@@ -1,0 +1,149 @@
+import { describe, expect, test } from 'vitest';
+import { openDocument, type OpenDocument } from '../../../test/support/openDocument';
+import { numberedPages, pdfOfPages, type PageSketch } from '../../../test/support/pdfFile';
+import { textPieces, withSecondReader } from '../../../test/support/secondReader';
+import { holdsText } from '../../../test/support/holdsText';
+import { openPdf } from '../../../test/support/contentFixture';
+import { tangledPdf } from '../../../test/support/tangledPdf';
+import { startTestEngine } from '../../../test/support/testEngine';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+
+const engine = await startTestEngine();
+const open = (...pages: PageSketch[]) => openDocument(engine, pdfOfPages(pages));
+const NONE = { left: 0, right: 0, top: 0, bottom: 0 };
+const words = (text: string, x: number, y: number) => `BT /F1 10 Tf ${x} ${y} Td (${text}) Tj ET\n`;
+
+async function unpacked(document: OpenDocument): Promise<string> {
+  return destroyAfter(openPdf(new Uint8Array(await document.save())), pdf =>
+    destroyAfter(pdf.saveToBuffer('decompress'), data => Buffer.from(data.asUint8Array()).toString('latin1')),
+  );
+}
+
+const sizes = async ({ call }: OpenDocument) => (await call('core.pageInfo', {})).map(({ width, height }) => [width, height]);
+const differing = (a: Buffer, b: Buffer) => a.filter((byte, at) => !(Math.abs(byte - b[at]!) < 64)).length;
+
+describe('cropping', () => {
+  // prettier-ignore
+  test.each([
+    { entries: '',                       crop: [10, 0, 200, 70] },
+    { entries: '/Rotate 90',             crop: [30, 10, 200, 100] },
+    { entries: '/CropBox[50 20 150 90]', crop: [60, 20, 150, 60] },
+    { entries: '/UserUnit 2',            crop: [10, 0, 400, 170] },
+  ])('margins count from the page as shown: $entries', async ({ entries, crop }) => {
+    const { call } = await open({ size: [200, 100], entries });
+    await call('pages.crop', { pageIds: [1], margins: NONE, marginsByPage: { 1: { ...NONE, left: 10, top: 30 } } });
+    expect((await call('pages.boxes', {}))[0]!.cropBox).toEqual(crop);
+  });
+
+  // prettier-ignore
+  test.each([
+    { args: {},                                 error: 'Set the crop margins.' },
+    { args: { marginsByPage: { 1: null } },     error: 'Set the crop margins for every page.' },
+    { args: { margins: { ...NONE, top: -1 } },  error: 'Margins must be zero or more.' },
+    { args: { margins: { ...NONE, top: 97 } },  error: 'The crop leaves nothing of the page.' },
+  ])('$error', async ({ args, error }) => {
+    const { call } = await open({ size: [200, 100] });
+    await expect(call('pages.crop', { pageIds: [1], ...args })).rejects.toThrow(error);
+  });
+
+  test("for good, takes all that lies outside, and leaves the user's redaction marks unapplied", async () => {
+    const document = await open({
+      size: [200, 200],
+      content: words('Kept', 80, 100) + words('Margin', 5, 5) + words('Beyond', 900, -500),
+      entries: '/Annots[<</Subtype/Redact/Rect[70 90 130 120]>><</Subtype/Text/Rect[0 0 20 20]/Contents(Aside)>>]',
+    });
+    await document.call('pages.crop', { pageIds: [1], margins: { ...NONE, left: 50, bottom: 50 }, removeContent: true });
+    const file = await unpacked(document);
+    expect(['Kept', 'Margin', 'Beyond', 'Aside', 'Redact'].filter(text => holdsText(file, text))).toEqual(['Kept', 'Redact']);
+    expect(await sizes(document)).toEqual([[150, 150]]);
+  });
+
+  test('margins are found in the points of the window', async () => {
+    const dot: PageSketch = { size: [200, 100], content: '40 20 20 20 re f' };
+    const { call } = await open(dot, { ...dot, entries: '/UserUnit 2' }, {}, { size: [50, 50], content: '0 0 50 50 re f' });
+    expect(await call('pages.detectMargins', { pageIds: [1, 2, 3, 4] })).toEqual({
+      1: { left: 34, right: 134, top: 54, bottom: 14 },
+      2: { left: 74, right: 274, top: 114, bottom: 34 },
+      3: null,
+      4: NONE,
+    });
+  });
+});
+
+describe('resizing', () => {
+  test('a turned page with inherited boxes, a pattern and stamps looks the same at twice the size, also when a stamp goes', async () => {
+    const document = await openDocument(engine, tangledPdf());
+    const { call, pixels } = document;
+    await call('pages.stamp', { spec: { kind: 'watermark', text: 'Old', size: 40, opacity: 1, rotation: 0, behind: true } });
+    const { stampId } = await call('pages.stamp', { spec: { kind: 'watermark', text: 'New', opacity: 1, rotation: 30 } });
+    const content = async (scale: number) =>
+      Buffer.from((await call('core.render', { pageId: 3, scale, annots: false, forms: false })).pixels!);
+    const [both, neighbour] = [await content(2), await pixels(4)];
+    await call('pages.removeStamps', { ids: [stampId] });
+    const older = await content(2);
+    await call('core.undo', {});
+
+    await call('pages.resize', { pageIds: [3], size: [360, 560] });
+    expect((await sizes(document))[2]).toEqual([360, 560]);
+    expect(differing(await content(1), both)).toBe(0);
+    expect(differing(await pixels(4), neighbour)).toBe(0);
+    await call('pages.removeStamps', { ids: [stampId] });
+    expect(differing(await content(1), older)).toBe(0);
+  });
+
+  test('content with a stray restore stays centred, and annotations follow it', async () => {
+    const entries = '/Annots[<</Subtype/Ink/Rect[10 10 30 30]/InkList[[10 10 30 30 7]]>>]';
+    const document = await open({ size: [100, 100], content: `Q ${words('Word', 10, 10)}`, entries });
+    await document.call('pages.resize', { pageIds: [1], size: [300, 200], mode: 'centre' });
+    await withSecondReader(await document.save(), async saved => {
+      expect((await textPieces(saved, 0))[0]!.origin).toEqual([110, 140]);
+      const [ink] = await (await saved.getPage(1)).getAnnotations();
+      expect([...ink.inkLists[0]]).toEqual([110, 60, 130, 80]);
+    });
+  });
+});
+
+describe('sheets', () => {
+  // prettier-ignore
+  test.each([
+    { options: { perSheet: 2 },                                          sheets: 3, size: [842, 595], rows: ['1 2'] },
+    { options: { perSheet: 4 },                                          sheets: 2, size: [595, 842], rows: ['1 2', '3 4'] },
+    { options: { perSheet: 6, order: 'down', orientation: 'portrait' },  sheets: 1, size: [595, 842], rows: ['1 4', '2 5', '3'] },
+  ] as const)('$options', async ({ options, sheets, size, rows }) => {
+    const { call } = await openDocument(engine, numberedPages(5));
+    const { name, bytes, pageCount } = await call('pages.nup', { ...options, name: 'Book.PDF' });
+    expect([name, pageCount]).toEqual([`Book - ${options.perSheet}-up.pdf`, sheets]);
+    expect((await sizes(await openDocument(engine, bytes)))[0]).toEqual(size);
+    const pieces = (await withSecondReader(bytes, saved => textPieces(saved, 0))).filter(({ text }) => text.trim());
+    const heights = [...new Set(pieces.map(({ origin }) => origin[1]))].sort((a, b) => a - b);
+    const row = (y: number) => pieces.filter(({ origin }) => origin[1] === y).sort((a, b) => a.origin[0] - b.origin[0]);
+    expect(heights.map(y => row(y).map(({ text }) => text.at(-1)).join(' '))).toEqual(rows);
+  });
+
+  test('hidden layers stay hidden, fields are drawn when asked for, and other pages stay behind', async () => {
+    const source = await openDocument(engine, tangledPdf());
+    const sheetOf = async (annotations: boolean) =>
+      openDocument(
+        engine,
+        (await source.call('pages.nup', { pageIds: [2], perSheet: 4, sheet: [400, 400], margin: 0, gap: 0, annotations })).bytes,
+      );
+    const [baked, bare] = [await sheetOf(true), await sheetOf(false)];
+    expect((await bare.pixels(1))[4 * (400 * 190 + 10)]).toBe(255);
+    expect((await baked.call('core.text', { pageId: 1 })).text).toContain('Ada');
+    expect(await unpacked(bare)).not.toMatch(/Ada|of[134]/);
+  });
+});
+
+test('a page is blank with specks, but not with white text, a note or a drawing', async () => {
+  const note = '/Annots[<</Subtype/Text/Rect[0 0 5 5]>>]';
+  const { call } = await open(
+    {},
+    { content: '40 40 24 24 re f' },
+    { content: `1 g ${words('White', 9, 9)}` },
+    { entries: note },
+    { content: '0 0 99 99 re f' },
+  );
+  const blank = async (args: { maxInk?: number; pageIds?: number[] }) =>
+    (await call('pages.findBlank', args)).map(page => page.pageId);
+  expect([await blank({}), await blank({ maxInk: 0.001 }), await blank({ pageIds: [2, 3] })]).toEqual([[1, 2], [1], [2]]);
+});

@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest';
+import { openPdf } from '../../../test/support/contentFixture';
+import { openDocument, type OpenDocument } from '../../../test/support/openDocument';
+import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
+import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
+import { tangledPdf } from '../../../test/support/tangledPdf';
+import { startTestEngine } from '../../../test/support/testEngine';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { mupdf } from '../../mupdf/library';
+import { NOTHING_TO_REMOVE } from '../../shared/errorCodes';
+import type { HeaderFooterSpec, StampSpec } from '../../shared/operations/pageStamps';
+
+const engine = await startTestEngine();
+const margins = { left: 20, right: 20, top: 10, bottom: 10 };
+const header = (text: string, more?: Partial<HeaderFooterSpec>): HeaderFooterSpec => ({
+  kind: 'header-footer',
+  texts: { topLeft: text },
+  font: 'Helvetica',
+  size: 10,
+  margins,
+  ...more,
+});
+const WATERMARK = { kind: 'watermark', text: 'Draft', opacity: 0.5, rotation: 45 } as const;
+const emptyPages = (count: number) => openDocument(engine, pdfOfPages(Array.from({ length: count }, () => ({}))));
+const textOf = async ({ call }: OpenDocument) => (await call('core.text', { pageId: 1 })).text.trim();
+
+test('tokens count the stamped pages, and a replaced stamp leaves all pages', async () => {
+  const { call, save } = await emptyPages(4);
+  const { stampId } = await call('pages.stamp', { spec: header('Old') });
+  const spec = header('{page}/{pages} ({label}) {bates} {filename} {é€\\}', {
+    startNumber: 7,
+    fileName: '{page}.pdf',
+    bates: { prefix: 'A', start: 9 },
+  });
+  const updated = await call('pages.stamp', { spec, pageIds: [4, 2], replaceId: stampId });
+  const bytes = await save();
+  expect(await textsInSecondReader(bytes)).toEqual([
+    '',
+    '7/8 (2) A000009 {page}.pdf {é€\\}',
+    '',
+    '8/8 (4) A000010 {page}.pdf {é€\\}',
+  ]);
+  const reopened = await openDocument(engine, bytes);
+  expect(await reopened.call('pages.listStamps', {})).toEqual([
+    { id: updated.stampId, kind: 'header-footer', spec, pageCount: 2 },
+  ]);
+});
+
+// prettier-ignore
+test.each([
+  { entries: '/Rotate 90/CropBox[30 40 300 400]' },
+  { entries: '/UserUnit 3' },
+  { content: 'Q 2 0 0 2 0 0 cm q BT % open' },
+])('a header stands at the upper left corner as shown: %o', async page => {
+  const { call, save } = await openDocument(engine, pdfOfPages([page]));
+  await call('pages.stamp', { spec: header('Head') });
+  const [piece] = await withSecondReader(await save(), saved => textPieces(saved, 0));
+  expect(piece!.origin).toEqual([expect.closeTo(20), expect.closeTo(17.5)]);
+});
+
+test('a preview shows what stamping gives, and removal gives the pages back', async () => {
+  const { call, pixels } = await openDocument(engine, tangledPdf());
+  const before = [await pixels(1), await pixels(2)];
+  const specs: StampSpec[] = [header('{page} {label}'), WATERMARK, { kind: 'background', color: [1, 1, 0], opacity: 0.5 }];
+  for (const spec of specs) {
+    const preview = await call('pages.stampPreview', { pageId: 2, spec, scale: 1, position: 1, count: 4 });
+    const unstamped = await pixels(2);
+    await call('pages.stamp', { spec });
+    expect([unstamped, await pixels(2)].map(picture => picture.equals(Buffer.from(preview.pixels)))).toEqual([false, true]);
+  }
+  expect(await call('pages.removeStamps', { kind: 'watermark', pageIds: [1] })).toMatchObject({ removedFrom: 1 });
+  expect((await call('pages.listStamps', {})).map(stamp => stamp.pageCount)).toEqual([4, 4, 3]);
+  await call('pages.removeStamps', {});
+  expect([(await pixels(1)).equals(before[0]!), (await pixels(2)).equals(before[1]!)]).toEqual([true, true]);
+  await expect(call('pages.removeStamps', {})).rejects.toThrow(NOTHING_TO_REMOVE);
+});
+
+test('a picture keeps its shape, and is not stored with the settings', async () => {
+  const image = destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, 40, 20], false), pixmap => {
+    pixmap.clear(0);
+    return pixmap.asPNG();
+  });
+  const { call } = await openDocument(engine, pdfOfPages([{ size: [600, 402] }]));
+  await call('pages.stamp', { spec: { kind: 'watermark', image, opacity: 1, rotation: 0 } });
+  expect((await call('pages.detectMargins', { pageIds: [1], padding: 0 }))[1]).toEqual({
+    left: 150,
+    right: 150,
+    top: 126,
+    bottom: 126,
+  });
+  expect((await call('pages.listStamps', {}))[0]!.spec).toEqual({ kind: 'watermark', hasImage: true, opacity: 1, rotation: 0 });
+});
+
+test('a label in Arabic brings its font along', async () => {
+  const document = await emptyPages(1);
+  await document.call('pages.setLabels', { ranges: [{ start: 0, style: 'D', prefix: 'ص', first: 1 }] });
+  await document.call('pages.stamp', { spec: header('{label}') });
+  expect([...(await textOf(document))].sort()).toEqual(['1', 'ص']);
+});
+
+test('a font that was subset is not used again', async () => {
+  const first = await emptyPages(1);
+  await first.call('pages.stamp', { spec: header('ا') });
+  const subset = destroyAfter(openPdf(new Uint8Array(await first.save())), pdf => {
+    pdf.subsetFonts();
+    return destroyAfter(pdf.saveToBuffer(''), data => data.asUint8Array().slice());
+  });
+  const second = await openDocument(engine, subset);
+  for (const { call } of [first, second]) await call('pages.stamp', { spec: { ...WATERMARK, text: 'مسودة' } });
+  expect((await second.pixels(1)).equals(await first.pixels(1))).toBe(true);
+});
+
+test('a stamp that a permanent crop has cut can still be removed', async () => {
+  const document = await emptyPages(1);
+  await document.call('pages.stamp', { spec: header('Head', { texts: { topLeft: 'Head', bottomLeft: 'Foot' } }) });
+  await document.call('pages.crop', { pageIds: [1], margins: { left: 0, right: 0, top: 99, bottom: 0 }, removeContent: true });
+  expect(await textOf(document)).toBe('Foot');
+  await document.call('pages.removeStamps', {});
+  expect(await textOf(document)).toBe('');
+});
+
+// prettier-ignore
+test.each<[StampSpec, string]>([
+  [header('שלום'),                            'The font has no character for "'],
+  [header('中', { font: 'Noto Naskh Arabic' }), 'The font has no character for "中".'],
+  [header(' '),                               'Type the header or footer text.'],
+  [header('A', { size: NaN }),                'Text size must be between 4 and 96 points.'],
+  [header('A', { color: [0, 2, 0] }),         'Colour values must be between 0 and 1.'],
+  [{ ...WATERMARK, text: ' ' },               'Type the watermark text or choose an image.'],
+  [{ kind: 'background', opacity: 0 },        'Opacity must be between 1% and 100%.'],
+])('refusal %#', async (spec, error) => {
+  const { call } = await openDocument(engine, numberedPages(1));
+  await expect(call('pages.stamp', { spec })).rejects.toThrow(error);
+  expect((await call('core.history', {})).dirty).toBe(false);
+});

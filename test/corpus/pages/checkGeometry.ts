@@ -1,0 +1,92 @@
+// Crops a file both ways, resizes it and puts it on sheets. The first page is judged.
+import type { FileTrial } from '../frame/FileTrial';
+import type { Word } from '../frame/JudgedFile';
+import { meanDifference, type Picture } from '../frame/Picture';
+import { assertEqual, assertSameLayers } from './samePages';
+import { saveAndUndo } from './saveAndUndo';
+
+const LONGEST_SIDE = 400;
+/** Of each side, what a crop takes off. */
+const CUT = 0.2;
+/** In points: readers differ on a word's box. */
+const SLACK = 6;
+/** Of 255, for a page that is drawn at another scale. */
+const MOST_DIFFERENCE = 3;
+const MOST_PAGES = 12;
+
+function firstPages({ docId, info }: FileTrial) {
+  return { docId, pageIds: info.pages.slice(0, MOST_PAGES).map(page => page.id) };
+}
+
+function assertAlike(a: Picture, b: Picture, complaint: string): void {
+  const difference = meanDifference(a, b);
+  if (difference > MOST_DIFFERENCE) throw new Error(`${complaint}: by ${difference.toFixed(1)} of 255`);
+}
+
+function cropFirstPage(trial: FileTrial, removeContent: boolean) {
+  const { id, width, height } = trial.info.pages[0]!;
+  const margins = { left: CUT * width, right: CUT * width, top: CUT * height, bottom: CUT * height };
+  return trial.act('pages.crop', { docId: trial.docId, pageIds: [id], margins, removeContent });
+}
+
+async function keepsTheMiddle(trial: FileTrial, removeContent: boolean): Promise<void> {
+  const { width, height } = trial.info.pages[0]!;
+  const [left, top] = [CUT * width, CUT * height];
+  const saved = await saveAndUndo(trial, () => cropFirstPage(trial, removeContent));
+  const isWellInside = ({ box }: Word) =>
+    box[0] > left + SLACK && box[1] > top + SLACK && box[2] < width - left - SLACK && box[3] < height - top - SLACK;
+  const kept = await saved.words(0);
+  for (const { text, box } of (await (await trial.unchanged()).words(0)).filter(isWellInside)) {
+    const [x, y] = [(box[0] + box[2]) / 2 - left, (box[1] + box[3]) / 2 - top];
+    const isThere = kept.some(
+      word => word.box[0] <= x + 1 && word.box[2] >= x - 1 && word.box[1] <= y + 1 && word.box[3] >= y - 1,
+    );
+    if (!isThere) throw new Error(`"${text}" has gone or moved.`);
+  }
+}
+
+/** On a page of the old size again, pdf.js would read whatever is left in the margins. */
+async function emptiesTheMargins(trial: FileTrial): Promise<void> {
+  const { id, width, height } = trial.info.pages[0]!;
+  await cropFirstPage(trial, true);
+  await trial.act('pages.resize', { docId: trial.docId, pageIds: [id], size: [width, height], mode: 'centre' });
+  const inMargin = (at: number, side: number) => Math.min(at, side - at) < CUT * side - SLACK;
+  const pieces = await (await trial.save()).pieces(0);
+  const left = pieces.find(({ text, origin: [x, y] }) => text.trim() && (inMargin(x, width) || inMargin(y, height)));
+  if (left) throw new Error(`"${left.text}" is still in the margin.`);
+}
+
+async function doubleTheSize(trial: FileTrial): Promise<void> {
+  const { width, height } = trial.info.pages[0]!;
+  const saved = await saveAndUndo(trial, () =>
+    trial.act('pages.resize', { ...firstPages(trial), size: [2 * width, 2 * height] }),
+  );
+  assertEqual(
+    [saved.pages[0]!.width, saved.pages[0]!.height].map(Math.round),
+    [2 * width, 2 * height].map(Math.round),
+    'The size differs',
+  );
+  const before = await (await trial.unchanged()).picture(0, LONGEST_SIDE);
+  assertAlike(before, await saved.picture(0, LONGEST_SIDE), 'The resized page looks different');
+}
+
+/** On sheets of twice its size without margins, the first page fills the upper left quarter. */
+async function fourOnASheet(trial: FileTrial): Promise<void> {
+  const { width, height } = trial.info.pages[0]!;
+  const args = { ...firstPages(trial), perSheet: 4, margin: 0, gap: 0 };
+  const sheets = await trial.judge((await trial.act('pages.nup', { ...args, sheet: [2 * width, 2 * height] })).bytes);
+  assertEqual(sheets.pages.length, Math.ceil(args.pageIds.length / 4), 'The number of sheets differs');
+  const file = await trial.unchanged();
+  const page = await file.picture(0, LONGEST_SIDE);
+  const quarter = await sheets.picture(0, 2 * LONGEST_SIDE, ['-W', String(page.width), '-H', String(page.height)]);
+  assertAlike(page, quarter, 'The page looks different on its sheet');
+  await assertSameLayers(sheets, file);
+}
+
+export async function checkGeometry(trial: FileTrial): Promise<void> {
+  await trial.attempt('crop', () => keepsTheMiddle(trial, false));
+  await trial.attempt('crop for good: the middle', () => keepsTheMiddle(trial, true));
+  await trial.attempt('crop for good: the margins', () => emptiesTheMargins(trial));
+  await trial.attempt('resize', () => doubleTheSize(trial));
+  await trial.attempt('four on a sheet', () => fourOnASheet(trial));
+}
