@@ -22,7 +22,7 @@ interface Setting {
 const MOST_COLUMNS = 4;
 /** In text sizes. */
 const RAGGED_EDGE = 3;
-/** In text sizes. A word processor may never finish setting narrower ones, such as a column of check boxes. */
+/** In text sizes. No text can flow through narrower ones, such as a column of check boxes. */
 const NARROWEST_COLUMN = 3;
 const leastGutter = (body: number) => Math.max(6, 0.8 * body);
 
