@@ -1,5 +1,5 @@
 // npm run corpus -- DIR [--CHECK] [--keep] [NAME…]: takes the PDF and image files of a folder through one check, or only those
-// whose names hold one of the NAMEs. Ends with 1 when one comes to harm.
+// whose names hold one of the NAMEs. Ends with 1 when one comes to harm. A number after --mixed is its seed.
 import { checkComments } from './comments/checkComments';
 import { checkContent } from './content/content';
 import { checkForms } from './forms/checkForms';
@@ -7,6 +7,7 @@ import { checkEdits } from './edits/checkEdits';
 import { checkExport } from './export/checkExport';
 import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
 import { runCheck, type FileCheck } from './frame/runCheck';
+import { checkMixed } from './mixed/checkMixed';
 import { checkPages } from './pages/checkPages';
 import { checkRedaction } from './redaction/checkRedaction';
 import { checkSaving } from './saving/checkSaving';
@@ -15,6 +16,7 @@ import { checkWord } from './word/checkWord';
 
 const options = process.argv.slice(2).filter(argument => argument.startsWith('--'));
 const [folder, ...names] = process.argv.slice(2).filter(argument => !options.includes(argument));
+const seed = options.includes('--mixed') && /^\d+$/.test(names[0] ?? '') ? Number(names.shift()) : 1;
 const onEachFile = (check: FileCheck) => (files: CorpusFile[]) => runCheck(check, files, options.includes('--keep'));
 
 /** Each check has a folder of its name. */
@@ -29,6 +31,7 @@ const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--size': onEachFile(checkSize),
   '--export': onEachFile(checkExport),
   '--word': onEachFile(checkWord),
+  '--mixed': onEachFile(checkMixed(seed)),
 };
 
 const check = CHECKS[options.find(option => option !== '--keep') ?? '--saving'];

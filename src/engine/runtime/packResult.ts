@@ -1,5 +1,6 @@
 // Makes a result ready to cross to the window: what is large moves instead of being copied.
 import type { DocumentInfo } from '../../shared/documents';
+import { methods } from '../../shared/engineOperations';
 import type { RenderResult } from '../../shared/operations/core';
 
 export interface PackedResult {
@@ -11,7 +12,7 @@ export interface PackedResult {
 
 /** The worker must keep none of the bytes that these answer: they are empty here once they are sent. */
 // prettier-ignore
-const GIVES_BYTES_AWAY = new Set([
+const GIVES_BYTES_AWAY = methods([
   'attachments.read', 'core.save', 'core.snapshot', 'export.buildFromImages', 'export.extractPages', 'export.renderPage',
   'objects.extract', 'optimize.reduce', 'pages.combine', 'pages.extract', 'pages.nup', 'pages.split', 'word.build', 'word.page',
 ]);

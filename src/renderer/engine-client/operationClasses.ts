@@ -1,4 +1,5 @@
 // What the client must know of each operation. An operation that is named nowhere here counts as a change.
+import { methods, type Method } from '../../shared/engineOperations';
 
 export type Args = Record<string, unknown>;
 
@@ -10,7 +11,7 @@ export interface Invocation {
 
 /** They never change the document. */
 // prettier-ignore
-const READS = new Set([
+const READS = methods([
   'annots.list', 'attachments.list', 'attachments.read', 'content.objects', 'core.getLinks', 'core.getOutline', 'core.history',
   'core.memory', 'core.pageInfo', 'core.render', 'core.save', 'core.search', 'core.snapshot', 'core.text', 'example.pageCount',
   'export.buildFromImages', 'export.extractPages', 'export.renderPage', 'forms.list', 'layers.list', 'metadata.get',
@@ -23,7 +24,7 @@ const READS = new Set([
 
 /** Reads that still make sense when the document came back different, or has given up on a page. */
 // prettier-ignore
-export const SENT_AGAIN = new Set([
+export const SENT_AGAIN = methods([
   'core.render', 'core.text', 'core.getLinks', 'core.search', 'core.pageInfo', 'core.history', 'core.getOutline', 'core.memory',
   'core.save', 'core.snapshot', 'annots.list', 'forms.list', 'layers.list', 'metadata.get', 'outline.get', 'attachments.list',
   'security.status', 'pages.detectMargins', 'pages.findBlank', 'pages.getLabels', 'pages.listStamps', 'pages.thumbnail',
@@ -32,7 +33,7 @@ export const SENT_AGAIN = new Set([
 
 /** Changes that still make sense when the document came back different, but with the same pages. */
 // prettier-ignore
-export const CHANGES_SENT_AGAIN = new Set([
+export const CHANGES_SENT_AGAIN = methods([
   'annots.create', 'attachments.add', 'layers.setVisible', 'metadata.set', 'outline.set', 'pages.crop', 'pages.delete',
   'pages.duplicate', 'pages.insertBlank', 'pages.move', 'pages.reorder', 'pages.resize', 'pages.reverse', 'pages.rotate',
   'pages.setLabels', 'pages.stamp', 'redact.markAreas', 'text.commit',
@@ -40,7 +41,7 @@ export const CHANGES_SENT_AGAIN = new Set([
 
 /** They run one page's content, and so are refused for a blocked page. */
 // prettier-ignore
-export const RUNS_PAGE = new Set([
+export const RUNS_PAGE = methods([
   'core.render', 'core.text', 'export.renderPage', 'objects.inspect', 'objects.edit', 'objects.extract', 'content.objects',
   'text.paragraphs', 'text.preview', 'text.commit', 'text.transform', 'text.delete', 'pages.stampPreview', 'pages.thumbnail',
   'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page',
@@ -48,15 +49,15 @@ export const RUNS_PAGE = new Set([
 
 /** They draw one page. */
 // prettier-ignore
-export const DRAWS = new Set([
+export const DRAWS = methods([
   'core.render', 'export.renderPage', 'pages.stampPreview', 'pages.thumbnail', 'text.preview', 'word.page',
 ]);
 
 /** They draw page after page, small. */
-export const WALKS = new Set(['pages.detectMargins', 'pages.findBlank']);
+export const WALKS = methods(['pages.detectMargins', 'pages.findBlank']);
 
 /** Each read of a page's content with its kind: a page that one of them got through is safe for all of that kind. */
-export const PAGE_READS = new Map([
+export const PAGE_READS: ReadonlyMap<string, string> = new Map<Method, Method>([
   ['core.text', 'core.text'],
   ['core.search', 'core.text'],
   ['redact.find', 'core.text'],
@@ -70,24 +71,24 @@ export const PAGE_READS = new Map([
 ]);
 
 /** Page reads that cover every page in one call. */
-export const READS_EVERY_PAGE = new Set(['core.search', 'redact.find']);
+export const READS_EVERY_PAGE = methods(['core.search', 'redact.find']);
 
 /** Quick on any sound page. */
-export const READS_TEXT = new Set(['core.text', 'core.getLinks', 'core.search', 'redact.find', 'redact.marks']);
+export const READS_TEXT = methods(['core.text', 'core.getLinks', 'core.search', 'redact.find', 'redact.marks']);
 
 /** They list the objects or paragraphs of a page. */
 // prettier-ignore
-export const LISTS = new Set([
+export const LISTS = methods([
   'objects.inspect', 'objects.extract', 'content.objects', 'text.paragraphs', 'text.room', 'text.fonts',
 ]);
 
 /** They write the whole document. */
-export const SAVES = new Set(['core.save', 'core.snapshot']);
+export const SAVES = methods(['core.save', 'core.snapshot']);
 
 /** They leave something in the worker, not in the document: every new worker needs them again. */
-export const WORKER_STATE = new Set(['text.registerFonts', 'security.checkOwnerPassword']);
+export const WORKER_STATE = methods(['text.registerFonts', 'security.checkOwnerPassword']);
 
-export const ENDS_TRANSACTION = new Set(['core.endTransaction', 'core.abortTransaction']);
+export const ENDS_TRANSACTION = methods(['core.endTransaction', 'core.abortTransaction']);
 
 export function isRead({ method, args }: Invocation): boolean {
   return READS.has(method) || (method === 'pages.extract' && !args.deleteAfter);

@@ -1,5 +1,6 @@
 // What the client notes from the answers of a document's worker: the document's state, its changes, and its bytes.
 import { opResultOf, type ChangedPages, type EncryptionDecision, type OpResult } from '../../../shared/documents';
+import { methods } from '../../../shared/engineOperations';
 import type { SaveArgs, SnapshotResult } from '../../../shared/operations/core';
 import type { ClientDocument } from './ClientDocument';
 import { ENDS_TRANSACTION, isChange, SAVES, WORKER_STATE } from '../operationClasses';
@@ -9,7 +10,7 @@ import { summary, type LogEntry } from './ReplayLog';
 import { copyIfPossible } from './sources';
 
 /** They answer no changed pages exactly when they leave the revision as it is. */
-const MAY_KEEP_REVISION = new Set(['core.markSaved', 'core.undo', 'core.redo']);
+const MAY_KEEP_REVISION = methods(['core.markSaved', 'core.undo', 'core.redo']);
 
 export function learn(doc: ClientDocument, call: PendingCall, result: unknown): void {
   const { method, args, chance } = call;

@@ -1,0 +1,45 @@
+// npm run launcher [-- --remove]: lets this user's desktop start the program and hand it files. It makes it nobody's default.
+import { spawnSync } from 'node:child_process';
+import { copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { root } from './prepare.mjs';
+
+/** Also the class of the window, by which the desktop knows it as the entry's. */
+const NAME = 'pellix-pdf';
+const FILE_TYPES = ['application/pdf', 'image/png', 'image/jpeg', 'image/webp', 'image/tiff'];
+
+const dataFolder = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
+const entryFile = join(dataFolder, 'applications', `${NAME}.desktop`);
+const iconFile = join(dataFolder, 'icons/hicolor/scalable/apps', `${NAME}.svg`);
+
+/** An entry's command is unescaped twice: once as any value, and once as arguments. */
+function quoted(argument) {
+  const asArgument = argument.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%');
+  return `"${asArgument.replaceAll('\\', '\\\\').replaceAll('\n', '\\n')}"`;
+}
+
+const entry = `[Desktop Entry]
+Type=Application
+Name=Pellix PDF
+GenericName=PDF editor
+Comment=Read, fill in, sign and edit PDF files, offline
+Exec=${quoted(process.execPath)} ${quoted(join(root, 'scripts/start.mjs'))} %F
+Icon=${NAME}
+Terminal=false
+Categories=Office;Viewer;
+MimeType=${FILE_TYPES.join(';')};
+StartupWMClass=${NAME}
+`;
+
+if (process.argv.includes('--remove')) {
+  for (const file of [entryFile, iconFile]) rmSync(file, { force: true });
+  console.log('Pellix PDF is no longer among your applications.');
+} else {
+  for (const file of [entryFile, iconFile]) mkdirSync(dirname(file), { recursive: true });
+  copyFileSync(join(root, 'src/renderer/icon.svg'), iconFile);
+  writeFileSync(entryFile, entry);
+  console.log('Pellix PDF is now among your applications, and under "Open with". Run this again after moving its folder.');
+}
+// Where that program is missing, the desktop reads the folder by itself.
+spawnSync('update-desktop-database', [dirname(entryFile)], { stdio: 'ignore' });

@@ -1,0 +1,26 @@
+// The desktop entry that lets a file manager hand us files.
+import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { programFolder } from '../src/main/programFolder';
+import { temporaryFolder } from './support/temporaryFolder';
+
+test('the entry names the start and our window, sets no default, and is taken away again', () => {
+  const folder = temporaryFolder();
+  const env = { ...process.env, XDG_DATA_HOME: folder, XDG_CONFIG_HOME: folder, PATH: '' };
+  const run = (...args: string[]) =>
+    execFileSync(process.execPath, [join(programFolder, 'scripts/launcher.mjs'), ...args], { env });
+  const files = () => readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.includes('.'));
+
+  run();
+  expect(files().sort()).toEqual(['applications/pellix-pdf.desktop', 'icons/hicolor/scalable/apps/pellix-pdf.svg']);
+  const entry = readFileSync(join(folder, 'applications/pellix-pdf.desktop'), 'utf8');
+  expect(entry).toMatch(/^Exec=".+" ".+\/scripts\/start\.mjs" %F$/m);
+  const windowClass = /^StartupWMClass=(.+)$/m.exec(entry)![1];
+  expect(readFileSync(join(programFolder, 'src/desktop/chromium/browserSwitches.ts'), 'utf8')).toContain(
+    `['class', '${windowClass}']`,
+  );
+  run('--remove');
+  expect(files()).toEqual([]);
+});
