@@ -19,12 +19,17 @@ export class ToolWindow {
   /** `width` is in points, of the first page as it is displayed. */
   constructor(public width: number) {}
 
-  /** The inspector is open from the start, so that the page stays where it is. */
-  async start(mode: string, bytes: Uint8Array, options: StartOptions = {}): Promise<this> {
+  async open(bytes: Uint8Array, options: StartOptions = {}): Promise<this> {
     this.path = putFile(this.folder, 'document.pdf', bytes);
     this.application = await startForTest({ ...options, args: [this.path] });
     ({ page: this.page, system: this.system } = this.application);
     await drawnPage(this.page, 1).waitFor();
+    return this;
+  }
+
+  /** The inspector is open from the start, so that the page stays where it is. */
+  async start(mode: string, bytes: Uint8Array, options: StartOptions = {}): Promise<this> {
+    await this.open(bytes, options);
     await button(this.page, mode).click();
     await button(this.page, 'Inspector').click();
     await this.zoom('fit-page');

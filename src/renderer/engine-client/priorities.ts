@@ -2,8 +2,10 @@
 export const PRIORITY = {
   pageTools: 200,
   splitPlan: 160,
+  dialogFacts: 160,
   tiles: 150,
   gridFingerprints: 150,
+  stampPreview: 140,
   outline: 120,
   fullImage: 100,
   toolPreview: 90,

@@ -19,7 +19,7 @@ import { SourceDocument } from '../copying/SourceDocument';
 import { appendPages, pageRefs } from '../structure/pageTree';
 import { matrixString, numbersString, roundNumber } from './numberText';
 import { cropBox, pageRotation, pageToVisual, sizeOf, visualSize, visualSizeInPoints } from './pageBoxes';
-import { sheetLayout, type SheetLayout, type SheetOptions } from './sheetLayout';
+import { sheetLayout, type SheetLayout, type SheetOptions } from '../../../shared/pages/sheetLayout';
 
 /** The pages are copied first, with their layers and without what only other pages draw. The sheets then take the copies' place. */
 export function nUp(source: PDFDocument, indices: number[], options: SheetOptions): PageFile {

@@ -16,4 +16,12 @@ export const DIALOGS: Partial<Record<DialogKind, DialogLoader<ToolProps>>> = {
   delete: async () => (await import('./structure/DeletePagesDialog')).DeletePagesDialog,
 
   // What its pages look like.
+  crop: async () => (await import('./geometry/CropDialog')).CropDialog,
+  pageSize: async () => (await import('./geometry/PageSizeDialog')).PageSizeDialog,
+  nup: async () => (await import('./geometry/NupDialog')).NupDialog,
+  headerFooter: async () => (await import('./stamps/HeaderFooterDialog')).HeaderFooterDialog,
+  watermark: async () => (await import('./stamps/WatermarkDialog')).WatermarkDialog,
+  background: async () => (await import('./stamps/BackgroundDialog')).BackgroundDialog,
+  labels: async () => (await import('./labels/LabelsDialog')).LabelsDialog,
+  blank: async () => (await import('./geometry/BlankPagesDialog')).BlankPagesDialog,
 };

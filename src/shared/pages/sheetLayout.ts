@@ -1,6 +1,5 @@
 // Where the pages lie on a sheet that holds several.
-import type { NupOptions, PageSize } from '../../../shared/operations/pages';
-import type { Rect } from '../../base/geometry';
+import type { NupOptions, PageSize } from '../operations/pages';
 
 /** By pages a sheet: how many lie along its short side, and how many along its long one. */
 const GRIDS: Record<number, [number, number]> = { 2: [1, 2], 4: [2, 2], 6: [2, 3], 9: [3, 3] };
@@ -8,10 +7,13 @@ const SMALLEST_CELL = 10;
 
 export type SheetOptions = Omit<NupOptions, 'docId' | 'pageIds'>;
 
+/** Measured from the sheet's lower left corner. */
+export type Cell = [left: number, bottom: number, right: number, top: number];
+
 export interface SheetLayout {
   size: PageSize;
   /** In the order in which they are filled. */
-  cells: Rect[];
+  cells: Cell[];
 }
 
 export function sheetLayout(firstPage: PageSize, options: SheetOptions): SheetLayout {
@@ -30,7 +32,7 @@ export function sheetLayout(firstPage: PageSize, options: SheetOptions): SheetLa
   const cellHeight = (height - 2 * margin - (rows - 1) * gap) / rows;
   if (!(Math.min(cellWidth, cellHeight) >= SMALLEST_CELL)) throw new Error('Margins and gaps leave no room for pages.');
 
-  const cells = Array.from({ length: perSheet }, (_, place): Rect => {
+  const cells = Array.from({ length: perSheet }, (_, place): Cell => {
     const column = order === 'down' ? Math.floor(place / rows) : place % columns;
     const row = order === 'down' ? place % rows : Math.floor(place / columns);
     const left = margin + column * (cellWidth + gap);

@@ -1,0 +1,97 @@
+// Finds nearly empty pages, and deletes those that are ticked.
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { BlankCandidate, PagesProgress } from '../../../../shared/operations/pages';
+import { Button } from '../../../kit/Button';
+import { Check, Field } from '../../../kit/forms';
+import { Slider } from '../../../kit/inputs';
+import { notify } from '../../../services/pages/pageContext';
+import { pageOp } from '../../../services/pages/pageOp';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import type { ToolProps } from '../dialogs';
+import { Note, ToolDialog } from '../parts/ToolDialog';
+import { useBusy } from '../parts/useBusy';
+import './geometry.css';
+
+export function BlankPagesDialog({ tab, close }: ToolProps) {
+  const { docId, pageCount } = tab.info;
+  /** How many thousandths of a blank page may be marked. */
+  const [sensitivity, setSensitivity] = useState(4);
+  const [candidates, setCandidates] = useState<BlankCandidate[]>();
+  const [ticked, setTicked] = useState<number[]>([]);
+  const { busy, progress, setProgress, run } = useBusy();
+
+  async function search(): Promise<void> {
+    setProgress('Checking pages…');
+    const found = await pageOp('pages.findBlank', { docId, maxInk: sensitivity / 1000 }, { onProgress });
+    if (!found) return;
+    setCandidates(found);
+    setTicked(found.filter(({ hasText, annotations }) => !hasText && !annotations).map(({ pageId }) => pageId));
+  }
+
+  function onProgress(data: unknown): void {
+    const { done, total } = data as PagesProgress;
+    if (total) setProgress(`Checked ${done} of ${total} pages…`);
+  }
+
+  async function deleteTicked(): Promise<void> {
+    if (ticked.length >= pageCount) return notify('A document needs at least one page.');
+    if (!(await pageOp('pages.delete', { docId, pageIds: ticked }))) return;
+    notify(`Deleted ${groupedPlural(ticked.length, 'blank page')}. Undo with Ctrl+Z.`);
+    close();
+  }
+
+  const searchAtOpening = useEffectEvent(() => void run(search));
+  useEffect(() => searchAtOpening(), []);
+
+  return (
+    <ToolDialog
+      title="Find blank pages"
+      busy={busy}
+      progress={progress}
+      disabled={!ticked.length}
+      action={ticked.length ? `Delete ${groupedPlural(ticked.length, 'page')}` : 'Delete'}
+      onAction={() => run(deleteTicked)}
+      onClose={close}
+    >
+      <Field label="Sensitivity">
+        <div className="inline">
+          <Slider min={1} max={20} value={sensitivity} onChange={event => setSensitivity(Number(event.target.value))} />
+          <Button disabled={busy} onClick={() => run(search)}>
+            Search again
+          </Button>
+        </div>
+        <small>Higher finds pages with a little more marking (scanner noise, page numbers).</small>
+      </Field>
+      <section aria-label="Blank page candidates" className="box blank-candidates">
+        <h3 className="panel-title">{headOf(candidates)}</h3>
+        <ul>
+          {candidates?.map(candidate => (
+            <li key={candidate.pageId}>
+              <Check
+                label={`Page ${candidate.index + 1}`}
+                checked={ticked.includes(candidate.pageId)}
+                onChange={isOn => setTicked(isOn ? [...ticked, candidate.pageId] : ticked.filter(id => id !== candidate.pageId))}
+              />
+              <span className="small muted">{factsOf(candidate)}</span>
+            </li>
+          ))}
+        </ul>
+      </section>
+      <Note>Nothing is deleted until you choose. Pages with text or comments are not ticked.</Note>
+    </ToolDialog>
+  );
+}
+
+function headOf(candidates: BlankCandidate[] | undefined): string {
+  if (!candidates) return 'Searching…';
+  return candidates.length ? groupedPlural(candidates.length, 'candidate') : 'No blank pages found';
+}
+
+function factsOf({ ink, hasText, annotations }: BlankCandidate): string {
+  const facts = [
+    `${(ink * 100).toFixed(2)}% marked`,
+    hasText && 'has text',
+    annotations && groupedPlural(annotations, 'comment'),
+  ];
+  return facts.filter(Boolean).join(' · ');
+}

@@ -1,0 +1,101 @@
+// Gives pages another size of paper.
+import { useId, useState } from 'react';
+import type { PageSize } from '../../../../shared/operations/pages';
+import { Check, Field } from '../../../kit/forms';
+import { notify } from '../../../services/pages/pageContext';
+import { pageOp } from '../../../services/pages/pageOp';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import type { ToolProps } from '../dialogs';
+import { LengthInput, ORIENTATION_OPTIONS, Select, UnitSelect, type Option } from '../parts/controls';
+import { Note, ToolDialog } from '../parts/ToolDialog';
+import { fromPoints, PAPER, PAPER_NAMES, storedUnit, type LengthUnit, type Orientation, type PaperName } from '../parts/units';
+import { useBusy } from '../parts/useBusy';
+import { usePageScope } from '../parts/usePageScope';
+import { groupsBySize } from './targetSizes';
+
+type Preset = PaperName | 'custom';
+
+/** Half an inch to 200 inches. */
+const CUSTOM_BOUNDS = { min: 36, max: 14_400 };
+const ORIENTATIONS: Option<Orientation | 'auto'>[] = [['auto', 'Match each page'], ...ORIENTATION_OPTIONS];
+
+export function PageSizeDialog({ tab, close }: ToolProps) {
+  const { docId, pages } = tab.info;
+  const scope = usePageScope(tab);
+  const { busy, run } = useBusy();
+  const [unit, setUnit] = useState(storedUnit);
+  const [preset, setPreset] = useState<Preset>('A4');
+  const [[width, height], setCustom] = useState<PageSize>(PAPER.A4);
+  const [orientation, setOrientation] = useState<Orientation | 'auto'>('auto');
+  const [mode, setMode] = useState<'fit' | 'centre'>('fit');
+  const modes = useId();
+
+  async function apply(): Promise<void> {
+    const chosen = scope.indices.map(index => pages[index]!);
+    for (const group of groupsBySize(chosen, preset === 'custom' ? [width, height] : PAPER[preset], orientation)) {
+      if (!(await pageOp('pages.resize', { docId, ...group, mode }))) return;
+    }
+    notify(`Changed the size of ${groupedPlural(chosen.length, 'page')}.`);
+    close();
+  }
+
+  return (
+    <ToolDialog
+      title="Page size"
+      action="Apply"
+      busy={busy}
+      disabled={Boolean(scope.error)}
+      onAction={() => run(apply)}
+      onClose={close}
+    >
+      <Field label="Size">
+        <div className="inline">
+          <Select label="Paper size" options={presetOptions(unit)} value={preset} onChange={setPreset} />
+          <UnitSelect unit={unit} onChange={setUnit} />
+        </div>
+      </Field>
+      {preset === 'custom' && (
+        <Field label="Custom size">
+          <div className="inline">
+            <LengthInput
+              label="Width"
+              points={width}
+              unit={unit}
+              {...CUSTOM_BOUNDS}
+              onChange={width => setCustom([width, height])}
+            />
+            <span aria-hidden>×</span>
+            <LengthInput
+              label="Height"
+              points={height}
+              unit={unit}
+              {...CUSTOM_BOUNDS}
+              onChange={height => setCustom([width, height])}
+            />
+          </div>
+        </Field>
+      )}
+      <Field label="Orientation">
+        <Select label="Orientation" options={ORIENTATIONS} value={orientation} onChange={setOrientation} />
+      </Field>
+      <Field label="Content">
+        <div>
+          <Check radio={modes} label="Scale to fit the new size" checked={mode === 'fit'} onChange={() => setMode('fit')} />
+          <Check
+            radio={modes}
+            label="Keep the size and centre it"
+            checked={mode === 'centre'}
+            onChange={() => setMode('centre')}
+          />
+        </div>
+      </Field>
+      {scope.element}
+      <Note>Comments, links and form fields move with the content.</Note>
+    </ToolDialog>
+  );
+}
+
+function presetOptions(unit: LengthUnit): Option<Preset>[] {
+  const sizeOf = (name: PaperName) => PAPER[name].map(points => fromPoints(points, unit)).join(' × ');
+  return [...PAPER_NAMES.map((name): Option<Preset> => [name, `${name} (${sizeOf(name)} ${unit})`]), ['custom', 'Custom']];
+}

@@ -1,0 +1,99 @@
+// The frame of the three stamp dialogs: the offer to replace, the fields beside the preview, the pages, adding and removing.
+import { Trash2 } from 'lucide-react';
+import { useId, type ReactNode } from 'react';
+import type { StampKind, StampSpec } from '../../../../shared/operations/pageStamps';
+import { Button } from '../../../kit/Button';
+import { Check } from '../../../kit/forms';
+import { notify } from '../../../services/pages/pageContext';
+import { pageOp } from '../../../services/pages/pageOp';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import type { ToolProps } from '../dialogs';
+import { Note, ToolDialog } from '../parts/ToolDialog';
+import { useBusy } from '../parts/useBusy';
+import { usePageScope } from '../parts/usePageScope';
+import { StampPreview, withOwnPicture } from './StampPreview';
+import type { Existing } from './useExisting';
+import './stamps.css';
+
+const TITLES: Record<StampKind, string> = {
+  'header-footer': 'Header and footer',
+  watermark: 'Watermark',
+  background: 'Background',
+};
+
+interface StampDialogProps extends ToolProps {
+  existing: Existing;
+  /** Null while the fields describe no stamp. */
+  spec: StampSpec | null;
+  /** Given, even as null, the footer has an error line. It shows the error of the chosen pages, else this. */
+  problem?: string | null;
+  note?: string;
+  children: ReactNode;
+}
+
+export function StampDialog({ tab, close, existing, spec, problem, note, children }: StampDialogProps) {
+  const { docId, pages } = tab.info;
+  const { kind, replaceId } = existing;
+  const noun = TITLES[kind].toLowerCase();
+  const scope = usePageScope(tab);
+  const { busy, run } = useBusy();
+  const previewed = pages[scope.indices[0] ?? tab.page];
+
+  async function apply(): Promise<void> {
+    if (!spec || !(await pageOp('pages.stamp', { docId, pageIds: scope.ids, spec: withOwnPicture(spec), replaceId }))) return;
+    notify(`${replaceId ? 'Updated' : 'Added'} the ${noun} on ${groupedPlural(scope.ids.length, 'page')}.`);
+    close();
+  }
+
+  async function removeAll(): Promise<void> {
+    const result = await pageOp('pages.removeStamps', { docId, kind });
+    if (!result) return;
+    notify(`Removed the ${noun} from ${groupedPlural(result.removedFrom, 'page')}.`);
+    close();
+  }
+
+  return (
+    <ToolDialog
+      title={TITLES[kind]}
+      className="stamp-dialog"
+      busy={busy}
+      disabled={!spec || Boolean(scope.error)}
+      action={replaceId ? 'Update' : 'Add'}
+      onAction={() => run(apply)}
+
+      error={problem !== undefined && (scope.error ?? problem)}
+      extra={
+        existing.current && (
+          <Button disabled={busy} onClick={() => run(removeAll)}>
+            <Trash2 />
+            Remove
+          </Button>
+        )
+      }
+      onClose={close}
+    >
+      <ExistingNotice what={noun} existing={existing} />
+      <div className="columns">
+        <div className="stack">
+          {children}
+          {scope.element}
+          {note && <Note>{note}</Note>}
+        </div>
+        {previewed && <StampPreview tab={tab} page={previewed} spec={spec} replaceId={replaceId} pageIds={scope.ids} />}
+      </div>
+    </ToolDialog>
+  );
+}
+
+function ExistingNotice({ what, existing: { stamps, current, replace, setReplace } }: { what: string; existing: Existing }) {
+  const choice = useId();
+  if (!current) return null;
+  const found = stamps.length === 1 ? `a ${what}` : `${stamps.length} ${what}s`;
+  return (
+    <div className="box stamp-existing">
+      <p role="status">{`This document already has ${found} (${groupedPlural(current.pageCount, 'page')}).`}</p>
+      <Check radio={choice} label="Replace it" checked={replace} onChange={() => setReplace(true)} />
+      <Check radio={choice} label="Add another" checked={!replace} onChange={() => setReplace(false)} />
+    </div>
+  );
+}

@@ -1,0 +1,128 @@
+// Lays a text or a picture over or under the content of pages.
+import { FilePlus } from 'lucide-react';
+import { useId, useState } from 'react';
+import { Button } from '../../../kit/Button';
+import { Check, Field } from '../../../kit/forms';
+import { NumberInput } from '../../../kit/inputs';
+import { pickFiles } from '../../../services/pages/commands/sourceFiles';
+import type { ToolProps } from '../dialogs';
+import { Section } from '../parts/ToolDialog';
+import { PercentField, TextStyleLine } from './stampControls';
+import { StampDialog } from './StampDialog';
+import { useExisting } from './useExisting';
+import {
+  INITIAL_WATERMARK,
+  MOST_WATERMARK_SIZE,
+  POSITIONS,
+  storedWatermark,
+  watermarkSpec,
+  type WatermarkFields,
+} from './watermarkFields';
+
+interface GroupProps {
+  fields: WatermarkFields;
+  change(changed: Partial<WatermarkFields>): void;
+}
+
+export function WatermarkDialog({ tab, close }: ToolProps) {
+  const [fields, setFields] = useState(INITIAL_WATERMARK);
+  const existing = useExisting(tab.info.docId, 'watermark', stored => setFields(storedWatermark(stored)));
+  const change: GroupProps['change'] = changed => setFields(fields => ({ ...fields, ...changed }));
+  const sources = useId();
+  const isText = fields.source === 'text';
+
+  return (
+    <StampDialog tab={tab} close={close} existing={existing} spec={watermarkSpec(fields)}>
+      <div role="radiogroup" aria-label="Watermark source" className="stamp-sources">
+        <Check radio={sources} label="Text" checked={isText} onChange={() => change({ source: 'text' })} />
+        <Check radio={sources} label="Image" checked={!isText} onChange={() => change({ source: 'image' })} />
+      </div>
+      {isText ? <TextGroup fields={fields} change={change} /> : <ImageGroup fields={fields} change={change} />}
+      <AppearanceGroup fields={fields} change={change} />
+    </StampDialog>
+  );
+}
+
+function TextGroup({ fields, change }: GroupProps) {
+  return (
+    <Section title="Text">
+      <input
+        type="text"
+        aria-label="Watermark text"
+        dir="auto"
+        value={fields.text}
+        onChange={event => change({ text: event.target.value })}
+      />
+      <TextStyleLine style={fields} mostSize={MOST_WATERMARK_SIZE} onChange={change} />
+    </Section>
+  );
+}
+
+function ImageGroup({ fields: { picture, pictureWidth }, change }: GroupProps) {
+  async function choose(): Promise<void> {
+    const [chosen] = await pickFiles();
+    if (chosen) change({ picture: chosen });
+  }
+  return (
+    <Section title="Image">
+      <div className="inline">
+        <Button onClick={choose}>
+          <FilePlus />
+          Choose…
+        </Button>
+        <span className="cut muted" title={picture?.name}>
+          {picture?.name ?? 'No image chosen'}
+        </span>
+      </div>
+      <PercentField
+        label="Width"
+        name="Image width"
+        unit="% of the page"
+        value={pictureWidth}
+        onChange={pictureWidth => change({ pictureWidth })}
+      />
+    </Section>
+  );
+}
+
+function AppearanceGroup({ fields: { opacity, rotation, position, behind }, change }: GroupProps) {
+  const [positions, layers] = [useId(), useId()];
+  return (
+    <Section title="Appearance">
+      <PercentField label="Opacity" value={opacity} onChange={opacity => change({ opacity })} />
+      <Field label="Rotation">
+        <div className="stamp-number">
+          <NumberInput
+            unit="°"
+            min={-360}
+            max={360}
+            step={15}
+            value={rotation}
+            onChange={event => change({ rotation: event.target.value })}
+          />
+        </div>
+      </Field>
+      <Field label="Position">
+        <div className="stamp-placing">
+          <div role="radiogroup" aria-label="Position" className="stamp-positions">
+            {POSITIONS.map(place => (
+              <input
+                key={place.label}
+                type="radio"
+                name={positions}
+                aria-label={place.label}
+                title={place.label}
+                checked={place === position}
+                onChange={() => change({ position: place })}
+              />
+            ))}
+          </div>
+          <div>
+            <Check radio={layers} label="On top of the page" checked={!behind} onChange={() => change({ behind: false })} />
+            <Check radio={layers} label="Behind the page content" checked={behind} onChange={() => change({ behind: true })} />
+          </div>
+        </div>
+      </Field>
+    </Section>
+  );
+}
