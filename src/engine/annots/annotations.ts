@@ -2,7 +2,7 @@
 import type { PDFAnnotation, PDFDocument, PDFObject, PDFPage } from 'mupdf';
 import { FILL_SIGN_KINDS, type FillSignKind } from '../../shared/operations/annots';
 import { pdfDate } from '../base/pdfDate';
-import { elements, get, n, nameOf } from '../base/pdfObjects';
+import { get, n, nameOf } from '../base/pdfObjects';
 import { isHiddenOC, type Groups } from '../content/hiddenGroups';
 import { visibilityByObject } from '../document/layerVisibility';
 
@@ -12,15 +12,9 @@ export const FILL_SIGN_KEY = 'PellixFillSign';
 export const OWN_NAME_PREFIX = 'pellix-';
 
 export const annotId = (annot: PDFAnnotation) => annot.getObject().asIndirect();
-export const subtypeOf = (dictionary: PDFObject) => nameOf(get(dictionary, 'Subtype'));
 export const hasFlag = (dictionary: PDFObject, flag: number) => (n(get(dictionary, 'F')) & flag) !== 0;
 /** The id of the annotation that this one answers or is grouped with; 0 for none. */
 export const repliedId = (dictionary: PDFObject) => get(dictionary, 'IRT').asIndirect();
-
-/** Without loading the page. */
-export function annotationsOf(page: PDFObject): PDFObject[] {
-  return elements(get(page, 'Annots')).filter(annotation => annotation.isDictionary());
-}
 
 /** The page and the annotations that `work` has asked it for are released afterwards. */
 export function withPage<Result>(pdf: PDFDocument, index: number, work: (page: PDFPage) => Result): Result {

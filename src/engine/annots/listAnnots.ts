@@ -4,9 +4,9 @@ import { attempt } from '../../mupdf/attempt';
 import type { PageInfo } from '../../shared/documents';
 import type { AnnotationSummary, RGB } from '../../shared/operations/annots';
 import type { Matrix } from '../base/geometry';
-import { get, nameOf } from '../base/pdfObjects';
+import { annotationsOf, get, nameOf, subtypeOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
-import { annotationsOf, fillSignKind, FLAG, hasFlag, isHidden, repliedId, subtypeOf, withPage } from './annotations';
+import { fillSignKind, FLAG, hasFlag, isHidden, repliedId, withPage } from './annotations';
 import { calloutOf, shownRect } from './placement';
 
 const NO_COMMENTS = ['Popup', 'Link', 'Widget'];

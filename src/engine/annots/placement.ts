@@ -1,8 +1,8 @@
 // Where an annotation lies: between the page as shown and the entries of its dictionary. `toShown` is the page's transform.
 import type { PDFAnnotation, PDFObject } from 'mupdf';
 import { concat, IDENTITY, invert, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
-import { elements, get, numbers, rectOf } from '../base/pdfObjects';
-import { FLAG, hasFlag, subtypeOf } from './annotations';
+import { elements, get, numbers, rectOf, subtypeOf } from '../base/pdfObjects';
+import { FLAG, hasFlag } from './annotations';
 
 const POINT_LISTS = ['QuadPoints', 'Vertices', 'L', 'CL'];
 

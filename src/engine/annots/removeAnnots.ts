@@ -1,8 +1,8 @@
 // Takes comments off a page, with their replies and pop-ups.
 import type { PDFObject, PDFPage } from 'mupdf';
 import { deleteFromArray, emptyDictionary } from '../base/dictionaries';
-import { get } from '../base/pdfObjects';
-import { annotationsOf, findAnnot, repliedId, subtypeOf } from './annotations';
+import { annotationsOf, get, subtypeOf } from '../base/pdfObjects';
+import { findAnnot, repliedId } from './annotations';
 
 /** Fails unless every id is on the page. */
 export function assertOnPage(page: PDFPage, ids: number[]): void {

@@ -30,6 +30,15 @@ export function catalogOf(pdf: PDFDocument): PDFObject {
   return pdf.getTrailer().get('Root');
 }
 
+/** Without loading the page. */
+export function annotationsOf(page: PDFObject): PDFObject[] {
+  return elements(get(page, 'Annots')).filter(annotation => annotation.isDictionary());
+}
+
+export function subtypeOf(dictionary: PDFObject): string {
+  return nameOf(get(dictionary, 'Subtype'));
+}
+
 /** A dictionary's keys with their values; none for anything else. */
 export function entries(dictionary: PDFObject): [key: string, value: PDFObject][] {
   const found: [string, PDFObject][] = [];
@@ -79,6 +88,11 @@ export function n(object: PDFObject, fallback = 0): number {
 
 export function resolved(object: PDFObject): PDFObject {
   return object.isIndirect() ? object.resolve() : object;
+}
+
+/** Equal for two handles of one dictionary, also of one that is written in place. */
+export function identityOf(dictionary: PDFObject): number {
+  return resolved(dictionary).pointer;
 }
 
 /** A reference to an object that doesn't exist counts as missing, too. */

@@ -1,6 +1,6 @@
 // Everything in a document that has content of its own: pages, forms, patterns, soft masks, appearances, Type3 glyphs.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { elements, entries, firstVisits, get, latin, nameOf } from '../base/pdfObjects';
+import { annotationsOf, entries, firstVisits, get, latin, subtypeOf } from '../base/pdfObjects';
 import { appearanceStreams } from '../resources/scanResources';
 import { contentRefs } from './contentStreams';
 
@@ -35,7 +35,7 @@ export function drawingOfPage(page: PDFObject): Drawing {
 export function drawingOf(resource: PDFObject, around: PDFObject): Drawing | undefined {
   const group = get(get(resource, 'SMask'), 'G');
   const holder = group.isStream() ? group : resource;
-  const subtype = nameOf(get(holder, 'Subtype'));
+  const subtype = subtypeOf(holder);
   if (subtype !== 'Type3' && (subtype === 'Image' || !holder.isStream())) return undefined;
   const streams = subtype === 'Type3' ? entries(get(holder, 'CharProcs')).map(([, glyph]) => glyph) : [holder];
   const own = get(holder, 'Resources');
@@ -45,9 +45,7 @@ export function drawingOf(resource: PDFObject, around: PDFObject): Drawing | und
 /** The page, then the appearances of its annotations. */
 export function drawingsOnPage(page: PDFObject): Drawing[] {
   const content = drawingOfPage(page);
-  const appearances = elements(get(page, 'Annots'))
-    .filter(annotation => annotation.isDictionary())
-    .flatMap(appearanceStreams);
+  const appearances = annotationsOf(page).flatMap(appearanceStreams);
   return [content, ...appearances.flatMap(stream => drawingOf(stream, content.resources) ?? [])];
 }
 

@@ -5,8 +5,20 @@ import { lib, textAt } from '../../mupdf/library';
 import { numberAnnotations } from '../../mupdf/numberAnnotations';
 import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
 import type { FormWidgetType } from '../../shared/operations/forms';
-import { annotationsOf, subtypeOf } from '../annots/annotations';
-import { catalogOf, elements, firstVisits, get, isPresent, n, nameOf, s, streamBytes, textOf } from '../base/pdfObjects';
+import {
+  annotationsOf,
+  catalogOf,
+  elements,
+  firstVisits,
+  get,
+  isPresent,
+  n,
+  nameOf,
+  s,
+  streamBytes,
+  subtypeOf,
+  textOf,
+} from '../base/pdfObjects';
 import { decodePDFText } from '../fonts/pdfText';
 
 /** Bits of `Ff`. */

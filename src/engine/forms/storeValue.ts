@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
 import { appearanceOf } from '../annots/appearance';
 import { deleteEntries } from '../base/dictionaries';
-import { catalogOf, elements, get, isPresent, nameOf, resolved } from '../base/pdfObjects';
+import { catalogOf, elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
 import { describeWidget, OFF, onStateOf, statesOf } from './describeWidget';
 import { drawWidget, shownText } from './drawWidget';
 import { fieldOf, formOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
@@ -39,7 +39,6 @@ export function forgetXfa(pdf: PDFDocument): void {
 
 /** `holders` bear the field's name. `others` are the widgets below them, and parents that have no other field. */
 function placesOfValue({ widgets }: Field): { holders: PDFObject[]; others: PDFObject[] } {
-  const identityOf = (node: PDFObject): number => resolved(node).pointer;
   const holders = new Map<number, PDFObject>();
   const own = new Map<number, PDFObject>();
   for (const { dictionary } of widgets) {

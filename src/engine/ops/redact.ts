@@ -4,13 +4,14 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { RedactionResidual } from '../../shared/operations/redact';
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
+import { annotationsOf } from '../base/pdfObjects';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredText, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { withLeftovers } from '../redaction/page/Leftovers';
-import { annotationsOf, removeAnnotations } from '../redaction/removeAnnotations';
+import { removeAnnotations } from '../redaction/removeAnnotations';
 import { reportPage } from '../redaction/reportPage';
 import { pageLines, quadOfRange } from '../redaction/textLines';
 

@@ -1,11 +1,12 @@
 // Turns the marks of one page into a removal.
 import type { PDFDocument } from 'mupdf';
 import type { RedactionOptions, RedactionResidual } from '../../shared/operations/redact';
+import { annotationsOf } from '../base/pdfObjects';
 import { drawOverlayText } from './drawOverlayText';
 import { isMark, marksOnPage } from './marks';
 import type { Leftovers } from './page/Leftovers';
 import { redactPage } from './page/redactPage';
-import { annotationsOf, removeAnnotations } from './removeAnnotations';
+import { removeAnnotations } from './removeAnnotations';
 import { residualText } from './residualText';
 
 export interface AppliedPage {

@@ -3,7 +3,7 @@ import type { PDFAnnotation, PDFDocument, PDFObject, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { TextLine } from '../../shared/operations/core';
-import { elements, get, nameOf } from '../base/pdfObjects';
+import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { areaQuads, insideRect, quadBounds, quadCenter, type RedactionArea } from './areas';
 
 export interface Mark extends RedactionArea {
@@ -13,12 +13,12 @@ export interface Mark extends RedactionArea {
 const LONGEST_TEXT = 80;
 
 export function isMark(annotation: PDFObject): boolean {
-  return nameOf(get(annotation, 'Subtype')) === 'Redact';
+  return subtypeOf(annotation) === 'Redact';
 }
 
 /** Without loading the page. */
 export function countMarks(pdf: PDFDocument, index: number): number {
-  return elements(get(pdf.findPage(index), 'Annots')).filter(isMark).length;
+  return annotationsOf(pdf.findPage(index)).filter(isMark).length;
 }
 
 export function marksOnPage(pdf: PDFDocument, index: number): Mark[] {

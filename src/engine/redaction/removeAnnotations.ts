@@ -2,19 +2,11 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../base/dictionaries';
 import { transformRect, type Matrix, type Rect } from '../base/geometry';
-import { catalogOf, elements, get, nameOf, rectOf, resolved } from '../base/pdfObjects';
+import { annotationsOf, catalogOf, get, identityOf, rectOf, subtypeOf } from '../base/pdfObjects';
 import { intersects, type Patch } from './areas';
 import type { Leftovers } from './page/Leftovers';
 
 const DEEPEST_FIELD = 32;
-
-export const subtypeOf = (annotation: PDFObject) => nameOf(get(annotation, 'Subtype'));
-/** Equal for two handles of one dictionary, also of one that is written in place. */
-export const identityOf = (dictionary: PDFObject): number => resolved(dictionary).pointer;
-
-export function annotationsOf(page: PDFObject): PDFObject[] {
-  return elements(get(page, 'Annots')).filter(annotation => annotation.isDictionary());
-}
 
 /** On the page as shown. */
 export function annotationRect(annotation: PDFObject, userToPage: Matrix): Rect | undefined {

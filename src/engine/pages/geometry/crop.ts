@@ -4,10 +4,11 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { Margins } from '../../../shared/operations/pages';
 import type { RedactionOptions } from '../../../shared/operations/redact';
 import { intersect, transformRect, type Rect } from '../../base/geometry';
+import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
 import { intersects } from '../../redaction/areas';
 import { withLeftovers, type Leftovers } from '../../redaction/page/Leftovers';
 import { redactPage } from '../../redaction/page/redactPage';
-import { annotationsOf, removeAnnotations, subtypeOf } from '../../redaction/removeAnnotations';
+import { removeAnnotations } from '../../redaction/removeAnnotations';
 import { roundNumber } from './numberText';
 import {
   boxOf,

@@ -2,11 +2,12 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { IDENTITY, intersect, type Rect } from '../../base/geometry';
+import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
 import { insideRect, mappedCorners } from '../areas';
 import type { Leftovers } from '../page/Leftovers';
 import { redactPage, type PageOptions } from '../page/redactPage';
 import { paintOver } from '../paintOver';
-import { annotationRect, annotationsOf, removeAnnotations, subtypeOf } from '../removeAnnotations';
+import { annotationRect, removeAnnotations } from '../removeAnnotations';
 import { imagePlacements, lookOf, type ErasePlan } from './planPage';
 
 const ERASING: PageOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: false };

@@ -4,9 +4,8 @@ import { lib } from '../../../mupdf/library';
 import { keyPointer } from '../../../mupdf/pageEntries';
 import { walkValues } from '../../../mupdf/references';
 import { emptyCounts, type SanitizeKey, type SanitizeOptions } from '../../../shared/sanitizeKinds';
-import { get, isPresent } from '../../base/pdfObjects';
+import { get, identityOf, isPresent } from '../../base/pdfObjects';
 import type { Leftovers } from '../page/Leftovers';
-import { identityOf } from '../removeAnnotations';
 
 type Removal = (leftovers: Leftovers) => void;
 

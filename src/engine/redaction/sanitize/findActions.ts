@@ -2,8 +2,7 @@
 import type { PDFObject } from 'mupdf';
 import type { SanitizeKey } from '../../../shared/sanitizeKinds';
 import { deleteFromArray } from '../../base/dictionaries';
-import { catalogOf, elements, firstVisits, get, nameOf } from '../../base/pdfObjects';
-import { identityOf, subtypeOf } from '../removeAnnotations';
+import { catalogOf, elements, firstVisits, get, identityOf, nameOf, subtypeOf } from '../../base/pdfObjects';
 import type { Findings } from './Findings';
 
 const SCRIPT_ACTIONS = new Set(

@@ -2,9 +2,19 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SanitizeCounts, SanitizeKey, SanitizeOptions } from '../../../shared/sanitizeKinds';
 import { deleteEntries } from '../../base/dictionaries';
-import { catalogOf, elements, entries, get, isPresent, nameOf } from '../../base/pdfObjects';
+import {
+  annotationsOf,
+  catalogOf,
+  elements,
+  entries,
+  get,
+  identityOf,
+  isPresent,
+  nameOf,
+  subtypeOf,
+} from '../../base/pdfObjects';
 import { withLeftovers } from '../page/Leftovers';
-import { annotationsOf, identityOf, removeAnnotations, subtypeOf } from '../removeAnnotations';
+import { removeAnnotations } from '../removeAnnotations';
 import { findActions, namedValues } from './findActions';
 import { findHiddenLayers } from './findHiddenLayers';
 import { dictionariesWith, Findings } from './Findings';
