@@ -7,12 +7,14 @@ import { follow } from './follow';
 
 const ignore = () => {};
 
-/** The main process never lets a save replace a file that another tab holds. Its dialogs start beside the first. */
+/** The files of the tabs. That of the tab in front comes first: the system's dialogs start beside it. */
+export function openHandles(state = useApp.getState()): string[] {
+  return [...new Set([activeTab(state), ...state.tabs].flatMap(tab => tab?.file.handle || []))];
+}
+
+/** The main process never lets a save replace a file that another tab holds. */
 export function reportOpenTabs(): Dispose {
-  return follow(
-    state => [...new Set([activeTab(state), ...state.tabs].flatMap(tab => tab?.file.handle || []))],
-    handles => bridge.setOpenFiles(handles).catch(ignore),
-  );
+  return follow(openHandles, handles => bridge.setOpenFiles(handles).catch(ignore));
 }
 
 /** The main process then has its check of saved files ready. */

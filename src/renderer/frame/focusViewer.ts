@@ -2,8 +2,10 @@
 import type { MouseEvent } from 'react';
 import { anyDialogOpen } from '../kit/Dialog';
 
+/** Where a list of pages covers the viewer, that takes it. */
 export function focusViewer(): void {
-  if (!anyDialogOpen()) document.querySelector<HTMLElement>('.viewer')?.focus({ preventScroll: true });
+  const tile = document.querySelector<HTMLElement>('.viewer ~ * [role="option"][tabindex="0"]');
+  if (!anyDialogOpen()) (tile ?? document.querySelector<HTMLElement>('.viewer'))?.focus({ preventScroll: true });
 }
 
 const FRAME_CONTROLS = ':is(.mode-row, .context-toolbar, .rail, .status-bar) button, .document-tab';

@@ -1,6 +1,6 @@
 // The one form in which written shortcuts and key presses are compared: "ctrl+alt+shift+s".
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
+export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
 /** What shortcuts are written with. Some layouts have these signs where others have letters. */
 const SHORTCUT_CHARACTER = /^[a-z0-9=,\-+./[\]]$/;

@@ -1,19 +1,27 @@
 // The sidebar's list of page thumbnails. Only the tiles near its view, and the one with the focus, are in the window.
-import { useEffect, useMemo, useRef, type KeyboardEvent, type MouseEvent } from 'react';
+import { useEffect, useMemo, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
+import { deletePages } from '../services/pages/commands/pageCommands';
+import { useListDrop } from '../services/pages/drag/useListDrop';
+import { PageMenu } from '../services/pages/list/PageMenu';
+import { heldIndices, useListView, useTileInView } from '../services/pages/list/useListView';
+import { usePageList } from '../services/pages/list/usePageList';
+import { useTileFocus } from '../services/pages/list/useTileFocus';
+import { alone, indexOf } from '../services/pages/selection';
+import { useOrganize } from '../services/pages/store';
 import { wantFingerprints } from '../services/pages/thumbnails/fingerprints';
-import { clickSelection, indexOf, shownSelection } from '../services/pages/selection';
-import { selectionOf, useOrganize } from '../services/pages/store';
-import { showPage } from '../state/store';
-import type { DocumentTab } from '../state/types';
 import { bucketFor } from '../services/pages/thumbnails/thumbnails';
+import type { DocumentTab } from '../state/types';
 import { usePixelRatio } from '../viewer/images/usePixelRatio';
 import { handleToKeepFor } from './keepForRecentFiles';
 import { effectOfKey } from './stripKeys';
+import { menuPlace, stripMenu } from './stripMenu';
 import { Tile } from './Tile';
-import { bottomOf, screenful } from './tileLayout';
-import { useNearView } from './useNearView';
-import { useTileFocus } from './useTileFocus';
+import { bottomOf, dropLineAt, layOutTiles, paperWidthFor, screenful, tilesBetween } from './tileLayout';
 import './PageStrip.css';
+
+const NEAR = 700;
+const WIDEST_LIST = 176;
+const EDGE_BAND = 56;
 
 /** Every document gets a strip of its own. */
 export function PageStrip({ tab }: { tab: DocumentTab }) {
@@ -26,31 +34,51 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
     info: { docId, pages, revision },
   } = tab;
   const scroller = useRef<HTMLDivElement>(null);
-  const { tiles, near, listWidth, paperWidth, viewHeight, onScroll, scrollToTile } = useNearView(scroller, pages, current);
+  const listElement = useRef<HTMLUListElement>(null);
+  const view = useListView(scroller);
+  const { offset, size: { width = WIDEST_LIST, height: viewHeight = 0 } = {} } = view;
+  const listWidth = Math.min(WIDEST_LIST, width);
+  const paperWidth = paperWidthFor(listWidth);
   const bucket = bucketFor(paperWidth, usePixelRatio());
-  const select = useOrganize(state => state.select);
-  const selection = useOrganize(state => selectionOf(docId, state));
-  const shown = useMemo(() => new Set(shownSelection(selection, pages, current)), [selection, pages, current]);
+  const tiles = useMemo(() => layOutTiles(pages, paperWidth), [pages, paperWidth]);
+  const near = offset === undefined ? { start: 0, end: 0 } : tilesBetween(tiles, offset - NEAR, offset + viewHeight + NEAR);
+
+  const showTile = useTileInView(view, pages, current, index => tiles[index]!);
+  const list = usePageList(tab, showTile);
+  const { selection, shown } = list;
   const chosenFocus = useMemo(() => indexOf(pages, selection.focus), [pages, selection.focus]);
   const focused = chosenFocus < 0 ? current : chosenFocus;
-  const focusHandlers = useTileFocus(scroller);
+  const takeFocus = useTileFocus(scroller);
+  const [menu, setMenu] = useState<{ x: number; y: number; gap: number }>();
+  const drop = useListDrop({
+    docId,
+    scroller,
+    band: EDGE_BAND,
+    scrollsFromOutside: true,
+    markAt: ({ clientY }) => dropLineAt(tiles, clientY - listElement.current!.getBoundingClientRect().top),
+    onDropped(moved) {
+      list.focusFirst(moved);
+      takeFocus();
+    },
+  });
 
   useEffect(() => {
-    wantFingerprints(
-      docId,
-      revision,
-      pages.slice(near.start, near.end).map(page => page.id),
-    );
+    const nearIds = pages.slice(near.start, near.end).map(page => page.id);
+    wantFingerprints(docId, revision, nearIds);
   }, [docId, revision, pages, near.start, near.end]);
 
   function onClick(click: MouseEvent) {
-    const page = pages[Number((click.target as Element).closest('li')?.dataset.index)];
+    const page = list.pageOf(click);
+    if (page) list.selectByClick(page, click);
+  }
+
+  function onContextMenu(event: MouseEvent) {
+    const page = list.pageOf(event);
     if (!page) return;
-    select(
-      docId,
-      clickSelection(pages, selection, [...shown], page.id, { shift: click.shiftKey, ctrl: click.ctrlKey || click.metaKey }),
-    );
-    showPage(docId, page.index);
+    event.preventDefault();
+    list.select(selection.ids.includes(page.id) ? { ...selection, focus: page.id } : alone(page.id), page.index);
+    const tile = (event.target as Element).closest('li')!;
+    setMenu({ ...menuPlace(event, tile.getBoundingClientRect()), gap: page.index + 1 });
   }
 
   function onKeyDown(press: KeyboardEvent) {
@@ -59,45 +87,59 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
     if (!effect) return;
     press.preventDefault();
     press.stopPropagation();
-    if (effect.selection) select(docId, effect.selection);
-    if (effect.target === undefined) return;
-    showPage(docId, effect.target);
-    scrollToTile(effect.target);
+    if (effect.selection) list.select(effect.selection, effect.target);
+    if (effect.target !== undefined) showTile(pages[effect.target]!.id);
+    if (effect.nudge) void list.nudge(effect.nudge);
+    if (effect.deletes) void deletePages(shown);
   }
 
-  const nearIndices = Array.from({ length: near.end - near.start }, (_, step) => near.start + step);
-  const indices = [...new Set([...nearIndices, focused])].filter(index => pages[index]).sort((a, b) => a - b);
   return (
-    <div ref={scroller} className="page-strip-area" onScroll={onScroll}>
-      <ul
-        className="page-strip"
-        role="listbox"
-        aria-label="Page thumbnails"
-        aria-multiselectable
-        aria-orientation="vertical"
-        style={{ width: listWidth, height: tiles.length ? bottomOf(tiles.at(-1)!) : 0 }}
-        onClick={onClick}
-        onKeyDown={onKeyDown}
-        {...focusHandlers}
-      >
-        {indices.map(index => (
-          <Tile
-            key={pages[index]!.id}
-            docId={docId}
-            page={pages[index]!}
-            place={tiles[index]!}
-            pageCount={pages.length}
-            bucket={bucket}
-            handle={index === 0 ? handleToKeepFor(tab) : undefined}
-            near={index >= near.start && index < near.end}
-            selected={shown.has(pages[index]!.id)}
-            current={index === current}
-            focused={index === focused}
-          />
-        ))}
-      </ul>
-      <StripStats />
-    </div>
+    <>
+      <div ref={scroller} className="page-strip-area" onScroll={view.onScroll} {...drop.handlers}>
+        <ul
+          ref={listElement}
+          className="page-strip"
+          role="listbox"
+          aria-label="Page thumbnails"
+          aria-multiselectable
+          aria-orientation="vertical"
+          style={{ width: listWidth, height: tiles.length ? bottomOf(tiles.at(-1)!) : 0 }}
+          onClick={onClick}
+          onContextMenu={onContextMenu}
+          onKeyDown={onKeyDown}
+          onDragStart={list.onDragStart}
+        >
+          {heldIndices(near, focused)
+            .flatMap(index => pages[index] ?? [])
+            .map(page => (
+              <Tile
+                key={page.id}
+                docId={docId}
+                page={page}
+                place={tiles[page.index]!}
+                pageCount={pages.length}
+                bucket={bucket}
+                handle={page.index === 0 ? handleToKeepFor(tab) : undefined}
+                near={page.index >= near.start && page.index < near.end}
+                selected={list.selected.has(page.id)}
+                dragged={list.dragged.has(page.id)}
+                current={page.index === current}
+                focused={page.index === focused}
+              />
+            ))}
+          {drop.mark && <li className="drop-mark" aria-hidden style={{ top: drop.mark.y }} />}
+        </ul>
+        <StripStats />
+      </div>
+      {menu && (
+        <PageMenu
+          x={menu.x}
+          y={menu.y}
+          groups={stripMenu(pages, shown, menu.gap, list.nudge)}
+          onClose={() => setMenu(undefined)}
+        />
+      )}
+    </>
   );
 }
 
@@ -105,5 +147,6 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
 function StripStats() {
   const renders = useOrganize(state => state.stripRenders);
   const rerenders = useOrganize(state => state.rerenders);
-  return <output hidden className="strip-stats" data-renders={renders} data-rerenders={rerenders} />;
+  const lastOpMs = useOrganize(state => state.lastOpMs?.toFixed(1));
+  return <output hidden className="strip-stats" data-renders={renders} data-rerenders={rerenders} data-last-op-ms={lastOpMs} />;
 }

@@ -1,9 +1,8 @@
 // What a key press does in the page strip.
 import type { PageInfo } from '../../shared/documents';
-import { shortcutForEvent } from '../host/shortcuts';
-import { keySelection, shownSelection, type PageSelection } from '../services/pages/selection';
-
-type KeyPress = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'ctrlKey' | 'metaKey' | 'altKey' | 'code'>;
+import { clamp } from '../geometry';
+import { shortcutForEvent, type KeyPress } from '../host/shortcuts';
+import { everyPage, keySelection, shownSelection, type PageSelection } from '../services/pages/selection';
 
 export interface StripState {
   pages: PageInfo[];
@@ -13,13 +12,17 @@ export interface StripState {
   focused: number;
   screenful: number;
 }
-/** `target` is the index of the page to turn to. With neither field, the key is only swallowed. */
+/** Without any field, the key is only swallowed. */
 export interface KeyEffect {
   selection?: PageSelection;
+  /** The index of the page to turn to. */
   target?: number;
+  /** By how many places the selected pages move. */
+  nudge?: number;
+  deletes?: true;
 }
 
-function targetOf(key: string, { pages, focused, screenful }: StripState): number | undefined {
+function stepOf(key: string, screenful: number): number | undefined {
   const steps: Record<string, number> = {
     ArrowUp: -1,
     ArrowLeft: -1,
@@ -30,23 +33,24 @@ function targetOf(key: string, { pages, focused, screenful }: StripState): numbe
     Home: -Infinity,
     End: Infinity,
   };
-  const step = steps[key];
-  return step === undefined ? undefined : Math.max(0, Math.min(focused + step, pages.length - 1));
+  return steps[key];
 }
 
 /** Answers nothing for a key that is not the strip's. */
 export function effectOfKey(press: KeyPress, state: StripState): KeyEffect | undefined {
   const { pages, selection, current, focused } = state;
   if (!pages.length) return undefined;
-  if (shortcutForEvent(press) === 'ctrl+a') {
-    return { selection: { ids: pages.map(page => page.id), anchor: pages[0]!.id, focus: pages[focused]!.id } };
-  }
+  const shortcut = shortcutForEvent(press);
+  if (shortcut === 'ctrl+a') return { selection: everyPage(pages, pages[focused]!.id) };
+  if (/^(shift\+)?(delete|backspace)$/.test(shortcut)) return { deletes: true };
   if (press.key === 'Escape' && shownSelection(selection, pages, current).length > 1) {
     const { id } = pages[current]!;
     return { selection: { ids: [], anchor: id, focus: id } };
   }
-  const target = targetOf(press.key, state);
-  if (target === undefined || ((press.ctrlKey || press.metaKey) && !press.key.startsWith('Arrow'))) return undefined;
-  if (press.altKey) return {};
+  const step = stepOf(press.key, state.screenful);
+  const isArrow = press.key.startsWith('Arrow');
+  if (step === undefined || ((press.ctrlKey || press.metaKey) && !isArrow)) return undefined;
+  if (press.altKey) return isArrow ? { nudge: step } : {};
+  const target = clamp(focused + step, 0, pages.length - 1);
   return { selection: keySelection(pages, selection, focused, target, { shift: press.shiftKey }), target };
 }

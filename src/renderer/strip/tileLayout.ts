@@ -33,10 +33,12 @@ export function tilesBetween(tiles: TilePlace[], top: number, bottom: number): {
   return { start: firstIndexWhere(tiles, tile => bottomOf(tile) > top), end: firstIndexWhere(tiles, tile => tile.top >= bottom) };
 }
 
-/** The scroll offset that shows a tile whole: in the middle, or with the least movement. */
-export function offsetShowing(tile: TilePlace, offset: number, viewHeight: number, how: 'centre' | 'nearest'): number {
-  if (how === 'centre') return tile.top - (viewHeight - tile.height) / 2;
-  return Math.min(tile.top, Math.max(offset, bottomOf(tile) + GAP - viewHeight));
+/** The gap under a height, before the first tile whose middle lies below it, and the height of the line that shows it. */
+export function dropLineAt(tiles: TilePlace[], y: number): { gap: number; y: number } {
+  const gap = firstIndexWhere(tiles, tile => tile.top + tile.height / 2 > y);
+  const above = tiles[gap - 1];
+  // Above the first tile there is no room: the line lies on its edge.
+  return { gap, y: above ? bottomOf(above) + GAP / 2 : GAP / 2 };
 }
 
 /** How many tiles PageUp and PageDown pass. */

@@ -5,6 +5,7 @@ import { PageView, type Presence } from './page/PageView';
 import { areaOfPage, rowsBetween } from './layout/rows';
 import type { Scene } from './layout/scene';
 import { snap, usePixelRatio } from './images/usePixelRatio';
+import { useViewer } from './viewerHandle';
 
 /** Pages this near to the view are drawn. */
 const DRAWING_BAND = 400;
@@ -16,7 +17,12 @@ function pagesWithin({ rows, top, size }: Scene, band: number): number[] {
 }
 
 /** By page index, in page order; a page without a presence is a placeholder. */
-function presences(scene: Scene, viewer: HTMLElement | null, selected: number[]): [number, Presence | undefined][] {
+function presences(
+  scene: Scene,
+  viewer: HTMLElement | null,
+  selected: number[],
+  covered?: boolean,
+): [number, Presence | undefined][] {
   const found = new Map<number, Presence | undefined>();
   const enter = (indices: number[], presence?: Presence) => indices.forEach(index => found.set(index, presence));
   enter(pagesWithin(scene, PLACEHOLDER_BAND));
@@ -25,15 +31,16 @@ function presences(scene: Scene, viewer: HTMLElement | null, selected: number[])
     enter(selected, 'selected');
     enter(pagesHeld(viewer), 'held');
   }
-  if (!scene.rushing) enter(pagesWithin(scene, DRAWING_BAND), 'visible');
+  if (!scene.rushing && !covered) enter(pagesWithin(scene, DRAWING_BAND), 'visible');
   return [...found].sort(([a], [b]) => a - b);
 }
 
 export function PageBoxes({ scene, viewer }: { scene: Scene; viewer: RefObject<HTMLElement | null> }) {
   const pixelRatio = usePixelRatio();
   const selected = usePagesSelected();
+  const covered = useViewer(state => state.covered);
   const { tab, rows, content, left, top, origin, size, zoom } = scene;
-  return presences(scene, viewer.current, selected).map(([index, presence]) => {
+  return presences(scene, viewer.current, selected, covered).map(([index, presence]) => {
     const area = areaOfPage(rows, content.width, index);
     if (!area) return null;
     const page = tab.info.pages[index]!;

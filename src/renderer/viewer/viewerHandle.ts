@@ -14,6 +14,8 @@ interface ViewerState {
   /** The next drag draws a rectangle to zoom to. */
   marquee: boolean;
   reveal?: Reveal;
+  /** Something else is shown in its place. It keeps its layout, and asks for no images. */
+  covered?: boolean;
 }
 
 export const useViewer = create<ViewerState>(() => ({ marquee: false }));

@@ -13,7 +13,9 @@ import { keepFingerprintsOf } from '../../services/pages/thumbnails/fingerprints
 import { keepThumbsOf, watchPaints } from '../../services/pages/thumbnails/thumbnails';
 import { dropDocumentTool, requestTool } from '../../services/pages/toolRequest';
 import { activeTab, updateInfo, useApp } from '../../state/store';
-import { QuestionDialog } from './QuestionDialog';
+import { followPages } from './followPages';
+import { OrganizeRoot } from './OrganizeRoot';
+import { watchTabDrops } from './tabDrops';
 
 const DOCUMENT_COMMANDS: CommandSpec[] = [
   { id: 'organize.rotateLeft', title: 'Rotate pages left', icon: RotateCcw, run: () => rotatePages(-90) },
@@ -61,8 +63,10 @@ export default definePlugin({
     const stops = [
       watchPaints(),
       watchOpenDocuments(),
+      watchTabDrops(),
+      followPages(),
       followOutline(context),
-      mountDetachedRoot(<QuestionDialog />, 'organize-root'),
+      mountDetachedRoot(<OrganizeRoot />, 'organize-root'),
     ];
     return () => {
       for (const stop of stops) stop();

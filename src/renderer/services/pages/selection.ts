@@ -43,6 +43,10 @@ export function shownSelection(selection: PageSelection, pages: PageInfo[], curr
 
 export const alone = (id: number): PageSelection => ({ ids: [id], anchor: id, focus: id });
 
+export function everyPage(pages: PageInfo[], focus: number): PageSelection {
+  return { ids: pages.map(page => page.id), anchor: pages[0]?.id, focus };
+}
+
 export function clickSelection(
   pages: PageInfo[],
   selection: PageSelection,

@@ -4,6 +4,7 @@ import { PRIORITY } from '../../engine-client/priorities';
 import { blockedPages } from '../../state/notShown';
 import { rowOfPage, rowsBetween } from '../layout/rows';
 import type { Scene } from '../layout/scene';
+import { useViewer } from '../viewerHandle';
 import { planImages } from './imagePlan';
 import { cachedImage, renderImage } from './pageImages';
 import { afterPageImages } from './rightOfWay';
@@ -26,7 +27,8 @@ export function useNeighbourImages(scene: Scene | undefined): void {
   const pixelRatio = usePixelRatio();
   const info = scene?.tab.info;
   const zoom = scene?.zoom ?? 1;
-  const wanted = scene && !scene.rushing ? neighbours(scene).join() : '';
+  const covered = useViewer(state => state.covered);
+  const wanted = scene && !scene.rushing && !covered ? neighbours(scene).join() : '';
 
   useEffect(() => {
     if (!info || !wanted) return;

@@ -8,6 +8,7 @@ import { FINEST_FACTOR } from '../../../viewer/images/imagePlan';
 import { PAINT_EVENT } from '../../../viewer/images/paintEvent';
 import { afterPageImages } from '../../../viewer/images/rightOfWay';
 import type { Size } from '../../../viewer/layout/rows';
+import { useViewer } from '../../../viewer/viewerHandle';
 
 const THUMB_LOOK = { annots: true, forms: true };
 const MAX_IN_FLIGHT = 4;
@@ -53,9 +54,9 @@ export function watchPaints(): () => void {
   return () => window.removeEventListener(PAINT_EVENT, onPaint);
 }
 
-/** Settles once the viewer has painted the document, has taken too long over it, or the signal fires. */
+/** Settles once the viewer has painted the document, has taken too long over it, or the signal fires. A covered one never will. */
 export function whenViewHasDrawn(docId: string, signal: AbortSignal): Promise<void> {
-  if (paintedDocuments.has(docId) || signal.aborted) return Promise.resolve();
+  if (paintedDocuments.has(docId) || useViewer.getState().covered || signal.aborted) return Promise.resolve();
   return new Promise(resolve => {
     const waiting = { docId, release };
     const timer = setTimeout(release, THUMBNAILS_WAIT_MS);

@@ -1,0 +1,49 @@
+// The picture of a page. It keeps what it shows until a newer one has come.
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { PageInfo } from '../../../../shared/documents';
+import { usePageBlocked } from '../../../state/notShown';
+import { emptyCanvas, paintCanvas } from '../../../viewer/images/canvas';
+import { useOrganize, type ThumbnailSurface } from '../store';
+import { cachedThumb, renderThumb, thumbKey } from './thumbnails';
+
+interface ThumbnailProps {
+  docId: string;
+  page: PageInfo;
+  bucket: number;
+  surface: ThumbnailSurface;
+  /** Told of each picture, by its key, once it is on the canvas. */
+  onShown?(key: string, canvas: HTMLCanvasElement): void;
+}
+
+export function Thumbnail({ docId, page: { id, width, height }, bucket, surface, onShown }: ThumbnailProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const fingerprint = useOrganize(state => state.fingerprints[docId]?.[id]);
+  const blocked = usePageBlocked(docId, id);
+  const [shownKey, setShownKey] = useState<string>();
+
+  useLayoutEffect(() => {
+    if (blocked || fingerprint === undefined) return;
+    const key = thumbKey(docId, fingerprint, bucket);
+    const run = new AbortController();
+    const show = (image: ImageBitmap | undefined) => {
+      if (!image || run.signal.aborted) return;
+      paintCanvas(canvas.current!, image);
+      setShownKey(key);
+    };
+    const cached = cachedThumb(key);
+    if (cached) show(cached);
+    else renderThumb(docId, id, { width, height }, bucket, fingerprint, run.signal, surface).then(show, () => {});
+    return () => run.abort();
+  }, [docId, id, width, height, bucket, fingerprint, blocked, surface]);
+
+  useEffect(() => {
+    if (shownKey) onShown?.(shownKey, canvas.current!);
+  }, [shownKey, onShown]);
+
+  useLayoutEffect(() => {
+    const element = canvas.current!;
+    return () => emptyCanvas(element);
+  }, []);
+
+  return <canvas ref={canvas} hidden={!shownKey} aria-hidden />;
+}

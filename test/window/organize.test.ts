@@ -1,0 +1,184 @@
+// Putting pages in order in the real window: in the grid and in the strip, by key and by hand.
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { PageList } from '../support/PageList';
+import { numberedPages, pdfOfPages } from '../support/pdfFile';
+import { textsInSecondReader, withSecondReader } from '../support/secondReader';
+import { temporaryFolder } from '../support/temporaryFolder';
+import type { Place } from '../support/ToolWindow';
+import { button, drawnPage, expectCurrentPage, putFile, startForTest, tabNames } from '../support/windowDriver';
+
+/** The last of the files is in front. */
+async function start(kind: PageList['kind'], files: Record<string, Uint8Array>) {
+  const folder = temporaryFolder();
+  const paths = Object.entries(files).map(([name, bytes]) => putFile(folder, name, bytes));
+  const { page, system } = await startForTest({ args: paths });
+  await expect.poll(() => tabNames(page)).toEqual(Object.keys(files));
+  await drawnPage(page, 1).waitFor();
+  if (kind === 'grid') await button(page, 'Organize').click();
+  const list = new PageList(page, kind);
+  await list.renders();
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  return { page, system, folder, paths, list, press };
+}
+
+/** Saves, and answers what each page of the file reads, without the word "Page". */
+async function savedOrder(page: Page, path: string): Promise<string> {
+  await page.keyboard.press('Control+s');
+  await page.getByText('All changes saved').waitFor();
+  return (await textsInSecondReader(readFileSync(path))).map(text => text.replace('Page', '').trim() || '_').join(' ');
+}
+
+const turnsIn = (path: string) =>
+  withSecondReader(readFileSync(path), document =>
+    Promise.all(Array.from({ length: document.numPages }, async (_, index) => (await document.getPage(index + 1)).rotate)),
+  );
+
+test('the grid is worked by keyboard alone', async () => {
+  const { page, paths, list, press } = await start('grid', { 'a.pdf': numberedPages(6) });
+  const renders = await list.renders();
+  await press('ArrowRight', 'Shift+ArrowRight');
+  await page.getByText('2 pages selected of 6').waitFor();
+  await press('Alt+ArrowRight', 'Alt+ArrowRight');
+  await list.expectSelected([4, 5], 6);
+  await expect.poll(() => list.numbers(':focus')).toEqual([4]);
+  expect([await savedOrder(page, paths[0]!), await list.renders()]).toEqual(['1 4 5 2 3 6', renders]);
+
+  await press('Home', 'Control+r');
+  await expect.poll(() => list.renders()).toBe(renders + 1);
+  await press('Control+d');
+  await list.expectSelected([2], 7);
+  await press('Control+x');
+  await list.expectSelected([2], 6);
+  await press('End', 'Control+v');
+  await list.expectSelected([7], 7);
+
+  await press('Home', 'ArrowRight', 'Control+ArrowRight', 'Control+ArrowRight', 'Space', 'Delete');
+  await page.getByRole('dialog', { name: 'Delete 2 pages?' }).getByText('Pages 2, 4 will be removed.').waitFor();
+  await press('Enter');
+  await list.expectSelected([2], 5);
+  await expect.poll(() => list.numbers(':focus')).toEqual([2]);
+  await press('Control+z');
+  await list.expectSelected([2, 4], 7);
+
+  await press('Control+a', 'Delete');
+  await page.getByText('A document needs at least one page.').waitFor();
+  expect([await savedOrder(page, paths[0]!), await turnsIn(paths[0]!)]).toEqual(['1 4 5 2 3 6 1', [90, 0, 0, 0, 0, 0, 90]]);
+
+  expect(await page.locator('.viewer canvas').count()).toBe(0);
+  await press('End', 'ArrowLeft', 'Enter');
+  await expectCurrentPage(page, 6);
+  await press('ArrowUp');
+  await expectCurrentPage(page, 5);
+});
+
+test('the strip is worked by keyboard alone, and its menu too', async () => {
+  const { page, paths, list, press } = await start('strip', { 'a.pdf': numberedPages(4) });
+  await list.tile(1).focus();
+  await press('Alt+ArrowUp', 'Shift+ArrowDown', 'Alt+ArrowDown');
+  await list.expectSelected([2, 3], 4);
+  await expectCurrentPage(page, 3);
+
+  await press('Delete');
+  await page.getByRole('dialog', { name: 'Delete 2 pages?' }).waitFor();
+  await press('Enter');
+  await list.expectSelected([2], 2);
+  await expect.poll(() => list.numbers(':focus')).toEqual([2]);
+  await press('Control+z');
+  await list.expectSelected([2, 3], 4);
+  await expectCurrentPage(page, 2);
+
+  await press('End', 'ContextMenu');
+  expect(await page.getByRole('menuitem', { disabled: true }).allTextContents()).toEqual(['Move downAlt+Down']);
+  await press('ArrowDown', 'Enter');
+  await page.getByText('842 × 595 pt').waitFor();
+  await press('ContextMenu', 'End', 'Enter');
+  await list.expectSelected([3], 4);
+  expect([await savedOrder(page, paths[0]!), await turnsIn(paths[0]!)]).toEqual(['3 1 4 2', [0, 0, 90, 0]]);
+
+  // One selected page goes along with the viewer; a page that a click leaves selected stays.
+  await page.getByLabel('Page number').fill('1');
+  await list.expectSelected([1], 4);
+  await list.tile(2).click({ modifiers: ['Control'] });
+  await list.tile(1).click({ modifiers: ['Control'] });
+  await list.expectSelected([2], 4);
+});
+
+test('the grid is worked by mouse: its menu, the buttons of a tile, the slider', async () => {
+  const { page, paths, list } = await start('grid', { 'a.pdf': numberedPages(3) });
+  const choose = (name: string) => page.getByRole('menuitem', { name, exact: true }).click();
+  await list.tile(2).click({ button: 'right' });
+  expect(await page.getByRole('menuitem', { disabled: true }).allTextContents()).toEqual(['Paste afterCtrl+V']);
+  await choose('Copy');
+  await page.getByText('Copied 1 page.').waitFor();
+  await list.area.click({ button: 'right', position: { x: 300, y: 400 } });
+  await choose('Paste after');
+  await list.expectSelected([4], 4);
+  await list.tile(1).click({ button: 'right' });
+  await choose('Insert blank page after');
+  await list.expectSelected([2], 5);
+
+  await list.tile(1).hover();
+  await button(page, 'Rotate this page left').click();
+  await list.tile(4).hover();
+  await button(page, 'Delete this page').click();
+  await button(page.getByRole('dialog', { name: 'Delete page 4?' }), 'Delete').click();
+  await list.expectSelected([4], 4);
+  expect([await savedOrder(page, paths[0]!), await turnsIn(paths[0]!)]).toEqual(['1 _ 2 2', [270, 0, 0, 0]]);
+
+  await page.getByLabel('Thumbnail size').press('End');
+  await expect.poll(async () => (await list.tile(1).boundingBox())?.width).toBe(336);
+  await list.tile(2).dblclick();
+  await expectCurrentPage(page, 2);
+});
+
+test.each(['grid', 'strip'] as const)('in the %s, pages are dragged out of view and to another tab', async kind => {
+  const count = kind === 'grid' ? 40 : 10;
+  const { page, paths, list } = await start(kind, { 'b.pdf': pdfOfPages([{ text: 'B' }]), 'a.pdf': numberedPages(count) });
+  await list.tile(1).click();
+  await list.tile(3).click({ modifiers: ['Shift'] });
+  await list.pickUp(2);
+  const { x, y, width, height } = (await list.area.boundingBox())!;
+  const edge: Place = [x + width - 30, y + height - 4];
+  await list.carryTo(edge);
+  await expect.poll(() => list.area.evaluate(area => area.scrollHeight - area.scrollTop - area.clientHeight)).toBeLessThan(1);
+  await list.list.locator('.drop-mark').waitFor();
+  await list.dropAt(edge);
+  await list.expectSelected([count - 2, count - 1, count], count);
+  expect(await savedOrder(page, paths[1]!)).toMatch(new RegExp(`^4 5 .* ${count} 1 2 3$`));
+
+  const other = page.getByRole('tab', { name: 'b.pdf' });
+  const tab = (await other.boundingBox())!;
+  const onTab: Place = [tab.x + 50, tab.y + 15];
+  await list.pickUp(count);
+  await list.dropAt(onTab);
+  await page.getByText('Copied 3 pages to the end of b.pdf.').waitFor();
+
+  // Held over the tab, they bring it forward and can be placed.
+  await page.getByRole('tab', { name: 'a.pdf' }).click();
+  await list.tile(count - 3).click();
+  await list.pickUp(count - 3);
+  await list.carryTo(onTab);
+  await page.getByRole('tab', { name: 'b.pdf', selected: true }).waitFor();
+  await list.expectSelected([2, 3, 4], 4);
+  await list.dropAt(await list.before(2));
+  await page.getByText('Copied 1 page.').waitFor();
+  await list.expectSelected([2], 5);
+  expect(await savedOrder(page, paths[0]!)).toBe(`B ${count} 1 2 3`);
+});
+
+test.each(['grid', 'strip'] as const)('in the %s, a PDF and a photo are dropped between two pages', async kind => {
+  const { page, folder, paths, list } = await start(kind, { 'a.pdf': numberedPages(2) });
+  const files = [
+    putFile(folder, 'b.pdf', pdfOfPages([{ text: 'B' }])),
+    putFile(folder, 'notes.txt', Buffer.from('Notes')),
+    putFile(folder, 'photo.JPG', await page.screenshot({ type: 'jpeg' })),
+  ];
+  await list.dropFiles(files, await list.before(2));
+  await page.getByText('Only PDF, PNG and JPEG files can be added as pages (skipped notes.txt).').waitFor();
+  await list.expectSelected([2, 3], 4);
+  expect([await savedOrder(page, paths[0]!), await tabNames(page)]).toEqual(['1 B _ 2', ['a.pdf']]);
+});
