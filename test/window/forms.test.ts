@@ -80,6 +80,7 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   await type('Łódź Dvořák');
   await type('1 High Street\nLeeds');
   await type('swordfish');
+  await page.keyboard.insertText('é'); // on the check box, where it means nothing
   await pressAll(page, 'Space', 'Tab', 'ArrowDown', 'Tab', 'y', 'Tab');
   await type('Dame');
   await pressAll(page, 'ArrowDown', 'Shift+ArrowDown', 'Tab');

@@ -12,7 +12,7 @@ import { FIELD_FONT, listContent, lineContent } from './fieldContent';
 import { inherited, isToggle, type Widget } from './fieldTree';
 
 /** MuPDF lays other letters out as a paragraph, which sinks below the edge of a one-line field. */
-const BEYOND_LATIN_1 = /[^\x20-\x7e\xa0-\xff]/;
+export const BEYOND_LATIN_1 = /[^\x20-\x7e\xa0-\xff]/;
 /** For these MuPDF names fonts that readers bring along. */
 const EAST_ASIAN = /[\u2e80-\ud7ff]/;
 

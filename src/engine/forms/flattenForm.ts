@@ -12,6 +12,7 @@ import { drawWidget, shownText } from './drawWidget';
 import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
 import { byPage } from './listWidgets';
 import { forgetXfa } from './storeValue';
+import { leavesDrawingToReaders } from './takeOverDrawing';
 
 /** Hidden widgets go unseen. */
 export function flattenForm(pdf: PDFDocument): void {
@@ -54,6 +55,6 @@ function needsDrawing(pdf: PDFDocument, { dictionary }: Widget): boolean {
   const facts = describeWidget(dictionary);
   if (facts.type === 'signature' || facts.type === 'button') return false;
   if (!isPresent(dictionary.get('AP', 'N'))) return true;
-  const mayBeStale = get(formOf(pdf), 'NeedAppearances').asBoolean() && !isToggle(facts.type);
+  const mayBeStale = leavesDrawingToReaders(pdf) && !isToggle(facts.type);
   return mayBeStale && shownText(facts) !== '' && !OUTSIDE_STANDARD_FONTS.test(shownText(facts));
 }

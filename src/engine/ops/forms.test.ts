@@ -47,6 +47,17 @@ test('flattened, another reader finds each value where it belongs, and nothing t
   await expect(engine.call('forms.flatten', { docId: form.docId })).rejects.toThrow('This document has no form fields.');
 });
 
+test('readers are asked to draw the fields only while a value has letters that we lack', async () => {
+  const form = await open();
+  await form.fill(FIELD.name, { value: 'Việt' });
+  await form.fill(FIELD.region, { value: 'YT' });
+  expect(form.formEntry('NeedAppearances')).toBe(true);
+  await form.fill(FIELD.name, { value: 'Łódź' });
+  expect(form.formEntry('NeedAppearances')).toBeNull();
+  expect(form.entry(FIELD.amount, 'AP')).toHaveProperty('N');
+  expect(await form.widget(FIELD.box)).toMatchObject({ checked: false });
+});
+
 test('a radio group has one value wherever it is stored, counts by its checked button, and is reset', async () => {
   const form = await open();
   await form.fill(FIELD.large, { checked: true, calculate: true });

@@ -6,6 +6,7 @@ import { fieldsOf, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
 import { flattenForm } from '../forms/flattenForm';
 import { listWidgets } from '../forms/listWidgets';
+import { leavesDrawingToReaders, takeOverDrawing } from '../forms/takeOverDrawing';
 
 function pageIdsOf(fields: Field[], pages: PageInfo[]): number[] {
   return [...new Set(fields.flatMap(field => field.widgets.map(widget => pages[widget.pageIndex]!.id)))];
@@ -34,12 +35,14 @@ const setValue: HandlerOf<'forms.setValue'> = (context, request) => {
   if (!field) throw new Error('This form field is no longer on the page.');
 
   const totals = request.calculate ? calculatedFields(pdf, pages, fields) : [];
+  const redrawn = leavesDrawingToReaders(pdf) ? fields : [field];
   let written: Field[] = [];
-  const result = context.mutate(docId, 'Fill form field', pageIdsOf([field, ...totals], pages), () => {
+  const result = context.mutate(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
     setFieldValue(pdf, field, field.widgets.find(isMeant)!.dictionary, request);
     written = runCalculations(pdf, totals, fields);
+    takeOverDrawing(pdf, field, fields);
   });
-  return { ...result, changedPages: pageIdsOf([field, ...written], pages) };
+  return { ...result, changedPages: pageIdsOf([...redrawn, ...written], pages) };
 };
 
 const reset: HandlerOf<'forms.reset'> = (context, { docId }) => {

@@ -1,6 +1,6 @@
 // The controls that lie over a page's form fields. They are see-through: the values are part of the page's picture.
 import { PenLine } from 'lucide-react';
-import { useRef } from 'react';
+import { memo, useRef } from 'react';
 import { pctRect, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { hasControl, useForms, type Widget } from '../formsStore';
@@ -26,29 +26,26 @@ export function FormsLayer({ page, signing }: { page: PageGeometry; signing?: Si
       data-highlight={highlight}
       onPointerDown={press => press.stopPropagation()}
     >
-      {own.map(widget => (
-        <Control key={widget.id} widget={widget} page={page} scale={scale} signing={signing} />
-      ))}
+      {own.map(widget =>
+        widget.type === 'signature' ? (
+          signing && !widget.signed && <SignHere key={widget.id} widget={widget} page={page} signing={signing} />
+        ) : (
+          <Control key={widget.id} widget={widget} page={page} scale={scale} />
+        ),
+      )}
     </div>
   );
 }
 
-function Control({ signing, ...props }: ControlProps & { signing?: Signing }) {
-  const { widget, page } = props;
-  switch (widget.type) {
-    case 'text':
-      return <TextField {...props} />;
-    case 'checkbox':
-    case 'radio':
-      return <ToggleField {...props} />;
-    case 'combobox':
-      return widget.editable ? <TextField {...props} /> : <DropDown {...props} />;
-    case 'listbox':
-      return <ListBox {...props} />;
-    default:
-      return signing && !widget.signed && <SignHere widget={widget} page={page} signing={signing} />;
-  }
+function ControlOfKind(props: ControlProps) {
+  const { type, editable } = props.widget;
+  if (type === 'checkbox' || type === 'radio') return <ToggleField {...props} />;
+  if (type === 'listbox') return <ListBox {...props} />;
+  return type === 'combobox' && !editable ? <DropDown {...props} /> : <TextField {...props} />;
 }
+
+/** Every listing brings all widgets anew, and nearly all of them as they were. */
+const Control = memo(ControlOfKind, (before, now) => JSON.stringify(before) === JSON.stringify(now));
 
 function SignHere({ widget, page, signing }: { widget: Widget; page: PageGeometry; signing: Signing }) {
   return (

@@ -22,14 +22,23 @@ export function onFieldKey(event: KeyboardEvent<HTMLElement>, widget: Widget): v
   // Undo and redo are those of the typing; the other shortcuts go on to the window.
   if (!hasCommandKey || /^[zy]$/i.test(key)) event.stopPropagation();
   // In the open list of a drop-down, Escape closes only that list.
-  if (key === 'Escape' && event.target === control) control.closest<HTMLElement>('.viewer')?.focus({ preventScroll: true });
+  if (key === 'Escape' && event.target === control) {
+    leave(control);
+    control.closest<HTMLElement>('.viewer')?.focus({ preventScroll: true });
+  }
   if (key !== 'Tab' || hasCommandKey || event.altKey) return;
 
   const next = nextStop(useForms.getState().widgets, widget, event.shiftKey);
   if (!next) return;
   event.preventDefault();
-  control.blur();
+  leave(control);
   void focusField(next);
+}
+
+/** The caret goes too: composed letters would follow it back into the field. */
+function leave(control: HTMLElement): void {
+  control.blur();
+  getSelection()?.removeAllRanges();
 }
 
 async function focusField(widget: Widget): Promise<void> {
