@@ -136,7 +136,7 @@ function openFailureText(name: string, error: unknown): string {
 }
 
 /** A sentence for the failures that the engine tells by a code. */
-function unreadableText(name: string, error: unknown): string | undefined {
+export function unreadableText(name: string, error: unknown): string | undefined {
   const text = errorText(error);
   if (text.includes(DAMAGED_FILE)) return `${name} is damaged and cannot be opened.`;
   if (text.includes(UNSUPPORTED_FILE)) return `${name} uses a newer kind of PDF that Pellix PDF cannot open yet.`;

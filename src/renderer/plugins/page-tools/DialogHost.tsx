@@ -7,7 +7,7 @@ import { notify } from '../../services/pages/pageContext';
 import { friendlyError } from '../../services/pages/pageTexts';
 import { useToolRequest, type ToolRequest } from '../../services/pages/toolRequest';
 import { activeTab, useApp } from '../../state/store';
-import { DIALOGS, type DialogLoader } from './dialogs';
+import { DIALOGS, loadCombineDialog, type DialogLoader } from './dialogs';
 import { MORE } from './tools';
 
 export function DialogHost() {
@@ -25,7 +25,7 @@ function RequestedTool({ request }: { request: ToolRequest }) {
   }
 
   if (kind === 'more') return <MoreMenu request={request} disabled={!tab} close={close} />;
-  if (kind === 'combine') return null;
+  if (kind === 'combine') return <LoadedDialog load={loadCombineDialog} props={{ tab, close }} />;
   const load = DIALOGS[kind];
   return load && tab && <LoadedDialog key={tab.info.docId} load={load} props={{ tab, close, at, scope }} />;
 }

@@ -11,8 +11,16 @@ export interface ToolProps extends Pick<ToolRequest, 'at' | 'scope'> {
 
 export type DialogLoader<Props> = () => Promise<ComponentType<Props>>;
 
+/** The one tool that needs no document. */
+export const loadCombineDialog = async () => (await import('./structure/CombineDialog')).CombineDialog;
+
 export const DIALOGS: Partial<Record<DialogKind, DialogLoader<ToolProps>>> = {
   // Which pages a document has.
+  insert: async () => (await import('./structure/InsertDialog')).InsertDialog,
+  insertBlank: async () => (await import('./structure/InsertDialog')).InsertBlankDialog,
+  extract: async () => (await import('./structure/ExtractDialog')).ExtractDialog,
+  split: async () => (await import('./split/SplitDialog')).SplitDialog,
+  replace: async () => (await import('./structure/ReplaceDialog')).ReplaceDialog,
   delete: async () => (await import('./structure/DeletePagesDialog')).DeletePagesDialog,
 
   // What its pages look like.

@@ -1,5 +1,6 @@
 // Lengths and paper sizes. Lengths are points everywhere; a unit is only how a dialog shows and reads them.
 import type { PageSize } from '../../../../shared/operations/pages';
+import { readPreference, writePreference } from '../../../kit/preferences';
 
 export const UNITS = ['mm', 'in', 'pt'] as const;
 export type LengthUnit = (typeof UNITS)[number];
@@ -42,18 +43,10 @@ export function paperSize(name: PaperName, orientation: Orientation): PageSize {
 }
 
 export function storedUnit(): LengthUnit {
-  try {
-    const stored = localStorage.getItem(UNIT_KEY);
-    return UNITS.find(unit => unit === stored) ?? 'mm';
-  } catch {
-    return 'mm';
-  }
+  const stored = readPreference(UNIT_KEY);
+  return UNITS.find(unit => unit === stored) ?? 'mm';
 }
 
 export function saveUnit(unit: LengthUnit): void {
-  try {
-    localStorage.setItem(UNIT_KEY, unit);
-  } catch {
-    // The next dialog then opens in millimetres.
-  }
+  writePreference(UNIT_KEY, unit);
 }

@@ -1,0 +1,115 @@
+// "Combine files": the list of what is to be joined, in its order.
+import { ArrowDown, ArrowUp, Combine, X } from 'lucide-react';
+import { useState } from 'react';
+import { Button, IconButton } from '../../../kit/Button';
+import { Check } from '../../../kit/forms';
+import { EmptyState } from '../../../kit/messages';
+import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
+import { pickFiles } from '../../../services/pages/commands/sourceFiles';
+import { notify } from '../../../services/pages/pageContext';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import { tabFor, useApp } from '../../../state/store';
+import type { DocumentTab } from '../../../state/types';
+import { FileName, roughSize, Tag } from '../parts/FileList';
+import { ToolDialog, UnprotectedNotice } from '../parts/ToolDialog';
+import { useBusy } from '../parts/useBusy';
+import { isPlainRange } from '../parts/typedNumbers';
+import './CombineDialog.css';
+import { combineEntries, type CombineEntry } from './combineEntries';
+
+function entryOfTab({ info: { docId }, file }: DocumentTab): CombineEntry {
+  return { key: docId, name: file.name, range: '', bytes: new ArrayBuffer(0), docId };
+}
+
+export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; close(): void }) {
+  const [entries, setEntries] = useState(() => (tab ? [entryOfTab(tab)] : []));
+  const [bookmarks, setBookmarks] = useState(true);
+  const { busy, run } = useBusy();
+  const listedTab = useApp(state => tabFor(entries.find(entry => entry.docId)?.docId ?? null, state));
+  const wrong = entries.find(entry => !isPlainRange(entry.range));
+  const hasEnough = entries.length >= 2;
+
+  async function addFiles(): Promise<void> {
+    const added = (await pickFiles()).map(({ name, bytes }) => ({ key: crypto.randomUUID(), name, bytes, range: '' }));
+    setEntries(before => [...before, ...added]);
+  }
+
+  async function combine(): Promise<void> {
+    const made = await combineEntries(entries, bookmarks);
+    if (!made || !(await openAsNewTab(made.bytes, 'Combined.pdf'))) return;
+    notify(`Combined ${groupedPlural(entries.length, 'file')} into ${groupedPlural(made.pageCount, 'page')}.`);
+    close();
+  }
+
+  return (
+    <ToolDialog
+      title="Combine files"
+      wide
+      className="combine"
+      action="Combine"
+      disabled={!hasEnough || wrong !== undefined}
+      error={hasEnough && wrong && `Check the pages for ${wrong.name}.`}
+      busy={busy}
+      onAction={() => run(combine)}
+      onClose={close}
+    >
+      <div className="inline">
+        <p className="muted">Files are combined in this order into a new document. Your files are not changed.</p>
+        <Button onClick={addFiles}>Add files…</Button>
+      </div>
+      <ol aria-label="Files to combine" className="file-list box">
+        {entries.map((entry, position) => (
+          <EntryRow key={entry.key} entries={entries} position={position} onChange={setEntries} />
+        ))}
+        {entries.length === 0 && (
+          <li>
+            <EmptyState>
+              <Combine />
+              Add PDFs or images to combine.
+            </EmptyState>
+          </li>
+        )}
+      </ol>
+      <Check label="Add a bookmark for each file (keeps the files' own bookmarks under it)" checked={bookmarks} onChange={setBookmarks} />
+      <UnprotectedNotice tab={listedTab} />
+    </ToolDialog>
+  );
+}
+
+interface EntryRowProps {
+  entries: CombineEntry[];
+  position: number;
+  onChange(entries: CombineEntry[]): void;
+}
+
+function EntryRow({ entries, position, onChange }: EntryRowProps) {
+  const entry = entries[position]!;
+  const { name, range, bytes, docId } = entry;
+  const others = () => entries.toSpliced(position, 1);
+  const moveBy = (places: number) => onChange(others().toSpliced(position + places, 0, entry));
+  return (
+    <li>
+      <span className="muted position">{position + 1}</span>
+      <FileName name={name} />
+      {docId ? <Tag>Open document</Tag> : <span className="muted small size"> · {roughSize(bytes.byteLength)}</span>}
+      <input
+        aria-label={`Pages of ${name}`}
+        aria-invalid={!isPlainRange(range)}
+        placeholder="All pages"
+        value={range}
+        onChange={event => onChange(entries.with(position, { ...entry, range: event.target.value }))}
+      />
+      <div className="buttons">
+        <IconButton label={`Move ${name} up`} disabled={position === 0} onClick={() => moveBy(-1)}>
+          <ArrowUp />
+        </IconButton>
+        <IconButton label={`Move ${name} down`} disabled={position === entries.length - 1} onClick={() => moveBy(1)}>
+          <ArrowDown />
+        </IconButton>
+        <IconButton label={`Remove ${name}`} onClick={() => onChange(others())}>
+          <X />
+        </IconButton>
+      </div>
+    </li>
+  );
+}

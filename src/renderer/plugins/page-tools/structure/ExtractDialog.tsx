@@ -1,0 +1,86 @@
+// "Extract pages": into one new document, or into a file for each page.
+import { useState } from 'react';
+import { extractedFileNames } from '../../../../shared/pages/extractedFileNames';
+import { Check } from '../../../kit/forms';
+import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
+import { pageOp } from '../../../services/pages/pageOp';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import { selectedInOrder } from '../../../services/pages/store';
+import { applyChange } from '../../../state/engine';
+import type { DocumentTab } from '../../../state/types';
+import type { ToolProps } from '../dialogs';
+import { MOST_FILES, type FolderJob } from '../folder-save/FolderSave';
+import { FolderSaveSteps } from '../folder-save/FolderSaveSteps';
+import { useFolderSave } from '../folder-save/useFolderSave';
+import type { ScopeMode } from '../parts/pageScope';
+import { Note, Section, ToolDialog, UnprotectedNotice } from '../parts/ToolDialog';
+import { useBusy } from '../parts/useBusy';
+import { usePageScope, type PageScope } from '../parts/usePageScope';
+
+const TITLE = 'Extract pages';
+
+function problemWith(count: number, pageCount: number, each: boolean, deleteAfter: boolean): string | null {
+  if (deleteAfter && count === pageCount) return 'Keep at least one page in the document, or extract without deleting.';
+  if (each && count > MOST_FILES) return `Choose at most ${MOST_FILES.toLocaleString()} pages to save as separate files.`;
+  return null;
+}
+
+function outcomeText(count: number, each: boolean): string {
+  if (!each) return `The ${groupedPlural(count, 'page')} open in a new tab; bookmarks, links and form fields on them are kept.`;
+  const names = count === 1 ? 'its name' : 'their names';
+  return `You will choose a folder for ${groupedPlural(count, 'file')} and see ${names} before anything is saved.`;
+}
+
+function separateFilesJob({ info: { docId }, file }: DocumentTab, { ids: pageIds, indices }: PageScope, deleteAfter: boolean): FolderJob {
+  return {
+    title: 'Choose a folder for the extracted pages',
+    nearHandle: file.handle,
+    names: extractedFileNames(file.name, indices, true),
+    async produce(_progress, signal) {
+      return (await pageOp('pages.extract', { docId, pageIds, each: true, baseName: file.name }, { signal }))?.files;
+    },
+    afterSave: deleteAfter ? () => pageOp('pages.delete', { docId, pageIds }) : undefined,
+  };
+}
+
+export function ExtractDialog({ tab, close, scope: requested }: ToolProps) {
+  const { docId, pages } = tab.info;
+  const [preferred] = useState<ScopeMode>(() => requested ?? (selectedInOrder(docId, pages).length ? 'selected' : 'current'));
+  const scope = usePageScope(tab, { preferred });
+  const [each, setEach] = useState(false);
+  const [deleteAfter, setDeleteAfter] = useState(false);
+  const { busy, run } = useBusy();
+  const folder = useFolderSave();
+  const problem = problemWith(scope.ids.length, pages.length, each, deleteAfter);
+
+  async function extractIntoTab(): Promise<void> {
+    const result = await pageOp('pages.extract', { docId, pageIds: scope.ids, deleteAfter, baseName: tab.file.name });
+    if (!result) return;
+    // Before the new tab comes to the front, for which this dialog would start afresh.
+    close();
+    if (result.op) applyChange(docId, result.op);
+    const { bytes, name } = result.files[0]!;
+    await openAsNewTab(bytes, name);
+  }
+
+  if (folder.isShown) return <FolderSaveSteps title={TITLE} save={folder.save} onClose={close} />;
+  return (
+    <ToolDialog
+      title={TITLE}
+      action={each ? folder.action : 'Extract'}
+      disabled={Boolean(scope.error ?? problem) || folder.asking}
+      error={problem ?? folder.error}
+      busy={busy}
+      onAction={() => (each ? folder.save.review(separateFilesJob(tab, scope, deleteAfter)) : run(extractIntoTab))}
+      onClose={close}
+    >
+      {scope.element}
+      <Section title="Options">
+        <Check label="Save each page as a separate file" checked={each} onChange={setEach} />
+        <Check label="Delete the pages from this document after extracting" checked={deleteAfter} onChange={setDeleteAfter} />
+      </Section>
+      <Note>{outcomeText(scope.ids.length, each)}</Note>
+      <UnprotectedNotice tab={tab} />
+    </ToolDialog>
+  );
+}

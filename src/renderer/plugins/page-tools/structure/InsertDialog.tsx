@@ -1,0 +1,137 @@
+// "Insert pages": the pages of PDF and picture files, or blank ones.
+import { useId, useState } from 'react';
+import type { PageInfo } from '../../../../shared/documents';
+import type { PageSize } from '../../../../shared/operations/pages';
+import { Check, Field } from '../../../kit/forms';
+import { NumberInput } from '../../../kit/inputs';
+import { insertFiles } from '../../../services/pages/commands/insertFiles';
+import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
+import { notify } from '../../../services/pages/pageContext';
+import { pageOp } from '../../../services/pages/pageOp';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import { selectPages } from '../../../services/pages/store';
+import type { ToolProps } from '../dialogs';
+import { ORIENTATION_OPTIONS, PAPER_OPTIONS, Select } from '../parts/controls';
+import { ToolDialog } from '../parts/ToolDialog';
+import { paperSize, type Orientation, type PaperName } from '../parts/units';
+import { useBusy } from '../parts/useBusy';
+import { isPlainRange, wholeNumber } from '../parts/typedNumbers';
+import { FileField } from './FileField';
+import { usePosition } from './usePosition';
+
+const MOST_BLANK_PAGES = 500;
+
+interface Choices {
+  isBlank: boolean;
+  files: FileToInsert[];
+  /** Holds for each of the files. */
+  range: string;
+  fitsImages: boolean;
+  blankCount: string;
+  paper: PaperName | 'same';
+  orientation: Orientation;
+}
+
+const DEFAULTS: Choices = {
+  isBlank: false,
+  files: [],
+  range: '',
+  fitsImages: false,
+  blankCount: '1',
+  paper: 'same',
+  orientation: 'portrait',
+};
+
+function problemWith({ isBlank, files, range, blankCount }: Choices, gap: number | null): string | null {
+  if (gap === null) return 'Enter a page number in this document.';
+  if (isBlank) return wholeNumber(blankCount, 1, MOST_BLANK_PAGES) ? null : `Insert between 1 and ${MOST_BLANK_PAGES} blank pages.`;
+  if (!files.length) return 'Choose a file to insert.';
+  return isPlainRange(range) ? null : 'Use page numbers like 1-3, 7.';
+}
+
+function targetSize({ paper, orientation }: Choices, { width, height }: PageInfo): PageSize {
+  return paper === 'same' ? [Math.round(width), Math.round(height)] : paperSize(paper, orientation);
+}
+
+/** Answers whether the pages have arrived. */
+async function insert(docId: string, at: number, choices: Choices, size: PageSize): Promise<boolean> {
+  if (choices.isBlank) {
+    const result = await pageOp('pages.insertBlank', { docId, at, count: Number(choices.blankCount), size });
+    if (result?.inserted?.length) selectPages(docId, result.inserted);
+    return result !== null;
+  }
+  const inserted = await insertFiles(docId, at, choices.files, { pages: choices.range.trim(), fitTo: choices.fitsImages ? size : undefined });
+  if (inserted) notify(`Inserted ${groupedPlural(inserted.length, 'page')}.`);
+  return inserted !== null;
+}
+
+export function InsertBlankDialog(props: ToolProps) {
+  return <InsertDialog {...props} blank />;
+}
+
+export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { blank?: boolean }) {
+  const { docId, pages } = tab.info;
+  const [choices, setChoices] = useState({ ...DEFAULTS, isBlank: blank });
+  const change = (patch: Partial<Choices>) => setChoices(before => ({ ...before, ...patch }));
+  const { gap, element: position } = usePosition(tab, at);
+  const { busy, run } = useBusy();
+  const group = useId();
+  const { isBlank, files, fitsImages, paper } = choices;
+  const referenceNumber = gap || 1;
+  const error = problemWith(choices, gap);
+
+  async function insertAndClose(): Promise<void> {
+    if (gap !== null && (await insert(docId, gap, choices, targetSize(choices, pages[referenceNumber - 1]!)))) close();
+  }
+
+  return (
+    <ToolDialog
+      title="Insert pages"
+      action="Insert"
+      disabled={error !== null}
+      error={(isBlank || files.length > 0) && error}
+      busy={busy}
+      onAction={() => run(insertAndClose)}
+      onClose={close}
+    >
+      <div role="radiogroup" aria-label="Insert">
+        <Check radio={group} label="From a file (PDF or image)" checked={!isBlank} onChange={() => change({ isBlank: false })} />
+        <Check radio={group} label="Blank pages" checked={isBlank} onChange={() => change({ isBlank: true })} />
+      </div>
+      {isBlank ? (
+        <Field label="Number of pages">
+          <div className="inline">
+            <NumberInput min={1} max={MOST_BLANK_PAGES} value={choices.blankCount} onChange={event => change({ blankCount: event.target.value })} />
+          </div>
+        </Field>
+      ) : (
+        <>
+          <FileField label="File" files={files} onChange={chosen => change({ files: chosen })} />
+          <Field label="Pages of the file">
+            <input placeholder="All" value={choices.range} onChange={event => change({ range: event.target.value })} />
+            <small>Leave empty for all pages.</small>
+          </Field>
+          <Field label="Images">
+            <Check label="Fit images to the page size below" checked={fitsImages} onChange={isTicked => change({ fitsImages: isTicked })} />
+          </Field>
+        </>
+      )}
+      {(isBlank || fitsImages) && (
+        <Field label="Page size">
+          <div className="inline">
+            <Select
+              label="Page size"
+              options={[['same', `Same as page ${referenceNumber}`], ...PAPER_OPTIONS]}
+              value={paper}
+              onChange={chosen => change({ paper: chosen })}
+            />
+            {paper !== 'same' && (
+              <Select label="Orientation" options={ORIENTATION_OPTIONS} value={choices.orientation} onChange={orientation => change({ orientation })} />
+            )}
+          </div>
+        </Field>
+      )}
+      {position}
+    </ToolDialog>
+  );
+}

@@ -1,0 +1,54 @@
+// "Replace pages": pages of another file take the place of a run of pages.
+import { useState } from 'react';
+import { Field } from '../../../kit/forms';
+import { NumberInput } from '../../../kit/inputs';
+import { pageSourceOf } from '../../../services/pages/commands/insertFiles';
+import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
+import { notify } from '../../../services/pages/pageContext';
+import { pageOp } from '../../../services/pages/pageOp';
+import { groupedPlural } from '../../../services/pages/pageTexts';
+import type { ToolProps } from '../dialogs';
+import { Note, ToolDialog } from '../parts/ToolDialog';
+import { useBusy } from '../parts/useBusy';
+import { usePageScope } from '../parts/usePageScope';
+import { wholeNumber } from '../parts/typedNumbers';
+import { FileField } from './FileField';
+
+export function ReplaceDialog({ tab, close }: ToolProps) {
+  const scope = usePageScope(tab, { label: 'Pages to replace' });
+  const [file, setFile] = useState<FileToInsert>();
+  const [startText, setStartText] = useState('1');
+  const { busy, run } = useBusy();
+  // The engine tells which pages the file has.
+  const start = wholeNumber(startText, 0);
+  const counted = groupedPlural(scope.ids.length, 'page');
+
+  async function replace(): Promise<void> {
+    if (!file || start === null) return;
+    const source = pageSourceOf(file, { pages: `${start}-${start + scope.ids.length - 1}` });
+    if (!(await pageOp('pages.replace', { docId: tab.info.docId, pageIds: scope.ids, source }))) return;
+    notify(`Replaced ${counted}.`);
+    close();
+  }
+
+  return (
+    <ToolDialog
+      title="Replace pages"
+      action="Replace"
+      disabled={scope.error !== null || !file || start === null}
+      busy={busy}
+      onAction={() => run(replace)}
+      onClose={close}
+    >
+      {scope.element}
+      <FileField label="New pages from" files={file ? [file] : []} onChange={([first]) => setFile(first)} />
+      <Field label="Starting at page">
+        <div className="inline">
+          <NumberInput aria-label="Starting at page" aria-invalid={start === null} min={1} value={startText} onChange={event => setStartText(event.target.value)} />
+        </div>
+        <small>Uses {counted} of the new file from this page on.</small>
+      </Field>
+      <Note>Bookmarks and links to the replaced pages are kept and point to the new pages.</Note>
+    </ToolDialog>
+  );
+}

@@ -1,0 +1,45 @@
+// Joins files, and an open document among them, into the bytes of a new one.
+import type { PageFile, PageSource } from '../../../../shared/operations/pages';
+import { unreadableText } from '../../../app/openDocuments';
+import { pageSourceOf } from '../../../services/pages/commands/insertFiles';
+import { notify, pageContext } from '../../../services/pages/pageContext';
+import { pageOp } from '../../../services/pages/pageOp';
+import { friendlyError } from '../../../services/pages/pageTexts';
+
+export interface CombineEntry {
+  key: string;
+  name: string;
+  range: string;
+  /** Empty for an open document. */
+  bytes: ArrayBuffer;
+  /** Of an open document: the entry stays with it, whichever tab comes to the front. */
+  docId?: string;
+}
+
+/** Null after a failure, which has been told. */
+export async function combineEntries(entries: CombineEntry[], bookmarks: boolean): Promise<PageFile | null> {
+  // The engine works only inside a document: without an open one, the first file is opened for that long.
+  const working = entries.find(entry => entry.docId) ?? entries[0]!;
+  const docId = working.docId ?? (await openTemporarily(working));
+  if (!docId) return null;
+  try {
+    const sources = entries.map(entry => sourceOf(entry, entry === working));
+    return await pageOp('pages.combine', { docId, sources, bookmarks, labels: true });
+  } finally {
+    if (!working.docId) void pageContext().engine.call('core.close', { docId }).catch(() => {});
+  }
+}
+
+function sourceOf(entry: CombineEntry, isWorking: boolean): PageSource {
+  const pages = entry.range.trim() || undefined;
+  return isWorking ? { name: entry.name, pages, useOpenDocument: true } : pageSourceOf(entry, { pages });
+}
+
+async function openTemporarily({ name, bytes }: CombineEntry): Promise<string | null> {
+  try {
+    return (await pageContext().engine.call('core.open', { bytes: bytes.slice(0), unsaved: true })).docId;
+  } catch (error) {
+    notify(unreadableText(name, error) ?? `Could not open ${name}: ${friendlyError(error)}`);
+    return null;
+  }
+}
