@@ -43,6 +43,11 @@ export function UnitSelect({ unit, onChange }: { unit: LengthUnit; onChange(unit
   return <Select label="Units" options={UNIT_OPTIONS} value={unit} onChange={choose} />;
 }
 
+/** For a field beside a radio button, which its focus chooses. Tab passes it over until then, and so changes no choice. */
+export function fieldOfRadio(isChosen: boolean, choose: () => void) {
+  return isChosen ? {} : { tabIndex: -1, onFocus: choose };
+}
+
 const STEP: Record<LengthUnit, number> = { mm: 0.5, in: 0.05, pt: 1 };
 const SAME_WITHIN_POINTS = 0.01;
 

@@ -6,6 +6,7 @@ import { formatPageRange, groupedPlural } from '../../../services/pages/pageText
 import { indicesOf } from '../../../services/pages/selection';
 import { selectionOf } from '../../../services/pages/store';
 import type { DocumentTab } from '../../../state/types';
+import { fieldOfRadio } from './controls';
 import { resolveScope, startingMode, type ScopeMode } from './pageScope';
 import { Section } from './ToolDialog';
 
@@ -55,7 +56,7 @@ export function usePageScope(tab: DocumentTab, { allowAll = true, preferred, lab
           aria-invalid={Boolean(shownError)}
           placeholder="1-3, 7, 10-"
           value={range}
-          onFocus={() => setMode('range')}
+          {...fieldOfRadio(mode === 'range', () => setMode('range'))}
           onChange={event => {
             setMode('range');
             setRange(event.target.value);

@@ -11,6 +11,7 @@ import type { ToolProps } from '../dialogs';
 import type { FolderJob } from '../folder-save/FolderSave';
 import { FolderSaveSteps } from '../folder-save/FolderSaveSteps';
 import { useFolderSave } from '../folder-save/useFolderSave';
+import { fieldOfRadio } from '../parts/controls';
 import { FileList, roughSize, type FileEntry } from '../parts/FileList';
 import { Note, Section, ToolDialog, UnprotectedNotice } from '../parts/ToolDialog';
 import { inputProblem, LEAST_MEGABYTES, planProblem, splitRule, startingChoices, type SplitChoices } from './splitChoices';
@@ -71,8 +72,9 @@ export function SplitDialog({ tab, close }: ToolProps) {
 
 function SplitRuleFields({ choices, onChange }: { choices: SplitChoices; onChange(choices: SplitChoices): void }) {
   const group = useId();
-  const choose = (mode: SplitMode) => () => mode !== choices.mode && onChange({ ...choices, mode });
+  const choose = (mode: SplitMode) => () => onChange({ ...choices, mode });
   const radioOf = (mode: SplitMode) => ({ radio: group, checked: choices.mode === mode, onChange: choose(mode) });
+  const fieldOf = (mode: SplitMode) => fieldOfRadio(choices.mode === mode, choose(mode));
   const textOf = (key: Exclude<keyof SplitChoices, 'mode'>) => ({
     value: choices[key],
     onChange: (event: ChangeEvent<HTMLInputElement>) => onChange({ ...choices, [key]: event.target.value }),
@@ -82,12 +84,12 @@ function SplitRuleFields({ choices, onChange }: { choices: SplitChoices; onChang
       <Section title="Split by">
         <div className="inline">
           <Check {...radioOf('every')} label="Number of pages" />
-          <NumberInput {...textOf('every')} aria-label="Pages per file" min={1} onFocus={choose('every')} />
+          <NumberInput {...textOf('every')} aria-label="Pages per file" min={1} {...fieldOf('every')} />
           <span>per file</span>
         </div>
         <div className="inline">
           <Check {...radioOf('size')} label="File size up to" />
-          <NumberInput {...textOf('megabytes')} aria-label="Largest file size in MB" min={LEAST_MEGABYTES} step={0.5} onFocus={choose('size')} />
+          <NumberInput {...textOf('megabytes')} aria-label="Largest file size in MB" min={LEAST_MEGABYTES} step={0.5} {...fieldOf('size')} />
           <span>MB (estimated)</span>
         </div>
         <div className="inline">
@@ -95,7 +97,7 @@ function SplitRuleFields({ choices, onChange }: { choices: SplitChoices; onChang
         </div>
         <div className="inline">
           <Check {...radioOf('before')} label="Before pages" />
-          <input {...textOf('before')} aria-label="Split before pages" placeholder="5, 12" onFocus={choose('before')} />
+          <input {...textOf('before')} aria-label="Split before pages" placeholder="5, 12" {...fieldOf('before')} />
         </div>
       </Section>
       <Field label="File names" stacked>
