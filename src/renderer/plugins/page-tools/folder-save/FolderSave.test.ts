@@ -1,5 +1,5 @@
 // Against the main process's own requests, on a real folder.
-import { mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { bufferOf, startFileRequests } from '../../../../../test/support/fileRequests';
@@ -40,20 +40,21 @@ async function reviewIn(existing: Record<string, string>) {
 }
 
 test('after a failure on the way the rest is planned again, and written without being made again', async () => {
-  const { folder, job, save, state, step } = await reviewIn({ 'a.pdf': 'old', 'c.pdf': 'old' });
-  rmSync(join(folder, 'c.pdf'));
-  mkdirSync(join(folder, 'c.pdf'));
+  const { folder, files, job, save, state, step } = await reviewIn({ 'a.pdf': 'old' });
+  const third = new Uint8Array(files[2]!.bytes).fill(0);
+  mkdirSync(join(folder, 'd.pdf'));
   await save.write(step(), false);
-  expect(state().error).toMatch(/^2 of 5 files were saved\. c\.pdf is the name of a folder here, so it was not replaced\./);
-  expect(step().plan.files.map(file => file.numbered)).toEqual(['c (2).pdf', 'd.pdf', 'e.pdf']);
+  expect(state().error).toMatch(/^2 of 5 files were saved\. c\.pdf did not pass its check/);
+  expect(step().plan.files.map(file => file.numbered)).toEqual(['c.pdf', 'd (2).pdf', 'e.pdf']);
   expect(keptLines(step().plan.files)).toEqual([
-    'c.pdf is the name of a folder here, so it will not be replaced. The new file will be saved as c (2).pdf.',
+    'd.pdf is the name of a folder here, so it will not be replaced. The new file will be saved as d (2).pdf.',
   ]);
   expect(job.afterSave).not.toHaveBeenCalled();
 
+  third.set(numberedPages(1));
   await save.write(step(), true);
   expect(state()).toMatchObject({ step: { kind: 'done' }, replaced: 1, error: '' });
-  expect(state().saved.map(file => file.name)).toEqual(['a.pdf', 'b.pdf', 'c (2).pdf', 'd.pdf', 'e.pdf']);
+  expect(state().saved.map(file => file.name)).toEqual(['a.pdf', 'b.pdf', 'c.pdf', 'd (2).pdf', 'e.pdf']);
   expect([job.produce.mock.calls.length, job.afterSave.mock.calls.length]).toEqual([1, 1]);
 });
 
