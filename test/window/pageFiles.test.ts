@@ -91,6 +91,15 @@ test('pages are inserted, replaced, deleted, collated, and extracted into a new 
   await page.getByRole('tab', { name: 'first.pdf' }).click();
   await page.getByText('Unsaved changes').waitFor();
   expect(await savedTexts(application, 'rest.pdf')).toEqual(['A', 'Page 2', 'C']);
+
+  // Another tab comes to the front under the dialog, as when a file is opened from outside.
+  const combine = await openTool(page, 'Combine files');
+  system.dialogs.answers.open.push([annex]);
+  await button(combine, 'Add files…').click();
+  await page.getByRole('tab', { name: 'taken.pdf' }).dispatchEvent('click');
+  await page.getByRole('tab', { name: 'taken.pdf', selected: true }).waitFor();
+  await button(combine, 'Combine').click();
+  await page.getByText('Combined 2 files into 6 pages.').waitFor();
 });
 
 test('two files are combined from the start screen, and a file that cannot be opened is named', async () => {

@@ -79,7 +79,7 @@ export function ExtractDialog({ tab, close, scope: requested }: ToolProps) {
         <Check label="Save each page as a separate file" checked={each} onChange={setEach} />
         <Check label="Delete the pages from this document after extracting" checked={deleteAfter} onChange={setDeleteAfter} />
       </Section>
-      <Note>{outcomeText(scope.ids.length, each)}</Note>
+      {!scope.error && <Note>{outcomeText(scope.ids.length, each)}</Note>}
       <UnprotectedNotice tab={tab} />
     </ToolDialog>
   );

@@ -6,9 +6,7 @@ import { Check, Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { insertFiles } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
-import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
-import { groupedPlural } from '../../../services/pages/pageTexts';
 import { selectPages } from '../../../services/pages/store';
 import type { ToolProps } from '../dialogs';
 import { ORIENTATION_OPTIONS, PAPER_OPTIONS, Select } from '../parts/controls';
@@ -60,9 +58,8 @@ async function insert(docId: string, at: number, choices: Choices, size: PageSiz
     if (result?.inserted?.length) selectPages(docId, result.inserted);
     return result !== null;
   }
-  const inserted = await insertFiles(docId, at, choices.files, { pages: choices.range.trim(), fitTo: choices.fitsImages ? size : undefined });
-  if (inserted) notify(`Inserted ${groupedPlural(inserted.length, 'page')}.`);
-  return inserted !== null;
+  const options = { pages: choices.range.trim(), fitTo: choices.fitsImages ? size : undefined, announce: true };
+  return (await insertFiles(docId, at, choices.files, options)) !== null;
 }
 
 export function InsertBlankDialog(props: ToolProps) {

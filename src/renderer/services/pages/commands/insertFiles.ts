@@ -3,6 +3,7 @@ import type { PageSize, PageSource } from '../../../../shared/operations/pages';
 import type { PageRangeText } from '../../../../shared/pages/pageRange';
 import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
+import { groupedPlural } from '../pageTexts';
 import { selectPages } from '../store';
 import type { FileToInsert } from './sourceFiles';
 
@@ -11,6 +12,8 @@ export interface InsertOptions {
   pages?: PageRangeText;
   /** The size of the pages that pictures become. */
   fitTo?: PageSize;
+  /** Tells how many pages have arrived. */
+  announce?: boolean;
 }
 
 export const isPdfName = (name: string) => /\.pdf$/i.test(name);
@@ -33,7 +36,12 @@ export async function insertFiles(
   const { inserted = [], renamedFields } = result;
   selectPages(docId, inserted);
   const renamed = renamedFields.length;
-  if (renamed) notify(`${renamed} form ${renamed === 1 ? 'field was' : 'fields were'} renamed to keep names unique.`);
+  // In one toast, since each takes the place of the one before.
+  const news = [
+    options?.announce && `Inserted ${groupedPlural(inserted.length, 'page')}.`,
+    renamed && `${renamed} form ${renamed === 1 ? 'field was' : 'fields were'} renamed to keep names unique.`,
+  ].filter(Boolean);
+  if (news.length) notify(news.join(' '));
   return inserted;
 }
 
