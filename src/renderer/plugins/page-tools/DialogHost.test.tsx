@@ -6,6 +6,7 @@ import { requestTool } from '../../services/pages/toolRequest';
 import { DialogHost } from './DialogHost';
 import { DIALOGS, type ToolProps } from './dialogs';
 
+vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
 afterEach(cleanup);
 
 test('a dialog starts afresh for each request and each document, and closes only itself', async () => {
@@ -14,12 +15,12 @@ test('a dialog starts afresh for each request and each document, and closes only
     closers.push(close);
     return <input aria-label="Tool" defaultValue={tab.file.name} />;
   }
+  resetWindow();
   vi.spyOn(DIALOGS, 'split').mockResolvedValue(Tool);
   const shownAfter = async (step: () => unknown) => {
     await act(async () => void step());
     return screen.queryByLabelText('Tool');
   };
-  resetWindow();
   openTab('a.pdf');
   render(<DialogHost />);
 
