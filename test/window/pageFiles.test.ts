@@ -9,7 +9,16 @@ import { numberedPages, pdfOfPages } from '../support/pdfFile';
 import { textsInSecondReader } from '../support/secondReader';
 import type { RunningApplication } from '../support/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
-import { answerPrompt, button, drawnPage, putFile, runCommand, startForTest, tabNames, withPassword } from '../support/windowDriver';
+import {
+  answerPrompt,
+  button,
+  drawnPage,
+  putFile,
+  runCommand,
+  startForTest,
+  tabNames,
+  withPassword,
+} from '../support/windowDriver';
 
 const pagesReading = (...texts: string[]) => pdfOfPages(texts.map(text => ({ text })));
 const textsOf = async (path: string) => (await textsInSecondReader(readFileSync(path))).map(text => text.trim());

@@ -1,7 +1,6 @@
 // The order in which a worker takes waiting calls: larger first.
 export const PRIORITY = {
   pageTools: 200,
-  splitPlan: 160,
   dialogFacts: 160,
   tiles: 150,
   gridFingerprints: 150,

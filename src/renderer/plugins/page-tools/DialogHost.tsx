@@ -26,8 +26,7 @@ function RequestedTool({ request }: { request: ToolRequest }) {
 
   if (kind === 'more') return <MoreMenu request={request} disabled={!tab} close={close} />;
   if (kind === 'combine') return <LoadedDialog load={loadCombineDialog} props={{ tab, close }} />;
-  const load = DIALOGS[kind];
-  return load && tab && <LoadedDialog key={tab.info.docId} load={load} props={{ tab, close, at, scope }} />;
+  return tab && <LoadedDialog key={tab.info.docId} load={DIALOGS[kind]} props={{ tab, close, at, scope }} />;
 }
 
 /** Not through `Suspense`, which would hold the dialog back for a third of a second. */

@@ -14,7 +14,7 @@ export type DialogLoader<Props> = () => Promise<ComponentType<Props>>;
 /** The one tool that needs no document. */
 export const loadCombineDialog = async () => (await import('./structure/CombineDialog')).CombineDialog;
 
-export const DIALOGS: Partial<Record<DialogKind, DialogLoader<ToolProps>>> = {
+export const DIALOGS: Record<DialogKind, DialogLoader<ToolProps>> = {
   // Which pages a document has.
   insert: async () => (await import('./structure/InsertDialog')).InsertDialog,
   insertBlank: async () => (await import('./structure/InsertDialog')).InsertBlankDialog,

@@ -62,7 +62,11 @@ test('"Replace" spares a file that has come since the list was shown', async () 
   const { folder, save, step } = await reviewIn({ 'a.pdf': 'old' });
   putFiles(folder, { 'b.pdf': 'new' });
   await save.write(step(), false);
-  expect([textIn(folder, 'a.pdf'), textIn(folder, 'b.pdf'), textIn(folder, 'b (2).pdf')].map(text => text.slice(0, 4))).toEqual(['%PDF', 'new', '%PDF']);
+  expect([textIn(folder, 'a.pdf'), textIn(folder, 'b.pdf'), textIn(folder, 'b (2).pdf')].map(text => text.slice(0, 4))).toEqual([
+    '%PDF',
+    'new',
+    '%PDF',
+  ]);
 });
 
 test('files that are ready just after a stop are not written, and going back keeps the folder', async () => {

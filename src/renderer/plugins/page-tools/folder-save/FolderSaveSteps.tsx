@@ -60,7 +60,9 @@ function Review({ save, step, onClose }: ScreenProps & { step: PlanStep }) {
         <Clashes files={files} />
         <FileList label="Files to save" entries={entries} />
         <Note>
-          {saved.length ? 'The files marked Saved are in the folder. The others are not saved yet.' : 'Nothing has been saved yet.'}
+          {saved.length
+            ? 'The files marked Saved are in the folder. The others are not saved yet.'
+            : 'Nothing has been saved yet.'}
         </Note>
       </div>
       <footer>
@@ -100,9 +102,12 @@ function Clashes({ files }: { files: PlannedFile[] }) {
         {replaceable > 0 && (
           <p>
             <strong>
-              {replaceable === 1 ? 'A file with one of these names is' : `${replaceable.toLocaleString()} files with these names are`}
+              {replaceable === 1
+                ? 'A file with one of these names is'
+                : `${replaceable.toLocaleString()} files with these names are`}
             </strong>{' '}
-            already in this folder. Keep both saves the new {noun} with a number added. Replace puts the new {noun} in place of the old.
+            already in this folder. Keep both saves the new {noun} with a number added. Replace puts the new {noun} in place of
+            the old.
           </p>
         )}
         {kept.map(line => (
@@ -122,7 +127,8 @@ function Summary({ save, onClose }: ScreenProps) {
     <>
       <div className="body">
         <p role="status" className="lead">
-          Saved {groupedPlural(saved.length, 'file')} in {isOneFolder ? <strong>{folders[0]}</strong> : `${folders.length} folders`}.
+          Saved {groupedPlural(saved.length, 'file')} in{' '}
+          {isOneFolder ? <strong>{folders[0]}</strong> : `${folders.length} folders`}.
           {replaced > 0 && ` ${filesWere(replaced)} replaced.`}
         </p>
         <FileList label="Saved files" entries={entries} />

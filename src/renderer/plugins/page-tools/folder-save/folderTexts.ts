@@ -32,7 +32,9 @@ export function filesWere(count: number): string {
 }
 
 export function failureText({ name, reason }: SaveFailure, saved: number, total: number): string {
-  const lead = saved ? `${saved.toLocaleString()} of ${total.toLocaleString()} files ${saved === 1 ? 'was' : 'were'} saved. ` : '';
+  const lead = saved
+    ? `${saved.toLocaleString()} of ${total.toLocaleString()} files ${saved === 1 ? 'was' : 'were'} saved. `
+    : '';
   return lead + (FAILURES[reason] ?? FAILURES.other)(name);
 }
 

@@ -6,13 +6,14 @@ import { sheetLayout, type Cell } from '../../../../shared/pages/sheetLayout';
 import { classNames } from '../../../kit/classNames';
 import { Check, Field } from '../../../kit/forms';
 import { SegmentedControl } from '../../../kit/groups';
+import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
 import { ORIENTATION_OPTIONS, PAPER_OPTIONS, Select, type Option } from '../parts/controls';
 import { PagePreview } from '../parts/PagePreview';
-import { Note, ToolDialog, UnprotectedNotice } from '../parts/ToolDialog';
+import { Note, ToolDialog } from '../parts/ToolDialog';
 import { PAPER, type PaperName } from '../parts/units';
 import { useBusy } from '../parts/useBusy';
 import { usePageScope } from '../parts/usePageScope';
@@ -79,7 +80,7 @@ export function NupDialog({ tab, close }: ToolProps) {
         <SheetPreview choices={choices} firstPage={pages[scope.indices[0] ?? 0]!} pageCount={scope.ids.length} />
       </div>
       <Note>Creates a new document in a new tab; this document is not changed.</Note>
-      <UnprotectedNotice tab={tab} />
+      <UnprotectedNote docId={tab.info.docId} />
     </ToolDialog>
   );
 }

@@ -3,8 +3,7 @@ import type { FormEvent, ReactNode } from 'react';
 import { Button } from '../../../kit/Button';
 import { classNames } from '../../../kit/classNames';
 import { Dialog } from '../../../kit/Dialog';
-import { ErrorText, Notice } from '../../../kit/messages';
-import type { DocumentTab } from '../../../state/types';
+import { ErrorText } from '../../../kit/messages';
 import './parts.css';
 
 interface ToolDialogProps extends FooterProps {
@@ -79,9 +78,4 @@ export function Section({ title, children }: { title: string; children: ReactNod
 
 export function Note({ children }: { children: ReactNode }) {
   return <p className="small muted">{children}</p>;
-}
-
-/** For a tool that makes new files of a document's pages. */
-export function UnprotectedNotice({ tab }: { tab: DocumentTab | undefined }) {
-  return tab?.info.encrypted && <Notice>The new files are not password protected.</Notice>;
 }

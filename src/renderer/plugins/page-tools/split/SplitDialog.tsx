@@ -5,6 +5,7 @@ import type { PagesProgress, SplitMode, SplitOptions, SplitPart } from '../../..
 import { Check, Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { ErrorText, Notice } from '../../../kit/messages';
+import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
@@ -13,7 +14,7 @@ import { FolderSaveSteps } from '../folder-save/FolderSaveSteps';
 import { useFolderSave } from '../folder-save/useFolderSave';
 import { fieldOfRadio } from '../parts/controls';
 import { FileList, roughSize, type FileEntry } from '../parts/FileList';
-import { Note, Section, ToolDialog, UnprotectedNotice } from '../parts/ToolDialog';
+import { Note, Section, ToolDialog } from '../parts/ToolDialog';
 import { inputProblem, LEAST_MEGABYTES, planProblem, splitRule, startingChoices, type SplitChoices } from './splitChoices';
 import './SplitDialog.css';
 import { useSplitPlan } from './useSplitPlan';
@@ -26,7 +27,8 @@ function splitJob(request: SplitOptions, parts: SplitPart[], nearHandle: FileHan
     nearHandle,
     names: parts.map(part => part.name),
     async produce(progress, signal) {
-      const tell = ({ done, total }: PagesProgress) => progress(`Preparing ${done.toLocaleString()} of ${total.toLocaleString()} files…`);
+      const tell = ({ done, total }: PagesProgress) =>
+        progress(`Preparing ${done.toLocaleString()} of ${total.toLocaleString()} files…`);
       tell({ done: 0, total: parts.length });
       return (await pageOp('pages.split', request, { signal, onProgress: data => tell(data as PagesProgress) }))?.files;
     },
@@ -65,7 +67,7 @@ export function SplitDialog({ tab, close }: ToolProps) {
       </div>
       <OversizeNotice count={parts?.filter(part => part.oversize).length ?? 0} />
       <Note>The original document is not changed. Bookmarks, links and labels are kept in each file.</Note>
-      <UnprotectedNotice tab={tab} />
+      <UnprotectedNote docId={docId} />
     </ToolDialog>
   );
 }
@@ -89,7 +91,13 @@ function SplitRuleFields({ choices, onChange }: { choices: SplitChoices; onChang
         </div>
         <div className="inline">
           <Check {...radioOf('size')} label="File size up to" />
-          <NumberInput {...textOf('megabytes')} aria-label="Largest file size in MB" min={LEAST_MEGABYTES} step={0.5} {...fieldOf('size')} />
+          <NumberInput
+            {...textOf('megabytes')}
+            aria-label="Largest file size in MB"
+            min={LEAST_MEGABYTES}
+            step={0.5}
+            {...fieldOf('size')}
+          />
           <span>MB (estimated)</span>
         </div>
         <div className="inline">
@@ -101,7 +109,11 @@ function SplitRuleFields({ choices, onChange }: { choices: SplitChoices; onChang
         </div>
       </Section>
       <Field label="File names" stacked>
-        <input {...textOf('pattern')} aria-label="File name pattern" placeholder={choices.mode === 'bookmarks' ? '{bookmark}' : '{name} - part {n}'} />
+        <input
+          {...textOf('pattern')}
+          aria-label="File name pattern"
+          placeholder={choices.mode === 'bookmarks' ? '{bookmark}' : '{name} - part {n}'}
+        />
         <small>{'{name} file name, {n} part number, {bookmark}, {first} and {last} page.'}</small>
       </Field>
     </div>

@@ -18,7 +18,7 @@ interface Answer extends Outcome {
 
 async function askPlan(request: SplitOptions): Promise<Outcome> {
   try {
-    return { parts: await pageContext().engine.call('pages.splitPlan', request, { priority: PRIORITY.splitPlan }) };
+    return { parts: await pageContext().engine.call('pages.splitPlan', request, { priority: PRIORITY.dialogFacts }) };
   } catch (error) {
     return { error: friendlyError(error) };
   }

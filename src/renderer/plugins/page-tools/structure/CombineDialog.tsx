@@ -4,14 +4,14 @@ import { useState } from 'react';
 import { Button, IconButton } from '../../../kit/Button';
 import { Check } from '../../../kit/forms';
 import { EmptyState } from '../../../kit/messages';
+import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pickFiles } from '../../../services/pages/commands/sourceFiles';
 import { notify } from '../../../services/pages/pageContext';
 import { groupedPlural } from '../../../services/pages/pageTexts';
-import { tabFor, useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { FileName, roughSize, Tag } from '../parts/FileList';
-import { ToolDialog, UnprotectedNotice } from '../parts/ToolDialog';
+import { ToolDialog } from '../parts/ToolDialog';
 import { useBusy } from '../parts/useBusy';
 import { isPlainRange } from '../parts/typedNumbers';
 import './CombineDialog.css';
@@ -25,7 +25,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   const [entries, setEntries] = useState(() => (tab ? [entryOfTab(tab)] : []));
   const [bookmarks, setBookmarks] = useState(true);
   const { busy, run } = useBusy();
-  const listedTab = useApp(state => tabFor(entries.find(entry => entry.docId)?.docId ?? null, state));
+  const listedDocId = entries.find(entry => entry.docId)?.docId;
   const wrong = entries.find(entry => !isPlainRange(entry.range));
   const hasEnough = entries.length >= 2;
 
@@ -70,8 +70,12 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
           </li>
         )}
       </ol>
-      <Check label="Add a bookmark for each file (keeps the files' own bookmarks under it)" checked={bookmarks} onChange={setBookmarks} />
-      <UnprotectedNotice tab={listedTab} />
+      <Check
+        label="Add a bookmark for each file (keeps the files' own bookmarks under it)"
+        checked={bookmarks}
+        onChange={setBookmarks}
+      />
+      {listedDocId && <UnprotectedNote docId={listedDocId} />}
     </ToolDialog>
   );
 }

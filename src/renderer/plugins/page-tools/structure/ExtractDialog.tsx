@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { extractedFileNames } from '../../../../shared/pages/extractedFileNames';
 import { Check } from '../../../kit/forms';
+import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -13,7 +14,7 @@ import { MOST_FILES, type FolderJob } from '../folder-save/FolderSave';
 import { FolderSaveSteps } from '../folder-save/FolderSaveSteps';
 import { useFolderSave } from '../folder-save/useFolderSave';
 import type { ScopeMode } from '../parts/pageScope';
-import { Note, Section, ToolDialog, UnprotectedNotice } from '../parts/ToolDialog';
+import { Note, Section, ToolDialog } from '../parts/ToolDialog';
 import { useBusy } from '../parts/useBusy';
 import { usePageScope, type PageScope } from '../parts/usePageScope';
 
@@ -31,7 +32,11 @@ function outcomeText(count: number, each: boolean): string {
   return `You will choose a folder for ${groupedPlural(count, 'file')} and see ${names} before anything is saved.`;
 }
 
-function separateFilesJob({ info: { docId }, file }: DocumentTab, { ids: pageIds, indices }: PageScope, deleteAfter: boolean): FolderJob {
+function separateFilesJob(
+  { info: { docId }, file }: DocumentTab,
+  { ids: pageIds, indices }: PageScope,
+  deleteAfter: boolean,
+): FolderJob {
   return {
     title: 'Choose a folder for the extracted pages',
     nearHandle: file.handle,
@@ -80,7 +85,7 @@ export function ExtractDialog({ tab, close, scope: requested }: ToolProps) {
         <Check label="Delete the pages from this document after extracting" checked={deleteAfter} onChange={setDeleteAfter} />
       </Section>
       {!scope.error && <Note>{outcomeText(scope.ids.length, each)}</Note>}
-      <UnprotectedNotice tab={tab} />
+      <UnprotectedNote docId={docId} />
     </ToolDialog>
   );
 }

@@ -21,7 +21,11 @@ export function FileField({ label, files, onChange }: FileFieldProps) {
     <Field label={label}>
       <div className="inline">
         <Button onClick={choose}>Choose…</Button>
-        {files.length ? <FileName name={files.map(file => file.name).join(', ')} /> : <span className="muted">No file chosen</span>}
+        {files.length ? (
+          <FileName name={files.map(file => file.name).join(', ')} />
+        ) : (
+          <span className="muted">No file chosen</span>
+        )}
       </div>
     </Field>
   );

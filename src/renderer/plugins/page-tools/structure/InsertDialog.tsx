@@ -42,7 +42,8 @@ const DEFAULTS: Choices = {
 
 function problemWith({ isBlank, files, range, blankCount }: Choices, gap: number | null): string | null {
   if (gap === null) return 'Enter a page number in this document.';
-  if (isBlank) return wholeNumber(blankCount, 1, MOST_BLANK_PAGES) ? null : `Insert between 1 and ${MOST_BLANK_PAGES} blank pages.`;
+  if (isBlank)
+    return wholeNumber(blankCount, 1, MOST_BLANK_PAGES) ? null : `Insert between 1 and ${MOST_BLANK_PAGES} blank pages.`;
   if (!files.length) return 'Choose a file to insert.';
   return isPlainRange(range) ? null : 'Use page numbers like 1-3, 7.';
 }
@@ -98,7 +99,12 @@ export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { bl
       {isBlank ? (
         <Field label="Number of pages">
           <div className="inline">
-            <NumberInput min={1} max={MOST_BLANK_PAGES} value={choices.blankCount} onChange={event => change({ blankCount: event.target.value })} />
+            <NumberInput
+              min={1}
+              max={MOST_BLANK_PAGES}
+              value={choices.blankCount}
+              onChange={event => change({ blankCount: event.target.value })}
+            />
           </div>
         </Field>
       ) : (
@@ -109,7 +115,11 @@ export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { bl
             <small>Leave empty for all pages.</small>
           </Field>
           <Field label="Images">
-            <Check label="Fit images to the page size below" checked={fitsImages} onChange={isTicked => change({ fitsImages: isTicked })} />
+            <Check
+              label="Fit images to the page size below"
+              checked={fitsImages}
+              onChange={isTicked => change({ fitsImages: isTicked })}
+            />
           </Field>
         </>
       )}
@@ -123,7 +133,12 @@ export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { bl
               onChange={chosen => change({ paper: chosen })}
             />
             {paper !== 'same' && (
-              <Select label="Orientation" options={ORIENTATION_OPTIONS} value={choices.orientation} onChange={orientation => change({ orientation })} />
+              <Select
+                label="Orientation"
+                options={ORIENTATION_OPTIONS}
+                value={choices.orientation}
+                onChange={orientation => change({ orientation })}
+              />
             )}
           </div>
         </Field>

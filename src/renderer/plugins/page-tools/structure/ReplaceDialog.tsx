@@ -44,7 +44,13 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
       <FileField label="New pages from" files={file ? [file] : []} onChange={([first]) => setFile(first)} />
       <Field label="Starting at page">
         <div className="inline">
-          <NumberInput aria-label="Starting at page" aria-invalid={start === null} min={1} value={startText} onChange={event => setStartText(event.target.value)} />
+          <NumberInput
+            aria-label="Starting at page"
+            aria-invalid={start === null}
+            min={1}
+            value={startText}
+            onChange={event => setStartText(event.target.value)}
+          />
         </div>
         <small>Uses {counted} of the new file from this page on.</small>
       </Field>

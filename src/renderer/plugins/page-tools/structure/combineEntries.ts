@@ -26,7 +26,10 @@ export async function combineEntries(entries: CombineEntry[], bookmarks: boolean
     const sources = entries.map(entry => sourceOf(entry, entry === working));
     return await pageOp('pages.combine', { docId, sources, bookmarks, labels: true });
   } finally {
-    if (!working.docId) void pageContext().engine.call('core.close', { docId }).catch(() => {});
+    if (!working.docId)
+      void pageContext()
+        .engine.call('core.close', { docId })
+        .catch(() => {});
   }
 }
 

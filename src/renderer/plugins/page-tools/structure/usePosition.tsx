@@ -16,7 +16,6 @@ interface Position {
   pageNumber: string;
 }
 
-
 const PLACES: Option<Where>[] = [
   ['after', 'After page'],
   ['before', 'Before page'],
@@ -47,7 +46,12 @@ export function usePosition(tab: DocumentTab, initialGap?: number): { gap: numbe
   const element = (
     <Field label="Position">
       <div className="inline">
-        <Select label="Position" options={PLACES} value={position.where} onChange={where => setPosition({ ...position, where })} />
+        <Select
+          label="Position"
+          options={PLACES}
+          value={position.where}
+          onChange={where => setPosition({ ...position, where })}
+        />
         {(position.where === 'after' || position.where === 'before') && (
           <NumberInput
             aria-label="Page number"
