@@ -15,6 +15,8 @@ export interface ContentBalance {
   depth: number;
   /** A text object is open at its end. */
   inText: boolean;
+  /** Only for content that breaks off inside a value, which would swallow whatever follows. */
+  missingEnds?: string;
 }
 
 /** For content that cannot be read: room for a few stray restores. */
@@ -26,8 +28,10 @@ export function contentBalance(page: PDFObject): ContentBalance {
 
 /** The streams are read as one. Entries that are no streams are passed over. */
 export function balanceOf(streams: PDFObject[]): ContentBalance {
-  const operations = attempt(() => operationsOf(streams));
-  return operations ? balanceOfOperations(operations) : UNKNOWN;
+  const parsed = attempt(() => parseStreams(streams));
+  if (!parsed) return UNKNOWN;
+  const { operations, missingEnds } = parsed;
+  return { ...balanceOfOperations(operations), ...(missingEnds && { missingEnds }) };
 }
 
 export function balanceOfOperations(operations: readonly ContentOperation[]): ContentBalance {
@@ -41,14 +45,16 @@ export function balanceOfOperations(operations: readonly ContentOperation[]): Co
 }
 
 /** What goes before and behind the content, so that it neither undoes the state around it nor leaves any of its own. */
-export function wrappingFor({ guards, depth, inText }: ContentBalance): { open: string; close: string } {
-  return { open: 'q\n'.repeat(1 + guards), close: (inText ? 'ET\n' : '') + 'Q\n'.repeat(1 + guards + depth) };
+export function wrappingFor({ guards, depth, inText, missingEnds }: ContentBalance): { open: string; close: string } {
+  // "n" draws nothing, and takes the broken value as its operand.
+  const endings = (missingEnds ? `${missingEnds} n\n` : '') + (inText ? 'ET\n' : '');
+  return { open: 'q\n'.repeat(1 + guards), close: endings + 'Q\n'.repeat(1 + guards + depth) };
 }
 
-function operationsOf(streams: PDFObject[]) {
+function parseStreams(streams: PDFObject[]) {
   const budget = new PageBudget();
   const pieces = streams
     .filter(stream => stream.isStream())
     .flatMap(stream => [streamBytes(stream, length => budget.spend('bytes', length)), [LINE_FEED]]);
-  return parseContent(joinBytes(pieces), budget).operations;
+  return parseContent(joinBytes(pieces), budget);
 }

@@ -61,15 +61,19 @@ export function interpretDrawing(doc: PDFDocument, { holder, resources }: Drawin
   return reading;
 }
 
-function emptyModel(userToPage: Matrix, pageObject: PDFObject, pageIndex: number): PageModel {
+/** The boxes as the page states them: not sorted, and the one not cut to the other. */
+export function statedBoxes(pageObject: PDFObject): Pick<PageModel, 'mediaBox' | 'cropBox'> {
   const mediaBox = rectOf(pageObject.getInheritable('MediaBox')) ?? LETTER;
+  return { mediaBox: [...mediaBox], cropBox: rectOf(pageObject.getInheritable('CropBox')) ?? [...mediaBox] };
+}
+
+function emptyModel(userToPage: Matrix, pageObject: PDFObject, pageIndex: number): PageModel {
   const degrees = ((n(pageObject.getInheritable('Rotate')) % 360) + 360) % 360;
   return {
     revision: '',
     pageIndex,
     userToPage,
-    mediaBox: [...mediaBox],
-    cropBox: rectOf(pageObject.getInheritable('CropBox')) ?? [...mediaBox],
+    ...statedBoxes(pageObject),
     rotate: QUARTER_TURNS.find(turn => turn === degrees) ?? 0,
     streams: [],
     objects: [],

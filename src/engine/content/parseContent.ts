@@ -22,6 +22,8 @@ export interface ParsedContent {
   operations: ContentOperation[];
   /** The end of the last operation. */
   tailStart: number;
+  /** For content that breaks off inside a value: what ends that, so that operations written behind it are read as such. */
+  missingEnds: string;
   /** Content that has any is not edited. */
   warnings: string[];
 }
@@ -49,7 +51,8 @@ export function parseContent(bytes: Uint8Array, budget?: PageBudget): ParsedCont
     operations.push(operation);
   }
   if (pending.length > 0) lexer.warnings.push(`Trailing operands at byte ${start}`);
-  return { bytes, operations, tailStart: operations.at(-1)?.end ?? 0, warnings: lexer.warnings };
+  const { missingEnds, warnings } = lexer;
+  return { bytes, operations, tailStart: operations.at(-1)?.end ?? 0, missingEnds, warnings };
 }
 
 export function serializeContent({ bytes, operations }: ParsedContent): Uint8Array<ArrayBuffer> {

@@ -6,6 +6,7 @@ import { holdsText } from '../../../test/support/holdsText';
 import { openPdf } from '../../../test/support/contentFixture';
 import { tangledPdf } from '../../../test/support/tangledPdf';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { TextPage } from '../../../test/support/textFixture';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 
 const engine = await startTestEngine();
@@ -101,6 +102,54 @@ describe('resizing', () => {
       expect([...ink.inkLists[0]]).toEqual([110, 60, 130, 80]);
     });
   });
+
+  test('bookmarks and links lead to the same spot of the content, also those that share a destination', async () => {
+    const links = [
+      '/Dest/spot',
+      '/Dest/spot',
+      '/A<</S/GoTo/D[4 0 R/FitR 1 2 3 4]>>',
+      '/Dest[0/XYZ null 20 2]',
+      '/Dest[6 0 R/FitH 20]',
+    ];
+    const entries = `/Annots[${links.map(link => `<</Subtype/Link/Rect[0 0 9 9]${link}>>`).join('')}]`;
+    const file = pdfOfPages([{ size: [100, 100] }, { entries }], {
+      catalog: '/Dests<</spot[4 0 R/XYZ 10 90 0]>>/Outlines 8 0 R',
+      objects: ['<</First 9 0 R/Last 9 0 R>>', '<</Title(Top)/Parent 8 0 R/Dest[4 0 R/FitH 100]>>'],
+    });
+    const { call, save } = await openDocument(engine, file);
+    await call('pages.resize', { pageIds: [1], size: [200, 300] });
+    const destinations = await withSecondReader(await save(), async saved => [
+      await saved.getDestination('spot'),
+      (await saved.getOutline())[0]!.dest,
+      ...(await (await saved.getPage(2)).getAnnotations()).slice(2).map(link => link.dest),
+    ]);
+    expect(destinations.map(destination => destination.slice(2))).toEqual([
+      [20, 230, 0],
+      [250],
+      [2, 54, 6, 58],
+      [null, 90, 2],
+      [20],
+    ]);
+  });
+});
+
+// prettier-ignore
+test.each([
+  { why: 'a crop',             change: 'crop',   args: { margins: { ...NONE, left: 30, top: 40 } },                      left: 70,  width: 150 },
+  { why: 'a permanent crop',   change: 'crop',   args: { margins: { ...NONE, left: 30, top: 40 }, removeContent: true }, left: 70,  width: 150 },
+  { why: 'a resize',           change: 'resize', args: { size: [800, 800] },                                             left: 200, width: 300 },
+  { why: 'a resize at 1 to 1', change: 'resize', args: { size: [800, 800], mode: 'centre' },                             left: 300, width: 150 },
+])('a text box keeps its frame through $why, and is typed into again', async ({ change, args, left, width }) => {
+  for (const entries of ['', '/Rotate 90']) {
+    const { docId, call } = await open({ size: [400, 400], entries });
+    const page = new TextPage(engine, { docId, pageId: 1 });
+    await page.commit('One\n\nTwo', { box: { bbox: [100, 100, 250, 150], autoWidth: false }, alignment: 'right' });
+    await call(change === 'crop' ? 'pages.crop' : 'pages.resize', { pageIds: [1], ...args } as never);
+    const boxes = async () => (await page.paragraphs()).map(({ text, alignment, bbox }) => [text, alignment, Math.round(bbox[0]), Math.round(bbox[2])]);
+    expect(await boxes()).toEqual([['One\n\nTwo', 'right', left, left + width]]);
+    await page.retype('One\n\nTwo\nThree');
+    expect(await boxes()).toEqual([['One\n\nTwo\nThree', 'right', left, left + width]]);
+  }
 });
 
 describe('sheets', () => {
@@ -146,4 +195,19 @@ test('a page is blank with specks, but not with white text, a note or a drawing'
   const blank = async (args: { maxInk?: number; pageIds?: number[] }) =>
     (await call('pages.findBlank', args)).map(page => page.pageId);
   expect([await blank({}), await blank({ maxInk: 0.001 }), await blank({ pageIds: [2, 3] })]).toEqual([[1, 2], [1], [2]]);
+});
+
+test.each(['pages.findBlank', 'pages.detectMargins'])('%s tells of every tenth page, and can be cancelled', async method => {
+  const { docId } = await openDocument(engine, numberedPages(25));
+  const args = { docId, pageIds: Array.from({ length: 25 }, (_, index) => index + 1) };
+  const progressOf = (id: number) =>
+    engine.messages.flatMap(message => (message.type === 'progress' && message.id === id ? [message.data] : []));
+  const whole = engine.send(method, args);
+  await whole.reply;
+  expect(progressOf(whole.id)).toEqual([10, 20].map(done => ({ done, total: 25 })));
+
+  const cancelled = engine.send(method, args);
+  while (progressOf(cancelled.id).length === 0) await new Promise(setImmediate);
+  engine.cancel(cancelled.id);
+  expect(await cancelled.reply).toMatchObject({ ok: false, error: 'CANCELLED' });
 });

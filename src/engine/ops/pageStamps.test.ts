@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { openPdf } from '../../../test/support/contentFixture';
+import { exif, jpeg } from '../../../test/support/imageFiles';
 import { openDocument, type OpenDocument } from '../../../test/support/openDocument';
 import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
@@ -7,6 +8,9 @@ import { tangledPdf } from '../../../test/support/tangledPdf';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { latin } from '../base/pdfObjects';
+import { contentRefs } from '../content/contentStreams';
+import { save as saved } from '../../mupdf/save';
 import { NOTHING_TO_REMOVE } from '../../shared/errorCodes';
 import type { HeaderFooterSpec, StampSpec } from '../../shared/operations/pageStamps';
 
@@ -51,6 +55,9 @@ test.each([
   { entries: '/Rotate 90/CropBox[30 40 300 400]' },
   { entries: '/UserUnit 3' },
   { content: 'Q 2 0 0 2 0 0 cm q BT % open' },
+  { content: '2 0 0 2 0 0 cm BT [ /cut (off (' },
+  { content: '2 0 0 2 0 0 cm /Span << /Key' },
+  { content: '2 0 0 2 0 0 cm /Span << /Key [<41' },
 ])('a header stands at the upper left corner as shown: %o', async page => {
   const { call, save } = await openDocument(engine, pdfOfPages([page]));
   await call('pages.stamp', { spec: header('Head') });
@@ -89,6 +96,36 @@ test('a picture keeps its shape, and is not stored with the settings', async () 
     bottom: 126,
   });
   expect((await call('pages.listStamps', {}))[0]!.spec).toEqual({ kind: 'watermark', hasImage: true, opacity: 1, rotation: 0 });
+});
+
+// The photo is twice as wide as high as stored, and dark in its first quarter.
+// prettier-ignore
+test.each([
+  { orientation: 1, dark: { left: 100, right: 200, top: 250, bottom: 300 } },
+  { orientation: 3, dark: { left: 200, right: 100, top: 300, bottom: 250 } },
+  { orientation: 6, dark: { left: 200, right: 100, top: 100, bottom: 300 } },
+  { orientation: 8, dark: { left: 100, right: 200, top: 300, bottom: 100 } },
+])('a photo stands as its camera was held: $orientation', async ({ orientation, dark }) => {
+  const { call } = await openDocument(engine, pdfOfPages([{ size: [400, 600] }]));
+  await call('pages.stamp', { spec: { kind: 'watermark', image: jpeg(exif(orientation)), opacity: 1, rotation: 0 } });
+  const found = (await call('pages.detectMargins', { pageIds: [1], padding: 0 }))[1]!;
+  const roughly = Object.entries(found).map(([side, margin]) => [side, 50 * Math.round(margin / 50)]);
+  expect(Object.fromEntries(roughly)).toEqual(dark);
+});
+
+test('a stamp can be replaced and removed after another program has joined the streams', async () => {
+  const first = await openDocument(engine, numberedPages(1));
+  const { stampId } = await first.call('pages.stamp', { spec: header('Old') });
+  const joined = destroyAfter(openPdf(new Uint8Array(await first.save())), pdf => {
+    const page = pdf.findPage(0);
+    page.put('Contents', pdf.addStream(contentRefs(page).map(latin).join('\n'), {}));
+    return saved(pdf);
+  });
+  const { call, save } = await openDocument(engine, joined);
+  await call('pages.stamp', { spec: header('New'), replaceId: stampId });
+  expect((await textsInSecondReader(await save()))[0]).toMatch(/^Page 1\s*New$/);
+  await call('pages.removeStamps', {});
+  expect([await textsInSecondReader(await save()), await call('pages.listStamps', {})]).toEqual([['Page 1'], []]);
 });
 
 test('a label in Arabic brings its font along', async () => {

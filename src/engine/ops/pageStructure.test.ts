@@ -115,6 +115,16 @@ describe('deleting', () => {
     expect(form()).toEqual([2, 0]);
   });
 
+  test('XFA data, which repeat the values of deleted fields, go with them', async () => {
+    const file = pdfOfPages([{ entries: '/Annots[8 0 R]' }, {}], {
+      catalog: '/AcroForm<</Fields[8 0 R]/XFA 9 0 R>>',
+      objects: ['<</Subtype/Widget/FT/Tx/T(a)/V(Value of1)/Rect[0 0 9 9]>>', stream('<a>Value of1</a>')],
+    });
+    const { call, save } = await open(file);
+    await call('pages.delete', { pageIds: [1] });
+    expect(traces(await save())).toBe('');
+  });
+
   test('an annotation that another page lists, too, stays', async () => {
     const page = { entries: '/Annots[8 0 R]' };
     const { call, save } = await open(pdfOfPages([page, page], { objects: ['<</Subtype/Text/Rect[0 0 9 9]/Contents(Both)>>'] }));

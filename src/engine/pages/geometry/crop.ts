@@ -3,12 +3,13 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { Margins } from '../../../shared/operations/pages';
 import type { RedactionOptions } from '../../../shared/operations/redact';
-import { intersect, transformRect, type Rect } from '../../base/geometry';
+import { IDENTITY, intersect, transformRect, type Rect } from '../../base/geometry';
 import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
 import { intersects } from '../../redaction/areas';
 import { withLeftovers, type Leftovers } from '../../redaction/page/Leftovers';
 import { redactPage } from '../../redaction/page/redactPage';
 import { removeAnnotations } from '../../redaction/removeAnnotations';
+import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
 import { roundNumber } from './numberText';
 import {
   boxOf,
@@ -55,8 +56,8 @@ export function cropPages(pdf: PDFDocument, crops: Crop[], removeContent: boolea
       const page = pdf.findPage(index);
       const kept = intersect(box, mediaBox(page));
       if (sizeOf(kept).some(side => side * userUnit(page) < SHORTEST_SIDE)) throw new Error(NOTHING_LEFT);
-      if (removeContent) cutTo(pdf, index, kept, leftovers);
-      else setCropBox(page, kept);
+      if (removeContent) removeOutside(pdf, index, kept, leftovers);
+      keepStoredBoxes(pdf, index, IDENTITY, () => (removeContent ? setOnlyBox(page, kept) : setCropBox(page, kept)));
     }
   });
 }
@@ -69,7 +70,7 @@ function setCropBox(page: PDFObject, kept: Rect): void {
   }
 }
 
-function cutTo(pdf: PDFDocument, index: number, kept: Rect, leftovers: Leftovers): void {
+function removeOutside(pdf: PDFDocument, index: number, kept: Rect, leftovers: Leftovers): void {
   const page = pdf.findPage(index);
   const shown = transformRect(
     kept,
@@ -79,7 +80,6 @@ function cutTo(pdf: PDFDocument, index: number, kept: Rect, leftovers: Leftovers
   redactPage(pdf, index, areas, REMOVAL, leftovers);
   const outside = annotationsOf(page).filter(annotation => liesOutside(annotation, kept));
   removeAnnotations(pdf, page, outside, leftovers);
-  setOnlyBox(page, kept);
 }
 
 /** They overlap at the corners, since line art goes only when one band covers all of it. */

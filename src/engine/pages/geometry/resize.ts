@@ -1,15 +1,16 @@
-// Gives pages another size. Content, patterns, stamps and annotations move to the middle of the new page together.
+// Gives pages another size. Content, patterns, stamps, annotations and destinations move to the middle of the new page together.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { PageSize, ResizeRequest } from '../../../shared/operations/pages';
 import { copyEntries, ownResourceList } from '../../base/dictionaries';
 import { concat, IDENTITY, point, transformRect, type Matrix, type Rect } from '../../base/geometry';
-import { latinBytes } from '../../base/latinText';
 import { elements, entries, get, latin, matrixOf, numbers } from '../../base/pdfObjects';
 import { balanceOf, wrappingFor } from '../../content/contentBalance';
 import { drawingOfPage, usedNames } from '../../content/drawings';
-import { TEXT_BOXES_KEY } from '../../content/ownMarks';
-import { readContents, stampStream, stampIdOf, writeContents, type StampRole } from '../stamps/stampedContents';
+import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
+import { moveDestinations } from '../references/pageReferences';
+import { ContentsWriter, readContents, stampIdOf, type StampRole } from '../stamps/stampedContents';
+import { pageRefs } from '../structure/pageTree';
 import { matrixString, numbersString, roundNumber } from './numberText';
 import { assertPageSize, boxOf, cropBox, pageRotation, setOnlyBox, sizeOf, userUnit } from './pageBoxes';
 
@@ -21,18 +22,21 @@ type MovedPatterns = Map<string, PDFObject>;
 export function resizePages(pdf: PDFDocument, indices: number[], size: PageSize, mode: ResizeRequest['mode']): void {
   assertPageSize(size);
   const movedPatterns: MovedPatterns = new Map();
-  for (const page of indices.map(index => pdf.findPage(index))) {
+  const matrices = new Map<number, Matrix>();
+  const writer = new ContentsWriter(pdf);
+  for (const index of indices) {
+    const page = pdf.findPage(index);
     const unturned = pageRotation(page) % 180 ? size.toReversed() : size;
     const newSize = unturned.map(side => side / userUnit(page)) as PageSize;
     const crop = cropBox(page);
     const matrix = centring(crop, newSize, mode === 'fit');
     transformPatterns(pdf, page, matrix, movedPatterns);
-    wrapContent(pdf, page, `${matrixString(matrix)} cm ${numbersString([crop[0], crop[1], ...sizeOf(crop)])} re W n`);
+    wrapContent(writer, page, `${matrixString(matrix)} cm ${numbersString([crop[0], crop[1], ...sizeOf(crop)])} re W n`);
     transformAnnotations(page, matrix);
-    // The stored frames of text boxes tell of the old places; without them, a box is framed by its text.
-    page.delete(TEXT_BOXES_KEY);
-    setOnlyBox(page, [0, 0, ...newSize]);
+    keepStoredBoxes(pdf, index, matrix, () => setOnlyBox(page, [0, 0, ...newSize]));
+    matrices.set(page.asIndirect(), matrix);
   }
+  moveDestinations(pdf, pageRefs(pdf), matrices);
 }
 
 /** Rounded as it will be written, so that everything moves by the same. */
@@ -45,13 +49,13 @@ function centring(box: Rect, [newWidth, newHeight]: PageSize, fits: boolean): Ma
 }
 
 /** Each stamp is wrapped by itself, since stamps come and go outside the page's own streams. */
-function wrapContent(pdf: PDFDocument, page: PDFObject, before: string): void {
+function wrapContent(writer: ContentsWriter, page: PDFObject, before: string): void {
   const { behind, own, front } = readContents(page);
   const { open, close } = wrappingFor(balanceOf(own));
-  const [first, last] = [open.replace('q\n', `q\n${before}\n`), `\n${close}`].map(text => pdf.addStream(text, {}));
+  const [first, last] = [open.replace('q\n', `q\n${before}\n`), `\n${close}`].map(text => writer.stream(text));
   const wrapped = (streams: PDFObject[], role: StampRole) =>
-    streams.map(stream => stampStream(pdf, stampIdOf(stream), role, latinBytes(`q\n${before}\n${latin(stream)}\nQ\n`)));
-  writeContents(pdf, page, { behind: wrapped(behind, 'Behind'), own: [first!, ...own, last!], front: wrapped(front, 'Front') });
+    streams.map(stream => writer.stream(`q\n${before}\n${latin(stream)}\nQ\n`, role, stampIdOf(stream)));
+  writer.write(page, { behind: wrapped(behind, 'Behind'), own: [first!, ...own, last!], front: wrapped(front, 'Front') });
 }
 
 /** A pattern is laid out in the space of the page, whatever `cm` says. Those inside forms move with their form. */

@@ -1,11 +1,16 @@
-// Keeps bookmarks, links, named destinations and the opening destination true when pages are replaced, moved or deleted.
+// Keeps bookmarks, links, named destinations and the opening destination true when pages are replaced, moved, resized or deleted.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, deleteFromArray } from '../../base/dictionaries';
-import { catalogOf, elements, nameOf } from '../../base/pdfObjects';
+import type { Matrix } from '../../base/geometry';
+import { catalogOf, elements, identityOf, nameOf } from '../../base/pdfObjects';
 import { filterNameTree } from '../../base/trees';
 import { linkOutline, placeChain, type Placed } from '../../outline/linkOutline';
 import { allItems, walkOutline } from '../../outline/walkOutline';
+import { roundNumber } from '../geometry/numberText';
 import { actionDest, Destinations, itemDest } from './Destinations';
+
+/** For each kind of view, the axes of the coordinates that follow its name. */
+const VIEW_AXES = new Map(Object.entries({ XYZ: 'xy', FitH: 'y', FitBH: 'y', FitV: 'x', FitBV: 'x', FitR: 'xyxy' }));
 
 const isLink = (annotation: PDFObject) => nameOf(annotation.get('Subtype')) === 'Link';
 
@@ -16,6 +21,23 @@ export function retargetPageReferences(pdf: PDFDocument, pages: PDFObject[], suc
     const successor = successors.get(destinations.pageNumberOf(array));
     if (successor) array.put(0, successor);
   }
+}
+
+/** Lets destinations follow content that was shifted and scaled. `matrices` are by the object number of the page. */
+export function moveDestinations(pdf: PDFDocument, pages: PDFObject[], matrices: Map<number, Matrix>): void {
+  const destinations = new Destinations(pdf, pages);
+  for (const array of destinationArrays(pdf, pages, destinations)) {
+    const matrix = matrices.get(destinations.pageNumberOf(array));
+    if (matrix) moveView(array, matrix);
+  }
+}
+
+/** A null stands for "as it is now", and stays. */
+function moveView(destination: PDFObject, [scale, , , , x, y]: Matrix): void {
+  [...(VIEW_AXES.get(nameOf(destination.get(1))) ?? '')].forEach((axis, position) => {
+    const value = destination.get(2 + position);
+    if (value.isNumber()) destination.put(2 + position, roundNumber(scale * value.asNumber() + (axis === 'x' ? x : y)));
+  });
 }
 
 /** Some files count pages instead of referring to them. Such a destination would lead to whatever page takes that place. */
@@ -72,11 +94,13 @@ function cleanBookmarks(pdf: PDFDocument, survivorFor: (item: PDFObject) => PDFO
   if (allItems(outline).some(item => survivorFor(item.object))) linkOutline(pdf, placeChain(pdf, outline).flatMap(cleaned));
 }
 
+/** Each once, however many names, links and buttons share it. */
 function destinationArrays(pdf: PDFDocument, pages: PDFObject[], destinations: Destinations): PDFObject[] {
   const bookmarks = allItems(walkOutline(pdf)).map(item => item.object);
-  const links = pages.flatMap(page => elements(page.get('Annots')).filter(isLink));
-  const all = [...bookmarks.map(itemDest), ...links.map(itemDest), ...destinations.named.values(), openingDest(pdf)];
-  return all.flatMap(destination => destinations.arrayOf(destination) ?? []);
+  const annotations = pages.flatMap(page => elements(page.get('Annots')));
+  const all = [...bookmarks.map(itemDest), ...annotations.map(itemDest), ...destinations.named.values(), openingDest(pdf)];
+  const arrays = all.flatMap(destination => destinations.arrayOf(destination) ?? []);
+  return [...new Map(arrays.map(array => [identityOf(array), array])).values()];
 }
 
 function openingDest(pdf: PDFDocument): PDFObject {

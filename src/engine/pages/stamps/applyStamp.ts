@@ -21,7 +21,7 @@ import {
   type StampedPage,
   type StampImage,
 } from './stampBodies';
-import { readContents, stampStream, writeContents } from './stampedContents';
+import { ContentsWriter, readContents } from './stampedContents';
 import { storedSpec, type PlaceInRun } from './stampSpec';
 
 export interface StampContext {
@@ -41,6 +41,7 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
   const { labels, fonts, numbering: { position, count } = { position: 0, count: indices.length } } = context;
   const description = pdf.addObject({ [STAMP_JSON_KEY]: pdf.newString(JSON.stringify(storedSpec(spec))) });
   const image = spec.kind === 'watermark' && spec.image ? addImage(pdf, new Uint8Array(spec.image)) : undefined;
+  const writer = new ContentsWriter(pdf);
 
   function bodyOn(page: StampedPage, place: PlaceInRun): StampBody {
     if (spec.kind === 'header-footer') return headerFooterBody(spec, page, place);
@@ -63,7 +64,8 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
       Resources: { ...body.resources, ...(used.length > 0 && { Font: fontList }) },
       [STAMP_KEY]: { Kind: KIND_NAME[spec.kind], Id: pdf.newString(id), [STAMP_SPEC_KEY]: description },
     });
-    drawOnPage(pdf, page, id, form, body);
+    ownResourceList(pdf, page, 'XObject').put(STAMP_PREFIX + id, form);
+    drawOnPage(writer, page, id, body);
   });
 }
 
@@ -75,13 +77,11 @@ function fromPoints(page: PDFObject): string {
   return userUnit(page) === 1 ? turn : `${turn} ${scale} 0 0 ${scale} 0 0 cm`;
 }
 
-function drawOnPage(pdf: PDFDocument, page: PDFObject, id: string, form: PDFObject, { artifact, isBehind }: StampBody): void {
-  const name = STAMP_PREFIX + id;
-  ownResourceList(pdf, page, 'XObject').put(name, form);
-  const stream = stampStream(pdf, id, isBehind ? 'Behind' : 'Front', `q /Artifact ${artifact} BDC /${name} Do EMC Q\n`);
+function drawOnPage(writer: ContentsWriter, page: PDFObject, id: string, { artifact, isBehind }: StampBody): void {
+  const stream = writer.stream(`q /Artifact ${artifact} BDC /${STAMP_PREFIX}${id} Do EMC Q\n`, isBehind ? 'Behind' : 'Front', id);
   const contents = readContents(page);
   (isBehind ? contents.behind : contents.front).push(stream);
-  writeContents(pdf, page, contents);
+  writer.write(page, contents);
 }
 
 function addImage(pdf: PDFDocument, bytes: Uint8Array): StampImage {

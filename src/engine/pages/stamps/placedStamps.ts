@@ -6,7 +6,7 @@ import { ownResourceList } from '../../base/dictionaries';
 import { entries, get, nameOf, textOf } from '../../base/pdfObjects';
 import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/ownMarks';
 import { pageRefs } from '../structure/pageTree';
-import { readContents, stampIdOf, writeContents } from './stampedContents';
+import { ContentsWriter, readContents, stampIdOf, type StampedContents } from './stampedContents';
 
 export const KIND_NAME: Record<StampKind, string> = {
   'header-footer': 'HeaderFooter',
@@ -56,17 +56,19 @@ function describe({ id, kind: markedKind, form }: PlacedStamp): StampInfo {
 
 /** Answers how many pages have lost a stamp. */
 export function removeStamps(pdf: PDFDocument, indices: number[], { ids, kind }: StampFilter): number {
+  const writer = new ContentsWriter(pdf);
   let changed = 0;
   for (const page of indices.map(index => pdf.findPage(index))) {
     const going = stampsOn(page).filter(stamp => (ids?.includes(stamp.id) ?? true) && (!kind || stamp.kind === kind));
     if (going.length === 0) continue;
-    removeFromPage(pdf, page, going);
+    writer.write(page, takeOff(pdf, page, going));
     changed++;
   }
   return changed;
 }
 
-function removeFromPage(pdf: PDFDocument, page: PDFObject, going: PlacedStamp[]): void {
+/** Takes the forms out of the page's resources, and answers the streams that stay. */
+function takeOff(pdf: PDFDocument, page: PDFObject, going: PlacedStamp[]): StampedContents {
   const { behind, own, front } = readContents(page);
   const withStream = new Set([...behind, ...front].map(stampIdOf));
   const forms = ownResourceList(pdf, page, 'XObject');
@@ -76,7 +78,7 @@ function removeFromPage(pdf: PDFDocument, page: PDFObject, going: PlacedStamp[])
     else forms.put(name, pdf.addStream('', { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 1, 1] }));
   }
   const stays = (stream: PDFObject) => !going.some(({ id }) => id === stampIdOf(stream));
-  writeContents(pdf, page, { behind: behind.filter(stays), own, front: front.filter(stays) });
+  return { behind: behind.filter(stays), own, front: front.filter(stays) };
 }
 
 /** By tag, the fonts of the document's stamps that a new one can share. */

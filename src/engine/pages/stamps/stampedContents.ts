@@ -1,5 +1,6 @@
 // The order of a page's content streams: the stamps behind, the page's own, the stamps in front.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { latinBytes } from '../../base/latinText';
 import { get, nameOf, textOf } from '../../base/pdfObjects';
 import { balanceOf, wrappingFor } from '../../content/contentBalance';
 import { contentRefs } from '../../content/contentStreams';
@@ -12,10 +13,6 @@ export interface StampedContents {
   behind: PDFObject[];
   own: PDFObject[];
   front: PDFObject[];
-}
-
-export function stampStream(pdf: PDFDocument, id: string, role: StampRole, content: string | Uint8Array): PDFObject {
-  return pdf.addStream(content, { [STAMP_KEY]: pdf.newString(id), [STAMP_ROLE_KEY]: role });
 }
 
 export const stampIdOf = (stream: PDFObject) => textOf(get(stream, STAMP_KEY));
@@ -32,15 +29,33 @@ export function readContents(page: PDFObject): StampedContents {
   return contents;
 }
 
-export function writeContents(pdf: PDFDocument, page: PDFObject, { behind, own, front }: StampedContents): void {
-  const streams = [...behind, ...(front.length > 0 ? guarded(pdf, own) : own), ...front];
-  if (streams.length === 0) page.delete('Contents');
-  else page.put('Contents', streams.length === 1 ? streams[0] : streams);
-}
+/** Serves one change. Its pages share the streams that say the same: each new object slows the rest of an undo step. */
+export class ContentsWriter {
+  private readonly streams = new Map<string, PDFObject>();
 
-/** What follows is drawn in the page's first state, whatever state these streams leave behind. */
-function guarded(pdf: PDFDocument, own: PDFObject[]): PDFObject[] {
-  const { open, close } = wrappingFor(balanceOf(own));
-  // The line break ends a comment with which the content may end.
-  return [pdf.addStream(open, { [STAMP_ROLE_KEY]: 'Guard' }), ...own, pdf.addStream(`\n${close}`, { [STAMP_ROLE_KEY]: 'Close' })];
+  constructor(private readonly pdf: PDFDocument) {}
+
+  /** Without a role, the stream counts among the page's own. `content` has one character per byte. */
+  stream(content: string, role?: StampRole | 'Guard' | 'Close', stampId?: string): PDFObject {
+    const { pdf, streams } = this;
+    const key = JSON.stringify([content, role, stampId]);
+    if (!streams.has(key)) {
+      const marks = { ...(role && { [STAMP_ROLE_KEY]: role }), ...(stampId && { [STAMP_KEY]: pdf.newString(stampId) }) };
+      streams.set(key, pdf.addStream(latinBytes(content), marks));
+    }
+    return streams.get(key)!;
+  }
+
+  write(page: PDFObject, { behind, own, front }: StampedContents): void {
+    const streams = [...behind, ...(front.length > 0 ? this.guarded(own) : own), ...front];
+    if (streams.length === 0) page.delete('Contents');
+    else page.put('Contents', streams.length === 1 ? streams[0] : streams);
+  }
+
+  /** What follows is drawn in the page's first state, whatever state these streams leave behind. */
+  private guarded(own: PDFObject[]): PDFObject[] {
+    const { open, close } = wrappingFor(balanceOf(own));
+    // The line break ends a comment with which the content may end.
+    return [this.stream(open, 'Guard'), ...own, this.stream(`\n${close}`, 'Close')];
+  }
 }

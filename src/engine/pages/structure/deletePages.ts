@@ -4,6 +4,7 @@ import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
 import { drawingsOnPage } from '../../content/drawings';
 import { removeUndrawn, Usage } from '../../content/pruneResources';
+import { forgetXfa } from '../../forms/storeValue';
 import { listsDrawings } from '../copying/DrawnResources';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';
@@ -38,6 +39,7 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
     pdf,
     annotations.filter(annotation => nameOf(annotation.get('Subtype')) === 'Widget'),
   );
+  if (fields.length > 0) forgetXfa(pdf);
   silenceTags(pdf, numbersOf(going));
   // Tags, buttons and threads may still refer to these, and would keep all that they hold in the file.
   for (const object of [...going, ...annotations, ...fields]) emptyDictionary(object);

@@ -32,7 +32,7 @@ const CLEAR_MAJORITY = 1.5;
 
 const chosen = new WeakMap<PageModel, LayoutBasis>();
 
-export function basisFor({ cropBox, userToPage }: PageModel, turn: number): LayoutBasis {
+export function basisFor({ cropBox, userToPage }: Pick<PageModel, 'cropBox' | 'userToPage'>, turn: number): LayoutBasis {
   const linear = TURNS[turn]!;
   const [left, top, right, bottom] = transformRect(cropBox, linear);
   const userToLayout = concat(linear, translate(-left, -top));

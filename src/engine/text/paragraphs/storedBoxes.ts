@@ -2,9 +2,11 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import type { Alignment } from '../../../shared/text/paragraphs';
-import { transformRect, union, type Rect } from '../../base/geometry';
+import { concat, IDENTITY, transformRect, union, type Matrix, type Rect } from '../../base/geometry';
 import { entries, get, textOf } from '../../base/pdfObjects';
+import { statedBoxes } from '../../content/interpretPage';
 import { TEXT_BOXES_KEY } from '../../content/ownMarks';
+import { basisFor } from './layoutBasis';
 import type { StoodPlaces } from './rows';
 import type { PageParagraph } from './runs';
 
@@ -29,6 +31,7 @@ export type StoredBox = Partial<Record<keyof TextBoxMeta, unknown>>;
 
 const LONGEST_ENTRY = 1_000_000;
 export const WIDEST_FRAME = 100_000;
+const TURNS = [0, 1, 2, 3];
 const ALIGNMENTS: Alignment[] = ['left', 'right', 'centre', 'justified'];
 
 /** By tag. Entries that can't be read are left out. */
@@ -49,6 +52,35 @@ export function storeBox(pdf: PDFDocument, index: number, tag: string, box: Stor
   const all: [string, PDFObject][] = box ? [...kept, [tag, pdf.newString(JSON.stringify(box))]] : kept;
   if (all.length > 0) page.put(TEXT_BOXES_KEY, Object.fromEntries(all));
   else page.delete(TEXT_BOXES_KEY);
+}
+
+/**
+ * Frames count from a corner of the crop box. This keeps them around their text while the page gets other boxes.
+ * `matrix` tells how the content has been shifted and scaled, in user space.
+ */
+export function keepStoredBoxes(pdf: PDFDocument, index: number, matrix: Matrix, changePageBoxes: () => void): void {
+  const space = () => ({ ...statedBoxes(pdf.findPage(index)), userToPage: IDENTITY });
+  const before = space();
+  changePageBoxes();
+  for (const [tag, box] of storedBoxes(pdf, index)) {
+    const turn = TURNS.find(candidate => isOfTurn(box, candidate));
+    if (turn === undefined) continue;
+    const change = concat(concat(basisFor(before, turn).layoutToUser, matrix), basisFor(space(), turn).userToLayout);
+    storeBox(pdf, index, tag, movedBox(box, change));
+  }
+}
+
+function movedBox(box: StoredBox, matrix: Matrix): StoredBox {
+  const frame = (value: unknown) => (isFrame(value) ? transformRect(value, matrix) : undefined);
+  const length = (value: unknown) => (isNumber(value) ? value * matrix[0] : undefined);
+  return {
+    ...box,
+    bbox: frame(box.bbox),
+    stood: frame(box.stood),
+    leading: length(box.leading),
+    hangingIndent: length(box.hangingIndent),
+    numberStop: length(box.numberStop),
+  };
 }
 
 export function stoodPlaces(boxes: Map<string, StoredBox>, turn: number): StoodPlaces {
