@@ -61,8 +61,8 @@ export function LabelsDialog({ tab, close }: ToolProps) {
       <RangeTable drafts={drafts ?? []} pageCount={pageCount} onChange={setDrafts} />
       <div>
         <Button
-          disabled={!drafts}
-          onClick={() => setDrafts([...drafts!, draftOf(plainRange(nextStart(ranges, tab.page, pageCount)))])}
+          
+          onClick={() => drafts && setDrafts([...drafts, draftOf(plainRange(nextStart(ranges, tab.page, pageCount)))])}
         >
           <Plus />
           Add range
@@ -103,7 +103,7 @@ function RangeTable({ drafts, pageCount, onChange }: RangeTableProps) {
       <tr key={draft.key}>
         <td>
           <NumberInput
-            aria-label={`${name} first page`}
+            aria-label={`${name} first page`} autoFocus={position === 0}
             min={1}
             max={pageCount}
             value={draft.start}

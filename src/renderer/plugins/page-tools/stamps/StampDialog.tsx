@@ -90,10 +90,15 @@ function ExistingNotice({ what, existing: { stamps, current, replace, setReplace
   if (!current) return null;
   const found = stamps.length === 1 ? `a ${what}` : `${stamps.length} ${what}s`;
   return (
-    <div className="box stamp-existing">
+    <div ref={focusChoice} className="box stamp-existing">
       <p role="status">{`This document already has ${found} (${groupedPlural(current.pageCount, 'page')}).`}</p>
       <Check radio={choice} label="Replace it" checked={replace} onChange={() => setReplace(true)} />
       <Check radio={choice} label="Add another" checked={!replace} onChange={() => setReplace(false)} />
     </div>
   );
+}
+
+/** The notice comes after the dialog has placed the focus, and is its first question. */
+function focusChoice(notice: HTMLElement | null): void {
+  notice?.querySelector<HTMLElement>(':checked')?.focus();
 }
