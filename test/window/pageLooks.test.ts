@@ -178,6 +178,9 @@ test('tokens land at the caret, previews follow the fields, and a picture waterm
 
   dialog = await openTool(page, 'Watermark');
   await dialog.getByRole('radio', { name: 'Image' }).check();
+  tool.system.dialogs.answers.open.push([tool.path]);
+  await button(dialog, 'Choose…').click();
+  await dialog.getByText('This file cannot be used as a watermark.').waitFor();
   tool.system.dialogs.answers.open.push([putFile(tool.folder, 'seal.png', pngOf(20, 20))]);
   await button(dialog, 'Choose…').click();
   await dialog.getByRole('radio', { name: 'Bottom left' }).check();

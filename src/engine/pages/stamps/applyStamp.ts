@@ -1,5 +1,6 @@
 // Puts a stamp on pages: a form for each, drawn by a stream that is kept apart from the page's own.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { StampSpec } from '../../../shared/operations/pageStamps';
 import { ownResourceList } from '../../base/dictionaries';
@@ -86,7 +87,9 @@ function drawOnPage(writer: ContentsWriter, page: PDFObject, id: string, { artif
 
 function addImage(pdf: PDFDocument, bytes: Uint8Array): StampImage {
   const upright = uprightMatrix(imageHeaders(bytes)[0]?.orientation ?? 1);
-  return destroyAfter(imageOf(bytes), image => {
+  const image = attempt(() => imageOf(bytes));
+  if (!image) throw new Error('This file cannot be used as a watermark. Choose a PNG or JPEG image.');
+  return destroyAfter(image, () => {
     const stored = image.getHeight() / image.getWidth();
     return {
       object: addImageSafe(pdf, image, resourceFingerprint(bytes)),

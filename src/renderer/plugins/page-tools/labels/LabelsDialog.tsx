@@ -60,10 +60,7 @@ export function LabelsDialog({ tab, close }: ToolProps) {
       </p>
       <RangeTable drafts={drafts ?? []} pageCount={pageCount} onChange={setDrafts} />
       <div>
-        <Button
-          
-          onClick={() => drafts && setDrafts([...drafts, draftOf(plainRange(nextStart(ranges, tab.page, pageCount)))])}
-        >
+        <Button onClick={() => drafts && setDrafts([...drafts, draftOf(plainRange(nextStart(ranges, tab.page, pageCount)))])}>
           <Plus />
           Add range
         </Button>
@@ -103,7 +100,8 @@ function RangeTable({ drafts, pageCount, onChange }: RangeTableProps) {
       <tr key={draft.key}>
         <td>
           <NumberInput
-            aria-label={`${name} first page`} autoFocus={position === 0}
+            aria-label={`${name} first page`}
+            autoFocus={position === 0}
             min={1}
             max={pageCount}
             value={draft.start}

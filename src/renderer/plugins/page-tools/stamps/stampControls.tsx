@@ -55,7 +55,7 @@ export function PercentField({ label, name = label, unit = '%', value, onChange 
       <div className="inline stamp-percent">
         <Slider aria-label={name} min={5} max={100} value={value} onChange={event => onChange(Number(event.target.value))} />
         {/* As wide as it is at 100, or the slider would change its length under the pointer. */}
-<span data-widest={`100${unit}`}>{`${value}${unit}`}</span>
+        <span data-widest={`100${unit}`}>{`${value}${unit}`}</span>
       </div>
     </Field>
   );
