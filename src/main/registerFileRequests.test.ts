@@ -33,6 +33,13 @@ test('a drop opens only a path that the runtime has found', async () => {
   expect(await recentNames()).toEqual(['a.pdf']);
 });
 
+test('reading an open file as a source of pages hides no change made outside', async () => {
+  const handle = await program.open(at('a.pdf'));
+  writeFileSync(at('a.pdf'), 'changed outside');
+  await program.ask('read-source', handle);
+  expect(await program.files.changedSinceOpen(handle)).toBe(true);
+});
+
 test('a handle serves the window that received it, and no later one', async () => {
   const handle = await program.open(at('a.pdf'));
   expect(await program.ask('reread-file', { handle, docId: 'doc' })).toEqual({ bytes: bufferOf('a.pdf'), revision: null });

@@ -33,7 +33,7 @@ export class PageList {
   /** Waits until every tile near the view shows its page, and answers how many thumbnails have been rendered for the list. */
   async renders(): Promise<number> {
     await this.list.locator('canvas').first().waitFor();
-    await expect.poll(() => this.list.locator('canvas[hidden]').count()).toBe(0);
+    await this.list.locator('canvas[hidden]').first().waitFor({ state: 'detached' });
     return Number(await this.page.locator(`.${this.kind}-stats`).getAttribute('data-renders'));
   }
 

@@ -13,7 +13,7 @@ import { button, drawnPage, expectCurrentPage, putFile, startForTest, tabNames }
 async function start(kind: PageList['kind'], files: Record<string, Uint8Array>) {
   const folder = temporaryFolder();
   const paths = Object.entries(files).map(([name, bytes]) => putFile(folder, name, bytes));
-  const { page, system } = await startForTest({ args: paths });
+  const { page } = await startForTest({ args: paths });
   await expect.poll(() => tabNames(page)).toEqual(Object.keys(files));
   await drawnPage(page, 1).waitFor();
   if (kind === 'grid') await button(page, 'Organize').click();
@@ -22,7 +22,7 @@ async function start(kind: PageList['kind'], files: Record<string, Uint8Array>) 
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
-  return { page, system, folder, paths, list, press };
+  return { page, folder, paths, list, press };
 }
 
 /** Saves, and answers what each page of the file reads, without the word "Page". */
@@ -97,14 +97,21 @@ test('the strip is worked by keyboard alone, and its menu too', async () => {
   await page.getByText('842 × 595 pt').waitFor();
   await press('ContextMenu', 'End', 'Enter');
   await list.expectSelected([3], 4);
-  expect([await savedOrder(page, paths[0]!), await turnsIn(paths[0]!)]).toEqual(['3 1 4 2', [0, 0, 90, 0]]);
+  await press('Control+d');
+  await list.expectSelected([4], 5);
+  await press('Control+x');
+  await list.expectSelected([4], 4);
+  await press('Home', 'Control+v');
+  await list.expectSelected([2], 5);
+  expect([await savedOrder(page, paths[0]!), await turnsIn(paths[0]!)]).toEqual(['3 4 1 4 2', [0, 90, 0, 90, 0]]);
 
   // One selected page goes along with the viewer; a page that a click leaves selected stays.
+  await press('ArrowDown');
   await page.getByLabel('Page number').fill('1');
-  await list.expectSelected([1], 4);
+  await list.expectSelected([1], 5);
   await list.tile(2).click({ modifiers: ['Control'] });
   await list.tile(1).click({ modifiers: ['Control'] });
-  await list.expectSelected([2], 4);
+  await list.expectSelected([2], 5);
 });
 
 test('the grid is worked by mouse: its menu, the buttons of a tile, the slider', async () => {

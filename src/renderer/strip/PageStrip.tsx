@@ -1,7 +1,7 @@
 // The sidebar's list of page thumbnails. Only the tiles near its view, and the one with the focus, are in the window.
 import { useEffect, useMemo, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
-import { deletePages } from '../services/pages/commands/pageCommands';
 import { useListDrop } from '../services/pages/drag/useListDrop';
+import { commandOfKey } from '../services/pages/list/commandKeys';
 import { PageMenu } from '../services/pages/list/PageMenu';
 import { heldIndices, useListView, useTileInView } from '../services/pages/list/useListView';
 import { usePageList } from '../services/pages/list/usePageList';
@@ -84,13 +84,14 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
   function onKeyDown(press: KeyboardEvent) {
     const state = { pages, selection, current, focused, screenful: screenful(viewHeight, tiles[focused]?.height ?? 0) };
     const effect = effectOfKey(press, state);
-    if (!effect) return;
+    const command = commandOfKey(press);
+    if (!effect && !command) return;
     press.preventDefault();
     press.stopPropagation();
+    if (!effect) return void command?.(shown);
     if (effect.selection) list.select(effect.selection, effect.target);
     if (effect.target !== undefined) showTile(pages[effect.target]!.id);
     if (effect.nudge) void list.nudge(effect.nudge);
-    if (effect.deletes) void deletePages(shown);
   }
 
   return (

@@ -17,8 +17,6 @@ test.each([
   { keys: 'Ctrl+End', effect: undefined },
   { keys: 'Alt+Home', effect: {} },
   { keys: 'Alt+ArrowLeft', effect: { nudge: -1 } },
-  { keys: 'Backspace', effect: { deletes: true } },
-  { keys: 'Ctrl+Delete', effect: undefined },
 ])('$keys with $ids selected', ({ keys, ids = [3], effect }) => {
   const [key = '', ...held] = keys.split('+').reverse();
   const press = {

@@ -1,4 +1,4 @@
-// What a key press does in the page strip.
+// The keys that select and move pages in the strip.
 import type { PageInfo } from '../../shared/documents';
 import { clamp } from '../geometry';
 import { shortcutForEvent, type KeyPress } from '../host/shortcuts';
@@ -19,7 +19,6 @@ export interface KeyEffect {
   target?: number;
   /** By how many places the selected pages move. */
   nudge?: number;
-  deletes?: true;
 }
 
 function stepOf(key: string, screenful: number): number | undefined {
@@ -40,9 +39,7 @@ function stepOf(key: string, screenful: number): number | undefined {
 export function effectOfKey(press: KeyPress, state: StripState): KeyEffect | undefined {
   const { pages, selection, current, focused } = state;
   if (!pages.length) return undefined;
-  const shortcut = shortcutForEvent(press);
-  if (shortcut === 'ctrl+a') return { selection: everyPage(pages, pages[focused]!.id) };
-  if (/^(shift\+)?(delete|backspace)$/.test(shortcut)) return { deletes: true };
+  if (shortcutForEvent(press) === 'ctrl+a') return { selection: everyPage(pages, pages[focused]!.id) };
   if (press.key === 'Escape' && shownSelection(selection, pages, current).length > 1) {
     const { id } = pages[current]!;
     return { selection: { ids: [], anchor: id, focus: id } };

@@ -33,6 +33,17 @@ import './OrganizeGrid.css';
 
 const EDGE_BAND = 48;
 const MENU_ROOM = { width: 300, height: 360 };
+const SLIDER_REST_MS = 150;
+
+/** Follows a value once that stands still, so that no thumbnails are drawn for the sizes that the slider only passes. */
+function useRested(value: number): number {
+  const [rested, setRested] = useState(value);
+  useEffect(() => {
+    const timer = setTimeout(() => setRested(value), SLIDER_REST_MS);
+    return () => clearTimeout(timer);
+  }, [value]);
+  return rested;
+}
 
 export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
   const { page: current, info } = tab;
@@ -40,7 +51,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
   const scroller = useRef<HTMLDivElement>(null);
   const grid = useRef<HTMLUListElement>(null);
   const thumbWidth = useOrganize(state => state.thumbWidth);
-  const bucket = bucketFor(thumbWidth, usePixelRatio());
+  const bucket = useRested(bucketFor(thumbWidth, usePixelRatio()));
   const { layout, height, viewHeight, near, showTile, onScroll } = useGridView(scroller, pages, current, thumbWidth);
   const list = usePageList(tab, showTile);
   const { selection, shown } = list;

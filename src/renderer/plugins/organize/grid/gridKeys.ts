@@ -2,8 +2,8 @@
 import type { PageInfo } from '../../../../shared/documents';
 import { clamp } from '../../../geometry';
 import { shortcutForEvent, type KeyPress } from '../../../host/shortcuts';
-import { copyPages, cutPages, pastePages } from '../../../services/pages/commands/pageClipboard';
-import { deletePages, duplicatePages, rotatePages } from '../../../services/pages/commands/pageCommands';
+import { rotatePages } from '../../../services/pages/commands/pageCommands';
+import { commandOfKey, type PageCommand } from '../../../services/pages/list/commandKeys';
 import { clickSelection, everyPage, keySelection, type PageSelection } from '../../../services/pages/selection';
 
 export interface GridState {
@@ -22,19 +22,7 @@ export type KeyEffect =
   | { kind: 'select'; selection: PageSelection; target?: number }
   | { kind: 'nudge'; delta: number }
   | { kind: 'open' }
-  | { kind: 'command'; run(ids: number[]): Promise<void> };
-
-/** Shift matters only where it is named. */
-const COMMANDS: Record<string, (ids: number[]) => Promise<void>> = {
-  delete: deletePages,
-  backspace: deletePages,
-  'ctrl+c': copyPages,
-  'ctrl+x': cutPages,
-  'ctrl+v': () => pastePages(),
-  'ctrl+d': duplicatePages,
-  'ctrl+r': ids => rotatePages(90, ids),
-  'ctrl+shift+r': ids => rotatePages(-90, ids),
-};
+  | { kind: 'command'; run: PageCommand };
 
 function stepOf(key: string, { columns, rowsInView }: GridState): number | undefined {
   const steps: Record<string, number> = {
@@ -67,9 +55,9 @@ export function effectOfKey(press: KeyPress, state: GridState): KeyEffect | unde
   if (key === ' ' && !ctrl) return { kind: 'select', selection: clickSelection(pages, selection, shown, focus, { ctrl: true }) };
   if (key === 'Escape' && selection.ids.length) return { kind: 'select', selection: { ids: [], focus } };
 
-  const shortcut = shortcutForEvent(press);
-  const unshifted = shortcut.replace('shift+', '');
+  const unshifted = shortcutForEvent(press).replace('shift+', '');
   if (unshifted === 'ctrl+a') return { kind: 'select', selection: everyPage(pages, focus) };
-  const run = COMMANDS[shortcut] ?? COMMANDS[unshifted];
+  if (unshifted === 'ctrl+r') return { kind: 'command', run: ids => rotatePages(shift ? -90 : 90, ids) };
+  const run = commandOfKey(press);
   return run && { kind: 'command', run };
 }

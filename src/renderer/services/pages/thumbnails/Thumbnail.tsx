@@ -20,6 +20,7 @@ export function Thumbnail({ docId, page: { id, width, height }, bucket, surface,
   const fingerprint = useOrganize(state => state.fingerprints[docId]?.[id]);
   const blocked = usePageBlocked(docId, id);
   const [shownKey, setShownKey] = useState<string>();
+  const shownFingerprint = useRef<string>(undefined);
 
   useLayoutEffect(() => {
     if (blocked || fingerprint === undefined) return;
@@ -28,9 +29,11 @@ export function Thumbnail({ docId, page: { id, width, height }, bucket, surface,
     const show = (image: ImageBitmap | undefined) => {
       if (!image || run.signal.aborted) return;
       paintCanvas(canvas.current!, image);
+      shownFingerprint.current = fingerprint;
       setShownKey(key);
     };
-    const cached = cachedThumb(key);
+    // The same picture in another size waits its turn: all tiles at once would hold up the window.
+    const cached = shownFingerprint.current === fingerprint ? undefined : cachedThumb(key);
     if (cached) show(cached);
     else renderThumb(docId, id, { width, height }, bucket, fingerprint, run.signal, surface).then(show, () => {});
     return () => run.abort();

@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { changeResult, engineAnswers, fakeTab } from '../../../../../test/support/fakeEngineClient';
+import { host } from '../../../state/host';
+import { holdEdit } from '../../../state/pendingEdits';
+import { addTab, useApp } from '../../../state/store';
+import { useUI } from '../../../state/ui';
+import { setPageContext } from '../pageContext';
+import { selectionOf, selectPages } from '../store';
+import { insertFiles } from './insertFiles';
+import { uniqueDocName } from './openAsNewTab';
+import { cutPages, pastePages } from './pageClipboard';
+import { rotatePages } from './pageCommands';
+
+vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
+setPageContext(host.ctx);
+
+const sent = () => engineAnswers.mock.calls.map(([method]) => method);
+const told = () => useUI.getState().toast;
+
+beforeEach(() => {
+  engineAnswers.mockReset();
+  useApp.setState({ tabs: [] });
+  useUI.setState({ toast: '' });
+  addTab(fakeTab('a'));
+  selectPages('a', []);
+});
+
+test.each([
+  { commits: true, calls: ['typed text', 'pages.rotate'] },
+  { commits: false, calls: ['typed text'] },
+])('text that is being typed goes first; whether it could is $commits', async ({ commits, calls }) => {
+  onTestFinished(
+    holdEdit('a', () => {
+      engineAnswers('typed text', {});
+      return commits;
+    }),
+  );
+  await rotatePages(90);
+  expect(sent()).toEqual(calls);
+});
+
+test.each([
+  { failure: 'CANCELLED', toast: '' },
+  { failure: 'The write was aborted.', toast: 'The write was aborted.' },
+])('the failure "$failure" tells "$toast"', async ({ failure, toast }) => {
+  engineAnswers.mockRejectedValue(new Error(failure));
+  await rotatePages(90);
+  expect(told()).toBe(toast);
+});
+
+test('a cut deletes nothing that it could not copy', async () => {
+  engineAnswers.mockRejectedValue(new Error('No memory.'));
+  await cutPages([1]);
+  await pastePages();
+  expect([sent(), told()]).toEqual([['pages.extract'], 'Copy or cut pages first.']);
+});
+
+test('a cut stays with its document when another tab comes to the front', async () => {
+  engineAnswers.mockImplementation(method => {
+    if (method !== 'pages.extract') return changeResult(1, [1, 2]);
+    addTab(fakeTab('b'));
+    return { files: [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }] };
+  });
+  await cutPages([3]);
+  expect([engineAnswers.mock.lastCall, selectionOf('a').ids]).toEqual([['pages.delete', { docId: 'a', pageIds: [3] }], [2]]);
+});
+
+test('only pictures are fitted to a size, and renamed fields are told', async () => {
+  engineAnswers.mockReturnValue({ ...changeResult(1, [4, 5, 1, 2, 3]), inserted: [4, 5], renamedFields: [['a', 'a 2']] });
+  const files = ['a.PDF', 'scan.JPG'].map(name => ({ name, bytes: new ArrayBuffer(1) }));
+  await insertFiles('a', 0, files, { fitTo: [595, 842] });
+  expect(engineAnswers.mock.lastCall![1].sources).toEqual([files[0], { ...files[1], fitTo: [595, 842] }]);
+  expect([selectionOf('a'), told()]).toEqual([
+    { ids: [4, 5], anchor: 4, focus: 5 },
+    '1 form field was renamed to keep names unique.',
+  ]);
+});
+
+test('a new document gets a name that no tab has', () => {
+  addTab(fakeTab('A (2)'));
+  expect(['b', 'A.PDF'].map(uniqueDocName)).toEqual(['b.pdf', 'A (3).pdf']);
+});
