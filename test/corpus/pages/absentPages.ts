@@ -1,8 +1,11 @@
 // Looks for what is left of absent pages in a file, among its objects as qpdf lists them.
+import { Refusal } from '../frame/FileTrial';
 import { runReader, type JudgedFile } from '../frame/JudgedFile';
 
 /** Shorter data are too common to tell of one page. */
 const SHORTEST_TELLING = 12;
+/** In bytes of JSON. */
+const LONGEST_LISTING = 1e8;
 const NOT_FOLLOWED = ['/Parent', '/P', '/Dest', '/A', '/AA', '/B', '/V', '/Resources'];
 
 type Value = string | number | boolean | null | Value[] | Dictionary;
@@ -22,6 +25,7 @@ const listings = new WeakMap<JudgedFile, Promise<Listing>>();
 
 /** Fails when `made` holds a stream, a comment or a field's value that only the other pages of `file` had. */
 export async function assertNothingLeft(made: JudgedFile, file: JudgedFile, keptIndexes: number[]): Promise<void> {
+  if (keptIndexes.length === file.pages.length) return;
   const isKept = (_: unknown, index: number) => keptIndexes.includes(index);
   const isAbsent = (_: unknown, index: number) => !keptIndexes.includes(index);
   const listing = await listingOf(file);
@@ -47,13 +51,15 @@ export async function assertNothingLeft(made: JudgedFile, file: JudgedFile, kept
 }
 
 function listingOf(file: JudgedFile): Promise<Listing> {
-  const options = ['--json=2', '--json-key=pages', '--json-key=qpdf', '--json-stream-data=inline', '--decode-level=specialized'];
-  if (!listings.has(file))
-    listings.set(
-      file,
-      runReader('qpdf', [...options, file.path]).then(({ output }) => JSON.parse(output.toString())),
-    );
+  if (!listings.has(file)) listings.set(file, readListing(file));
   return listings.get(file)!;
+}
+
+async function readListing({ path }: JudgedFile): Promise<Listing> {
+  const options = ['--json=2', '--json-key=pages', '--json-key=qpdf', '--json-stream-data=inline', '--decode-level=specialized'];
+  const { output } = await runReader('qpdf', [...options, path]);
+  if (output.length > LONGEST_LISTING) throw new Refusal('The unpacked file is too large to be searched.');
+  return JSON.parse(output.toString());
 }
 
 /** The data of every stream that the pages use, with true for their content, pictures, forms and patterns. Icons of notes may also be the whole document's. */

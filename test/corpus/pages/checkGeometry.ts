@@ -2,10 +2,9 @@
 import type { FileTrial } from '../frame/FileTrial';
 import type { Word } from '../frame/JudgedFile';
 import { meanDifference, type Picture } from '../frame/Picture';
-import { assertEqual, assertSameLayers } from './samePages';
+import { assertEqual, assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
 import { saveAndUndo } from './saveAndUndo';
 
-const LONGEST_SIDE = 400;
 /** Of each side, what a crop takes off. */
 const CUT = 0.2;
 /** In points: readers differ on a word's box. */
@@ -66,7 +65,7 @@ async function doubleTheSize(trial: FileTrial): Promise<void> {
     [2 * width, 2 * height].map(Math.round),
     'The size differs',
   );
-  const before = await (await trial.unchanged()).picture(0, LONGEST_SIDE);
+  const before = await pictureBefore(await trial.unchanged(), 0);
   assertAlike(before, await saved.picture(0, LONGEST_SIDE), 'The resized page looks different');
 }
 
@@ -77,7 +76,7 @@ async function fourOnASheet(trial: FileTrial): Promise<void> {
   const sheets = await trial.judge((await trial.act('pages.nup', { ...args, sheet: [2 * width, 2 * height] })).bytes);
   assertEqual(sheets.pages.length, Math.ceil(args.pageIds.length / 4), 'The number of sheets differs');
   const file = await trial.unchanged();
-  const page = await file.picture(0, LONGEST_SIDE);
+  const page = await pictureBefore(file, 0);
   const quarter = await sheets.picture(0, 2 * LONGEST_SIDE, ['-W', String(page.width), '-H', String(page.height)]);
   assertAlike(page, quarter, 'The page looks different on its sheet');
   await assertSameLayers(sheets, file);

@@ -3,7 +3,7 @@ import type { StampSpec } from '../../../src/shared/operations/pageStamps';
 import { indexesBetween } from '../../../src/shared/pages/pageRange';
 import type { FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
-import { assertSamePages } from './samePages';
+import { assertSamePages, LONGEST_SIDE, pictureBefore } from './samePages';
 import { saveAndUndo } from './saveAndUndo';
 
 const margins = { left: 10, right: 10, top: 10, bottom: 10 };
@@ -17,8 +17,8 @@ async function addHeader(trial: FileTrial): Promise<void> {
     const piece = (await saved.pieces(index)).find(({ text }) => text.includes(`Stamped${index + 1}`));
     if (!piece || Math.hypot(piece.origin[0] - 10, piece.origin[1] - 16) > 0.5)
       throw new Error(`The header of page ${index + 1} is ${piece ? `at ${piece.origin.map(Math.round)}` : 'missing'}.`);
-    const before = await (await trial.unchanged()).picture(index);
-    assertSamePixels(before, await saved.picture(index), `Page ${index + 1} has changed`, { outside: [[8, 8, 70, 20]] });
+    const before = await pictureBefore(await trial.unchanged(), index);
+    assertSamePixels(before, await saved.picture(index, LONGEST_SIDE), `Page ${index + 1} has changed`, { outside: [[8, 8, 70, 20]] });
   }
 }
 

@@ -1,9 +1,10 @@
 // Judges a file by where its pages came from: each is as it was there, and what led to it still does.
-import { assertSamePixels } from '../frame/Picture';
+import { Refusal } from '../frame/FileTrial';
+import { assertSamePixels, type Picture } from '../frame/Picture';
 import type { JudgedFile } from '../frame/JudgedFile';
 import type { Bookmark, PageFacts } from '../../support/documentFacts';
 
-const LONGEST_SIDE = 400;
+export const LONGEST_SIDE = 400;
 
 /** Some pages of one file, as they follow each other in another from the index `at`. */
 export interface Origin {
@@ -29,7 +30,7 @@ export function assertEqual(found: unknown, expected: unknown, complaint: string
 export async function assertSamePages(made: JudgedFile, origin: Origin): Promise<void> {
   const { file, indexes, at = 0, renames, linksAt = at } = origin;
   const [before, after] = [await file.facts(), await made.facts()];
-  const valuesOf = ({ fields }: PageFacts) => (renames ? fields.map(field => field.value) : fields);
+  const valuesOf = ({ fields }: PageFacts) => fields.map(({ name, type, value }) => [renames || name, type, filledIn(value)]);
   indexes.forEach((index, position) => {
     const [old, now] = [before.pages[index]!, after.pages[at + position]];
     const page = `Page ${index + 1}, now ${at + position + 1},`;
@@ -74,8 +75,20 @@ export async function assertSameLayers(made: JudgedFile, ...sources: JudgedFile[
 async function assertSameLook({ file, hasUndrawnFields }: Origin, index: number, made: JudgedFile, place: number): Promise<void> {
   const linkCounts = [(await file.facts()).pages[index]!.links.length, (await made.facts()).pages[place]!.links.length];
   const options = linkCounts[0] === linkCounts[1] && !hasUndrawnFields ? [] : ['-hide-annotations'];
-  const [old, now] = await Promise.all([file.picture(index, LONGEST_SIDE, options), made.picture(place, LONGEST_SIDE, options)]);
-  assertSamePixels(old, now, `Page ${index + 1}, now ${place + 1}, looks different`);
+  const old = await pictureBefore(file, index, options);
+  assertSamePixels(old, await made.picture(place, LONGEST_SIDE, options), `Page ${index + 1}, now ${place + 1}, looks different`);
+}
+
+/** A page that poppler cannot draw as it was cannot be judged by its look. */
+export function pictureBefore(file: JudgedFile, index: number, options: string[] = []): Promise<Picture> {
+  return file.picture(index, LONGEST_SIDE, options).catch(() => {
+    throw new Refusal('poppler cannot draw the page as it was.');
+  });
+}
+
+/** pdf.js tells of an empty field in several ways: one whose XFA data name it has "", a copy without them nothing. */
+function filledIn(value: unknown): unknown[] {
+  return [value].flat().filter(Boolean);
 }
 
 function newPlace({ indexes, at = 0 }: Origin, index = -1): number | undefined {
