@@ -1,5 +1,4 @@
 // A PDF file on the disk, and the questions that readers other than MuPDF answer about it.
-import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { PageInfo } from '../../../src/shared/documents';
@@ -7,6 +6,7 @@ import type { Rect } from '../../../src/shared/pageSpaces';
 import { factsOf, type DocumentFacts } from '../../support/documentFacts';
 import { holdsText } from '../../support/holdsText';
 import { textOfPieces, textPieces, withSecondReader, type PDFDocumentProxy, type TextPiece } from '../../support/secondReader';
+import { launch } from './launch';
 import { pictureOfPpm, type Picture } from './Picture';
 
 /** `box` is in points of the page as shown. */
@@ -22,13 +22,10 @@ const QPDF_GRADES = [0, 3, 2];
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
 
 /** A failure is told by `code`, since these programs often complain and still answer. */
-export function runReader(program: string, args: string[]): Promise<{ code: number; output: Buffer; complaints: string }> {
-  return new Promise((resolve, reject) => {
-    execFile(program, args, { timeout: TIME_LIMIT_MS, encoding: 'buffer', maxBuffer: 2 ** 30 }, (error, output, complaints) => {
-      if (error?.code === 'ENOENT') reject(new Error(`This check needs the program ${program}.`));
-      else resolve({ code: error ? Number(error.code ?? NaN) : 0, output, complaints: complaints.toString() });
-    });
-  });
+export async function runReader(program: string, args: string[]): Promise<{ code: number; output: Buffer; complaints: string }> {
+  const { code, ...said } = await launch(program, args, TIME_LIMIT_MS);
+  if (code === 'ENOENT') throw new Error(`This check needs the program ${program}.`);
+  return { code: Number(code ?? NaN), ...said };
 }
 
 export class JudgedFile {

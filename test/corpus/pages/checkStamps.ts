@@ -18,7 +18,9 @@ async function addHeader(trial: FileTrial): Promise<void> {
     if (!piece || Math.hypot(piece.origin[0] - 10, piece.origin[1] - 16) > 0.5)
       throw new Error(`The header of page ${index + 1} is ${piece ? `at ${piece.origin.map(Math.round)}` : 'missing'}.`);
     const before = await pictureBefore(await trial.unchanged(), index);
-    assertSamePixels(before, await saved.picture(index, LONGEST_SIDE), `Page ${index + 1} has changed`, { outside: [[8, 8, 70, 20]] });
+    assertSamePixels(before, await saved.picture(index, LONGEST_SIDE), `Page ${index + 1} has changed`, {
+      outside: [[8, 8, 70, 20]],
+    });
   }
 }
 
