@@ -2,6 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copier } from '../../mupdf/copier';
 import { lib } from '../../mupdf/library';
+import { keyPointer } from '../../mupdf/pageEntries';
+import { walkValues } from '../../mupdf/references';
 import { latinText } from './latinText';
 
 /** The key has one character per byte. */
@@ -55,6 +57,18 @@ export function deleteFromArray(array: PDFObject, goes: (element: PDFObject) => 
   const lengthBefore = array.length;
   for (let index = lengthBefore - 1; index >= 0; index--) if (goes(array.get(index))) array.delete(index);
   return lengthBefore - array.length;
+}
+
+/** Every dictionary of the document that has this key, wherever it stands. */
+export function dictionariesWith(pdf: PDFDocument, key: string): PDFObject[] {
+  const wanted = keyPointer(pdf, key);
+  const found = new Map<number, PDFObject>();
+  walkValues(pdf, value => {
+    if (!lib._wasm_pdf_dict_get(value, wanted)) return undefined;
+    found.set(lib._wasm_pdf_resolve_indirect(value), pdf._fromPDFObjectKeep(value as PDFObject['pointer']));
+    return undefined;
+  });
+  return [...found.values()];
 }
 
 function entriesThat(dictionary: PDFObject, passes: EntryTest): { key: number; value: PDFObject }[] {

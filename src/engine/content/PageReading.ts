@@ -7,7 +7,9 @@ import type { PageModel } from './model';
 import type { PageBudget } from './PageBudget';
 import { placeOf, type ContentSource, type ObjectDetail } from './pageDetails';
 
-export interface TextOptions {
+export interface ReadingOptions {
+  /** A form finds what its own resources lack in those of the content that draws it. */
+  formsBorrow?: boolean;
   /** Answers the font by which text is cut into glyphs and measured. */
   adjustFont?: (font: ResolvedFont, ref: PDFObject) => ResolvedFont;
   /** Gets a generous box around a run, on the page as shown. A run that it refuses has no glyphs, which saves most of the time. */
@@ -28,7 +30,7 @@ export class PageReading {
     readonly model: PageModel,
     readonly budget: PageBudget,
     readonly maxFormDepth: number,
-    readonly textOptions: TextOptions = {},
+    readonly options: ReadingOptions = {},
   ) {}
 
   /** The crop box, which a file may state by any two opposite corners. */
@@ -60,7 +62,7 @@ export class PageReading {
       this.budget.spend('bytes', font.info.key.length);
       this.model.fonts.set(font.info.key, font.info);
     }
-    return this.textOptions.adjustFont?.(font, ref) ?? font;
+    return this.options.adjustFont?.(font, ref) ?? font;
   }
 
   private addWarning(text: string): void {

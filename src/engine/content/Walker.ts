@@ -5,7 +5,7 @@ import { get } from '../base/pdfObjects';
 import { streamsTouched } from './contentStreams';
 import { copyState, type GraphicsState } from './graphicsState';
 import type { ContentObject, DrawnObject, OperationRange } from './model';
-import type { ContentSource, PathDetail } from './pageDetails';
+import { lookUp, type ContentSource, type PathDetail } from './pageDetails';
 import type { PageReading } from './PageReading';
 import type { ContentOperation } from './parseContent';
 import { PathBuilder } from './PathBuilder';
@@ -60,7 +60,7 @@ export class Walker {
     const lookedUp = lookedUpIn(this.source.resources);
     const resource = lookedUp.get(key) ?? get(get(this.source.resources, category), name);
     lookedUp.set(key, resource);
-    return resource;
+    return this.page.options.formsBorrow && resource.isNull() ? lookUp(this.source, category, name) : resource;
   }
 
   newScope(): void {

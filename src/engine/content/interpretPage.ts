@@ -13,12 +13,12 @@ import type { PageModel } from './model';
 import { PageBudget } from './PageBudget';
 import { keepPageDetails, type ContentSource, type PageDetails } from './pageDetails';
 import { passPageGate } from './pageGate';
-import { PageReading, type TextOptions } from './PageReading';
+import { PageReading, type ReadingOptions } from './PageReading';
 import { applyTextFallback } from './textFallback';
 import { walk } from './walk';
 import { Walker } from './Walker';
 
-export interface InterpretOptions extends TextOptions {
+export interface InterpretOptions extends ReadingOptions {
   /** False leaves codes without text as they are, and saves the PDF library's reading of the page. */
   fallback?: boolean;
   maxFormDepth?: number;

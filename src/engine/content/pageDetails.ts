@@ -1,6 +1,7 @@
 // What is kept beside a page model for those who rewrite the page: where each object stands in the content, and in which state.
 import type { PDFObject } from 'mupdf';
 import type { Matrix } from '../base/geometry';
+import { get, isPresent } from '../base/pdfObjects';
 import type { ContentPart } from './contentStreams';
 import type { GraphicsState } from './graphicsState';
 import type { ContentObject, PageModel } from './model';
@@ -26,6 +27,12 @@ export interface ContentSource {
 /** Names a resource of the source among those of all sources. A slash in its name must not read as a step into a form. */
 export function placeOf({ tag }: ContentSource, resName: string): string {
   return `${tag}/${resName.replaceAll('#', '#23').replaceAll('/', '#2F')}`;
+}
+
+/** A form takes what its own resources lack from the content that draws it, as readers let it. */
+export function lookUp(source: ContentSource, category: string, name: string): PDFObject {
+  const found = get(get(source.resources, category), name);
+  return !source.parent || isPresent(found) ? found : lookUp(source.parent.source, category, name);
 }
 
 export interface PathDetail {

@@ -37,6 +37,7 @@ export class Usage {
       const resource = get(get(drawing.resources, category), name);
       this.objects.add(resource.asIndirect());
       const inner = drawingOf(resource, drawing.resources);
+      if (inner) this.objects.add(inner.holder.asIndirect());
       for (const borrowed of inner ? this.borrowedBy(inner) : []) {
         if (!used[borrowed.category].has(borrowed.name)) waiting.push(borrowed);
         used[borrowed.category].add(borrowed.name);
@@ -91,24 +92,34 @@ export function prunedCopy(
   return own;
 }
 
-/** Of these pictures, forms, patterns and graphics states, takes those that no page draws any more out of all resources, and answers their numbers. */
-export function removeUndrawn(pdf: PDFDocument, candidates: ReadonlySet<number>): Set<number> {
+/** Of these resources, takes those that no page draws any more out of all lists of the `categories`, and answers their numbers. */
+export function removeUndrawn(
+  pdf: PDFDocument,
+  candidates: ReadonlySet<number>,
+  categories: readonly DrawingCategory[] = PRUNED,
+): Set<number> {
   if (!candidates.size) return new Set();
-  const lists = listsHolding(pdf, candidates);
+  const lists = listsHolding(pdf, candidates, categories);
   const undrawn = new Set(candidates);
   const usage = new Usage();
   for (let index = 0, count = lists.length && pdf.countPages(); index < count && undrawn.size; index++) {
     for (const drawing of drawingsOnPage(pdf.findPage(index))) usage.read(drawing);
     for (const number of undrawn) if (usage.objects.has(number)) undrawn.delete(number);
   }
-  for (const list of lists) deleteEntries(list, (_, value) => undrawn.has(value.asIndirect()));
+  for (const list of lists) deleteEntries(list, (_, value) => isAmong(value, undrawn));
   return undrawn;
 }
 
-function listsHolding(pdf: PDFDocument, numbers: ReadonlySet<number>): PDFObject[] {
+/** A graphics state counts by the form of its soft mask too. */
+function isAmong(resource: PDFObject, numbers: ReadonlySet<number>): boolean {
+  const mask = get(get(resource, 'SMask'), 'G');
+  return numbers.has(resource.asIndirect()) || (mask.isIndirect() && numbers.has(mask.asIndirect()));
+}
+
+function listsHolding(pdf: PDFDocument, numbers: ReadonlySet<number>, categories: readonly DrawingCategory[]): PDFObject[] {
   const lists = new Map<number, PDFObject>();
   const add = (resources: PDFObject) => {
-    for (const list of PRUNED.map(category => get(resources, category))) lists.set(list.pointer, list);
+    for (const list of categories.map(category => get(resources, category))) lists.set(list.pointer, list);
   };
   for (const { holder, resources } of allDrawings(pdf)) {
     add(resources);
@@ -116,6 +127,9 @@ function listsHolding(pdf: PDFDocument, numbers: ReadonlySet<number>): PDFObject
     const parent = get(holder, 'Parent');
     if (parent.isDictionary()) add(parent.getInheritable('Resources'));
   }
-  add(pdf.getTrailer().get('Root', 'AcroForm', 'DR'));
-  return [...lists.values()].filter(list => entries(list).some(([, value]) => numbers.has(value.asIndirect())));
+  const ofFields = pdf.getTrailer().get('Root', 'AcroForm', 'DR');
+  add(ofFields);
+  // Fields write with these whenever they are filled in.
+  lists.delete(get(ofFields, 'Font').pointer);
+  return [...lists.values()].filter(list => entries(list).some(([, value]) => isAmong(value, numbers)));
 }

@@ -12,6 +12,7 @@ import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredText, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
+import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
 import { pageLines, quadOfRange } from '../redaction/textLines';
 
@@ -95,7 +96,8 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
 
   for (const { index } of marked) context.assertRunnable(docId, index);
   const pageIds = marked.map(page => page.id);
-  const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing =>
+  const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
+    removeUnseenCopies(changing);
     withLeftovers(changing, leftovers =>
       marked.forEach(({ index }, done) => {
         const { removedAnnotations, residuals } = applyPage(changing, index, options, leftovers);
@@ -103,8 +105,8 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
         report.residuals.push(...residuals);
         reportPage(request, done + 1, marked.length);
       }),
-    ),
-  );
+    );
+  });
   return { ...result, applied: true, ...report };
 };
 

@@ -15,6 +15,8 @@ interface Sketch {
   catalog?: string;
   /** Both pages inherit them. */
   resources?: string;
+  /** More of them beside F1. */
+  fonts?: string;
   /** Numbered from 10. The first page is 3. */
   objects?: string[];
   /** What must still be in the file. */
@@ -30,12 +32,23 @@ const UNDER_MARK = '/Rect[100 100 150 112]';
 const GREY = '/Subtype/Image/Width 20/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray';
 const PIXELS = 'Secret....--Visible-';
 const placed = (picture: string) => `q 20 0 0 1 190 100 cm ${picture} Q`;
+const tile = (content: string, resources: string, step = 300) =>
+  stream(content, `/PatternType 1/PaintType 1/TilingType 1/XStep ${step}/YStep ${step}${LARGE}/Resources<<${resources}>>`);
+const patternOver = (box: string) => ({ content: `q /Pattern cs /P scn ${box} re f Q`, resources: '/Pattern<</P 10 0 R>>' });
+const maskOver = (box: string) => ({
+  content: `q /G gs ${box} re f Q`,
+  resources: '/ExtGState<</G<</SMask<</S/Alpha/G 10 0 R>>>>>>',
+});
+const GROUP = `${LARGE}/Group<</S/Transparency>>`;
+const FONT = '/Font<</F1 5 0 R>>';
+const TYPE3 =
+  '/Type/Font/Subtype/Type3/FontMatrix[.001 0 0 .001 0 0]/FontBBox[0 0 900 900]/FirstChar 97/LastChar 97/Widths[900]/Encoding<</Differences[97/a]>>';
 
-function fileOf({ content = SECRET, page = '', catalog = '', resources = '', objects = [] }: Omit<Sketch, 'why'>) {
+function fileOf({ content = SECRET, page = '', catalog = '', resources = '', fonts = '', objects = [] }: Omit<Sketch, 'why'>) {
   const [first = '', second = ''] = [content].flat();
   return pdfOfObjects([
     `<</Type/Catalog/Pages 2 0 R${catalog}>>`,
-    `<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 300 300]/Resources<</Font<</F1 5 0 R>>${resources}>>>>`,
+    `<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 300 300]/Resources<</Font<</F1 5 0 R${fonts}>>${resources}>>>>`,
     `<</Type/Page/Parent 2 0 R/Contents[6 0 R 7 0 R 8 0 R]${page}>>`,
     '<</Type/Page/Parent 2 0 R/Contents 9 0 R>>',
     '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>',
@@ -65,6 +78,23 @@ const PLACES: Sketch[] = [
   { why: 'a link that is written in place', page: `/Annots[<</Subtype/Link${UNDER_MARK}/A<</S/URI/URI(Secret)>>>><</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(Other)>>>>]`, stays: ['Other'] },
   { why: 'a field, its parent, an action and XFA', page: '/Annots[11 0 R]', catalog: '/AcroForm<</Fields[10 0 R]/CO[10 0 R]/XFA 12 0 R>>/OpenAction<</S/ResetForm/Fields[10 0 R]>>', objects: ['<</FT/Tx/T(a)/V(Secret)/Kids[11 0 R]>>', `<</Subtype/Widget${UNDER_MARK}/Parent 10 0 R>>`, stream('<a>Secret</a>')] },
   { why: "the page's thumbnail and private data", page: '/Thumb 10 0 R/PieceInfo<</App<</Private(Secret)>>>>', objects: [stream(PIXELS, GREY)] },
+  { why: 'invisible text', content: `q 3 Tr ${SECRET} Q` },
+  { why: 'text that is clipped away', content: `q 0 0 1 1 re W n ${SECRET} Q` },
+  { why: 'a hidden layer', content: `/OC /L BDC ${SECRET} EMC`, resources: '/Properties<</L 10 0 R>>', catalog: '/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>', objects: ['<</Type/OCG/Name(L)>>'] },
+  { why: 'text of no size', content: 'BT /F1 0 Tf 100 100 Td (Secret) Tj ET' },
+  { why: 'a form without a box', content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET, '')] },
+  { why: "a picture that a form takes from the page's resources", content: '/X Do', resources: '/XObject<</X 10 0 R/Y 11 0 R>>', objects: [form(placed('/Y Do'), `${LARGE}/Resources<<>>`), stream(PIXELS, GREY)], stays: ['Visible'] },
+  { why: "text in a font that a form takes from the page's resources", content: '/X Do', resources: '/XObject<</X 10 0 R>>', fonts: '/F2 11 0 R', objects: [form('BT /F2 20 Tf 12 100 Td (iiiiiiiSecret) Tj ET', `${LARGE}/Resources<<>>`), '<</Type/Font/Subtype/Type1/BaseFont/Courier>>'] },
+  { why: 'the letters of a font that wrote nothing else', content: 'BT /F2 12 Tf 100 100 Td (abc) Tj ET', fonts: '/F2 10 0 R', objects: ['<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[97/Secret]>>>>'] },
+  { why: 'a Type 3 glyph', content: 'BT /F2 12 Tf 100 100 Td (a) Tj ET', fonts: '/F2 10 0 R', objects: [`<<${TYPE3}/CharProcs<</a 11 0 R>>>>`, stream(`900 0 d0 900 0 0 900 0 0 cm BI /W 20 /H 1 /BPC 8 /CS /G ID ${PIXELS} EI`)] },
+  { why: 'text in a pattern', ...patternOver('0 0 300 300'), objects: [tile(SECRET + show('Rest', 50), FONT)], stays: ['Rest'] },
+  { why: 'a picture in a pattern', ...patternOver('0 0 300 300'), objects: [tile(placed('/X Do'), '/XObject<</X 11 0 R>>'), stream(PIXELS, GREY)], stays: ['Visible'] },
+  { why: 'a pattern that filled only what is marked', ...patternOver('100 95 50 20'), objects: [tile(SECRET, FONT, 2)] },
+  { why: 'a soft mask over only what is marked', ...maskOver('100 95 50 20'), objects: [form(SECRET, GROUP)] },
+  { why: 'a page that only a field leads to', catalog: '/AcroForm<</Fields[11 0 R]>>', objects: ['<</Type/Page/Contents 12 0 R>>', '<</Subtype/Widget/FT/Tx/T(a)/P 10 0 R>>', stream(SECRET)] },
+  { why: 'a field whose other widget is on no page', page: '/Annots[11 0 R]', catalog: '/AcroForm<</Fields[10 0 R]>>', objects: ['<</FT/Tx/T(a)/V(Secret)/Kids[11 0 R 12 0 R]>>', `<</Subtype/Widget${UNDER_MARK}/Parent 10 0 R>>`, '<</Subtype/Widget/Rect[0 0 9 9]/Parent 10 0 R>>'] },
+  { why: "the page's text in XFA", catalog: '/AcroForm<</Fields[]/XFA 10 0 R>>', objects: [stream('<text>Secret</text>')] },
+  { why: 'a search index', catalog: '/PieceInfo<</SearchIndex<</Private(Secret)>>>>' },
 ];
 
 let engine: TestEngine;
@@ -88,15 +118,19 @@ test.each(PLACES)('nothing stays in $why', async sketch => {
   expect(await textsInSecondReader(bytes)).toEqual([expect.stringContaining('Public'), 'Next']);
 });
 
-const PATTERN = `/PatternType 1/PaintType 1/TilingType 1/XStep 300/YStep 300${LARGE}/Resources<</Font<</F1 5 0 R>>>>`;
-const patternOver = (box: string) => ({ content: `/Pattern cs /P scn ${box} re f`, resources: '/Pattern<</P 10 0 R>>' });
-
 // prettier-ignore
 test.each<Sketch & { warns: boolean }>([
-  { why: 'text in a pattern', warns: true, ...patternOver('0 0 300 300'), objects: [stream(SECRET, PATTERN)] },
-  { why: 'a pattern beside the mark', warns: false, ...patternOver('0 0 50 50'), objects: [stream(SECRET, PATTERN)] },
-  { why: 'a pattern without text', warns: false, ...patternOver('0 0 300 300'), objects: [stream('0 0 5 5 re f', PATTERN)] },
-  { why: 'text in a soft mask', warns: true, content: '/G gs 0 0 300 300 re f', resources: '/ExtGState<</G<</SMask<</S/Alpha/G 10 0 R>>>>>>', objects: [form(SECRET, `${LARGE}/Group<</S/Transparency>>`)] },
+  { why: 'text in a pattern that repeats', warns: true, ...patternOver('0 0 300 300'), objects: [tile(SECRET, FONT, 50)] },
+  { why: 'a pattern beside the mark', warns: false, ...patternOver('0 0 50 50'), objects: [tile(SECRET, FONT)] },
+  { why: 'a pattern without text', warns: false, ...patternOver('0 0 300 300'), objects: [tile('0 0 5 5 re f', '')] },
+  { why: 'text in a soft mask', warns: true, ...maskOver('0 0 300 300'), objects: [form(SECRET, GROUP)] },
+  { why: 'a picture in a soft mask', warns: true, ...maskOver('0 0 300 300'), objects: [form(placed('/X Do'), `${GROUP}/Resources<</XObject<</X 11 0 R>>>>`), stream(PIXELS, GREY)] },
+  { why: 'a fading soft mask', warns: false, ...maskOver('0 0 300 300'), objects: [form('0 0 9 9 re f', GROUP)] },
+  { why: 'a string that no operator shows', warns: true, content: 'BT /F1 12 Tf 100 100 Td (Secret) ET' },
+  { why: 'an array for a string', warns: true, content: 'BT /F1 12 Tf 100 100 Td [(Secret)] Tj ET' },
+  { why: 'a string at the end of the content', warns: true, content: 'BT /F1 12 Tf 100 100 Td (Secret)' },
+  { why: 'a matrix that is cut short', warns: true, content: 'BT /F1 12 Tf 1 0 0 100 100 Tm (Secret) Tj ET' },
+  { why: 'a form that does not say what it is', warns: true, content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [stream(SECRET, LARGE)] },
   { why: 'text behind a broken inline image', warns: true, content: `BI /W 900 /H 900 /BPC 8 /CS /G ID x ${SECRET}` },
   { why: 'a colour that is only guessed', warns: false, content: `/C cs 0 sc ${SECRET}`, resources: '/ColorSpace<</C/DeviceGray>>' },
 ])('$why: warns $warns', async sketch => {

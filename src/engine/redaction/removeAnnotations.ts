@@ -2,9 +2,10 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../base/dictionaries';
 import { transformRect, type Matrix, type Rect } from '../base/geometry';
-import { annotationsOf, catalogOf, get, identityOf, rectOf, subtypeOf } from '../base/pdfObjects';
+import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, rectOf, subtypeOf } from '../base/pdfObjects';
 import { intersects, type Patch } from './areas';
 import type { Leftovers } from './page/Leftovers';
+import { removeXfa } from './removeUnseenCopies';
 
 const DEEPEST_FIELD = 32;
 
@@ -44,7 +45,7 @@ export function removeAnnotations(pdf: PDFDocument, page: PDFObject, chosen: PDF
     if (going.has(identityOf(get(reply, 'IRT')))) deleteEntries(reply, key => key === 'IRT' || key === 'RT');
   }
   for (const annotation of going.values()) {
-    if (subtypeOf(annotation) === 'Widget') removeField(pdf, annotation);
+    if (subtypeOf(annotation) === 'Widget') removeField(pdf, annotation, leftovers);
     leftovers.noteAnnotation(annotation);
     // One written in place has gone with its entry.
     if (annotation.isIndirect()) emptyDictionary(annotation);
@@ -52,11 +53,11 @@ export function removeAnnotations(pdf: PDFDocument, page: PDFObject, chosen: PDF
   return going.size;
 }
 
-/** A field that loses its last widget goes too, and so on upwards. /XFA holds the values of all fields once more. */
-function removeField(pdf: PDFDocument, widget: PDFObject): void {
+/** A field that loses its last widget on a page goes too, and so on upwards. */
+function removeField(pdf: PDFDocument, widget: PDFObject, leftovers: Leftovers): void {
   const form = get(catalogOf(pdf), 'AcroForm');
-  deleteEntries(form, key => key === 'XFA');
-  deleteEntries(catalogOf(pdf), key => key === 'NeedsRendering');
+  const isStrayWidget = (kid: PDFObject) => subtypeOf(kid) === 'Widget' && !isPresent(get(kid, 'T')) && !leftovers.isOnPage(kid);
+  removeXfa(pdf);
   let field = widget;
   for (let level = 0; level < DEEPEST_FIELD; level++) {
     const identity = identityOf(field);
@@ -65,7 +66,9 @@ function removeField(pdf: PDFDocument, widget: PDFObject): void {
       deleteFromArray(list, entry => identityOf(entry) === identity);
     }
     if (level > 0) emptyDictionary(field);
-    if (!parent.isDictionary() || get(parent, 'Kids').length > 0) return;
+    const kids = elements(get(parent, 'Kids'));
+    if (!parent.isDictionary() || !kids.every(isStrayWidget)) return;
+    kids.forEach(emptyDictionary);
     field = parent;
   }
 }

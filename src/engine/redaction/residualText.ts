@@ -1,18 +1,19 @@
 // Looks under the marks once more after they were applied. Where it can't see, it says so.
-import type { PDFDocument, PDFObject } from 'mupdf';
+import type { PDFDocument } from 'mupdf';
+import { joinBytes } from '../../shared/joinBytes';
 import type { RedactionResidual } from '../../shared/operations/redact';
 import { concat, transformRect } from '../base/geometry';
 import { latinBytes } from '../base/latinText';
-import { get, isPresent, n } from '../base/pdfObjects';
-import { drawingOf, usedNames } from '../content/drawings';
+import { subtypeOf } from '../base/pdfObjects';
 import type { PageModel } from '../content/model';
 import { hasType, name, type Operand } from '../content/operands';
-import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
-import { parseContent } from '../content/parseContent';
-import { understood } from '../content/vocabulary';
+import { getPageDetails, lookUp, type ContentSource, type ObjectDetail } from '../content/pageDetails';
+import { parseContent, type ContentOperation } from '../content/parseContent';
 import { holds, intersects, patchesOf, quadCenter, type Patch, type RedactionArea } from './areas';
 import { centreOf, glyphCorners, glyphsUnderMarks, isNear, type GlyphChoice } from './page/glyphsUnderMarks';
+import { holdsContent, paintsOf } from './page/paints';
 import { readExactly } from './page/readExactly';
+import { SHOWS } from './page/removeGlyphs';
 import { isBlank, linesAround } from './textLines';
 
 const IN_PATTERN = '[text or a picture in a pattern or a mask]';
@@ -21,8 +22,9 @@ const UNREADABLE = '[content that could not be read]';
 const LOSES_CONTENT = /^(Damaged stream|Truncated|Nesting limit|Inline image boundary)/;
 /** The interpreter's. */
 const LOSES_TEXT = /text without a font|^Form depth limit|operator \d+ \((Do|Tf|Tj|TJ|'|")\)/;
-/** In pixels. A smaller picture in a pattern is a texture; a larger one may be a scan. */
-const LARGE_PICTURE = 300 * 300;
+/** A smaller picture in a pattern that repeats is a texture. In a mask even a small one may be a signature. */
+const LEAST_PIXELS = { Pattern: 300 * 300, ExtGState: 16 };
+const NUMBERS_THAT_PLACE = new Map(Object.entries({ cm: 6, Tm: 6, Td: 2, TD: 2 }));
 
 /** At most two: what the PDF library still extracts, then what the content still draws or may draw. */
 export function residualText(pdf: PDFDocument, pageIndex: number, areas: RedactionArea[]): RedactionResidual[] {
@@ -73,50 +75,45 @@ function unseenText(model: PageModel, patches: Patch[]): string {
     !parent || underMarks.some(({ source, object }) => source === parent.source && object.ops.last === parent.op);
   if (model.warnings.some(warning => LOSES_TEXT.test(warning))) return UNREADABLE;
   if (sources.some(source => isDamaged(source) && liesUnderMarks(source))) return UNREADABLE;
-  const visited = new Set<number>();
-  return underMarks.some(detail => paintsWithText(detail, visited)) ? IN_PATTERN : '';
+  return underMarks.some(paintsWithContent) ? IN_PATTERN : '';
 }
 
-function isDamaged({ parsed }: ContentSource): boolean {
-  const holdsString = (operand: Operand) => hasType(operand, 'string');
+function isDamaged(source: ContentSource): boolean {
+  const { warnings, operations, bytes, tailStart } = source.parsed;
   return (
-    parsed.warnings.some(warning => LOSES_CONTENT.test(warning)) ||
-    parsed.operations.some(({ operator, operands }) => !understood.has(operator) && operands.flat().some(holdsString))
+    warnings.some(warning => LOSES_CONTENT.test(warning)) ||
+    parseContent(joinBytes([bytes.subarray(tailStart), latinBytes('\nn')])).operations.some(hasUnshownString) ||
+    operations.some(operation => hasUnshownString(operation) || placesInDoubt(operation) || drawsUnknown(operation, source))
   );
 }
 
-function paintsWithText({ object, before, source }: ObjectDetail, visited: Set<number>): boolean {
-  const paint = object.kind === 'path' ? object.paint : { fill: object.kind !== 'form', stroke: false };
-  const isPicture = object.kind === 'image' && !object.isMask;
-  const commands = isPicture ? [] : [paint.fill ? before.fillCommand : '', paint.stroke ? before.strokeCommand : ''];
-  const patterns = commands.flatMap(patternName).map(pattern => lookUp(source, 'Pattern', pattern));
-  const masks = before.maskBBox ? before.extStates.map(state => lookUp(source, 'ExtGState', state)) : [];
-  return (
-    patterns.some(pattern => mayShowText(pattern, source.resources, visited, true)) ||
-    masks.some(mask => mayShowText(mask, source.resources, visited, false))
+function hasUnshownString({ operator, operands }: ContentOperation): boolean {
+  const last = operands.at(-1);
+  const showsLast = SHOWS.has(operator) && (operator === 'TJ' || !Array.isArray(last));
+  return (showsLast ? operands.slice(0, -1) : operands).some(holdsString);
+}
+
+function holdsString(operand: Operand): boolean {
+  return Array.isArray(operand) ? operand.some(holdsString) : hasType(operand, 'string');
+}
+
+/** Each reader puts what follows somewhere else. */
+function placesInDoubt({ operator, operands }: ContentOperation): boolean {
+  const count = NUMBERS_THAT_PLACE.get(operator);
+  return count !== undefined && (operands.length !== count || operands.some(operand => typeof operand !== 'number'));
+}
+
+function drawsUnknown({ operator, operands }: ContentOperation, source: ContentSource): boolean {
+  if (operator !== 'Do') return false;
+  const xobject = lookUp(source, 'XObject', name(operands[0]));
+  return xobject.isStream() && !['Image', 'Form'].includes(subtypeOf(xobject));
+}
+
+function paintsWithContent(detail: ObjectDetail): boolean {
+  const { source } = detail;
+  return paintsOf(detail).some(
+    paint =>
+      paint.category !== 'Font' &&
+      holdsContent(lookUp(source, paint.category, paint.name), source.resources, LEAST_PIXELS[paint.category]),
   );
-}
-
-function patternName(command: string): string[] {
-  if (!/scn$/i.test(command)) return [];
-  const pattern = name(parseContent(latinBytes(command)).operations.at(-1)?.operands.at(-1));
-  return pattern ? [pattern] : [];
-}
-
-/** A form takes its colours and masks over from what draws it. */
-function lookUp(source: ContentSource, category: string, key: string): PDFObject {
-  const found = get(get(source.resources, category), key);
-  return isPresent(found) || !source.parent ? found : lookUp(source.parent.source, category, key);
-}
-
-function mayShowText(resource: PDFObject, around: PDFObject, visited: Set<number>, countsPictures: boolean): boolean {
-  const drawing = drawingOf(resource, around);
-  if (!drawing) return countsPictures && n(get(resource, 'Width')) * n(get(resource, 'Height')) >= LARGE_PICTURE;
-  if (visited.has(drawing.holder.asIndirect())) return false;
-  visited.add(drawing.holder.asIndirect());
-  const { Font, ...others } = usedNames(drawing);
-  const inner = Object.entries(others).flatMap(([category, keys]) =>
-    [...keys].map(key => get(get(drawing.resources, category), key)),
-  );
-  return Font.size > 0 || inner.some(next => mayShowText(next, drawing.resources, visited, countsPictures));
 }

@@ -113,7 +113,7 @@ function shownElements({ operation }: Step) {
 
 /** Whether nobody needs the run's glyphs. The text position has then been moved to its end. */
 function passesOver({ state, page }: Walker, font: ResolvedFont, step: Step): boolean {
-  const { needsGlyphs } = page.textOptions;
+  const { needsGlyphs } = page.options;
   if (!needsGlyphs || font.info.wmode === 1 || font.info.subtype === 'Type3') return false;
   const stretch = state.hScale / 100;
   let [x, left, right] = [0, 0, 0];

@@ -5,7 +5,7 @@ import { latinBytes, latinText } from '../../base/latinText';
 import { get, isPresent } from '../../base/pdfObjects';
 import { serializeName } from '../../content/operands';
 import { STAMP_PREFIX } from '../../content/ownMarks';
-import type { ContentSource, ObjectDetail } from '../../content/pageDetails';
+import { lookUp, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { serializeContent, type ContentOperation } from '../../content/parseContent';
 import { pruneResources } from '../../content/pruneResources';
 import { changedParts, streamLike } from '../streams';
@@ -29,6 +29,7 @@ export class ContentRewrite {
   readonly touched = new Set<number>();
   /** The pictures and forms that it no longer draws where it did, by number, each with what stands in its place. */
   readonly replaced = new Map<number, PDFObject | undefined>();
+  private readonly repainted = new Set<number>();
   private readonly added = new Map<string, PDFObject>();
 
   constructor(
@@ -44,12 +45,28 @@ export class ContentRewrite {
     this.change(index, '');
   }
 
+  /** Has other content take the place of an operation that paints a shape. */
+  repaint(index: number, content: string): void {
+    this.repainted.add(index);
+    this.change(index, content);
+  }
+
+  /** Whether nothing is left of what the operation painted. */
+  isGone(index: number): boolean {
+    return this.repainted.has(index) || isDeleted(this.operations[index]!);
+  }
+
+  /** Answers its name as content writes it. */
+  add(xobject: PDFObject, name = this.freeName()): string {
+    this.added.set(name, xobject);
+    return serializeName(name);
+  }
+
   /** Has the operation draw another picture or form. A stamp keeps its name, by which it is found. */
   drawInstead(index: number, xobject: PDFObject): void {
     const object = this.objects.get(index)?.object;
     const name = object?.kind === 'form' && object.resName.startsWith(STAMP_PREFIX) ? object.resName : this.freeName();
-    this.added.set(name, xobject);
-    this.change(index, `${serializeName(name)} Do`, xobject);
+    this.change(index, `${this.add(xobject, name)} Do`, xobject);
   }
 
   /** Streams that have not changed stay, and the others keep their places and their keys. */
@@ -84,9 +101,8 @@ export class ContentRewrite {
   }
 
   private freeName(): string {
-    const listed = get(this.source.resources, 'XObject');
     let number = this.added.size;
-    while (this.added.has(NEW_NAME + number) || isPresent(get(listed, NEW_NAME + number))) number++;
+    while (this.added.has(NEW_NAME + number) || isPresent(lookUp(this.source, 'XObject', NEW_NAME + number))) number++;
     return NEW_NAME + number;
   }
 

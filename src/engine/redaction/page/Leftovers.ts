@@ -1,8 +1,8 @@
 // What removed content leaves elsewhere in the document. Finding that takes a walk through all of it, so pages share one.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
-import { catalogOf, elements, firstVisits, get, isPresent, n } from '../../base/pdfObjects';
-import { drawingOf, usedNames } from '../../content/drawings';
+import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n } from '../../base/pdfObjects';
+import { DRAWING_CATEGORIES, drawingOf, usedNames } from '../../content/drawings';
 import { removeUndrawn } from '../../content/pruneResources';
 import { DESCRIPTION_KEYS } from './removeDescriptions';
 
@@ -27,6 +27,8 @@ export class Leftovers {
   /** "<number of the page or form> <marked-content id>"; and with the number 0, for tags that name no page. */
   private readonly sections = new Set<string>();
   private readonly annotations = new Set<number>();
+  private readonly fonts = new Set<number>();
+  private annotationsOnPages?: Set<number>;
   private readonly copies = new Map<string, unknown>();
 
   constructor(private readonly pdf: PDFDocument) {}
@@ -51,6 +53,20 @@ export class Leftovers {
       this.noteRemoved(get(get(drawing.resources, 'XObject'), name), drawing.resources);
   }
 
+  /** One with which a page no longer writes. */
+  noteFont(font: PDFObject): void {
+    if (font.isIndirect()) this.fonts.add(font.asIndirect());
+  }
+
+  /** As the pages were when this was first asked. */
+  isOnPage(annotation: PDFObject): boolean {
+    const { pdf } = this;
+    this.annotationsOnPages ??= new Set(
+      Array.from({ length: pdf.countPages() }, (_, index) => annotationsOf(pdf.findPage(index)).map(identityOf)).flat(),
+    );
+    return this.annotationsOnPages.has(identityOf(annotation));
+  }
+
   noteSection(holder: PDFObject, id: number): void {
     this.sections.add(`${holder.asIndirect()} ${id}`).add(`0 ${id}`);
   }
@@ -60,10 +76,10 @@ export class Leftovers {
   }
 
   clear(): void {
-    const undrawn = removeUndrawn(this.pdf, new Set(this.replaced.keys()));
+    const undrawn = removeUndrawn(this.pdf, new Set([...this.replaced.keys(), ...this.fonts]), DRAWING_CATEGORIES);
     if (this.replaced.size + this.sections.size + this.annotations.size > 0) this.clearStructure(undrawn);
     // Whatever else may still lead to them, such as a button's icon or an editor's private data, finds nothing.
-    for (const number of undrawn) if (number) emptyDictionary(this.pdf.newIndirect(number));
+    for (const number of undrawn) if (number && this.replaced.has(number)) emptyDictionary(this.pdf.newIndirect(number));
   }
 
   private clearStructure(undrawn: Set<number>): void {

@@ -19,7 +19,9 @@ import { readExactly } from './readExactly';
 import { removeDescriptions } from './removeDescriptions';
 import { removeGlyphs, type Showing } from './removeGlyphs';
 import { removeLineArt } from './removeLineArt';
+import { removePaints } from './removePaints';
 import { removePlacings } from './removePlacings';
+import { unfoldPatterns } from './unfoldPatterns';
 
 const BLACK: Colour = [0, 0, 0];
 
@@ -45,21 +47,14 @@ export function redactPage(
   if (!leftovers) return withLeftovers(pdf, own => redactPage(pdf, index, areas, options, own));
   const page = pdf.findPage(index);
   const patches = patchesOf(areas);
-  const model = readExactly(pdf, index, patches);
+  const model = readUnfolded(pdf, index, patches, leftovers);
   const rewrites = rewritesOf(pdf, model);
-  const choose = glyphsUnderMarks(pdf, model, patches);
-  const repainted: Rect[] = [];
-
-  // Forms come after what draws them, and must be written before it.
-  for (const rewrite of [...rewrites.values()].reverse()) {
-    repainted.push(...removeContent(pdf, rewrite, { model, patches, choose, options, leftovers }));
-    if (!rewrite.touched.size) continue;
+  const job: PageJob = { model, patches, choose: glyphsUnderMarks(pdf, model, patches), options, leftovers };
+  const repainted = [...rewrites.values()].flatMap(rewrite => removeContent(pdf, rewrite, job));
+  writeAll(page, rewrites, leftovers, rewrite => {
     removePlacings(rewrite);
     noteLosses(pdf, page, rewrite, leftovers);
-    const { parent } = rewrite.source;
-    if (parent) rewrites.get(parent.source)!.drawInstead(parent.op, rewrite.writeAsForm(leftovers));
-    else rewrite.writeToPage(page);
-  }
+  });
   // Either may hold the whole page as it was.
   deleteEntries(page, key => key === 'Thumb' || key === 'PieceInfo');
 
@@ -73,7 +68,32 @@ export function redactPage(
   return { removedAnnotations, repainted };
 }
 
-function rewritesOf(pdf: PDFDocument, model: PageModel): Map<ContentSource, ContentRewrite> {
+type Rewrites = Map<ContentSource, ContentRewrite>;
+
+function readUnfolded(pdf: PDFDocument, index: number, patches: Patch[], leftovers: Leftovers): PageModel {
+  const model = readExactly(pdf, index, patches);
+  const rewrites = rewritesOf(pdf, model);
+  for (const rewrite of rewrites.values()) unfoldPatterns(pdf, rewrite, patches, model.userToPage);
+  if (![...rewrites.values()].some(rewrite => rewrite.touched.size)) return model;
+  writeAll(pdf.findPage(index), rewrites, leftovers);
+  return readExactly(pdf, index, patches);
+}
+
+/** `finish` gets each rewrite that has lost something, itself or in its forms, before it is written. */
+function writeAll(page: PDFObject, rewrites: Rewrites, leftovers: Leftovers, finish?: (rewrite: ContentRewrite) => void): void {
+  removePaints([...rewrites.values()], leftovers);
+  // Forms come after what draws them, and must be written before it.
+  for (const rewrite of [...rewrites.values()].reverse()) {
+    if (!rewrite.touched.size) continue;
+    finish?.(rewrite);
+    for (const [number, successor] of rewrite.replaced) leftovers.noteReplaced(number, successor);
+    const { parent } = rewrite.source;
+    if (parent) rewrites.get(parent.source)!.drawInstead(parent.op, rewrite.writeAsForm(leftovers));
+    else rewrite.writeToPage(page);
+  }
+}
+
+function rewritesOf(pdf: PDFDocument, model: PageModel): Rewrites {
   const { sources, objects } = getPageDetails(model);
   const rewrites = new Map(sources.map(source => [source, new ContentRewrite(pdf, source)]));
   for (const detail of objects.values()) rewrites.get(detail.source)!.objects.set(detail.object.ops.last, detail);
@@ -116,5 +136,4 @@ function noteLosses(pdf: PDFDocument, page: PDFObject, rewrite: ContentRewrite, 
     // A form without a place of its own in the structure tree counts its sections among the page's.
     if (!parent || !isPresent(get(ref, 'StructParents'))) leftovers.noteSection(page, id);
   }
-  for (const [number, successor] of rewrite.replaced) leftovers.noteReplaced(number, successor);
 }

@@ -15,7 +15,7 @@ export interface Showing {
 }
 
 const MOVES = new Set(['Td', 'TD', 'Tm', 'T*', "'", '"']);
-const SHOWS = new Set(['Tj', 'TJ', "'", '"']);
+export const SHOWS = new Set(['Tj', 'TJ', "'", '"']);
 
 /** `showings` holds every run of the content, by the index of its operation. */
 export function removeGlyphs(operations: ContentOperation[], showings: Map<number, Showing>): void {

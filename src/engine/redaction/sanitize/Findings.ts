@@ -1,8 +1,5 @@
 // What sanitising has found. All is found before anything is removed, so that a dry run counts what a run removes.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { lib } from '../../../mupdf/library';
-import { keyPointer } from '../../../mupdf/pageEntries';
-import { walkValues } from '../../../mupdf/references';
 import { emptyCounts, type SanitizeKey, type SanitizeOptions } from '../../../shared/sanitizeKinds';
 import { get, identityOf, isPresent } from '../../base/pdfObjects';
 import type { Leftovers } from '../page/Leftovers';
@@ -31,16 +28,4 @@ export class Findings {
     if (!this.entries.has(place)) this.add(kind, count, () => dictionary.delete(key));
     this.entries.add(place);
   }
-}
-
-/** Every dictionary of the document that has this key, wherever it stands. */
-export function dictionariesWith(pdf: PDFDocument, key: string): PDFObject[] {
-  const wanted = keyPointer(pdf, key);
-  const found = new Map<number, PDFObject>();
-  walkValues(pdf, value => {
-    if (!lib._wasm_pdf_dict_get(value, wanted)) return undefined;
-    found.set(lib._wasm_pdf_resolve_indirect(value), pdf._fromPDFObjectKeep(value as PDFObject['pointer']));
-    return undefined;
-  });
-  return [...found.values()];
 }

@@ -1,9 +1,9 @@
 // Finds hidden layers with all that is drawn in them: on pages, and in forms, patterns and appearances.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { deleteEntries } from '../../base/dictionaries';
+import { deleteEntries, dictionariesWith } from '../../base/dictionaries';
 import { entries, get, identityOf, nameOf } from '../../base/pdfObjects';
 import { allDrawings, type Drawing } from '../../content/drawings';
-import { dictionariesWith, type Findings } from './Findings';
+import { type Findings } from './Findings';
 import { groupsOf, isHiddenOC, removeLayers, type Groups } from '../../content/hiddenGroups';
 import { hiddenContentOf, stripHiddenContent } from './hiddenContent';
 

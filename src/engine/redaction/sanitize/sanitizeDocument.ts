@@ -1,7 +1,7 @@
 // Counts and removes what a document carries beside what its pages show.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SanitizeCounts, SanitizeKey, SanitizeOptions } from '../../../shared/sanitizeKinds';
-import { deleteEntries } from '../../base/dictionaries';
+import { deleteEntries, dictionariesWith } from '../../base/dictionaries';
 import {
   annotationsOf,
   catalogOf,
@@ -17,7 +17,7 @@ import { withLeftovers } from '../page/Leftovers';
 import { removeAnnotations } from '../removeAnnotations';
 import { findActions, namedValues } from './findActions';
 import { findHiddenLayers } from './findHiddenLayers';
-import { dictionariesWith, Findings } from './Findings';
+import { Findings } from './Findings';
 import { hiddenGroups, isHiddenOC, type Groups } from '../../content/hiddenGroups';
 
 const NO_COMMENTS = ['Link', 'Widget', 'Popup', 'Redact'];

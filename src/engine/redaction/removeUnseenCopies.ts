@@ -1,0 +1,36 @@
+// Copies of the pages' words that nobody can see, and so nobody can mark. They go with every redaction.
+import type { PDFDocument } from 'mupdf';
+import { deleteEntries, dictionariesWith, emptyDictionary } from '../base/dictionaries';
+import { catalogOf, elements, get, identityOf, nameOf } from '../base/pdfObjects';
+import { treePairs } from '../base/trees';
+
+export function removeUnseenCopies(pdf: PDFDocument): void {
+  removeXfa(pdf);
+  // Where editors keep their own version of the document, and a search index of all its words.
+  deleteEntries(catalogOf(pdf), key => key === 'PieceInfo');
+  emptyStrayPages(pdf);
+}
+
+/** /XFA holds the text of all pages and the values of all fields once more, and readers that know it show that instead. */
+export function removeXfa(pdf: PDFDocument): void {
+  deleteEntries(get(catalogOf(pdf), 'AcroForm'), key => key === 'XFA');
+  deleteEntries(catalogOf(pdf), key => key === 'NeedsRendering');
+}
+
+/** Pages that another program took out of the document, while fields, tags or links still lead to them. */
+function emptyStrayPages(pdf: PDFDocument): void {
+  const catalog = catalogOf(pdf);
+  const templates = treePairs(get(get(catalog, 'Names'), 'Templates'), 'Names').map(([, page]) => page);
+  const listed = new Map([get(catalog, 'Pages'), ...templates].map(node => [identityOf(node), node]));
+  for (const node of listed.values()) for (const kid of elements(get(node, 'Kids'))) listed.set(identityOf(kid), kid);
+  // The library finds the pages of a broken tree in other ways.
+  for (let index = 0, count = pdf.countPages(); index < count; index++) {
+    const page = pdf.findPage(index);
+    listed.set(identityOf(page), page);
+  }
+  for (const page of dictionariesWith(pdf, 'Contents')) {
+    if (nameOf(get(page, 'Type')) !== 'Page' || listed.has(identityOf(page))) continue;
+    emptyDictionary(page);
+    page.delete('Type'); // a reader that repairs a file collects its pages by that
+  }
+}
