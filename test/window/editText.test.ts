@@ -132,6 +132,24 @@ test('what is retyped, pasted or composed at 200 % is applied as it was shown', 
   expect(await wordsOf(await window.save())).toContain('2024 été');
 });
 
+test('a word goes through the clipboard, and a family that is chosen for it is shown and applied for it alone', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await openEditor(window, LEFT_COLUMN, 'quick');
+  await press(window, 'Control+Home', 'Control+Shift+ArrowRight');
+  await page.getByLabel('Font family').selectOption('Caladea');
+  await page.getByText('This text now uses Liberation Sans.').waitFor();
+  const firstFamily = (element: Element) => getComputedStyle(element).fontFamily.split(',')[0];
+  await expect.poll(() => editorOf(window).locator('span').evaluate(firstFamily)).toMatch(/Caladea/);
+  await expect.poll(() => editorOf(window).evaluate(firstFamily)).toMatch(/Liberation Sans/);
+
+  await press(window, 'Control+End', 'Control+Shift+ArrowLeft', 'Control+Shift+ArrowLeft', 'Control+x', 'Home', 'Control+v');
+  await apply(window);
+  const saved = await window.save();
+  expect(await wordsOf(saved)).toContain('mind all.it at');
+  expect((await pageOf(saved)).fonts.map(font => font.baseName).join()).toMatch(/Caladea/);
+});
+
 test('boxes are added on a turned page, also in Arabic, and edited again after the file was reopened', async () => {
   const window = await EditWindow.open(paper('/Rotate 90'), 800);
   await addBox(window, [200, 300]);

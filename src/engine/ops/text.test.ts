@@ -125,6 +125,24 @@ describe('a paragraph that is set anew', () => {
     expect([ends[0]![1], ends[1]]).toEqual([150, last]);
   });
 
+  test.each([
+    ['a corrected line', 'First ж\nsecond line of it\nThird\nend', [60, 50, 60, 50]],
+    ['an added line', 'First\nsecond line of it\nж\nThird\nend', [60, 50, 50, 60, 50]],
+  ])('keeps the indents of its lines after %s', async (_, text, starts) => {
+    const lines = ['First', 'second line of it', 'Third', 'end'];
+    const page = await open(textPage(lines.map((line, row) => linesAt(row % 2 ? 50 : 60, 100 + 12 * row, line)).join('')));
+    await page.retype(text);
+    expect((await linesOf(page)).map(line => Math.round(line.baselinePoint[0]))).toEqual(starts);
+  });
+
+  test('keeps the italic that only a short name tells, and names its family once', async () => {
+    const fonts = ['Regu', 'ReguItal'].map(style => `/${style}<</Subtype/Type1/BaseFont/NimbusRomNo9L-${style}>>`).join('');
+    const page = await open(textPage('BT 50 700 Td /Regu 10 Tf (a plain ) Tj /ReguItal 10 Tf (word) Tj ET', { fonts }));
+    expect((await page.retype('ж plain word')).notices).toHaveLength(1);
+    const italic = runsOf(page).filter(run => modelOf(page).fonts.get(run.fontKey)!.italic);
+    expect(italic.map(run => run.text).join('')).toBe('word');
+  });
+
   test('keeps the stop after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '1.') + linesAt(68, 100, 'First')));
     await page.retype('1. Жук');
@@ -277,7 +295,7 @@ describe('a new box', () => {
     const page = await open(textPage(''));
     const request = await page.request('a', { box: BOX, style: { family: 'House' } });
     expect((await engine.call('text.fonts', request)).fonts).toEqual([
-      { fontKey: '', family: 'Liberation Sans', source: 'bundled' },
+      { fontKey: '', wanted: 'House', family: 'Liberation Sans', source: 'bundled' },
     ]);
     const fonts = [{ family: 'House', style: 'Regular', bytes: fontFile('Caladea-Regular') }];
     await engine.call('text.registerFonts', { docId: page.page.docId, fonts });
@@ -321,6 +339,13 @@ describe('a preview', () => {
     });
     const reds = new mupdf.Image(png).toPixmap().getPixels();
     expect([width, reds.some((value, at) => at % 4 === 0 && value < 255), reds.includes(0)]).toEqual([150, false, true]);
+  });
+
+  test('of a piece of the page is drawn to whole pixels', async () => {
+    const page = await open(letter());
+    const request = { ...page.page, paragraphId: (await page.paragraphs())[0]!.id, scale: 2 };
+    const preview = await engine.call('text.preview', { ...request, area: [48.2, 90, 200, 129.9] });
+    expect(preview).toMatchObject({ area: [48, 90, 200, 130], width: 304, height: 80 });
   });
 
   test('shows a subset in its own program, with a map to the glyphs that the page draws', async () => {

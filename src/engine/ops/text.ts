@@ -10,10 +10,17 @@ import { placeOfBox } from '../text/layout/textEdit';
 import { pageState, pick } from '../text/pageState';
 import { plainly } from '../text/plainWords';
 import { preview } from '../text/preview';
+import { loadShaper } from '../text/shaping/shape';
+
+const listParagraphs: HandlerOf<'text.paragraphs'> = (context, args) => {
+  // The first click on one of them would wait for it. That click tells of a failure.
+  loadShaper().catch(() => {});
+  return describePage(pageState(context, args));
+};
 
 const previewParagraph: HandlerOf<'text.preview'> = (context, args) => {
   const state = pageState(context, args);
-  return preview(state, pick(state, args.paragraphId), args.scale ?? 1);
+  return preview(state, pick(state, args.paragraphId), args.scale ?? 1, args.area);
 };
 
 const room: HandlerOf<'text.room'> = (context, args) =>
@@ -43,7 +50,7 @@ const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds
 
 export const namespace = 'text';
 export const ops: OperationTable<typeof namespace> = {
-  'text.paragraphs': (context, args) => describePage(pageState(context, args)),
+  'text.paragraphs': listParagraphs,
   'text.registerFonts': (_, { fonts }) => ({ registered: registerSystemFonts(fonts) }),
   'text.preview': plainly(previewParagraph),
   'text.commit': plainly(commit),

@@ -38,8 +38,13 @@ export async function fontPlan(state: PageState, request: TextEditRequest): Prom
   const { lines, notices } = await layoutParagraph(state.pdf, state.model, edit);
   const uses = lines
     .flatMap(line => line.runs)
-    .map(({ style, font }) => ({ fontKey: style.fontKey ?? '', family: font.family, source: font.source }));
-  return { kept: false, fonts: [...new Map(uses.map(use => [`${use.fontKey}/${use.family}`, use])).values()], notices };
+    .map(({ style, font }) => ({
+      fontKey: style.fontKey ?? '',
+      wanted: style.family ?? '',
+      family: font.family,
+      source: font.source,
+    }));
+  return { kept: false, fonts: [...new Map(uses.map(use => [JSON.stringify(use), use])).values()], notices };
 }
 
 async function commitInPlace(context: EngineContext, request: TextEditRequest, state: PageState, edit: TextEdit) {

@@ -4,6 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { drawAndTake, type Picture } from '../../mupdf/draw';
 import { mupdf, trapped } from '../../mupdf/library';
 import type { PreviewFace, TextPreview } from '../../shared/operations/text';
+import type { Rect } from '../base/geometry';
 import { assertFullScope, removeRuns } from './editing/removeParagraphs';
 import { withScratchPage } from './editing/scratchPage';
 import { noticesFor } from './fonts/notices';
@@ -12,13 +13,13 @@ import { growsAlongLine, growthFrame } from './layout/growthRoom';
 import { assertEditable, type PageState } from './pageState';
 import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
 
-export async function preview(state: PageState, paragraph: PageParagraph, scale: number): Promise<TextPreview> {
+export async function preview(state: PageState, paragraph: PageParagraph, scale: number, area?: Rect): Promise<TextPreview> {
   const started = performance.now();
   assertEditable(paragraph);
   assertFullScope(state.model, [paragraph]);
   const picture = withScratchPage(state, paragraphRuns(paragraph), ({ pdf, model, ids }) => {
     removeRuns(pdf, model, ids);
-    return drawWithout(pdf, state, Math.min(4, Math.max(0.25, scale)));
+    return drawWithout(pdf, state, Math.min(4, Math.max(0.25, scale)), area);
   });
   return {
     ...picture,
@@ -29,10 +30,14 @@ export async function preview(state: PageState, paragraph: PageParagraph, scale:
 }
 
 /** The content of the copy, under the annotations and fields of the real page. */
-function drawWithout(scratch: PDFDocument, { pdf, index }: PageState, scale: number) {
-  return destroyAfter(scratch.loadPage(0), content =>
-    destroyAfter(pdf.loadPage(index), page => drawAndTake(page, mupdf.Matrix.scale(scale, scale), { content }, asPng)),
-  );
+function drawWithout(scratch: PDFDocument, { pdf, index }: PageState, scale: number, asked?: Rect) {
+  const toPixels = mupdf.Matrix.scale(scale, scale);
+  return destroyAfter(pdf.loadPage(index), page => {
+    const [left, top, right, bottom] = mupdf.Rect.transform(asked ?? page.getBounds(), toPixels);
+    const bounds: Rect = [Math.floor(left), Math.floor(top), Math.ceil(right), Math.ceil(bottom)];
+    const picture = destroyAfter(scratch.loadPage(0), content => drawAndTake(page, toPixels, { content, bounds }, asPng));
+    return { ...picture, area: bounds.map(edge => edge / scale) as Rect };
+  });
 }
 
 function asPng({ pixels, width, height }: Picture): Pick<TextPreview, 'png' | 'width' | 'height'> {

@@ -5,6 +5,7 @@ import { faceBytes, faceNames, type FaceName } from './fontFile';
 import { fontPaths } from './fontPaths';
 
 const USUAL_STYLE = /^(regular|normal|book|roman|plain|bold|italic|oblique|bold italic|bold oblique)$/i;
+const FILES_AT_ONCE = 32;
 
 export class FontStore {
   private readonly faces = new Map<string, { path: string; index: number }>();
@@ -28,12 +29,18 @@ export class FontStore {
 
   private async buildList(): Promise<FontEntry[]> {
     const entries: FontEntry[] = [];
-    for (const path of await fontPaths(this.platform, this.folders)) {
-      const names = await faceNames(path).catch(() => []); // damaged, or of a kind that PDF text cannot be set in
-      entries.push(...names.flatMap((name, index) => this.entriesOf(name, path, index)));
+    const paths = [...(await fontPaths(this.platform, this.folders))];
+    for (let start = 0; start < paths.length; start += FILES_AT_ONCE) {
+      const files = await Promise.all(paths.slice(start, start + FILES_AT_ONCE).map(path => this.entriesInFile(path)));
+      entries.push(...files.flat());
     }
     const { compare } = new Intl.Collator();
     return entries.sort((a, b) => compare(a.family, b.family) || this.rankOf(a) - this.rankOf(b) || compare(a.style, b.style));
+  }
+
+  private async entriesInFile(path: string): Promise<FontEntry[]> {
+    const names = await faceNames(path).catch(() => []); // damaged, or of a kind that PDF text cannot be set in
+    return names.flatMap((name, index) => this.entriesOf(name, path, index));
   }
 
   private entriesOf({ family, style }: FaceName, path: string, index: number): FontEntry[] {

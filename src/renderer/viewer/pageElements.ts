@@ -14,6 +14,19 @@ export function pagesHeld(viewer: Element): number[] {
   return [...viewer.querySelectorAll(OPEN_EDITORS), document.activeElement].flatMap(element => pageIndexOf(element) ?? []);
 }
 
+/** Answers when the page under the element shows the change that was just made, or is gone; and soon enough in any case. */
+export async function whenRedrawn(element: Element | undefined, longestMilliseconds: number): Promise<void> {
+  const page = element?.closest('.page');
+  if (!page) return;
+  let isWaiting = true;
+  async function watch(): Promise<void> {
+    do await new Promise(requestAnimationFrame);
+    while (isWaiting && page!.isConnected && page!.ariaBusy === 'true');
+  }
+  await Promise.race([watch(), new Promise(resolve => setTimeout(resolve, longestMilliseconds))]);
+  isWaiting = false;
+}
+
 export function watchSelection(onChange: () => void): () => void {
   document.addEventListener('selectionchange', onChange);
   return () => document.removeEventListener('selectionchange', onChange);

@@ -65,8 +65,8 @@ export type FontSource = 'original' | 'system' | 'bundled';
 export interface FontPlan {
   /** The edit stays in place; then there are no fonts and no notices. */
   kept: boolean;
-  /** `fontKey` is empty for text that names no font of the page. */
-  fonts: { fontKey: string; family: string; source: FontSource }[];
+  /** `fontKey` is empty for text that names no font of the page. `wanted` is the family of its style. */
+  fonts: { fontKey: string; wanted: string; family: string; source: FontSource }[];
   notices: string[];
 }
 
@@ -83,6 +83,8 @@ export interface TextPreview {
   png: Uint8Array<ArrayBuffer>;
   width: number;
   height: number;
+  /** What the picture shows. */
+  area: Rect<'shown'>;
   faces: PreviewFace[];
   notices: string[];
   elapsedMs: number;
@@ -101,8 +103,8 @@ export interface TextOperations {
   'text.paragraphs'(args: OnPage): PageParagraphs;
   /** Answers how many faces the worker now holds. */
   'text.registerFonts'(args: OnDocument & { fonts: SystemFont[] }): { registered: number };
-  /** `scale` is pixels a point, from 0.25 to 4. */
-  'text.preview'(args: OnPage & { paragraphId: string; scale?: number }): TextPreview;
+  /** `scale` is pixels a point, from 0.25 to 4. With `area`, only that part of the page is drawn. */
+  'text.preview'(args: OnPage & { paragraphId: string; scale?: number; area?: Rect<'shown'> }): TextPreview;
   'text.commit'(args: TextEditRequest): TextCommitResult;
   'text.fonts'(args: TextEditRequest): FontPlan;
   /** The room of a new box of automatic width. */

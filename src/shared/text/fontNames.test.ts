@@ -11,7 +11,7 @@ test.each([
   ['ABCDEF+Cambria-BoldItalic', 'Cambria', true, true, 'Caladea'],
   ['ABCDEF+Calibri-Light', 'Calibri-Light', false, false, 'Carlito'],
   ['MicrosoftSansSerif', 'MicrosoftSansSerif', false, false, 'Liberation Sans'],
-  ['NimbusRomNo9L-Regu', 'NimbusRomNo9L-Regu', false, false, 'Liberation Serif'],
+  ['NimbusRomNo9L-Regu', 'NimbusRomNo9L', false, false, 'Liberation Serif'],
   ['', 'Carlito', false, false, 'Carlito'],
 ])('"%s" is the family %s', (name, family, bold, italic, fallback) => {
   expect(normaliseFontName(name)).toEqual({ family, bold, italic });

@@ -32,6 +32,8 @@ export const bundledFonts: readonly BundledFont[] = [
 ];
 
 const STYLE_WORD = /[- ]?(bolditalic|boldoblique|semibold|demibold|bold|regular|roman|italic|oblique|black|medium)(MT)?$/i;
+/** As in "NimbusRomNo9L-ReguItal" and "MinionPro-BoldIt". */
+const SHORT_STYLE = /-(Regu|Medi|Ital|Obli|(Regu|Medi|Bold|Semibold)(Ital|Obli)|(Bold|Semibold)?It)$/;
 const ALIASES = new Map([
   ['timesnewroman', 'Times New Roman'],
   // Its "Roman" was read as a style word.
@@ -48,6 +50,7 @@ const ALIASES = new Map([
 export function normaliseFontName(name: string): FontName {
   const plain = name.replace(/^[A-Z]{6}\+/, '').replaceAll(',', '-');
   const family = plain
+    .replace(SHORT_STYLE, '')
     .replace(STYLE_WORD, '')
     .replace(/(PS)?MT$/i, '')
     .replace(/PS$/i, '');

@@ -1,5 +1,6 @@
 // How a paragraph's old lines are narrowed and stretched when it is set anew. The editor shows what the engine will do.
 import { commonEnds } from './commonEnds';
+import type { Paragraph, ParagraphLine } from './paragraphs';
 
 /** An old line that another font makes wider is drawn narrower, down to this share, before it drops its last word. */
 export const NARROWEST = 0.82;
@@ -7,6 +8,8 @@ export const NARROWEST = 0.82;
 export const MOST_STRETCHED = 0.2;
 /** A line that has gained no more letters than this was corrected, not extended. */
 const CORRECTION = 2;
+/** In points: a line that starts closer to the frame's edge starts at it. */
+const LEAST_INDENT = 1;
 
 /** Whether the edit has left the line at this place alone, or only corrected it. All lines come trimmed. */
 export function isKeptLine(line: string, place: number, oldLines: readonly string[]): boolean {
@@ -20,4 +23,40 @@ export function commonMargin(margins: number[], size: number): number | undefine
   const middle = margins.toSorted((a, b) => a - b)[margins.length >> 1] ?? 0;
   const flush = margins.filter(margin => Math.abs(margin - middle) <= 0.5).length;
   return flush >= 2 && flush >= 0.75 * margins.length && middle <= size ? middle : undefined;
+}
+
+/** Whether the lines begin at the side where reading starts. */
+export function startsAtEdge({ alignment, direction }: Pick<Paragraph, 'alignment' | 'direction'>): boolean {
+  return alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
+}
+
+/** How far inside the frame the line begins. */
+export function indentOf({ layoutBBox: frame, direction }: Paragraph, { layoutBBox: box }: ParagraphLine): number {
+  return direction === 'rtl' ? frame[2] - box[2] : box[0] - frame[0];
+}
+
+/** For each typed line, the indent of the old line that it stands for, where that had one of its own. */
+export function keptIndents(paragraph: Paragraph, typed: readonly string[]): (number | undefined)[] {
+  if (paragraph.hangingIndent || !startsAtEdge(paragraph)) return [];
+  const lines = typed.map(line => line.trim());
+  const written = lines.filter(Boolean);
+  const oldLines = paragraph.lines.filter(line => line.text.trim());
+  const oldTexts = oldLines.map(line => line.text.trim());
+  const places = oldPlaces(written, oldTexts);
+  return lines.map(line => {
+    const old = line ? oldLines[places.shift()!] : undefined;
+    const indent = old ? indentOf(paragraph, old) : 0;
+    return indent >= LEAST_INDENT ? indent : undefined;
+  });
+}
+
+/** -1 for a line that was added. */
+function oldPlaces(lines: string[], oldLines: string[]): number[] {
+  const firstChanged = lines.findIndex((line, place) => line !== oldLines[place]);
+  return lines.map((line, place) => {
+    if (lines.length === oldLines.length || firstChanged < 0 || place < firstChanged) return place;
+    const moved = oldLines.indexOf(line, firstChanged);
+    const wasRetyped = moved < 0 && place === firstChanged && !lines.includes(oldLines[place] ?? '');
+    return wasRetyped ? place : moved;
+  });
 }

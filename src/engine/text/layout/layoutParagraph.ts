@@ -13,7 +13,7 @@ import { loadBidi, type BidiText } from '../shaping/bidi';
 import { loadShaper } from '../shaping/shape';
 import { breakLines, withoutTrailingSpace, type LineRange } from './breakLines';
 import { condensed, rangeShaper, widthOfRuns, withSpacesWidened, type ShapedRun } from './laidRuns';
-import { flushMargin, keptLinesOf } from './oldLines';
+import { flushMargin, indentsOf, keptLinesOf } from './oldLines';
 import { segmentsOf } from './segments';
 import { checkedStyle, styledTexts } from './styles';
 import type { TextEdit } from './textEdit';
@@ -54,6 +54,8 @@ interface Setting extends Frame {
   direction: TextDirection;
   bidi: BidiText;
   hangingIndent: number;
+  /** Of the lines that keep an old one, by their start. */
+  indents: Map<number, number | undefined>;
   /** How far a line may reach past its room. */
   slack: number;
   runsOf(start: number, end: number): ShapedRun[];
@@ -91,6 +93,7 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
     direction,
     bidi,
     hangingIndent: Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1),
+    indents: paragraph && !edit.alignment && !edit.growth ? indentsOf(paragraph, text) : new Map(),
     slack: paragraph && !edit.growth ? Math.min(0.25 * size, 3) : 0.01,
     runsOf,
     keptLines: keepsWidth ? keptLinesOf(paragraph, text) : new Map(),
@@ -160,7 +163,9 @@ function withNumberStop(runsOf: Setting['runsOf'], stop: NumberStop | undefined)
   return (start, end) => withSpacesWidened(runsOf(start, end), offset => (offset === stop.space ? extra : 0));
 }
 
-const roomAt = ({ width, hangingIndent }: Setting, start: number) => width - (start > 0 ? hangingIndent : 0);
+function roomAt({ width, hangingIndent, indents }: Setting, start: number): number {
+  return Math.max(1, width - (indents.get(start) ?? (start > 0 ? hangingIndent : 0)));
+}
 
 function fits(setting: Setting, start: number, end: number): boolean {
   return staysWhole(setting, start) || widthOfRuns(setting.runsOf(start, end)) <= roomAt(setting, start) + setting.slack;

@@ -2,7 +2,7 @@
 import { boxTagOf } from '../../../shared/text/ownBoxes';
 import type { Rect } from '../../base/geometry';
 import type { Row, StoodPlaces } from './rows';
-import type { PlacedRun } from './runs';
+import { leftToRight, type PlacedRun } from './runs';
 import { firstOf, indexBy } from './sortedLists';
 
 // All in text sizes.
@@ -25,7 +25,8 @@ const isNearbyRow = (y: number, other: number, size: number) => y !== other && M
 /** Answers whether a column begins between two runs, as the rows nearby show it. */
 export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: PlacedRun, after: PlacedRun) => boolean {
   const gaps = rows.map(row => gapsOf(row.map(run => withExtent(run, stood))));
-  const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(gaps.flatMap(({ narrow }) => narrow))];
+  const narrowGaps = gaps.flatMap(({ narrow }) => narrow);
+  const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(narrowGaps), ...whereRowsBegin(narrowGaps, rows)];
   const startsNear = indexBy(starts, start => start.x);
   return (before, { left, top, size }) => {
     const beginsThere = (start: Gap) => Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size);
@@ -76,6 +77,16 @@ function repeated(gaps: Gap[]): Gap[] {
   return gaps.filter(({ left, x, y, size }) => {
     const isAlike = (other: Gap) => isNearbyRow(y, other.y, size) && Math.abs(other.left - left) <= 0.25 * size;
     return [...gapsNear(x, 0.25 * size)].filter(isAlike).length >= 2;
+  });
+}
+
+/** Columns at different steps share a row only now and then. The rows around it begin where its gap ends. */
+function whereRowsBegin(gaps: Gap[], rows: readonly Row[]): Gap[] {
+  const firstRuns = rows.flatMap(row => leftToRight(row).slice(0, 1));
+  const runsNear = indexBy(firstRuns, run => run.left);
+  return gaps.flatMap(gap => {
+    const nearby = [...runsNear(gap.x, 0.25 * gap.size)].filter(run => isNearbyRow(gap.y, run.top, gap.size));
+    return nearby.length >= 2 ? [{ ...gap, y: nearby[0]!.top }] : [];
   });
 }
 

@@ -95,11 +95,12 @@ export function letterSpacing(run: TextRun): number {
   return spans.length > 2 && spaced > 0.75 * (spans.length - 1) ? stated : 0;
 }
 
-/** Beside the usual words, how the fonts of TeX's documents say that they are bold. */
+/** Beside the usual words, how the fonts of TeX's documents say that they are bold or italic. */
 const BOLD_NAME = /black|heavy|demi|-Medi(Ital)?$|^(CM|SF)BX/i;
+const ITALIC_NAME = /-[A-Za-z]*(Ital|Obli|It)$|^(CM|SF)(BX)?(TI|SL|MI)\d/;
 
 export function fontStyle({ bold, italic, baseName }: FontInfo): { bold: boolean; italic: boolean } {
-  return { bold: bold || BOLD_NAME.test(baseName), italic };
+  return { bold: bold || BOLD_NAME.test(baseName), italic: italic || ITALIC_NAME.test(baseName) };
 }
 
 export function styleOf(model: PageModel, run: TextRun): TextStyle {

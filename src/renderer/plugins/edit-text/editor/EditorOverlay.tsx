@@ -1,8 +1,7 @@
 // A page's open editor: the page without the paragraph, and on it the editable frame with its grip and its bar.
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
-import type { Rect } from '../../../../shared/pageSpaces';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
-import { fullViewMatrix, pageSize, transformPoint } from '../../../geometry';
+import { fullViewMatrix, pctRect, transformPoint } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { rgbToHex } from '../../../kit/colors';
 import { tabFor, useApp } from '../../../state/store';
@@ -26,7 +25,6 @@ const BELONGS_TO_EDITOR = '.text-frame, .text-bar, .text-panel, .context-menu, b
 const TEXT_ALIGN = { left: 'left', right: 'right', centre: 'center', justified: 'justify' } as const;
 /** In pixels. */
 const LEAST_WIDTH = 25;
-const COVER_MARGIN = 2;
 
 interface EditorProps {
   editing: TextEditing;
@@ -35,10 +33,10 @@ interface EditorProps {
 
 export function EditorOverlay({ editing, page }: EditorProps) {
   useSyncExternalStore(editing.subscribe, editing.snapshot);
-  // The list takes long to make, and the first click on a paragraph would wait for it. That click tells of a failure.
-  useEffect(() => void editing.systemFonts.fontEntries().catch(() => {}), [editing]);
+  // The first click on a paragraph would wait for these. That click tells of a failure.
+  useEffect(() => void Promise.allSettled([editing.systemFonts.fontEntries(), import('../session/openSession')]), [editing]);
   const session = editing.sessionOn(page);
-  return session && <Editor key={session.preview} editing={editing} page={page} session={session} />;
+  return session && <Editor key={session.preview?.address} editing={editing} page={page} session={session} />;
 }
 
 function Editor({ editing, page, session }: EditorProps & { session: TextSession }) {
@@ -47,7 +45,7 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
   const editor = useRef<HTMLDivElement>(null);
   const scale = useApp(state => tabFor(page.docId, state)?.zoom ?? 1) * CSS_DPI;
   const { anchor, at, width, grows } = frameGeometry(session);
-  const { paragraph, toPage, offset = [0, 0] } = session;
+  const { paragraph, preview, toPage, offset = [0, 0] } = session;
   const bar = useBarPlace({ editing, session, page, scale, layer, frame, editor });
   const { moveGrip, widthGrip } = useGrips(editing, session, page, layer, () =>
     grows ? frame.current!.offsetWidth / scale : width,
@@ -117,7 +115,7 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
       data-hides-selection
       onPointerDown={event => event.stopPropagation()}
     >
-      {paragraph && <img src={session.preview} alt="" style={{ clipPath: coverClip(paragraph.bbox, page, scale) }} />}
+      {preview && <img src={preview.address} alt="" decoding="sync" style={pctRect(page, preview.area)} />}
       <div
         className="text-anchor"
         data-anchor={anchor}
@@ -153,13 +151,6 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
       <EditBar editing={editing} session={session} bar={bar} moveGrip={moveGrip} />
     </div>
   );
-}
-
-/** Only the paragraph's own area shows the page without it. */
-function coverClip([x0, y0, x1, y1]: Rect<'shown'>, page: PageGeometry, scale: number): string {
-  const [width, height] = pageSize(page);
-  const insets = [y0, width - x1, height - y1, x0].map(points => `${Math.max(0, points * scale - COVER_MARGIN)}px`);
-  return `inset(${insets.join(' ')})`;
 }
 
 /** Under the click that opened the editor, once. */

@@ -39,7 +39,7 @@ export class TextSurface {
   private lastInput?: { type: string; caret: number };
 
   constructor(
-    private readonly element: HTMLElement,
+    readonly element: HTMLElement,
     private readonly session: TextSession,
     private readonly owner: SurfaceOwner,
   ) {

@@ -1,13 +1,23 @@
 // Keeps the paragraph's own line breaks, and lets untouched lines stand exactly as the page has them.
-import { commonMargin, isKeptLine, MOST_STRETCHED, NARROWEST } from '../../../../shared/text/lineFitting';
+import {
+  commonMargin,
+  indentOf,
+  isKeptLine,
+  keptIndents,
+  MOST_STRETCHED,
+  NARROWEST,
+  startsAtEdge,
+} from '../../../../shared/text/lineFitting';
 import { sameStyle } from '../session/editRequest';
 import type { TextSession } from '../session/TextSession';
 import { frameBox, frameGeometry } from './frameGeometry';
 import { editorLines } from './paragraphContent';
 import { linesOf, type StyledText } from './styledText';
 
-/** In a stand-in font that is so much wider, a line would lose its spaces: its letters are narrowed instead. */
-const NARROWED_BELOW = 0.95;
+/** In text sizes. A line that is too wide by more would lose its spaces: its letters are narrowed instead. */
+const MOST_TAKEN_FROM_A_SPACE = 0.08;
+/** Their lines are filled between the letters, and have few spaces. */
+const IDEOGRAPHS = /[\u3040-\u9fff]/;
 /** Letters that join must not be pulled apart. */
 const JOINED_LETTERS = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
@@ -40,13 +50,16 @@ export function fitLines(editor: HTMLElement, session: TextSession, scale: numbe
     const isRightToLeft = session.paragraph?.direction === 'rtl';
     if (shape.width !== undefined) {
       line.style.whiteSpace = 'pre';
+      const missing = shape.width * scale - natural;
       const squeeze = (shape.width * scale) / natural;
-      if (squeeze < NARROWED_BELOW) narrow(line, squeeze, isRightToLeft);
-      else spread(line, shape.width * scale - natural);
+      const losesSpaces = -missing > MOST_TAKEN_FROM_A_SPACE * session.style.size * scale * spacesIn(line);
+      if (losesSpaces) narrow(line, squeeze, isRightToLeft);
+      else if (spacesIn(line) === 0 || IDEOGRAPHS.test(line.textContent)) spreadLetters(line, missing);
+      else spreadWords(line, missing);
     } else if (spare < 0) {
       if (shape.staysWhole && NARROWEST * natural <= room) narrow(line, (natural + spare) / natural, isRightToLeft);
       else if (shape.isFlush) line.style.textAlign = 'justify';
-    } else if (shape.isFlush && spare <= MOST_STRETCHED * room) spread(line, spare);
+    } else if (shape.isFlush && spare <= MOST_STRETCHED * room) spreadWords(line, spare);
   });
 }
 
@@ -58,12 +71,15 @@ function narrow(line: HTMLElement, factor: number, isRightToLeft: boolean): void
   });
 }
 
-function spread(line: HTMLElement, pixels: number): void {
-  const text = line.textContent ?? '';
-  const spaces = text.split(' ').length - 1;
-  if (text.trim() === '') return;
-  if (spaces > 0) line.style.wordSpacing = `${pixels / spaces}px`;
-  else if (!JOINED_LETTERS.test(text)) line.style.setProperty('--fit-spacing', `${pixels / text.length}px`);
+const spacesIn = ({ textContent }: HTMLElement) => textContent.split(' ').length - 1;
+
+function spreadWords(line: HTMLElement, pixels: number): void {
+  if (spacesIn(line) > 0) line.style.wordSpacing = `${pixels / spacesIn(line)}px`;
+}
+
+function spreadLetters(line: HTMLElement, pixels: number): void {
+  const text = line.textContent;
+  if (text && !JOINED_LETTERS.test(text)) line.style.setProperty('--fit-spacing', `${pixels / text.length}px`);
 }
 
 function lineShapes(session: TextSession): LineShape[] {
@@ -73,7 +89,6 @@ function lineShapes(session: TextSession): LineShape[] {
   const { grows } = frameGeometry(session);
   const [before, now, drawn] = [linesOf(original), linesOf(content), editorLines(paragraph)];
   const isRightToLeft = paragraph.direction === 'rtl';
-  const startsAtEdge = alignment === 'justified' || alignment === (isRightToLeft ? 'right' : 'left');
   const keepsFrame = session.width === undefined && alignment === paragraph.alignment;
   // Until the engine has planned other fonts, the edit may be one that is made in place.
   const staysInPlace =
@@ -83,14 +98,15 @@ function lineShapes(session: TextSession): LineShape[] {
     .map(({ layoutBBox }) => (isRightToLeft ? layoutBBox[0] - left : right - layoutBBox[2]));
   const isBlock = keepsFrame && commonMargin(margins, paragraph.dominantStyle.size) !== undefined;
   const oldTexts = before.map(line => line.text.trim());
+  const indents = grows || alignment !== paragraph.alignment ? [] : keptIndents(paragraph, content.text.split('\n'));
 
   return now.map((line, index) => {
     const isFlush = isBlock && index < now.length - 1;
     const staysWhole = !grows && session.width === undefined && isKeptLine(line.text.trim(), index, oldTexts);
     const own = staysInPlace ? drawn[index] : undefined;
-    if (!own) return { indent: index > 0 ? (paragraph.hangingIndent ?? 0) : 0, staysWhole, isFlush };
+    if (!own) return { indent: indents[index] ?? (index > 0 ? (paragraph.hangingIndent ?? 0) : 0), staysWhole, isFlush };
     const [from, , to] = own.layoutBBox;
-    const indent = startsAtEdge && !grows ? (isRightToLeft ? right - to : from - left) : 0;
+    const indent = startsAtEdge(paragraph) && !grows ? indentOf(paragraph, own) : 0;
     return { indent, width: isSameLine(line, before[index]!) ? to - from : undefined, staysWhole, isFlush };
   });
 }

@@ -2,11 +2,11 @@
 import type { FontEntry } from '../../../../shared/files';
 import type { OnDocument } from '../../../../shared/operations/core';
 import type { PageFont } from '../../../../shared/operations/text';
-import { familyKey, familyOf } from '../../../../shared/text/fontNames';
+import { familyKey, familyOf, type FontName } from '../../../../shared/text/fontNames';
 import type { Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
 import { bridge } from '../../../bridge';
 import type { Engine } from '../../../engine-client/types';
-import { chooseFaces } from './chooseFaces';
+import { chooseFaces, facesOf } from './chooseFaces';
 
 const MOST_A_CALL = 24;
 
@@ -15,11 +15,15 @@ export function familyOfStyle({ family, fontKey }: TextStyle, fonts: PageFont[])
   return familyOf(family ?? fonts.find(font => font.key === fontKey)?.baseName ?? 'Liberation Sans');
 }
 
+function requestOf(style: TextStyle, fonts: PageFont[]): FontName {
+  return { family: familyOfStyle(style, fonts), bold: style.bold, italic: style.italic };
+}
+
 export class SystemFonts {
   private list?: Promise<FontEntry[]>;
   private byFamily = new Map<string, FontEntry[]>();
-  /** By document id, the handles. */
-  private readonly sent = new Map<string, Set<string>>();
+  /** By document id and handle, the call that takes the face there. */
+  private readonly sent = new Map<string, Map<string, Promise<unknown>>>();
 
   constructor(private readonly engine: Engine) {}
 
@@ -42,25 +46,39 @@ export class SystemFonts {
     return this.byFamily.get(familyKey(family))?.[0]?.family ?? family;
   }
 
+  /** All that an edit of this text may be set in. */
   async registerNeeded(docId: string, text: string, styles: TextStyle[], fonts: PageFont[]): Promise<void> {
     await this.fontEntries();
-    const sent = this.sent.get(docId) ?? new Set();
-    this.sent.set(docId, sent);
-    const requests = styles.map(style => ({ family: familyOfStyle(style, fonts), bold: style.bold, italic: style.italic }));
-    const faces = chooseFaces(this.byFamily, text, requests)
-      .filter(face => !sent.has(face.handle))
-      .slice(0, MOST_A_CALL);
-    if (faces.length === 0) return;
-    const read = async ({ family, style, handle }: FontEntry) => ({ family, style, bytes: await bridge.fonts.read(handle) });
-    await this.engine.call('text.registerFonts', { docId, fonts: await Promise.all(faces.map(read)) });
-    for (const face of faces) sent.add(face.handle);
+    const requests = styles.map(style => requestOf(style, fonts));
+    await this.send(docId, chooseFaces(this.byFamily, text, requests));
   }
 
   registerMatch({ docId }: OnDocument, paragraph: Paragraph, fonts: PageFont[]): Promise<void> {
     return this.registerNeeded(docId, paragraph.text, [paragraph.dominantStyle], fonts);
   }
 
+  /** Enough to show the paragraph. Its stand-ins, which for Chinese, Japanese or Korean weigh 40 MB, can follow. */
+  async registerOwnFamily({ docId }: OnDocument, paragraph: Paragraph, fonts: PageFont[]): Promise<void> {
+    await this.fontEntries();
+    const request = requestOf(paragraph.dominantStyle, fonts);
+    await this.send(docId, facesOf(this.byFamily, [request.family], [request]));
+  }
+
   forget(docId: string): void {
     this.sent.delete(docId);
+  }
+
+  /** Answers when the engine has them all, also those that another call is still sending. */
+  private async send(docId: string, faces: FontEntry[]): Promise<void> {
+    const sent = this.sent.get(docId) ?? new Map<string, Promise<unknown>>();
+    this.sent.set(docId, sent);
+    const missing = faces.filter(face => !sent.has(face.handle)).slice(0, MOST_A_CALL);
+    if (missing.length > 0) {
+      const read = async ({ family, style, handle }: FontEntry) => ({ family, style, bytes: await bridge.fonts.read(handle) });
+      const sending = Promise.all(missing.map(read)).then(fonts => this.engine.call('text.registerFonts', { docId, fonts }));
+      for (const face of missing) sent.set(face.handle, sending);
+      sending.catch(() => missing.forEach(face => sent.delete(face.handle)));
+    }
+    await Promise.all(faces.map(face => sent.get(face.handle)));
   }
 }

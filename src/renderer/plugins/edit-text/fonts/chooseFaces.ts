@@ -21,6 +21,11 @@ export function chooseFaces(listed: Map<string, FontEntry[]>, text: string, requ
     ),
     ...LATIN_FAMILIES,
   ];
+  return facesOf(listed, families, requests);
+}
+
+/** Of each of the families, a face for the weight and slant of each request. */
+export function facesOf(listed: Map<string, FontEntry[]>, families: string[], requests: FontName[]): FontEntry[] {
   const chosen = [...new Set(families)].flatMap(family => {
     const faces = listed.get(familyKey(family));
     return faces ? requests.map(request => faceFor(faces, request)) : [];

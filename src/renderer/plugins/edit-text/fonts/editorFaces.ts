@@ -1,8 +1,8 @@
 // The faces in which the editor shows text: the document's own, the computer's, and those that come with the app.
 import type { PreviewFace } from '../../../../shared/operations/text';
-import { ARABIC_FAMILY, bundledFonts, fallbackFamily, familyKey } from '../../../../shared/text/fontNames';
+import { ARABIC_FAMILY, bundledFonts, fallbackFamily, familyKey, LATIN_FAMILIES } from '../../../../shared/text/fontNames';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
-import type { TextSession } from '../session/TextSession';
+import { swapKey, type TextSession } from '../session/TextSession';
 import { familyOfStyle, type SystemFonts } from './SystemFonts';
 
 const LONGEST_WAIT_MILLISECONDS = 3000;
@@ -42,11 +42,12 @@ export async function addPreviewFaces(programs: PreviewFace[]) {
 
 export function fontStack(style: TextStyle, session: FontsOfSession, system: SystemFonts): string {
   const family = familyOfStyle(style, session.fonts);
-  const swap = session.swap?.[style.fontKey ?? ''];
+  const swap = session.swap?.[swapKey(style)];
   const ownFace = swap?.keepsOwn === false ? undefined : ownFaceFor(style, session);
   const standIns = [system.spelling(family), bundledName(fallbackFamily(family, ''))];
-  // One font key may stand for text in several chosen families, of which the plan's first is not everyone's.
-  const planned = (swap?.names ?? []).toSorted((a, b) => Number(standIns.includes(b)) - Number(standIns.includes(a)));
+  // A font that stands in for other scripts has Latin letters too, which the edit will not be set in.
+  const setsLatin = (name: string) => name === standIns[0] || LATIN_FAMILIES.some(latin => name.endsWith(latin));
+  const planned = (swap?.names ?? []).toSorted((a, b) => Number(setsLatin(b)) - Number(setsLatin(a)));
   const names = [ownFace, ...planned, ...standIns, bundledName(ARABIC_FAMILY)].filter(name => name !== undefined);
   return [...new Set(names.map(name => `"${name.replace(/["\\]/g, '')}"`)), 'sans-serif'].join(', ');
 }

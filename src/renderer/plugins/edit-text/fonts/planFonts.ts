@@ -1,7 +1,7 @@
 // Asks the engine, in the pauses of typing, which fonts the edit would get, and lets the editor show those.
 import type { FontPlan } from '../../../../shared/operations/text';
 import { requestFor } from '../session/editRequest';
-import { untold, type FontSwap, type TextSession } from '../session/TextSession';
+import { swapKey, untold, type FontSwap, type TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
 import { bundledName, facesAtHand } from './editorFaces';
 
@@ -16,11 +16,11 @@ export function planFonts(editing: TextEditing, session: TextSession): void {
   timer = setTimeout(() => plan(editing, session).catch(() => {}), PAUSE_MILLISECONDS);
 }
 
-export function swapOf({ kept, fonts }: FontPlan): FontSwap | undefined {
+function swapOf({ kept, fonts }: FontPlan): FontSwap | undefined {
   if (kept) return undefined;
   const swap: FontSwap = {};
-  for (const { fontKey, family, source } of fonts) {
-    const entry = (swap[fontKey] ??= { names: [], keepsOwn: false });
+  for (const { fontKey, wanted, family, source } of fonts) {
+    const entry = (swap[swapKey({ fontKey, family: wanted })] ??= { names: [], keepsOwn: false });
     if (source === 'original') entry.keepsOwn = true;
     else entry.names.push(source === 'bundled' ? bundledName(family) : family);
   }

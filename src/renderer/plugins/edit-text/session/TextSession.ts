@@ -7,8 +7,9 @@ import type { Alignment, Paragraph, TextStyle } from '../../../../shared/text/pa
 import type { PageGeometry } from '../../../host/types';
 import type { StyledText, TextRange } from '../editor/styledText';
 import type { TextSurface } from '../editor/TextSurface';
+import type { CoverPicture } from './coverPicture';
 
-/** By font key, the fonts that the edit will get. With `keepsOwn` some of the text stays in the document's font. */
+/** By `swapKey`, the fonts that the edit will get. With `keepsOwn` some of the text stays in the document's font. */
 export type FontSwap = Record<string, { names: string[]; keepsOwn: boolean }>;
 
 export interface TextSession extends OnPage {
@@ -20,8 +21,7 @@ export interface TextSession extends OnPage {
   grow?: GrowthRoom;
   /** Of the click that opened it, until the caret stands there. */
   point?: Point<'page'>;
-  /** The address of the page's picture without the paragraph. */
-  preview?: string;
+  preview?: CoverPicture;
   fonts: PageFont[];
   /** By font key, the name of the face that was made from the document's own font. */
   faces: Record<string, string>;
@@ -54,6 +54,11 @@ export interface TextSession extends OnPage {
   commit(): Promise<boolean>;
   /** Frees what it holds. */
   release(): void;
+}
+
+/** Text of one font of the page may have been given several families. */
+export function swapKey({ fontKey = '', family = '' }: Pick<TextStyle, 'fontKey' | 'family'>): string {
+  return `${fontKey}/${family}`;
 }
 
 /** Whether it gets wider with its text, instead of wrapping. */

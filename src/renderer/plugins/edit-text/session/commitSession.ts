@@ -3,10 +3,13 @@ import type { Point } from '../../../../shared/pageSpaces';
 import { transformPoint } from '../../../geometry';
 import { host } from '../../../state/host';
 import { translation } from '../../../viewer/edit-overlay/gestures';
+import { whenRedrawn } from '../../../viewer/pageElements';
 import type { TextEditing } from '../TextEditing';
 import { currentTarget, requestFor } from './editRequest';
 import { plainMessage } from './plainMessage';
 import { untold, type TextSession } from './TextSession';
+
+const LONGEST_WAIT_MILLISECONDS = 500;
 
 export async function commitSession(editing: TextEditing, session: TextSession): Promise<boolean> {
   if (!editing.isOpen(session)) return true;
@@ -51,6 +54,8 @@ async function change(editing: TextEditing, session: TextSession, failure: strin
     editing.context.ui.toast(`${failure}: ${plainMessage(error)}`);
     return false;
   }
+  // Until the page is drawn anew, its old picture would show the old text.
+  await whenRedrawn(session.surface?.element, LONGEST_WAIT_MILLISECONDS);
   editing.deselect(session);
   editing.close(session);
   return true;

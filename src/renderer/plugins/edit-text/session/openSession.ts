@@ -12,6 +12,7 @@ import { addPreviewFaces, facesAtHand } from '../fonts/editorFaces';
 import { NEW_BOX, PROVIDER, type ParagraphItem } from '../paragraphItems';
 import type { TextEditing } from '../TextEditing';
 import { commitSession } from './commitSession';
+import { coverRequest } from './coverPicture';
 import { plainMessage } from './plainMessage';
 import type { TextSession } from './TextSession';
 
@@ -37,21 +38,18 @@ export async function openParagraph(editing: TextEditing, page: PageGeometry, it
   if (editing.sessionOn(page)) return;
   try {
     const { fonts } = await editing.readings.read(page);
-    await editing.systemFonts.registerMatch(page, paragraph, fonts);
-    const {
-      png,
-      faces: programs,
-      grow,
-    } = await engine.call('text.preview', { docId, pageId, paragraphId: paragraph.id, scale: 1 });
+    await editing.systemFonts.registerOwnFamily(page, paragraph, fonts);
+    const request = { docId, pageId, paragraphId: paragraph.id, ...coverRequest(page, paragraph.bbox) };
+    const { png, area, faces: programs, grow } = await engine.call('text.preview', request);
     const { faces, removeFaces } = await addPreviewFaces(programs);
-    const preview = URL.createObjectURL(new Blob([png], { type: 'image/png' }));
+    const preview = { address: URL.createObjectURL(new Blob([png], { type: 'image/png' })), area };
     const { dominantStyle: style, alignment, leading, layoutToPage: toPage } = paragraph;
     const notice = paragraph.invisible ? SCAN_NOTICE : undefined;
     const content = paragraphContent(paragraph, fonts);
     const beginning = { page, paragraph, toPage, grow, point, preview, fonts, faces, content, style, alignment, leading, notice };
     const isStillWanted = () => selection.get().length === 1 && selection.get()[0]!.id === item.id;
     const opened = await show(editing, { ...beginning, dirty: false }, isStillWanted, () => {
-      URL.revokeObjectURL(preview);
+      URL.revokeObjectURL(preview.address);
       removeFaces();
     });
     if (opened && notice) ui.toast(notice);
