@@ -6,6 +6,7 @@ import { trapped } from '../../mupdf/library';
 import { outline } from '../../mupdf/navigation';
 import { prepareForNewObjects } from '../../mupdf/references';
 import type { ChangedPages } from '../../shared/documents';
+import { adoptKids } from '../base/adoptKids';
 import { makeInfoIndirect } from './information';
 import { guardResources } from '../resources/guardResources';
 import { prewarmFonts } from '../resources/standardFonts';
@@ -98,6 +99,7 @@ function startJournal(record: DocumentRecord): void {
   // MuPDF mends broken bookmarks while it reads them; later that would be an undo step that nobody made.
   attempt(() => outline(record.pdf));
   makeInfoIndirect(record.pdf);
+  attempt(() => adoptKids(record.pdf));
   prewarmFonts(record.pdf);
   record.baseObjects = record.pdf.countObjects();
   record.pdf.enableJournal();

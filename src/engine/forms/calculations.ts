@@ -3,6 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { PageInfo } from '../../shared/documents';
 import { catalogOf, elements, get, isPresent, nameOf } from '../base/pdfObjects';
 import { describeWidget } from './describeWidget';
+import type { FieldFonts } from './drawing/FieldFonts';
 import { actionOf, fieldNodes, formOf, fullName, isToggle, text, type Field } from './fieldTree';
 import { listWidgets } from './listWidgets';
 import { calculate, formatNumber, parseCalculation, toNumber } from './simpleCalculation';
@@ -29,14 +30,14 @@ export function calculatedFields(pdf: PDFDocument, pages: PageInfo[], fields: Fi
 }
 
 /** Answers the totals that were written. */
-export function runCalculations(pdf: PDFDocument, totals: Field[], fields: Field[]): Field[] {
+export function runCalculations(pdf: PDFDocument, fonts: FieldFonts, totals: Field[], fields: Field[]): Field[] {
   const written: Field[] = [];
   for (const total of totals) {
     const { op, fields: names } = parseCalculation(scriptOfField(total, 'C'))!;
     const inputs = names.flatMap(name => numbersNamed(name, fields));
     const result = formatNumber(calculate(op, inputs), scriptOfField(total, 'F'));
     if (result === valueOf(total)) continue;
-    storeValue(pdf, total, pdf.newString(result));
+    storeValue(pdf, fonts, total, pdf.newString(result));
     written.push(total);
   }
   return written;

@@ -4,11 +4,11 @@ import { lib } from '../../mupdf/library';
 import type { RGB } from '../../shared/operations/annots';
 import type { FormOption, FormWidget } from '../../shared/operations/forms';
 import { toRGB } from '../annots/listAnnots';
-import { elements, get, isPresent, n, nameOf } from '../base/pdfObjects';
+import { elements, get, isPresent, n, nameOf, numbers } from '../base/pdfObjects';
 import { actionOf, FIELD_FLAG, formOf, fullName, inherited, isChoice, isToggle, text, texts, typeOf } from './fieldTree';
 
 /** What doesn't depend on the widget's page. */
-export type WidgetFacts = Omit<FormWidget, 'pageId' | 'pageIndex' | 'tabIndex' | 'rect' | 'hidden'>;
+export type WidgetFacts = Omit<FormWidget, 'pageId' | 'pageIndex' | 'tabIndex' | 'rect' | 'turn' | 'hidden'>;
 
 export const OFF = 'Off';
 const COLOUR_OPERANDS = new Map([
@@ -73,6 +73,13 @@ export function statesOf(widget: PDFObject): PDFObject[] {
 
 export function onStateOf(widget: PDFObject): PDFObject {
   return statesOf(widget).find(state => state.asName() !== OFF) ?? widget._doc.newName('Yes');
+}
+
+/** By how many degrees its text is turned counter-clockwise on the unturned page. Some makers say so only in the appearance. */
+export function turnOf(widget: PDFObject): number {
+  const [a = 1, b = 0] = numbers(widget.get('AP', 'N', 'Matrix'));
+  const degrees = n(widget.get('MK', 'R'), (Math.atan2(b, a) * 180) / Math.PI);
+  return 90 * (Math.round(degrees / 90) & 3);
 }
 
 function toggleFacts(widget: PDFObject, value: string): Partial<WidgetFacts> {

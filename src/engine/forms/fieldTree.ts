@@ -5,6 +5,7 @@ import { lib, textAt } from '../../mupdf/library';
 import { numberAnnotations } from '../../mupdf/numberAnnotations';
 import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
 import type { FormWidgetType } from '../../shared/operations/forms';
+import { adoptKids, isStray } from '../base/adoptKids';
 import {
   annotationsOf,
   catalogOf,
@@ -34,6 +35,7 @@ export const FIELD_FLAG = {
   edit: 1 << 18,
   multiSelect: 1 << 21,
   comb: 1 << 24,
+  richText: 1 << 25,
 };
 const DEEPEST = 32;
 
@@ -60,6 +62,7 @@ export function widgetsOf(pdf: PDFDocument): Widget[] {
     const found = annotationsOf(pdf.findPage(pageIndex)).filter(entry => subtypeOf(entry) === 'Widget');
     for (const dictionary of found) widgets.push({ dictionary, pageIndex });
   }
+  if (widgets.some(({ dictionary }) => isStray(dictionary))) adoptKids(pdf);
   return widgets;
 }
 

@@ -4,26 +4,33 @@ import type { SetFieldValueRequest } from '../../shared/operations/forms';
 import { firstCharacters } from '../base/firstCharacters';
 import { isPresent } from '../base/pdfObjects';
 import { describeWidget, OFF, onStateOf, type WidgetFacts } from './describeWidget';
+import type { FieldFonts } from './drawing/FieldFonts';
 import { inherited, isToggle, texts, type Field } from './fieldTree';
 import { forgetXfa, storeValue } from './storeValue';
 
-export function setFieldValue(pdf: PDFDocument, field: Field, widget: PDFObject, request: SetFieldValueRequest): void {
+export function setFieldValue(
+  pdf: PDFDocument,
+  fonts: FieldFonts,
+  field: Field,
+  widget: PDFObject,
+  request: SetFieldValueRequest,
+): void {
   const facts = describeWidget(widget);
   const value = String(request.value ?? '');
   if (facts.readOnly) throw new Error('This field is read-only.');
   switch (facts.type) {
     case 'text':
-      return storeValue(pdf, field, pdf.newString(facts.maxLen ? firstCharacters(value, facts.maxLen) : value));
+      return storeValue(pdf, fonts, field, pdf.newString(facts.maxLen ? firstCharacters(value, facts.maxLen) : value));
     case 'checkbox':
     case 'radio':
-      if (request.checked) storeValue(pdf, field, onStateOf(widget));
-      else if (facts.checked && !facts.noToggleToOff) storeValue(pdf, field, pdf.newName(OFF));
+      if (request.checked) storeValue(pdf, fonts, field, onStateOf(widget));
+      else if (facts.checked && !facts.noToggleToOff) storeValue(pdf, fonts, field, pdf.newName(OFF));
       return;
     case 'combobox':
       if (value && !facts.editable && indexOfOption(facts, value) < 0) throw new Error('Choose one of the listed options.');
-      return storeValue(pdf, field, pdf.newString(value));
+      return storeValue(pdf, fonts, field, pdf.newString(value));
     case 'listbox':
-      return chooseInList(pdf, field, facts, request.values ?? (request.value === undefined ? [] : [value]));
+      return chooseInList(pdf, fonts, field, facts, request.values ?? (request.value === undefined ? [] : [value]));
     default:
       throw new Error('This field cannot be filled here.');
   }
@@ -32,23 +39,23 @@ export function setFieldValue(pdf: PDFDocument, field: Field, widget: PDFObject,
 export const isResettable = ({ type }: Field) => type !== 'signature' && type !== 'button';
 
 /** A field that holds its default already keeps the appearance that its maker gave it. */
-export function resetField(pdf: PDFDocument, field: Field): void {
+export function resetField(pdf: PDFDocument, fonts: FieldFonts, field: Field): void {
   const standard = inherited(field.widgets[0].dictionary, 'DV');
   const holdsOther = (widget: PDFObject) =>
     texts(inherited(widget, 'V')).join('\n') !== texts(standard).join('\n') ||
     ['RV', 'I'].some(key => isPresent(inherited(widget, key)));
   if (isToggle(field.type) || field.widgets.some(({ dictionary }) => holdsOther(dictionary))) {
-    storeValue(pdf, field, isPresent(standard) ? copyOf(pdf, standard) : null);
+    storeValue(pdf, fonts, field, isPresent(standard) ? copyOf(pdf, standard) : null);
   }
   forgetXfa(pdf);
 }
 
-function chooseInList(pdf: PDFDocument, field: Field, facts: WidgetFacts, wanted: string[]): void {
+function chooseInList(pdf: PDFDocument, fonts: FieldFonts, field: Field, facts: WidgetFacts, wanted: string[]): void {
   const known = [...new Set(wanted)].map(value => indexOfOption(facts, value)).filter(index => index >= 0);
   const indexes = known.slice(0, facts.multiSelect ? undefined : 1).sort((a, b) => a - b);
   const values = indexes.map(index => facts.options![index]!.value);
-  if (values.length > 1) storeValue(pdf, field, arrayOf(pdf, values), indexes);
-  else storeValue(pdf, field, values.length ? pdf.newString(values[0]!) : null, indexes);
+  if (values.length > 1) storeValue(pdf, fonts, field, arrayOf(pdf, values), indexes);
+  else storeValue(pdf, fonts, field, values.length ? pdf.newString(values[0]!) : null, indexes);
 }
 
 function indexOfOption({ options = [] }: WidgetFacts, value: string): number {

@@ -1,6 +1,5 @@
 // Turns a form's fields into page content.
 import type { PDFDocument } from 'mupdf';
-import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
 import { hiddenLayers, isHidden } from '../annots/annotations';
 import { appearanceOf } from '../annots/appearance';
 import { bakeIntoPage } from '../annots/bake';
@@ -8,21 +7,22 @@ import { removeFromPage } from '../annots/removeAnnots';
 import { emptyDictionary } from '../base/dictionaries';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
 import { describeWidget } from './describeWidget';
-import { drawWidget, shownText } from './drawWidget';
+import { drawWidget, lacksLetters, shownText } from './drawing/drawWidget';
+import type { FieldFonts } from './drawing/FieldFonts';
+import { leavesDrawingToReaders } from './drawing/takeOverDrawing';
 import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
 import { byPage } from './listWidgets';
 import { forgetXfa } from './storeValue';
-import { leavesDrawingToReaders } from './takeOverDrawing';
 
 /** Hidden widgets go unseen. */
-export function flattenForm(pdf: PDFDocument): void {
+export function flattenForm(pdf: PDFDocument, fonts: FieldFonts): void {
   const widgets = widgetsOf(pdf);
   if (!widgets.length) throw new Error('This document has no form fields.');
   const layers = hiddenLayers(pdf);
   const nodes = fieldNodes(pdf);
   const shown = widgets.filter(({ dictionary }) => !isHidden(dictionary, layers));
 
-  for (const widget of shown) completeAppearance(pdf, widget);
+  for (const widget of shown) completeAppearance(pdf, widget, fonts);
   for (const [index, onPage] of byPage(shown))
     bakeIntoPage(
       pdf,
@@ -38,9 +38,9 @@ export function flattenForm(pdf: PDFDocument): void {
 }
 
 /** Does what the file leaves to readers, who will no longer do it once the field is gone. */
-function completeAppearance(pdf: PDFDocument, widget: Widget): void {
+function completeAppearance(pdf: PDFDocument, widget: Widget, fonts: FieldFonts): void {
   const { dictionary } = widget;
-  if (needsDrawing(pdf, widget)) drawWidget(pdf, widget);
+  if (needsDrawing(pdf, widget)) drawWidget(pdf, widget, fonts);
   const facts = describeWidget(dictionary);
   if (facts.checked && !get(dictionary, 'AS').isName()) dictionary.put('AS', pdf.newName(facts.onState!));
   const appearance = appearanceOf(dictionary);
@@ -51,10 +51,11 @@ function completeAppearance(pdf: PDFDocument, widget: Widget): void {
   }
 }
 
-function needsDrawing(pdf: PDFDocument, { dictionary }: Widget): boolean {
+function needsDrawing(pdf: PDFDocument, widget: Widget): boolean {
+  const { dictionary } = widget;
   const facts = describeWidget(dictionary);
   if (facts.type === 'signature' || facts.type === 'button') return false;
   if (!isPresent(dictionary.get('AP', 'N'))) return true;
   const mayBeStale = leavesDrawingToReaders(pdf) && !isToggle(facts.type);
-  return mayBeStale && shownText(facts) !== '' && !OUTSIDE_STANDARD_FONTS.test(shownText(facts));
+  return mayBeStale && shownText(facts) !== '' && !lacksLetters(widget);
 }

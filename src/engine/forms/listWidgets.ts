@@ -4,11 +4,12 @@ import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
 import type { FormWidget } from '../../shared/operations/forms';
+import type { QuarterTurn } from '../../shared/pageSpaces';
 import { hiddenLayers, isHidden } from '../annots/annotations';
 import { storedRect } from '../annots/placement';
 import { transformRect, type Rect } from '../base/geometry';
 import { get, nameOf } from '../base/pdfObjects';
-import { describeWidget } from './describeWidget';
+import { describeWidget, turnOf } from './describeWidget';
 import { widgetsOf, type Widget } from './fieldTree';
 
 export function listWidgets(pdf: PDFDocument, pages: PageInfo[]): FormWidget[] {
@@ -16,11 +17,13 @@ export function listWidgets(pdf: PDFDocument, pages: PageInfo[]): FormWidget[] {
   const ordered = [...byPage(widgetsOf(pdf))].flatMap(([pageIndex, widgets]) => {
     const toShown = attempt(() => destroyAfter(pdf.loadPage(pageIndex), page => page.getTransform()));
     if (!toShown) return [];
+    const pageTurn = Math.round((Math.atan2(toShown[1], toShown[0]) * 180) / Math.PI);
     const described = widgets.map(({ dictionary }) => ({
       ...describeWidget(dictionary),
       pageId: pages[pageIndex]!.id,
       pageIndex,
       rect: transformRect(storedRect(dictionary), toShown),
+      turn: ((pageTurn - turnOf(dictionary) + 720) % 360) as QuarterTurn,
       hidden: isHidden(dictionary, layers),
     }));
     return sortByTabs(described, nameOf(get(pdf.findPage(pageIndex), 'Tabs')));

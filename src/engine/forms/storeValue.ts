@@ -1,15 +1,21 @@
 // Writes a field's value so that every reader finds the same one, wherever it looks for it.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
 import { appearanceOf } from '../annots/appearance';
 import { deleteEntries } from '../base/dictionaries';
 import { catalogOf, elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
-import { describeWidget, OFF, onStateOf, statesOf } from './describeWidget';
-import { drawWidget, shownText } from './drawWidget';
+import { OFF, onStateOf, statesOf } from './describeWidget';
+import { drawWidget, lacksLetters } from './drawing/drawWidget';
+import type { FieldFonts } from './drawing/FieldFonts';
 import { fieldOf, formOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
 
 /** `value` is null for none. `indexes` are those of a list box's chosen options. */
-export function storeValue(pdf: PDFDocument, field: Field, value: PDFObject | null, indexes: number[] = []): void {
+export function storeValue(
+  pdf: PDFDocument,
+  fonts: FieldFonts,
+  field: Field,
+  value: PDFObject | null,
+  indexes: number[] = [],
+): void {
   const { holders, others } = placesOfValue(field);
   for (const node of [...holders, ...others]) deleteEntries(node, key => key === 'I' || key === 'RV');
   const places = [...holders, ...others.filter(node => isPresent(node.get('V')))];
@@ -23,12 +29,11 @@ export function storeValue(pdf: PDFDocument, field: Field, value: PDFObject | nu
   for (const node of holders) if (!value && isPresent(inherited(node, 'V'))) node.put('V', nothing);
 
   for (const widget of field.widgets) {
-    if (isToggle(field.type)) showState(pdf, widget, value ? nameOf(value) : OFF);
-    else drawWidget(pdf, widget);
+    if (isToggle(field.type)) showState(pdf, fonts, widget, value ? nameOf(value) : OFF);
+    else drawWidget(pdf, widget, fonts);
   }
   forgetXfa(pdf);
-  const lacksLetters = OUTSIDE_STANDARD_FONTS.test(shownText(describeWidget(field.widgets[0].dictionary)));
-  if (lacksLetters && formOf(pdf).isDictionary()) formOf(pdf).put('NeedAppearances', true);
+  if (lacksLetters(field.widgets[0]) && formOf(pdf).isDictionary()) formOf(pdf).put('NeedAppearances', true);
 }
 
 /** XFA data hold all values once more, and readers that know them prefer them. */
@@ -57,9 +62,9 @@ function placesOfValue({ widgets }: Field): { holders: PDFObject[]; others: PDFO
   };
 }
 
-function showState(pdf: PDFDocument, widget: Widget, state: string): void {
+function showState(pdf: PDFDocument, fonts: FieldFonts, widget: Widget, state: string): void {
   const { dictionary } = widget;
   const shown = [...statesOf(dictionary), onStateOf(dictionary)].find(candidate => candidate.asName() === state);
   dictionary.put('AS', shown ?? OFF);
-  if (shown && state !== OFF && !(statesOf(dictionary).length && appearanceOf(dictionary))) drawWidget(pdf, widget);
+  if (shown && state !== OFF && !(statesOf(dictionary).length && appearanceOf(dictionary))) drawWidget(pdf, widget, fonts);
 }

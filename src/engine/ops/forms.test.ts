@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
 import { FIELD, formPdf } from '../../../test/support/formPdf';
+import { pageObject, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { firstPagePixels } from '../../../test/support/placedItems';
 import { textPieces, withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
-import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
+import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
 import type { Rect } from '../base/geometry';
 import { formOf } from '../forms/fieldTree';
 import { sortByTabs } from '../forms/listWidgets';
+import { bundledProgram } from '../text/fonts/catalogue';
 
 const engine = await startTestEngine();
 
@@ -47,9 +50,69 @@ test('flattened, another reader finds each value where it belongs, and nothing t
   await expect(engine.call('forms.flatten', { docId: form.docId })).rejects.toThrow('This document has no form fields.');
 });
 
+/** On a page of 200 by 200 points. `further` objects follow the widget, whose number is `pageObject(1)`. */
+async function openField(entries: string, further: string[] = [], root = pageObject(1)) {
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Annots[${pageObject(1)} 0 R]` }], {
+      catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[${root} 0 R]>>`,
+      objects: [`<</Type/Annot/Subtype/Widget/F 4${entries}>>`, ...further],
+    }),
+  );
+  return {
+    widget: async () => (await engine.call('forms.list', { docId })).widgets[0]!,
+    async flattenedWith(value: string) {
+      await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: pageObject(1), value });
+      expect(formOf(engine.context.get(docId).pdf).get('NeedAppearances').asJS()).toBeNull();
+      await engine.call('forms.flatten', { docId });
+      return (await engine.call('core.save', { docId })).bytes;
+    },
+  };
+}
+
+const piecesIn = (bytes: ArrayBuffer) => withSecondReader(bytes, document => textPieces(document, 0));
+
+test.each([
+  { value: 'Łódź', flags: 0 },
+  { value: 'Nguyễn Việt', flags: 0 },
+  { value: 'שלום', flags: 0 },
+  { value: 'دار', flags: 0 },
+  { value: 'Việt\nשלום', flags: 4096 },
+])('$value is drawn in full, inside the frame of its field', async ({ value, flags }) => {
+  const field = await openField(`/FT/Tx/T(name)/Ff ${flags}/Rect[20 140 180 180]/MK<</BG[1 0 0]>>`);
+  const bytes = await field.flattenedWith(value);
+  const letters = (text: string) => [...text.normalize('NFKC').replace(/\s/g, '')].sort();
+  expect(letters((await piecesIn(bytes)).map(piece => piece.text).join(''))).toEqual(letters(value));
+  const ground = 3 * (57 * 200 + 100);
+  expect([...firstPagePixels(new Uint8Array(bytes)).subarray(ground, ground + 3)]).toEqual([255, 0, 0]);
+});
+
+test.each([
+  { why: 'rich text', entries: '/Ff 33554432/DS(font: Helvetica 10pt)' },
+  { why: 'several lines', entries: '/Ff 4096' },
+])('in a low field for $why, a line stands where it does in a plain one', async ({ entries }) => {
+  async function originIn(more: string) {
+    const field = await openField(`/FT/Tx/T(name)/Rect[20 140 180 152]${more}`);
+    return (await piecesIn(await field.flattenedWith('Ab')))[0]!.origin;
+  }
+  expect(await originIn(entries)).toEqual(await originIn(''));
+});
+
+test('a field that only its appearance turns stays turned', async () => {
+  const turned = stream('', '/Subtype/Form/BBox[0 0 160 14]/Matrix[0 1 -1 0 0 0]');
+  const field = await openField(`/FT/Tx/T(name)/Rect[20 20 34 180]/AP<</N ${pageObject(1) + 1} 0 R>>`, [turned]);
+  expect((await field.widget()).turn).toBe(270);
+  const [piece] = await piecesIn(await field.flattenedWith('Going up'));
+  expect(piece).toMatchObject({ text: 'Going up', origin: [expect.closeTo(30, 0), expect.closeTo(178, 0)] });
+});
+
+test('a kid that names no parent belongs to the field that lists it', async () => {
+  const field = await openField('/Rect[20 20 34 34]', [`<</FT/Btn/T(agreed)/Kids[${pageObject(1)} 0 R]>>`], pageObject(1) + 1);
+  expect(await field.widget()).toMatchObject({ name: 'agreed', type: 'checkbox' });
+});
+
 test('readers are asked to draw the fields only while a value has letters that we lack', async () => {
   const form = await open();
-  await form.fill(FIELD.name, { value: 'Việt' });
+  await form.fill(FIELD.name, { value: 'ไทย' });
   await form.fill(FIELD.region, { value: 'YT' });
   expect(form.formEntry('NeedAppearances')).toBe(true);
   await form.fill(FIELD.name, { value: 'Łódź' });
@@ -83,7 +146,7 @@ test('a list keeps the known values in its own order; a bare check box gets a ti
   ]);
   await form.fill(FIELD.box, { checked: true });
   expect(form.entry(FIELD.box, 'AP')).toHaveProperty('N.Yes');
-  await form.fill(FIELD.name, { value: 'Việt' });
+  await form.fill(FIELD.name, { value: 'ไทย' });
   expect(form.formEntry('NeedAppearances')).toBe(true);
 });
 
@@ -112,4 +175,12 @@ test('the standard letters are those of the font', () => {
   expect(codes.filter(code => OUTSIDE_STANDARD_FONTS.test(String.fromCharCode(code)) === font.encodeCharacter(code) > 0)).toEqual(
     [],
   );
+});
+
+test('the letters of fields are those of their fonts', async () => {
+  const programs = await Promise.all(['Liberation Sans', 'Noto Naskh Arabic'].map(family => bundledProgram(family)));
+  const fonts = [new mupdf.Font('Helvetica'), ...programs.map(program => new mupdf.Font('Bundled', program))];
+  const letters = Array.from({ length: 0x10000 - 32 }, (_, index) => String.fromCharCode(index + 32));
+  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || fonts.some(font => font.encodeCharacter(letter) > 0);
+  expect(letters.filter(letter => OUTSIDE_FIELD_FONTS.test(letter) === isDrawn(letter))).toEqual([]);
 });

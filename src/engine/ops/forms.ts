@@ -1,12 +1,14 @@
 // Operations on form fields.
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { calculatedFields, countCalculations, documentHasScripts, runCalculations } from '../forms/calculations';
+import { FieldFonts } from '../forms/drawing/FieldFonts';
+import { leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOverDrawing';
 import { fieldsOf, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
 import { flattenForm } from '../forms/flattenForm';
 import { listWidgets } from '../forms/listWidgets';
-import { leavesDrawingToReaders, takeOverDrawing } from '../forms/takeOverDrawing';
 
 function pageIdsOf(fields: Field[], pages: PageInfo[]): number[] {
   return [...new Set(fields.flatMap(field => field.widgets.map(widget => pages[widget.pageIndex]!.id)))];
@@ -24,7 +26,7 @@ const list: HandlerOf<'forms.list'> = (context, { docId }) => {
   };
 };
 
-const setValue: HandlerOf<'forms.setValue'> = (context, request) => {
+const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
   const { docId, pageId, id } = request;
   const { pdf } = context.get(docId);
   const index = context.pageIndex(docId, pageId);
@@ -36,32 +38,42 @@ const setValue: HandlerOf<'forms.setValue'> = (context, request) => {
 
   const totals = request.calculate ? calculatedFields(pdf, pages, fields) : [];
   const redrawn = leavesDrawingToReaders(pdf) ? fields : [field];
-  let written: Field[] = [];
-  const result = context.mutate(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
-    setFieldValue(pdf, field, field.widgets.find(isMeant)!.dictionary, request);
-    written = runCalculations(pdf, totals, fields);
-    takeOverDrawing(pdf, field, fields);
+  const entered = [String(request.value ?? '')];
+  return destroyAfter(await FieldFonts.prepare(redrawn, entered), fonts => {
+    let written: Field[] = [];
+    const result = context.mutate(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
+      setFieldValue(pdf, fonts, field, field.widgets.find(isMeant)!.dictionary, request);
+      written = runCalculations(pdf, fonts, totals, fields);
+      takeOverDrawing(pdf, fonts, field, fields);
+    });
+    return { ...result, changedPages: pageIdsOf([...redrawn, ...written], pages) };
   });
-  return { ...result, changedPages: pageIdsOf([...redrawn, ...written], pages) };
 };
 
-const reset: HandlerOf<'forms.reset'> = (context, { docId }) => {
+const reset: HandlerOf<'forms.reset'> = async (context, { docId }) => {
   const fields = fieldsOf(context.get(docId).pdf).filter(isResettable);
-  return context.mutate(docId, 'Reset form', fields.length ? pageIdsOf(fields, context.pages(docId)) : 'all', pdf => {
-    for (const field of fields) resetField(pdf, field);
-  });
+  const changed = fields.length ? pageIdsOf(fields, context.pages(docId)) : 'all';
+  return destroyAfter(await FieldFonts.prepare(fields), fonts =>
+    context.mutate(docId, 'Reset form', changed, pdf => {
+      for (const field of fields) resetField(pdf, fonts, field);
+    }),
+  );
 };
 
-const flatten: HandlerOf<'forms.flatten'> = (context, { docId }) => context.mutate(docId, 'Flatten form', 'all', flattenForm);
+const flatten: HandlerOf<'forms.flatten'> = async (context, { docId }) =>
+  destroyAfter(await FieldFonts.prepare(fieldsOf(context.get(docId).pdf)), fonts =>
+    context.mutate(docId, 'Flatten form', 'all', pdf => flattenForm(pdf, fonts)),
+  );
 
-const calculate: HandlerOf<'forms.calculate'> = (context, { docId }) => {
-  let updated = 0;
-  const result = context.mutate(docId, 'Calculate form fields', 'all', pdf => {
-    const fields = fieldsOf(pdf);
-    updated = runCalculations(pdf, calculatedFields(pdf, context.pages(docId), fields), fields).length;
+const calculate: HandlerOf<'forms.calculate'> = async (context, { docId }) =>
+  destroyAfter(await FieldFonts.prepare([]), fonts => {
+    let updated = 0;
+    const result = context.mutate(docId, 'Calculate form fields', 'all', pdf => {
+      const fields = fieldsOf(pdf);
+      updated = runCalculations(pdf, fonts, calculatedFields(pdf, context.pages(docId), fields), fields).length;
+    });
+    return { ...result, updated };
   });
-  return { ...result, updated };
-};
 
 export const namespace = 'forms';
 export const ops: OperationTable<typeof namespace> = {

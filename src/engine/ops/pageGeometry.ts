@@ -1,8 +1,11 @@
 // Operations on the size of pages and on where their ink lies.
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { BlankCandidate, Margins, PagesProgress } from '../../shared/operations/pages';
 import { ascending } from '../../shared/pages/pageRange';
 import type { HandlerOf, OperationRequest } from '../document/operations';
+import { FieldFonts } from '../forms/drawing/FieldFonts';
+import { fieldsOf } from '../forms/fieldTree';
 import { cropFromMargins, cropPages } from '../pages/geometry/crop';
 import { detectMargins, inspectBlank } from '../pages/geometry/ink';
 import { resizePages } from '../pages/geometry/resize';
@@ -43,8 +46,10 @@ const resize: HandlerOf<'pages.resize'> = (context, { docId, pageIds, size, mode
   return pageMutation(context, docId, stepLabel('Resize', indices.length), pageIds, pdf => resizePages(pdf, indices, size, mode));
 };
 
-const nup: HandlerOf<'pages.nup'> = (context, { docId, pageIds, ...options }) => {
-  return nUp(context.get(docId).pdf, ascending(indicesOrAll(context, docId, pageIds)), options);
+const nup: HandlerOf<'pages.nup'> = async (context, { docId, pageIds, ...options }) => {
+  const { pdf } = context.get(docId);
+  const indices = ascending(indicesOrAll(context, docId, pageIds));
+  return destroyAfter(await FieldFonts.prepare(fieldsOf(pdf)), fonts => nUp(pdf, indices, options, fonts));
 };
 
 const findBlank: HandlerOf<'pages.findBlank'> = async (context, { docId, pageIds, maxInk = 0.004 }, request) => {

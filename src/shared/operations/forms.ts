@@ -1,6 +1,6 @@
 // Arguments and results of the operations on form fields.
 import type { OpResult } from '../documents';
-import type { Rect } from '../pageSpaces';
+import type { QuarterTurn, Rect } from '../pageSpaces';
 import type { RGB } from './annots';
 import type { OnDocument, OnPage } from './core';
 
@@ -23,6 +23,8 @@ export interface FormWidget {
   label: string;
   type: FormWidgetType;
   rect: Rect<'shown'>;
+  /** Of its text on the page as that is shown, clockwise. */
+  turn: QuarterTurn;
   value: string;
   /** What is chosen in a combo or list box. */
   values: string[];

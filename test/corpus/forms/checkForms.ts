@@ -7,7 +7,7 @@ import { assertSamePixels } from '../frame/Picture';
 
 type Filling = { widget: FormWidget } & Pick<SetFieldValueRequest, 'value' | 'checked'>;
 
-const TEXTS = ['Łódź', 'Привет'];
+const TEXTS = ['Łódź', 'Привет', 'Việt'];
 
 export async function checkForms(trial: FileTrial): Promise<void> {
   const { docId } = trial;

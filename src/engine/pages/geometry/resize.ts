@@ -11,7 +11,7 @@ import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
 import { moveDestinations } from '../references/pageReferences';
 import { ContentsWriter, readContents, stampIdOf, type StampRole } from '../stamps/stampedContents';
 import { pageRefs } from '../structure/pageTree';
-import { matrixString, numbersString, roundNumber } from './numberText';
+import { matrixString, numbersString, roundNumber } from '../../content/numberText';
 import { assertPageSize, boxOf, cropBox, pageRotation, setOnlyBox, sizeOf, userUnit } from './pageBoxes';
 
 const POINT_LISTS = ['QuadPoints', 'Vertices', 'L', 'CL'];

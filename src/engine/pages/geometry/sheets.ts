@@ -12,22 +12,23 @@ import { catalogOf, isPresent, streamBytes } from '../../base/pdfObjects';
 import { LINE_FEED } from '../../content/byteClasses';
 import { contentBalance, wrappingFor } from '../../content/contentBalance';
 import { contentRefs } from '../../content/contentStreams';
+import type { FieldFonts } from '../../forms/drawing/FieldFonts';
 import { widgetsOf } from '../../forms/fieldTree';
 import { flattenForm } from '../../forms/flattenForm';
 import { assemble } from '../copying/assemble';
 import { SourceDocument } from '../copying/SourceDocument';
 import { appendPages, pageRefs } from '../structure/pageTree';
-import { matrixString, numbersString, roundNumber } from './numberText';
+import { matrixString, numbersString, roundNumber } from '../../content/numberText';
 import { cropBox, pageRotation, pageToVisual, sizeOf, visualSize, visualSizeInPoints } from './pageBoxes';
 import { sheetLayout, type SheetLayout, type SheetOptions } from '../../../shared/pages/sheetLayout';
 
 /** The pages are copied first, with their layers and without what only other pages draw. The sheets then take the copies' place. */
-export function nUp(source: PDFDocument, indices: number[], options: SheetOptions): PageFile {
+export function nUp(source: PDFDocument, indices: number[], options: SheetOptions, fonts: FieldFonts): PageFile {
   const { perSheet, name = 'Document', annotations = true, border = false } = options;
   const layout = sheetLayout(visualSizeInPoints(source.findPage(indices[0]!)), options);
   return destroyAfter(assemble([{ source: new SourceDocument(source), indices }], { bookmarks: 'none', labels: false }), pdf => {
     const pages = pageRefs(pdf);
-    if (annotations) bakeShown(pdf);
+    if (annotations) bakeShown(pdf, fonts);
     const sheets = Array.from({ length: Math.ceil(pages.length / perSheet) }, (_, sheet) =>
       addSheet(pdf, pages.slice(sheet * perSheet, (sheet + 1) * perSheet), layout, border),
     );
@@ -38,9 +39,9 @@ export function nUp(source: PDFDocument, indices: number[], options: SheetOption
   });
 }
 
-function bakeShown(pdf: PDFDocument): void {
+function bakeShown(pdf: PDFDocument, fonts: FieldFonts): void {
   bakeAnnotations(pdf, () => true);
-  if (widgetsOf(pdf).length > 0) flattenForm(pdf);
+  if (widgetsOf(pdf).length > 0) flattenForm(pdf, fonts);
 }
 
 function addSheet(pdf: PDFDocument, pages: PDFObject[], { size, cells }: SheetLayout, border: boolean): PDFObject {

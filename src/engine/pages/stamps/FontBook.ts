@@ -1,15 +1,14 @@
 // The fonts of one stamp operation: which of them draws a character, and their objects in the stamped document.
-import type { Font, PDFDocument, PDFObject } from 'mupdf';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
 import { ARABIC_FAMILY, type StampFamily } from '../../../shared/operations/pageStamps';
-import type { TextDirection } from '../../../shared/text/paragraphs';
 import { STAMP_FONT_KEY } from '../../content/ownMarks';
 import { grafted } from '../../resources/undoSafe';
 import { bundledProgram } from '../../text/fonts/catalogue';
 import { RIGHT_TO_LEFT } from '../../text/scripts';
 import { loadBidi, type Bidi } from '../../text/shaping/bidi';
-import { loadShaper, type ShapedGlyph } from '../../text/shaping/shape';
+import { shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
+import { loadShaper } from '../../text/shaping/shape';
 import { hashBytes } from '../hash';
 import { liveStampFonts } from './placedStamps';
 import type { FontNeeds } from './stampSpec';
@@ -21,16 +20,6 @@ const BASE14: Partial<Record<StampFamily, string[]>> = {
   Courier: ['Courier', 'Courier-Bold', 'Courier-Oblique', 'Courier-BoldOblique'],
 };
 const IN_SIMPLE_FONT = /[\x20-\x7e\xa0-\xff]/;
-
-export interface FontUse {
-  /** Written into the font's object, to find it again. */
-  tag: string;
-  /** A simple font takes Latin character codes, a composite one glyph ids. */
-  kind: 'simple' | 'cid';
-  font: Font;
-  /** Only for the Arabic font. The glyphs come from left to right. */
-  shape?: (text: string, size: number, direction: TextDirection) => ShapedGlyph[];
-}
 
 export interface FontStyle {
   family: StampFamily;
@@ -45,7 +34,7 @@ export class FontBook {
   private objects?: Map<string, PDFObject>;
 
   private constructor(
-    readonly bidi: Bidi,
+    private readonly bidi: Bidi,
     private readonly arabic?: FontUse,
   ) {}
 
@@ -55,7 +44,11 @@ export class FontBook {
     return new FontBook(await loadBidi(), needsArabic ? await loadArabic() : undefined);
   }
 
-  fontFor(character: string, style: FontStyle): FontUse {
+  inStyle(style: FontStyle): LineFonts {
+    return { bidi: this.bidi, fontFor: character => this.fontFor(character, style) };
+  }
+
+  private fontFor(character: string, style: FontStyle): FontUse {
     const found = this.candidates(character, style).find(
       use => use && (use.kind === 'simple' || use.font.encodeCharacter(character.codePointAt(0)!) > 0),
     );
@@ -96,13 +89,8 @@ async function loadArabic(): Promise<FontUse> {
     throw new Error('The bundled Arabic font could not be loaded.', { cause });
   });
   if (program.length === 0) throw new Error('The Arabic font is not available.');
-  const shaper = await loadShaper();
-  return {
-    tag: `cid:${ARABIC_FAMILY}:${program.length.toString(36)}-${hashBytes(program).toString(36)}`,
-    kind: 'cid',
-    font: destroyAfter(new mupdf.Buffer(program), buffer => new mupdf.Font(ARABIC_FAMILY, buffer)),
-    shape: (text, size, direction) => shaper.shape(program, text, size, direction).glyphs,
-  };
+  const tag = `cid:${ARABIC_FAMILY}:${program.length.toString(36)}-${hashBytes(program).toString(36)}`;
+  return shapedFont(tag, ARABIC_FAMILY, program, await loadShaper());
 }
 
 function freshFont(pdf: PDFDocument, { tag, kind, font }: FontUse): PDFObject {

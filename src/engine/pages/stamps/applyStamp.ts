@@ -10,9 +10,10 @@ import { STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../c
 import { imageHeaders } from '../../images/imageHeader';
 import { imageOf, uprightMatrix } from '../../images/openImage';
 import { addImageSafe, resourceFingerprint } from '../../resources/undoSafe';
-import { matrixString } from '../geometry/numberText';
+import { matrixString } from '../../content/numberText';
 import { cropBox, mediaBox, pageRotation, userUnit, visualSizeInPoints, visualToPage } from '../geometry/pageBoxes';
-import type { FontBook, FontUse } from './FontBook';
+import type { FontUse } from '../../text/shaping/layoutLine';
+import type { FontBook } from './FontBook';
 import { KIND_NAME } from './placedStamps';
 import {
   backgroundBody,

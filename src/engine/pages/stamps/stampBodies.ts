@@ -3,10 +3,10 @@ import type { PDFObject } from 'mupdf';
 import type { PageSize } from '../../../shared/operations/pages';
 import type { BackgroundSpec, HeaderFooterSpec, StampColor, WatermarkSpec } from '../../../shared/operations/pageStamps';
 import { concat, type Matrix } from '../../base/geometry';
-import { matrixString, numbersString } from '../geometry/numberText';
-import { drawLine } from './drawLine';
-import type { FontBook, FontUse } from './FontBook';
-import { layoutLine } from './layoutLine';
+import { matrixString, numbersString } from '../../content/numberText';
+import { drawLine } from '../../text/shaping/drawLine';
+import { layoutLine, type FontUse } from '../../text/shaping/layoutLine';
+import type { FontBook } from './FontBook';
 import { expandTokens, usedSlots, type PlaceInRun } from './stampSpec';
 
 const BLACK: StampColor = [0, 0, 0];
@@ -43,7 +43,7 @@ export function headerFooterBody(spec: HeaderFooterSpec, page: StampedPage, plac
   const [width, height] = page.size;
   const slots = usedSlots(spec);
   const lines = slots.map(slot => {
-    const line = layoutLine(page.fonts, expandTokens(texts[slot]!, spec, place), { ...spec, family });
+    const line = layoutLine(page.fonts.inStyle({ ...spec, family }), expandTokens(texts[slot]!, spec, place), spec);
     const room = width - line.width;
     const x = slot.endsWith('Left') ? margins.left : slot.endsWith('Right') ? room - margins.right : room / 2;
     const y = slot.startsWith('top') ? height - margins.top - line.ascent : margins.bottom + line.descent;
@@ -66,7 +66,7 @@ export function watermarkBody(spec: WatermarkSpec, page: StampedPage, image?: St
     content += `q ${toCentre} cm ${matrixString(concat(image.upright, [width, 0, 0, height, -width / 2, -height / 2]))} cm /Im0 Do Q\n`;
   }
   if (text?.trim()) {
-    const line = layoutLine(page.fonts, text, { family, size, bold });
+    const line = layoutLine(page.fonts.inStyle({ family, bold }), text, { size });
     content += `q ${toCentre} cm ${fill(color)}\n${drawLine(line, -line.width / 2, (line.descent - line.ascent) / 2, page.fontName)}Q\n`;
   }
   const resources = {

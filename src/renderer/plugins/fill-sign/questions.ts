@@ -1,6 +1,6 @@
 // Resetting and flattening, each after its question.
 import { plural } from '../../../shared/plural';
-import { OUTSIDE_STANDARD_FONTS } from '../../../shared/standardLetters';
+import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
 import { settleDocument } from '../../app/settleDocument';
 import type { PluginContext } from '../../host/types';
 import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
@@ -29,7 +29,7 @@ export async function askAndFlattenForm({ ui }: PluginContext, docId: string): P
 
 function flattenQuestion(widgets: Widget[]): string {
   const losesLists = widgets.some(({ type, values }) => type === 'listbox' && values.length > 0);
-  const losesLetters = widgets.some(({ type, value }) => type !== 'listbox' && OUTSIDE_STANDARD_FONTS.test(value));
+  const losesLetters = widgets.some(({ type, value }) => type !== 'listbox' && OUTSIDE_FIELD_FONTS.test(value));
   return FLATTEN_FORM + (losesLists ? LOSES_LISTS : '') + (losesLetters ? LOSES_LETTERS : '');
 }
 

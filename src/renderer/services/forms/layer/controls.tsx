@@ -1,6 +1,6 @@
 // One control for each kind of form field.
 import type { ChangeEvent, CSSProperties, KeyboardEvent } from 'react';
-import { OUTSIDE_STANDARD_FONTS } from '../../../../shared/standardLetters';
+import { OUTSIDE_FIELD_FONTS } from '../../../../shared/standardLetters';
 import { clamp, pctRect } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { showToggle, type Widget } from '../formsStore';
@@ -17,13 +17,22 @@ export interface ControlProps {
 const ALIGNMENTS = ['start', 'center', 'right'] as const;
 const LARGEST_LIST_SIZE = 11;
 
-function fontSizeOf({ fontSize, multiline, rect }: Widget): number {
-  return fontSize || (multiline ? 10 : clamp((rect[3] - rect[1] - 3) * 0.72, 6, 12));
+function fontSizeOf(widget: Widget): number {
+  const [, top, , bottom] = unturnedRect(widget);
+  return widget.fontSize || (widget.multiline ? 10 : clamp((bottom - top - 3) * 0.72, 6, 12));
+}
+
+/** The field's rectangle before it is turned about its centre: the width is that of a line of its text. */
+function unturnedRect({ rect, turn }: Widget): Widget['rect'] {
+  const [x0, y0, x1, y1] = rect;
+  const shift = turn % 180 === 0 ? 0 : (x1 - x0 - (y1 - y0)) / 2;
+  return [x0 + shift, y0 - shift, x1 - shift, y1 + shift];
 }
 
 function fieldStyle({ widget, page, scale }: ControlProps, fontSize = fontSizeOf(widget)): CSSProperties {
   return {
-    ...pctRect(page, widget.rect),
+    ...pctRect(page, unturnedRect(widget)),
+    rotate: widget.turn ? `${widget.turn}deg` : undefined,
     fontSize: fontSize * scale,
     textAlign: ALIGNMENTS[widget.align],
     padding: `0 ${2 * scale}px`,
@@ -45,7 +54,7 @@ function common(widget: Widget) {
 export function TextField(props: ControlProps) {
   const { widget } = props;
   const text = useFieldValue(widget, widget.value.replace(/\r\n?/g, '\n'), value => ({ value }));
-  const pageCannotShow = !widget.password && OUTSIDE_STANDARD_FONTS.test(text.value);
+  const pageCannotShow = !widget.password && OUTSIDE_FIELD_FONTS.test(text.value);
   const field = {
     ...common(widget),
     style: fieldStyle(props),

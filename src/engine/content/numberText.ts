@@ -1,6 +1,6 @@
-// How the page operations write numbers into content and arrays: with three decimals at most.
-import type { Matrix } from '../../base/geometry';
-import { serializeNumber } from '../../content/operands';
+// How numbers are written into new content and arrays: with three decimals at most.
+import type { Matrix } from '../base/geometry';
+import { serializeNumber } from './operands';
 
 export function roundNumber(value: number): number {
   // Adding 0 turns a negative zero into a plain one.

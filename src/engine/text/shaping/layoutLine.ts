@@ -1,19 +1,38 @@
-// Lays out one line of a stamp: fonts, the order of mixed directions, and the place of every glyph.
+// Lays out one line of a stamp or a form field: fonts, the order of mixed directions, and the place of every glyph.
+import type { Font } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
 import type { TextDirection } from '../../../shared/text/paragraphs';
-import type { FontBook, FontStyle, FontUse } from './FontBook';
+import type { Bidi } from './bidi';
+import type { ShapedGlyph, Shaper } from './shape';
 
 /** In shares of the size. */
 const LATIN_HEIGHTS = { ascent: 0.75, descent: 0.22 };
 const ARABIC_HEIGHTS = { ascent: 0.9, descent: 0.45 };
 const EMPTY_HEIGHTS = { ascent: 0.8, descent: 0.25 };
 
-export interface LineStyle extends FontStyle {
+export interface FontUse {
+  /** Written into the font's object, to find it again. */
+  tag: string;
+  /** Its codes: Latin characters of one byte, glyph ids, or UTF-16 units. */
+  kind: 'simple' | 'cid' | 'unicode';
+  font: Font;
+  /** Only for a font program. The glyphs come from left to right. */
+  shape?: (text: string, size: number, direction: TextDirection) => ShapedGlyph[];
+}
+
+export interface LineFonts {
+  bidi: Bidi;
+  fontFor(character: string): FontUse;
+}
+
+export interface LineStyle {
   size: number;
   direction?: TextDirection | 'auto';
 }
 
 export interface PlacedGlyph {
-  /** The character code in a simple font, else the glyph id. */
+  /** What its font's `kind` takes. */
   code: number;
   /** From the start of the line's baseline. */
   x: number;
@@ -43,11 +62,21 @@ export interface LineLayout {
 /** Neighbours of one font and direction, from left to right. */
 type Group = Omit<GlyphRun, 'glyphs'> & { characters: string[] };
 
-export function layoutLine(fonts: FontBook, text: string, style: LineStyle): LineLayout {
+/** The caller destroys its `font`. */
+export function shapedFont(tag: string, family: string, program: Uint8Array, shaper: Shaper): FontUse {
+  return {
+    tag,
+    kind: 'cid',
+    font: destroyAfter(new mupdf.Buffer(program), buffer => new mupdf.Font(family, buffer)),
+    shape: (text, size, direction) => shaper.shape(program, text, size, direction).glyphs,
+  };
+}
+
+export function layoutLine(fonts: LineFonts, text: string, style: LineStyle): LineLayout {
   const { size } = style;
   let pen = 0;
   const runs = groupsOf(fonts, text, style).map((group): GlyphRun => {
-    const glyphs = glyphsOf(fonts, group, size).map(({ code, dx, dy, advance }) => {
+    const glyphs = glyphsOf(fonts.bidi, group, size).map(({ code, dx, dy, advance }) => {
       const x = pen + dx;
       pen += advance;
       return { code, x, y: dy };
@@ -60,7 +89,7 @@ export function layoutLine(fonts: FontBook, text: string, style: LineStyle): Lin
   return { runs, size, width: pen, ascent: ascent * size, descent: descent * size, actualText };
 }
 
-function groupsOf(fonts: FontBook, text: string, style: LineStyle): Group[] {
+function groupsOf(fonts: LineFonts, text: string, style: LineStyle): Group[] {
   if (!text) return [];
   const { levels, visualOrder } = fonts.bidi.analyse(text, style.direction === 'auto' ? undefined : style.direction);
   const characters = new Map([...text.matchAll(/./gsu)].map(match => [match.index, match[0]]));
@@ -68,7 +97,7 @@ function groupsOf(fonts: FontBook, text: string, style: LineStyle): Group[] {
   for (const position of visualOrder(0, text.length)) {
     const character = characters.get(position);
     if (character === undefined) continue;
-    const font = fonts.fontFor(character, style);
+    const font = fonts.fontFor(character);
     const rtl = levels[position]! % 2 === 1;
     if (groups.at(-1)?.font !== font || groups.at(-1)?.rtl !== rtl)
       groups.push({ font, rtl, logicalStart: position, characters: [] });
@@ -79,7 +108,7 @@ function groupsOf(fonts: FontBook, text: string, style: LineStyle): Group[] {
   return groups;
 }
 
-function glyphsOf({ bidi }: FontBook, { font: { font, kind, shape }, rtl, characters }: Group, size: number) {
+function glyphsOf(bidi: Bidi, { font: { font, kind, shape }, rtl, characters }: Group, size: number) {
   if (shape) {
     const text = (rtl ? characters.toReversed() : characters).join('');
     return shape(text, size, rtl ? 'rtl' : 'ltr').map(glyph => ({ ...glyph, code: glyph.gid }));
@@ -87,6 +116,6 @@ function glyphsOf({ bidi }: FontBook, { font: { font, kind, shape }, rtl, charac
   return characters.map(character => {
     const codePoint = (rtl ? bidi.mirror(character) : character).codePointAt(0)!;
     const gid = font.encodeCharacter(codePoint);
-    return { code: kind === 'simple' ? codePoint : gid, dx: 0, dy: 0, advance: font.advanceGlyph(gid) * size };
+    return { code: kind === 'cid' ? gid : codePoint, dx: 0, dy: 0, advance: font.advanceGlyph(gid) * size };
   });
 }

@@ -1,7 +1,6 @@
 // Writes a line that has been laid out as content.
-import { fmt } from '../geometry/numberText';
-import type { FontUse } from './FontBook';
-import type { GlyphRun, LineLayout, PlacedGlyph } from './layoutLine';
+import { fmt } from '../../content/numberText';
+import type { FontUse, GlyphRun, LineLayout, PlacedGlyph } from './layoutLine';
 
 /** (x, y) is where the baseline begins. Glyphs are written in reading order, so that copied text comes in it. */
 export function drawLine(
@@ -21,9 +20,11 @@ export function drawLine(
 function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number): string {
   const show = (glyph: PlacedGlyph, codes: string) => `1 0 0 1 ${fmt(x + glyph.x)} ${fmt(y + glyph.y)} Tm ${codes} Tj\n`;
   const isSimple = font.kind === 'simple';
-  if (isSimple && !rtl) return show(glyphs[0]!, literalString(glyphs));
+  const codesOf = (shown: PlacedGlyph[]) =>
+    isSimple ? literalString(shown) : `<${shown.map(({ code }) => fourDigits(code)).join('')}>`;
+  if (font.kind !== 'unicode' && !font.shape && !rtl) return show(glyphs[0]!, codesOf(glyphs));
   const inReadingOrder = rtl ? glyphs.toReversed() : glyphs;
-  return inReadingOrder.map(glyph => show(glyph, isSimple ? literalString([glyph]) : `<${fourDigits(glyph.code)}>`)).join('');
+  return inReadingOrder.map(glyph => show(glyph, codesOf([glyph]))).join('');
 }
 
 function literalString(glyphs: PlacedGlyph[]): string {
