@@ -89,3 +89,12 @@ export async function copyOften(page: Page): Promise<void> {
 
 /** The names of the documents that the next start would offer. */
 export const recoverable = (page: Page) => page.evaluate(async () => (await pellix.recovery.list()).map(entry => entry.name));
+
+export async function killWorkers(page: Page): Promise<void> {
+  const ends = page.workers().map(async worker => {
+    const closed = new Promise(resolve => worker.once('close', resolve));
+    await worker.evaluate('reportError(new Error("Out of memory"))').catch(() => {}); // it may end before it has answered
+    await closed;
+  });
+  await Promise.all(ends);
+}

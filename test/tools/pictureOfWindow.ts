@@ -15,9 +15,11 @@ export interface Scene {
   height: number;
   mode?: string;
   settings?: object;
+  /** What is done in the mode before the picture is taken. */
+  act?(page: Page): Promise<unknown>;
 }
 
-export async function pictureOfWindow({ files, width, height, mode, settings = {} }: Scene): Promise<Buffer> {
+export async function pictureOfWindow({ files, width, height, mode, settings = {}, act }: Scene): Promise<Buffer> {
   const userData = mkdtempSync(join(tmpdir(), 'pellix-shot-'));
   writeFileSync(join(userData, 'settings.json'), JSON.stringify(settings));
   const { page, stop } = await startApplication({ args: files, userData });
@@ -27,6 +29,7 @@ export async function pictureOfWindow({ files, width, height, mode, settings = {
       await settledPicture(page);
       await page.getByText(mode, { exact: true }).first().click();
     }
+    if (act) await settledPicture(page).then(() => act(page));
     return await settledPicture(page);
   } finally {
     await stop();

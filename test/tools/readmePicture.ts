@@ -1,9 +1,11 @@
-// npm run picture: takes the README's picture anew, with documents that are made up here.
+// npm run picture: takes the README's pictures anew, with documents that are made up here.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { programFolder } from '../../src/main/programFolder';
 import { numberedPages, pdfOfPages } from '../support/pdfFile';
+import { button } from '../support/windowDriver';
 import { pictureOfWindow } from './pictureOfWindow';
 
 const PETROL = '0.04 0.4 0.47 rg';
@@ -59,17 +61,63 @@ function leasePage(title: string) {
   return { content: [...head, ...clauses].join('\n'), resources: FONTS };
 }
 
-const folder = mkdtempSync(join(tmpdir(), 'pellix-picture-'));
+const TITLES = ['Lease agreement', 'House rules', 'Schedule of works', 'Handover record', 'Inventory', 'Insurance'];
 const documents = {
   'Floor plan.pdf': numberedPages(1),
   'Inventory.pdf': numberedPages(1),
-  'Studio lease.pdf': pdfOfPages(['Lease agreement', 'House rules', 'Schedule of works', 'Handover record'].map(leasePage)),
+  'Studio lease.pdf': pdfOfPages([...TITLES, ...TITLES.map(title => `${title}, annex`)].map(leasePage)),
 };
+
+/** Of a line of the first page, in the window. */
+async function lineWith(page: Page, words: string) {
+  const { x, y, width, height } = (await page.locator('.text-layer').first().getByText(words).boundingBox())!;
+  return { left: x + 1, right: x + width - 1, middle: y + height / 2 };
+}
+
+async function editText(page: Page): Promise<void> {
+  const { left, middle } = await lineWith(page, 'a quarter by giving');
+  await page.mouse.click(left + 20, middle);
+  await page.locator('[aria-label="Paragraph text"]:focus').waitFor();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' Notice is given in writing.');
+}
+
+async function comment(page: Page): Promise<void> {
+  const [from, to] = [await lineWith(page, 'The lease begins'), await lineWith(page, 'includes water')];
+  await button(page, 'Highlight text').click();
+  await page.mouse.move(from.left, from.middle);
+  await page.mouse.down();
+  await page.mouse.move((to.left + to.right) / 2, to.middle, { steps: 4 });
+  await page.mouse.up();
+  await button(page, 'Sticky note').click();
+  await page.mouse.click(from.right + 30, from.middle);
+  await page.getByLabel('Note text').fill('Is electricity included too?');
+  await page.keyboard.press('Escape');
+}
+
+async function selectPages(page: Page): Promise<void> {
+  const tiles = page.getByRole('listbox', { name: /^Pages of / }).getByRole('option');
+  await tiles.nth(2).click();
+  await tiles.nth(4).click({ modifiers: ['Shift'] });
+}
+
+const SCENES = {
+  edit: { mode: 'Edit', act: editText },
+  comment: { mode: 'Comment', act: comment, theme: 'dark' },
+  organize: { mode: 'Organize', act: selectPages },
+};
+
+const folder = mkdtempSync(join(tmpdir(), 'pellix-picture-'));
 try {
   for (const [name, bytes] of Object.entries(documents)) writeFileSync(join(folder, name), bytes);
   const files = Object.keys(documents).map(name => join(folder, name));
-  const picture = await pictureOfWindow({ files, width: 1280, height: 800, settings: { defaultZoom: 'actual' } });
-  writeFileSync(join(programFolder, 'docs/window.png'), picture);
+  for (const [name, scene] of Object.entries(SCENES)) {
+    const settings = { defaultZoom: 'actual', theme: 'theme' in scene ? scene.theme : 'light' };
+    writeFileSync(
+      join(programFolder, `docs/${name}.png`),
+      await pictureOfWindow({ ...scene, files, width: 1280, height: 800, settings }),
+    );
+  }
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

@@ -8,6 +8,7 @@ import {
   copyOften,
   drawnPage,
   expectCurrentPage,
+  killWorkers,
   putFile,
   recoverable,
   startForTest,
@@ -17,15 +18,6 @@ import {
 /** Too large for the window to keep its bytes: once it is saved, its changes can't be replayed. */
 const largeFile = () =>
   pdfOfPages([{ text: 'A' }, { text: 'B' }, { text: 'C' }], { objects: [stream(' '.repeat(17 * 2 ** 20))] });
-
-async function killWorkers(page: Page): Promise<void> {
-  const ends = page.workers().map(async worker => {
-    const closed = new Promise(resolve => worker.once('close', resolve));
-    await worker.evaluate('reportError(new Error("Out of memory"))').catch(() => {}); // it may end before it has answered
-    await closed;
-  });
-  await Promise.all(ends);
-}
 
 async function turnedPages(page: Page): Promise<number[]> {
   const turned = [];
