@@ -18,6 +18,21 @@ class CommentWindow extends ToolWindow {
     await button(this.page.getByRole('toolbar', { name: 'Comment tools' }), tool).click();
   }
 
+  /** While it runs, whatever is asked of the engine about comments names a page that isn't there. */
+  async whileRefused(work: () => Promise<unknown>): Promise<void> {
+    const restore = await this.page.evaluateHandle(() => {
+      const { postMessage } = Worker.prototype;
+      Worker.prototype.postMessage = function (message, options?: object) {
+        if (/^annots\.(create|update|reply)$/.test(message.method)) message.args.pageId = 999;
+        postMessage.call(this, message, options);
+      };
+      return () => void (Worker.prototype.postMessage = postMessage);
+    });
+    await work();
+    await this.page.getByText('Page 999 is no longer in this document.').last().waitFor();
+    await restore.evaluate(run => run());
+  }
+
   /** Waits until the panel counts them. */
   async expectComments(count: number): Promise<void> {
     await this.page.getByText(count === 1 ? '1 comment' : `${count} comments`, { exact: true }).waitFor();
@@ -101,6 +116,73 @@ test('a paper is highlighted, noted, answered and written on, and saved in the m
   };
   await expect.poll(isInView).toBe(true);
   await expectCurrentPage(page, 40);
+});
+
+test('a reply goes out only when it is sent, and refused text stays in its field', async () => {
+  const window = await CommentWindow.open(pdfOfPages([{ size: [600, 800] }]));
+  const { page } = window;
+  const [text, reply] = [page.getByLabel('New text'), page.getByLabel('Reply to comment')];
+
+  await window.take('Add text');
+  await window.click([100, 100]);
+  await text.fill('Kept');
+  await window.whileRefused(() => page.keyboard.press('Control+Enter'));
+  expect(await text.inputValue()).toBe('Kept');
+  await text.press('Control+Enter');
+
+  await reply.fill('Half a thou');
+  await window.click([400, 400]);
+  await reply.waitFor({ state: 'detached' });
+  expect(await commentsIn(await window.save())).toMatchObject([{ text: 'Kept' }]);
+  await page.locator('.annot-hit').click();
+  expect(await reply.inputValue()).toBe('Half a thou');
+
+  await reply.fill('A thought');
+  await window.whileRefused(() => reply.press('Enter'));
+  await expect.poll(() => reply.inputValue()).toBe('A thought');
+  await reply.press('Enter');
+  expect(await commentsIn(await window.save())).toMatchObject([{ text: 'Kept' }, { text: 'A thought', isReply: true }]);
+});
+
+test('selected text is copied and marked from its bar; tools and the inspector give their styles', async () => {
+  const window = await CommentWindow.open(paper());
+  const { page } = window;
+  const bar = page.getByRole('toolbar', { name: 'Selected text' });
+  async function selectWords(): Promise<void> {
+    await expect.poll(() => window.drag([48, 116], [104, 116]).then(() => bar.isVisible())).toBe(true);
+  }
+
+  await selectWords();
+  await button(bar, 'Copy text').click();
+  await selectWords();
+  await button(bar, 'Underline text').click();
+  await window.expectPlaced('Underline');
+
+  await window.take('Stamp');
+  await button(page, 'RECEIVED').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await window.click([300, 500]);
+  await window.expectPlaced('Stamp');
+  await page.locator('.annot-inspector').getByLabel('Comment text').selectText();
+  await page.keyboard.press('Control+v');
+  // A press on the comment takes the keys away from the field.
+  await window.click([300, 500]);
+  await page.keyboard.press('Shift+ArrowDown');
+  await window.expectFrameAround([300, 510]);
+
+  await window.take('Add text');
+  await button(page, 'Tool colour #1f4dd9').click();
+  await window.click([100, 600]);
+  await page.getByLabel('New text').fill('Larger');
+  await page.keyboard.press('Escape');
+  await button(page, 'Text colour #1f4dd9').and(page.locator('[aria-pressed="true"]')).waitFor();
+  await page.getByRole('spinbutton', { name: 'Font size' }).fill('36');
+
+  expect(await commentsIn(await window.save())).toMatchObject([
+    { type: 'Underline', lines: 1 },
+    { type: 'Stamp', text: 'The quick', color: '2959cc' },
+    { type: 'FreeText', box: near([100, 592, 234, 657], 6) },
+  ]);
 });
 
 test('a stroke and a text that wait at a switch of tabs go to their own document', async () => {

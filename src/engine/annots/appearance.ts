@@ -1,10 +1,13 @@
 // An annotation's stored appearance: finding it, and having MuPDF draw a new one.
 import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import { IDENTITY, transformRect, type Rect } from '../base/geometry';
 import { get, matrixOf, nameOf, rectOf } from '../base/pdfObjects';
 import { deleteEntries } from '../base/dictionaries';
+import { nums } from '../edit/contentText';
 import { rebuildAppearance } from '../resources/rebuildAppearance';
 import { scanResources, type Problem } from '../resources/scanResources';
+import { sizeOf, storedRect } from './placement';
 
 /** The stream that shows the annotation in its present state. */
 export function appearanceOf(dictionary: PDFObject): PDFObject | undefined {
@@ -27,8 +30,20 @@ export function redraw(page: PDFPage, annot: PDFAnnotation): void {
   deleteEntries(dictionary, key => key === 'AP' || key === 'AS');
   annot.setFlags(annot.getFlags()); // marks it as changed
   annot.update();
+  if (annot.getType() === 'Text') fillRect(dictionary);
 
   const fontsLostToUndo: Problem[] = [];
   scanResources(dictionary.get('AP', 'N', 'Resources'), 0, new Set(), fontsLostToUndo);
   if (fontsLostToUndo.length) rebuildAppearance(page._doc, dictionary, page.getObject());
+}
+
+/** MuPDF shows an icon at the size of its `BBox`, other readers and the flattened page at that of its `Rect`. */
+function fillRect(dictionary: PDFObject): void {
+  const icon = dictionary.get('AP', 'N');
+  const [iconWidth, iconHeight] = sizeOf(boxOf(icon));
+  const [width, height] = sizeOf(storedRect(dictionary));
+  if (width * height === 0) return;
+  const drawing = destroyAfter(icon.readStream(), content => content.asString());
+  icon.writeStream(`${nums([width / iconWidth, 0, 0, height / iconHeight, 0, 0])} cm\n${drawing}`);
+  icon.put('BBox', [0, 0, width, height]);
 }

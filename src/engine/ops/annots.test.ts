@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { annotationSpecs } from '../../../test/support/annotationSpecs';
-import { pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { AnnotationPatch, AnnotationSpec, FlattenScope } from '../../shared/operations/annots';
 import type { Matrix, Rect } from '../base/geometry';
@@ -54,8 +54,7 @@ test.each(Object.entries(specs))(
       expect(await document.flatten()).toBe(1);
       expect(differences(empty, made)).toBeGreaterThan(50);
       const flattened = await document.pixels();
-      // A flattened note fills its rectangle, as in other readers; MuPDF shows the icon a little smaller.
-      if (spec.type !== 'Text') expect(differences(changed, flattened), `flattened at ${turn}`).toBeLessThan(20);
+      expect(differences(changed, flattened), `flattened at ${turn}`).toBeLessThan(20);
       looks.push([made, changed, flattened]);
     }
     const [upright] = looks;
@@ -153,4 +152,27 @@ test('flattening takes groups whole, and leaves marks, files, hidden layers and 
   expect((await document.list()).map(({ id }) => id)).toEqual([9, 10, 11, 12]);
   await expect(document.flatten()).rejects.toThrow('NOTHING_TO_FLATTEN');
   expect(await document.flatten('fill-sign')).toBe(1);
+});
+
+test('undo takes a flattening back out of inherited resources, and the page can be changed again', async () => {
+  const inheriting = pdfOfObjects([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1/Resources<</XObject<</Green 5 0 R>>>>>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R>>',
+    stream('/Green Do'),
+    greenForm,
+  ]);
+  const document = await open(inheriting);
+  const { docId } = document.page;
+  const empty = await document.pixels();
+  await document.create(specs.picture);
+  await document.flatten();
+  const flattened = await document.pixels();
+  await engine.call('core.gotoHistory', { docId, position: 0 });
+  expect(Object.keys(document.object(2).get('Resources', 'XObject').asJS())).toEqual(['Green']);
+  expect(differences(empty, await document.pixels())).toBe(0);
+
+  await document.create(specs.picture);
+  await document.flatten();
+  expect(differences(flattened, await document.pixels())).toBe(0);
 });

@@ -1,35 +1,34 @@
 // --comments: a file's own comments are listed as pdf.js lists them, and come to no harm when changed, flattened or deleted.
 import assert from 'node:assert/strict';
 import { NEVER_FLATTENED, type AnnotationSummary } from '../../../src/shared/operations/annots';
-import type { FileTrial } from '../frame/FileTrial';
+import { Refusal, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
+import { makeEveryKind } from './makeEveryKind';
 
 const PAGES_TRIED = 2;
 /** Edges are smoothed differently in page content. */
 const LOOKS_ALIKE = { tolerance: 80 };
 const STRAY_PIXELS = 30;
+/** MuPDF knows no geometry of theirs. */
+const UNMOVABLE = ['Screen', 'Movie', 'RichMedia', '3D', 'PrinterMark', 'TrapNet', 'Watermark'];
 
 export async function checkComments(trial: FileTrial): Promise<void> {
   const { docId } = trial;
   const { items } = await trial.engine.call('annots.list', { docId });
   const indexes = [...new Set(items.map(item => item.pageIndex))].slice(0, PAGES_TRIED);
   const tried = items.filter(item => indexes.includes(item.pageIndex));
-  if (!tried.length) return;
 
   await trial.attempt('list', async () => {
-    for (const index of indexes) {
-      const theirs = await trial.original.ask(async document =>
-        (await document.getPage(index + 1)).getAnnotations({ intent: 'any' }),
-      );
-      const types = theirs.map(({ subtype }) => subtype).filter(type => !['Link', 'Popup', 'Widget'].includes(type));
-      const ours = tried.filter(item => item.pageIndex === index).map(item => item.type);
-      assert.equal(ours.sort().join(), types.sort().join());
-    }
+    const ours = items.map(item => `${item.pageIndex} ${item.type}`);
+    assert.equal(ours.sort().join(), (await listedBySecondReader(trial)).sort().join());
   });
+  await makeEveryKind(trial);
+  if (!tried.length) return;
 
   await trial.attempt('sign and move there and back', async () => {
-    for (const { id, pageId } of tried) {
-      await trial.act('annots.update', { docId, pageId, id, patch: { author: 'Someone else' } });
+    for (const { id, pageId, type } of tried) {
+      await trial.engine.call('annots.update', { docId, pageId, id, patch: { author: 'Someone else' } });
+      if (UNMOVABLE.includes(type)) continue;
       for (const by of [8, -8]) await trial.act('annots.transform', { docId, pageId, ids: [id], matrix: [1, 0, 0, 1, by, by] });
     }
     const [before, after] = [await trial.unchanged(), await trial.save()];
@@ -60,6 +59,19 @@ export async function checkComments(trial: FileTrial): Promise<void> {
     await trial.act('annots.delete', { docId, items: tried });
     assert(!(await (await trial.save()).holds(text)), 'The text of a deleted comment is still in the file');
   });
+}
+
+/** The page index and the type of each comment. */
+async function listedBySecondReader(trial: FileTrial): Promise<string[]> {
+  const listing = trial.original.ask(async document => {
+    const listed: string[] = [];
+    for (let index = 0; index < document.numPages; index++) {
+      const annotations = await (await document.getPage(index + 1)).getAnnotations({ intent: 'any' });
+      for (const { subtype } of annotations) if (!['Link', 'Popup', 'Widget'].includes(subtype)) listed.push(`${index} ${subtype}`);
+    }
+    return listed;
+  });
+  return listing.catch(() => Promise.reject(new Refusal('pdf.js cannot read the file.')));
 }
 
 /** Comments without a stored appearance, which every reader draws in its own way, and icons, whose size readers choose. */

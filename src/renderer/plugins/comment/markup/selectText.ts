@@ -30,13 +30,23 @@ const SAME_DIRECTION = 0.9;
 /** In heights of the row. */
 const COLUMN_GAP = 1.5;
 
+let lastBuilt: { lines: TextLine[]; direction: Place; rows: Row[] } | undefined;
+
 const dot = (a: Place, b: Place) => a[0] * b[0] + a[1] * b[1];
 const middle = ([from, to]: Span) => (from + to) / 2;
 const length = ([from, to]: Span) => to - from;
 const overlap = (a: Span, b: Span) => Math.min(a[1], b[1]) - Math.max(a[0], b[0]);
 const distanceTo = ([from, to]: Span, value: number) => Math.max(from - value, value - to, 0);
-const union = (spans: Span[]) => spans.reduce((a, b) => [Math.min(a[0], b[0]), Math.max(a[1], b[1])]);
 const normalOf = ([x, y]: Place): Place => [-y, x];
+
+function union(spans: Span[]): Span {
+  const whole: Span = [Infinity, -Infinity];
+  for (const span of spans) {
+    whole[0] = Math.min(whole[0], span[0]);
+    whole[1] = Math.max(whole[1], span[1]);
+  }
+  return whole;
+}
 
 function unit([x, y]: Place): Place {
   const size = Math.hypot(x, y) || 1;
@@ -53,8 +63,8 @@ function lineNear(lines: TextLine[], [x, y]: Place): TextLine {
 }
 
 function extent(quad: Quad<'shown'>, axis: Place): Span {
-  const corners = [0, 2, 4, 6].map(at => quad[at]! * axis[0] + quad[at + 1]! * axis[1]);
-  return [Math.min(...corners), Math.max(...corners)];
+  const corner = (at: number) => quad[at]! * axis[0] + quad[at + 1]! * axis[1];
+  return [Math.min(corner(0), corner(2), corner(4), corner(6)), Math.max(corner(0), corner(2), corner(4), corner(6))];
 }
 
 function lineExtent({ bbox: [x0, y0, x1, y1] }: TextLine, axis: Place): Span {
@@ -82,7 +92,7 @@ function buildRows(lines: TextLine[], direction: Place): Row[] {
     }));
   const rows: Row[] = [];
   for (const glyph of glyphs.sort((a, b) => middle(a.across) - middle(b.across))) {
-    const row = rows.find(({ across }) => sharesRow(across, glyph.across));
+    const row = rows.find(({ across }) => across[1] > glyph.across[0] && sharesRow(across, glyph.across));
     if (row) {
       row.across = union([row.across, glyph.across]);
       row.glyphs.push(glyph);
@@ -90,6 +100,14 @@ function buildRows(lines: TextLine[], direction: Place): Row[] {
   }
   for (const row of rows) row.glyphs.sort((a, b) => middle(a.along) - middle(b.along));
   return rows.sort((a, b) => middle(a.across) - middle(b.across));
+}
+
+/** A drag asks for the same rows at every move. */
+function rowsOf(lines: TextLine[], direction: Place): Row[] {
+  const isSame = <T>(a: T[], b: T[]) => a.length === b.length && a.every((entry, index) => entry === b[index]);
+  if (!lastBuilt || !isSame(lastBuilt.lines, lines) || !isSame(lastBuilt.direction, direction))
+    lastBuilt = { lines, direction, rows: buildRows(lines, direction) };
+  return lastBuilt.rows;
 }
 
 function sharesRow(row: Span, glyph: Span): boolean {
@@ -105,6 +123,7 @@ function isRightToLeft({ glyphs }: Row): boolean {
 /** What is chosen of a row, given the ends of the drag that lie in it. */
 function chosenSpan(row: Row, start?: number, end?: number): Span {
   if (start !== undefined && end !== undefined) return [Math.min(start, end), Math.max(start, end)];
+  if (start === undefined && end === undefined) return [-Infinity, Infinity];
   return isRightToLeft(row) ? [end ?? -Infinity, start ?? Infinity] : [start ?? -Infinity, end ?? Infinity];
 }
 
@@ -141,7 +160,7 @@ export function selectText(lines: TextLine[], from: Place, to: Place): SelectedT
   const direction = unit(lineNear(written, from).direction);
   const parallel = written.filter(line => dot(unit(line.direction), direction) >= SAME_DIRECTION);
   if (parallel.length === 0) return nothing;
-  const rows = buildRows(linesInColumn(parallel, direction, from, to), direction);
+  const rows = rowsOf(linesInColumn(parallel, direction, from, to), direction);
 
   const endAt = (point: Place) => ({
     along: dot(point, direction),

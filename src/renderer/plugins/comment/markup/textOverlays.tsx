@@ -38,6 +38,7 @@ type MarkupTool = keyof typeof MARKUP_TYPE;
 
 const LEAST_AREA_SIDE = 4;
 const BAR_ROOM = 34;
+const BAR_PIXELS = 160;
 
 const isSelectable = (item: Annotation) => !item.fillSign;
 const dropTextSelection = () => useAnnots.setState({ textSelection: null });
@@ -131,7 +132,9 @@ function SelectionPreview({
 function SelectionBar({ page, selection: { quads, text } }: { page: PageGeometry; selection: TextSelectionDraft }) {
   const [, top, right, bottom] = quadBounds(quads.at(-1)!);
   const y = bottom + BAR_ROOM < pageSize(page)[1] ? bottom + 4 : top - BAR_ROOM;
-  const style = { ...pctPoint(page, [right, y]), rotate: `${-(page.viewRotation ?? 0)}deg` };
+  const anchor = pctPoint(page, [right, y]);
+  // The bar ends at its anchor, and must not begin beside the page.
+  const style = { ...anchor, left: `max(${anchor.left}, ${BAR_PIXELS}px)`, rotate: `${-(page.viewRotation ?? 0)}deg` };
   function copy(): void {
     copyText(text);
     dropTextSelection();

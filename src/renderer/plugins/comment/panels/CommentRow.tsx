@@ -3,6 +3,7 @@ import { StickyNote, Trash2 } from 'lucide-react';
 import { memo } from 'react';
 import { plural } from '../../../../shared/plural';
 import { Button } from '../../../kit/Button';
+import { classNames } from '../../../kit/classNames';
 import { rgbToHex } from '../../../kit/colors';
 import { useHeldText } from '../../../services/annotations/editors/heldEdits';
 import { Replies } from '../../../services/annotations/editors/Replies';
@@ -33,7 +34,7 @@ export const CommentRow = memo(function CommentRow({
     revealRect(item.docId, item.pageIndex, item.bounds);
   }
   return (
-    <article className="comment-row">
+    <article className={classNames('comment-row', active && 'open')}>
       <Button className="quiet" aria-expanded={active} onClick={toggle}>
         <Icon style={{ color }} />
         <span className="cut">

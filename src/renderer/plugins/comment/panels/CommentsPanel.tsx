@@ -1,16 +1,17 @@
 // The document's comments in reading order, with filters by type and author.
 import { MessagesSquare } from 'lucide-react';
-import { Fragment, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
+import { Fragment, useEffect, useMemo, useRef, useState } from 'react';
 import { plural } from '../../../../shared/plural';
 import { EmptyState } from '../../../kit/messages';
-import { sameRef, useAnnots, type Annotation } from '../../../services/annotations/store/annotationStore';
+import { findItem, useAnnots, type Annotation } from '../../../services/annotations/store/annotationStore';
 import { isComment, labelFor } from '../../../services/annotations/store/descriptions';
+import { useApp } from '../../../state/store';
 import { CommentRow } from './CommentRow';
 import './panels.css';
 
-const BATCH_ROWS = 25;
+const BATCH_ROWS = 10;
 /** A guess, in pixels, for rows that were never drawn. */
-const ROW_HEIGHT = 56;
+const ROW_HEIGHT = 72;
 
 function inReadingOrder(a: Annotation, b: Annotation): number {
   return a.pageIndex - b.pageIndex || a.bounds[1] - b.bounds[1] || a.bounds[0] - b.bounds[0];
@@ -24,14 +25,14 @@ function replyCounts(items: Annotation[]): Map<number, number> {
 
 export function CommentsPanel() {
   const items = useAnnots(state => state.items);
-  const selected = useAnnots(state => state.selected);
+  const isListed = useAnnots(state => state.docId) === useApp(state => state.activeId);
   const [type, setType] = useState<string>();
   const [author, setAuthor] = useState<string>();
-  const comments = useMemo(() => items.filter(isComment).sort(inReadingOrder), [items]);
-  const replies = useMemo(() => replyCounts(items), [items]);
+  const comments = useMemo(() => (isListed ? items.filter(isComment).sort(inReadingOrder) : []), [items, isListed]);
   const shown = comments.filter(
     item => (type === undefined || labelFor(item) === type) && (author === undefined || item.author === author),
   );
+  const replies = replyCounts(items);
   const starts = Array.from({ length: Math.ceil(shown.length / BATCH_ROWS) }, (_, index) => index * BATCH_ROWS);
 
   return (
@@ -52,54 +53,56 @@ export function CommentsPanel() {
           onChange={setAuthor}
         />
       </div>
-      <small className="muted">
-        {shown.length === comments.length ? plural(shown.length, 'comment') : `${shown.length} of ${comments.length} comments`}
-      </small>
-      {comments.length === 0 && (
+      {isListed && (
+        <small className="muted">
+          {shown.length === comments.length ? plural(shown.length, 'comment') : `${shown.length} of ${comments.length} comments`}
+        </small>
+      )}
+      {isListed && comments.length === 0 && (
         <EmptyState>
           <MessagesSquare />
           No comments yet. Pick a tool in the toolbar to add one.
         </EmptyState>
       )}
-      {starts.map(start => {
-        const rows = shown.slice(start, start + BATCH_ROWS);
-        const draw = () =>
-          rows.map((item, index) => (
-            <Fragment key={`${item.docId} ${item.pageId} ${item.id}`}>
-              {item.pageIndex !== shown[start + index - 1]?.pageIndex && <h3 className="muted">Page {item.pageIndex + 1}</h3>}
-              <CommentRow item={item} active={sameRef(item, selected)} replies={replies.get(item.id) ?? 0} />
-            </Fragment>
-          ));
-        return (
-          <Batch
-            key={start}
-            count={rows.length}
-            isNeeded={start === 0 || rows.some(item => sameRef(item, selected))}
-            draw={draw}
-          />
-        );
-      })}
+      {starts.map(start => (
+        <Batch key={start} rows={shown.slice(start, start + BATCH_ROWS)} above={shown[start - 1]} replies={replies} />
+      ))}
     </div>
   );
 }
 
+interface BatchProps {
+  rows: Annotation[];
+  /** The last comment of the batch before. */
+  above?: Annotation;
+  replies: Map<number, number>;
+}
+
 /** Rows are drawn only near the view; elsewhere an empty box of their height stands for them. */
-function Batch({ count, isNeeded, draw }: { count: number; isNeeded: boolean; draw(): ReactNode }) {
+function Batch({ rows, above, replies }: BatchProps) {
   const element = useRef<HTMLDivElement>(null);
-  const [seen, setSeen] = useState({ isNear: false, height: 0 });
+  const selected = useAnnots(state => findItem(state.selected, rows));
+  /** In pixels, while the batch is out of view. */
+  const [emptyHeight, setEmptyHeight] = useState(above && rows.length * ROW_HEIGHT);
   useEffect(() => {
     function onChange(entries: IntersectionObserverEntry[]): void {
       const { isIntersecting, boundingClientRect } = entries.at(-1)!;
-      setSeen({ isNear: isIntersecting, height: boundingClientRect.height });
+      setEmptyHeight(isIntersecting ? undefined : Math.round(boundingClientRect.height));
     }
-    const observer = new IntersectionObserver(onChange, { root: element.current!.closest('.panel-body'), rootMargin: '400px' });
+    const observer = new IntersectionObserver(onChange, { root: element.current!.closest('.panel-body'), rootMargin: '200px' });
     observer.observe(element.current!);
     return () => observer.disconnect();
   }, []);
-  const isDrawn = isNeeded || seen.isNear;
+  const isDrawn = emptyHeight === undefined || selected !== undefined;
   return (
-    <div ref={element} style={isDrawn ? undefined : { height: seen.height || count * ROW_HEIGHT }}>
-      {isDrawn && draw()}
+    <div ref={element} className="comment-batch" style={isDrawn ? undefined : { height: emptyHeight }}>
+      {isDrawn &&
+        rows.map((item, index) => (
+          <Fragment key={`${item.docId} ${item.pageId} ${item.id}`}>
+            {item.pageIndex !== (rows[index - 1] ?? above)?.pageIndex && <h3 className="muted">Page {item.pageIndex + 1}</h3>}
+            <CommentRow item={item} active={item === selected} replies={replies.get(item.id) ?? 0} />
+          </Fragment>
+        ))}
     </div>
   );
 }

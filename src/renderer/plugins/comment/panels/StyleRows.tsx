@@ -2,6 +2,7 @@
 import type { AnnotationPatch, LineEnding, LineEndings, RGB } from '../../../../shared/operations/annots';
 import { Check, Field } from '../../../kit/forms';
 import { SegmentedControl } from '../../../kit/groups';
+import { grownRect } from '../../../services/annotations/editors/textBoxes';
 import type { Annotation } from '../../../services/annotations/store/annotationStore';
 import { isTypewriter } from '../../../services/annotations/store/descriptions';
 import { setStyle, toolFor, type ToolStyle } from '../tools/toolStore';
@@ -25,7 +26,8 @@ export function StyleRows({ item }: { item: Annotation }) {
   const fillField = isTextBox ? 'color' : 'interiorColor';
 
   function choose(patch: AnnotationPatch, style: Partial<ToolStyle>, delay?: number): void {
-    queue(patch, delay);
+    const needsRoom = isTextBox && (patch.fontSize !== undefined || patch.borderWidth !== undefined);
+    queue(needsRoom ? { ...patch, rect: grownRect({ ...shown, ...patch, rect: item.rect }) } : patch, delay);
     const tool = toolFor(item);
     if (tool && !item.fillSign) setStyle(tool, style);
   }

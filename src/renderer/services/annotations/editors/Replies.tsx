@@ -1,31 +1,62 @@
 // A comment's replies and the field for one more, in the note's pop-up and in the panel alike.
+import { useEffect } from 'react';
+import { create } from 'zustand';
 import { Button } from '../../../kit/Button';
-import { repliesTo, useAnnots, type Annotation } from '../store/annotationStore';
+import { holdEdit } from '../../../state/pendingEdits';
+import { repliesTo, useAnnots, type AnnotRef } from '../store/annotationStore';
 import { replyToAnnotation } from '../store/changes';
 import { when } from '../store/descriptions';
 import './editors.css';
-import { useHeldText } from './heldEdits';
+import { holdUntilDone } from './heldEdits';
 
-export function Replies({ parent, label, placeholder }: { parent: Annotation; label: string; placeholder: string }) {
+/** By comment. A field that closes sends nothing: its text waits here until it opens again. */
+const useUnsentReplies = create<Record<string, string>>(() => ({}));
+
+const keyOf = ({ docId, id }: AnnotRef) => `${docId} ${id}`;
+const unsentReply = (parent: AnnotRef) => useUnsentReplies.getState()[keyOf(parent)] ?? '';
+const typeReply = (parent: AnnotRef, text: string) => useUnsentReplies.setState({ [keyOf(parent)]: text });
+
+/** A refused reply comes back into its field. */
+async function sendReply(parent: AnnotRef): Promise<boolean> {
+  const text = unsentReply(parent);
+  if (!text.trim()) return true;
+  typeReply(parent, '');
+  const isSent = await holdUntilDone(parent.docId, replyToAnnotation(parent, text.trim()));
+  if (!isSent) typeReply(parent, text + unsentReply(parent));
+  return isSent;
+}
+
+export function Replies({ parent, label, placeholder }: { parent: AnnotRef; label: string; placeholder: string }) {
   const items = useAnnots(state => state.items);
-  const { field, commit } = useHeldText(parent.docId, '', async text => !text.trim() || replyToAnnotation(parent, text.trim()));
+  const text = useUnsentReplies(() => unsentReply(parent));
+  const { docId, pageId, id } = parent;
+  useEffect(() => holdEdit(docId, () => sendReply({ docId, pageId, id })), [docId, pageId, id]);
   return (
     <>
-      {repliesTo(parent, items).map(({ id, author, created, contents }) => (
-        <div key={id} className="annot-reply">
-          <strong>{author || 'Reply'}</strong> <small className="muted">{when(created)}</small>
-          <p dir="auto">{contents}</p>
+      {repliesTo(parent, items).map(reply => (
+        <div key={reply.id} className="annot-reply">
+          <strong>{reply.author || 'Reply'}</strong> <small className="muted">{when(reply.created)}</small>
+          <p dir="auto">{reply.contents}</p>
         </div>
       ))}
       <form
         className="annot-reply-form"
         onSubmit={event => {
           event.preventDefault();
-          void commit();
+          void sendReply(parent);
         }}
       >
-        <input {...field} aria-label={label} placeholder={placeholder} autoComplete="off" spellCheck />
-        <Button type="submit" disabled={!field.value.trim()}>
+        <input
+          aria-label={label}
+          placeholder={placeholder}
+          autoComplete="off"
+          dir="auto"
+          spellCheck
+          data-own-undo={text ? '' : undefined}
+          value={text}
+          onChange={event => typeReply(parent, event.target.value)}
+        />
+        <Button type="submit" disabled={!text.trim()}>
           Reply
         </Button>
       </form>

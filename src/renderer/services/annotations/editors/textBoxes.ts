@@ -15,11 +15,23 @@ const PICTURE_FONT = 'Arial, Tahoma, "Segoe UI", "Noto Sans Arabic", "Noto Naskh
 const PICTURE_NOTICE =
   'This text uses letters the standard PDF fonts cannot show, so it was added as a picture of the text. It looks the same in every PDF reader.';
 const KNEE_LENGTH = 12;
+/** MuPDF sets the text so many border widths in from the box's edge. */
+const PADDING_BY_BORDER = 2;
+/** What a box is higher than its lines need. */
+const SPARE_HEIGHT = 4;
+/** MuPDF's font has Greek and Cyrillic too, but doesn't embed it for them, and other readers then drop letters. */
+const OUTSIDE_LATIN = /[^\t\n\r\u0020-\u024f\u02b0-\u036f\u1e00-\u1eff\u2000-\u206f\u20a0-\u20bf\u2100-\u214f]/;
+/** Other programs end their lines with a carriage return. */
+const LINE_END = /\r\n?|\n/;
 
 type Lettering = { fontSize?: number; textColor?: RGB | null };
 
 let ruler: OffscreenCanvasRenderingContext2D | null | undefined;
 let hasToldOfPictures = false;
+
+export function needsPicture(text: string): boolean {
+  return OUTSIDE_LATIN.test(text) || OUTSIDE_STANDARD_FONTS.test(text);
+}
 
 export function letteringOf({ fontSize, textColor }: Lettering): { fontSize: number; color: RGB } {
   return { fontSize: fontSize || 12, color: textColor ?? [0, 0, 0] };
@@ -30,6 +42,11 @@ export function sideRoom(fontSize: number): number {
   return 0.6 * fontSize + 6;
 }
 
+/** What a thick border takes from the text, beyond the room that every box has. */
+function borderRoom(borderWidth = 0): number {
+  return Math.max(0, 2 * PADDING_BY_BORDER * borderWidth - SPARE_HEIGHT);
+}
+
 function lineWidth(line: string, fontSize: number): number {
   ruler ??= globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d');
   if (!ruler) return line.length * fontSize * 0.55;
@@ -38,9 +55,9 @@ function lineWidth(line: string, fontSize: number): number {
 }
 
 export function fitText(text: string, fontSize: number, minWidth = 0): [width: number, height: number] {
-  const lines = text.split('\n');
+  const lines = text.split(LINE_END);
   const width = Math.max(minWidth, ...lines.map(line => lineWidth(line || ' ', fontSize)));
-  return [Math.ceil(width + sideRoom(fontSize)), Math.ceil(lines.length * fontSize * LINE_HEIGHT + 0.5 * fontSize + 4)];
+  return [Math.ceil(width + sideRoom(fontSize)), Math.ceil(lines.length * fontSize * LINE_HEIGHT + 0.5 * fontSize + SPARE_HEIGHT)];
 }
 
 /** From the tip over a knee to the middle of the box's nearest side. */
@@ -57,10 +74,11 @@ export function calloutLine(tip: Point<'shown'>, [x0, y0, x1, y1]: Rect<'shown'>
 }
 
 export async function createTextBox(draft: AnnotationDraft, text: string): Promise<boolean> {
-  if (OUTSIDE_STANDARD_FONTS.test(text)) return addTextPicture(draft, draft.point, text, draft.spec);
+  if (needsPicture(text)) return addTextPicture(draft, draft.point, text, draft.spec);
   const [x, y] = draft.point;
   const [width, height] = fitText(text, letteringOf(draft.spec).fontSize);
-  const rect: Rect<'shown'> = [x, y, x + width, y + height];
+  const border = borderRoom(draft.spec.borderWidth);
+  const rect: Rect<'shown'> = [x, y, x + width + border, y + height + border];
   const spec: AnnotationSpec = {
     type: 'FreeText',
     intent: 'FreeTextTypeWriter',
@@ -76,12 +94,34 @@ export async function createTextBox(draft: AnnotationDraft, text: string): Promi
 /** Gives any annotation a new text, wherever it was typed. A text box grows with it, or becomes a picture. */
 export function changeText(item: Annotation, text: string, label: string): Promise<boolean> {
   if (item.type !== 'FreeText') return updateAnnotation(item, { contents: text }, label);
-  const [x0, y0, x1, y1] = item.rect ?? item.bounds;
-  if (OUTSIDE_STANDARD_FONTS.test(text)) return addTextPicture(item, [x0, y0], text, item, item);
-  const { fontSize } = letteringOf(item);
-  const [width, height] = fitText(text, fontSize, x1 - x0 - sideRoom(fontSize));
-  const rect: Rect<'shown'> = [x0, y0, isTypewriter(item) ? x0 + width : x1, Math.max(y1, y0 + height)];
-  return updateAnnotation(item, { contents: text, rect }, label);
+  const [x, y] = item.rect ?? item.bounds;
+  if (needsPicture(text)) return addTextPicture(item, [x, y], text, item, item);
+  return updateAnnotation(item, { contents: text, rect: grownRect({ ...item, contents: text }) }, label);
+}
+
+/** The rectangle in which none of the box's text is cut off. A typewriter box widens; in any other the lines wrap. */
+export function grownRect(box: Annotation): Rect<'shown'> {
+  const [x0, y0, x1, y1] = box.rect ?? box.bounds;
+  const { fontSize } = letteringOf(box);
+  if (isTypewriter(box)) {
+    const [width, height] = fitText(box.contents, fontSize, x1 - x0 - sideRoom(fontSize));
+    return [x0, y0, x0 + width, Math.max(y1, y0 + height)];
+  }
+  const inset = PADDING_BY_BORDER * (box.borderWidth ?? 0);
+  const lines = box.contents.split(LINE_END).flatMap(line => wrap(line, fontSize, x1 - x0 - 2 * inset));
+  const [, height] = fitText(lines.join('\n'), fontSize);
+  return [x0, y0, x1, Math.max(y1, y0 + height + borderRoom(box.borderWidth))];
+}
+
+function wrap(line: string, fontSize: number, room: number): string[] {
+  const [first = '', ...words] = line.split(' ');
+  const lines = [first];
+  for (const word of words) {
+    const longer = `${lines.at(-1)} ${word}`;
+    if (lineWidth(longer, fontSize) <= room) lines[lines.length - 1] = longer;
+    else lines.push(word);
+  }
+  return lines;
 }
 
 async function addTextPicture(

@@ -1,5 +1,5 @@
 // The layer over a page through which a tool picks, moves and types into annotations, and hears of the empty page.
-import { useMemo, useRef, type PointerEvent, type ReactNode } from 'react';
+import { useCallback, useMemo, useRef, type PointerEvent, type ReactNode } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
 import { eventToP, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
@@ -35,7 +35,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
   const element = useRef<HTMLDivElement>(null);
   const isPressed = useRef(false);
   const scale = usePageScale(element, page);
-  const pointOf = (event: { clientX: number; clientY: number }) => eventToP(page, event, element.current!);
+  const pointOf = useCallback((event: { clientX: number; clientY: number }) => eventToP(page, event, element.current!), [page]);
   const { gesture, begin, move, end, cancel } = useAnnotGesture(pointOf);
 
   const all = useAnnots(state => state.items);

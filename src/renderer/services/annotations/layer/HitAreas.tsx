@@ -1,5 +1,5 @@
 // The unseen areas by which annotations are picked. The annotations themselves are part of the page's picture.
-import type { MouseEvent, PointerEvent } from 'react';
+import { memo, type MouseEvent, type PointerEvent } from 'react';
 import type { Rect } from '../../../../shared/pageSpaces';
 import { pctRect } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
@@ -22,7 +22,13 @@ function padRect([x0, y0, x1, y1]: Rect<'shown'>): Rect<'shown'> {
   return [x0 - across, y0 - down, x1 + across, y1 + down];
 }
 
-export function HitAreas({ page, items, begin }: { page: PageGeometry; items: Annotation[]; begin: BeginGesture }) {
+interface Props {
+  page: PageGeometry;
+  items: Annotation[];
+  begin: BeginGesture;
+}
+
+export const HitAreas = memo(function HitAreas({ page, items, begin }: Props) {
   const outlined = items.filter(strokeHit);
   const propsOf = (item: Annotation) => ({
     'data-annot-id': item.id,
@@ -59,7 +65,7 @@ export function HitAreas({ page, items, begin }: { page: PageGeometry; items: An
       )}
     </>
   );
-}
+});
 
 function StrokeShape({ item: { type, rect, bounds, borderWidth = 1, vertices, line, ink } }: { item: Annotation }) {
   const [x0, y0, x1, y1] = rect ?? bounds;

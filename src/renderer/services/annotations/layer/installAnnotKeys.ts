@@ -2,7 +2,7 @@
 import { pageModel, transformPoint } from '../../../geometry';
 import type { Dispose } from '../../../host/types';
 import { anyDialogOpen } from '../../../kit/Dialog';
-import { tabFor } from '../../../state/store';
+import { tabFor, useApp } from '../../../state/store';
 import { arrowStep, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
 import { findItem, NOTHING_CHOSEN, openForTyping, useAnnots, type Annotation } from '../store/annotationStore';
 import { deleteAnnotation, transformAnnotation } from '../store/changes';
@@ -19,7 +19,8 @@ export function installAnnotKeys({ active, allow, onEscape }: AnnotKeyOptions): 
   function uses(event: KeyboardEvent): boolean {
     if (event.key === 'Escape') return dropSelection() || Boolean(onEscape?.());
     const item = findItem(useAnnots.getState().selected);
-    if (!item || !allow(item)) return false;
+    // After a switch of tabs the store holds the former document until the new one is listed.
+    if (!item || item.docId !== useApp.getState().activeId || !allow(item)) return false;
     if (event.key === 'Enter') return openForTyping(item);
     if (event.key !== 'Delete' && event.key !== 'Backspace') return nudge(item, event);
     void deleteAnnotation(item);
