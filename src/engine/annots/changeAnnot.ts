@@ -1,10 +1,11 @@
 // Edits, moves and resizes comments. MuPDF draws less faithfully than their makers, so it draws only what must look different.
 import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import type { AnnotationPatch } from '../../shared/operations/annots';
+import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
 import { concat, invert, point, transformRect, translate, type Matrix, type Rect } from '../base/geometry';
 import { get } from '../base/pdfObjects';
 import { markModified, putText } from './annotations';
-import { redraw } from './appearance';
+import { appearanceOf, redraw } from './appearance';
 import { applyStyle, hasStyle } from './applyStyle';
 import { checkedNumbers, normRect } from './checks';
 import { calloutOf, mapPoints, placeAt, putCallout, shownRect, staysUpright, storedRect } from './placement';
@@ -12,11 +13,13 @@ import { restyleStamp } from './stamps';
 
 /** They show an icon. */
 const FIXED_SIZE = ['Text', 'FileAttachment', 'Sound'];
+const FOREIGN_LETTERS = 'This text box uses letters the standard PDF fonts cannot show, so its look cannot be changed.';
 
 export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: AnnotationPatch): void {
   const isStamp = annot.getType() === 'Stamp';
   const rect = patch.rect && annot.hasRect() ? normRect(patch.rect) : undefined;
   const hasNewText = patch.contents !== undefined && String(patch.contents) !== annot.getContents();
+  if (!hasNewText && (hasStyle(patch) || rect) && hasForeignLetters(annot)) throw new Error(FOREIGN_LETTERS);
   applyStyle(annot, patch);
   if (rect) resize(page, annot, rect);
   writeEntries(annot, patch);
@@ -33,12 +36,13 @@ export function transformAnnot(page: PDFPage, annot: PDFAnnotation, matrix: Matr
   if (!hasPoints(annot) && !annot.hasRect()) throw new Error('This comment cannot be moved.');
   markModified(dictionary);
 
-  if (isTranslation(matrix)) return shift(dictionary, inUserSpace(matrix));
+  if (isTranslation(matrix)) return mapEntries(dictionary, inUserSpace(matrix));
   if (FIXED_SIZE.includes(annot.getType())) {
     const [x, y] = shownRect(annot, toShown);
     const [newX, newY] = point([x, y], matrix);
-    return shift(dictionary, inUserSpace(translate(newX - x, newY - y)));
+    return mapEntries(dictionary, inUserSpace(translate(newX - x, newY - y)));
   }
+  if (hasForeignLetters(annot)) return mapEntries(dictionary, inUserSpace(matrix));
   if (!hasPoints(annot)) resize(page, annot, transformRect(shownRect(annot, toShown), matrix));
   mapPoints(dictionary, inUserSpace(matrix));
   if (!onlyScales(annot)) redraw(page, annot);
@@ -67,9 +71,10 @@ function resize(page: PDFPage, annot: PDFAnnotation, rect: Rect): void {
   if (callout.length) putCallout(dictionary, callout, toShown);
 }
 
-function shift(dictionary: PDFObject, translation: Matrix): void {
-  mapPoints(dictionary, translation);
-  for (const moved of [dictionary, popupOf(dictionary)]) moved?.put('Rect', transformRect(storedRect(moved), translation));
+/** The stored appearance stays, and readers fit it into the new `Rect`. The matrix is in user space. */
+function mapEntries(dictionary: PDFObject, matrix: Matrix): void {
+  mapPoints(dictionary, matrix);
+  for (const moved of [dictionary, popupOf(dictionary)]) moved?.put('Rect', transformRect(storedRect(moved), matrix));
 }
 
 function popupOf(dictionary: PDFObject): PDFObject | undefined {
@@ -94,4 +99,10 @@ function onlyScales(annot: PDFAnnotation): boolean {
 
 function drawsItsText(annot: PDFAnnotation): boolean {
   return annot.getType() === 'FreeText' || (annot.hasLine() && Boolean(annot.getLineCaption()));
+}
+
+/** A text box that another program drew with a font of its own. Drawn anew, it would lose letters. */
+function hasForeignLetters(annot: PDFAnnotation): boolean {
+  const isDrawnBox = annot.getType() === 'FreeText' && appearanceOf(annot.getObject()) !== undefined;
+  return isDrawnBox && OUTSIDE_STANDARD_FONTS.test(annot.getContents());
 }

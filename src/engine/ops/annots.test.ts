@@ -122,6 +122,16 @@ test("another program's drawing survives a move and a new text, and a shared one
   expect(latinText(document.object(6).get('AP', 'N').readStream().asUint8Array())).toBe('0 1 0 rg 0 0 5 10 re f');
 });
 
+test("another program's Hebrew text box is stretched, and never drawn anew without its letters", async () => {
+  const document = await open(pageWith(['/Subtype/FreeText/Contents<feff05d0>/AP<</N 7 0 R>>'], [greenForm]));
+  await document.transform(6, [2, 0, 0, 1, 0, 0]);
+  await expect(document.update(6, { fontSize: 20 })).rejects.toThrow('its look cannot be changed');
+  expect([document.object(6).get('Rect').asJS(), document.object(6).get('AP', 'N').asIndirect()]).toEqual([
+    [100, 50, 180, 90],
+    7,
+  ]);
+});
+
 test('a deleted comment takes its replies and pop-ups along and is emptied; a replaced one hands its replies on', async () => {
   const document = await open(blank());
   const box = await document.create(specs.textBox);

@@ -67,7 +67,8 @@ async function listedBySecondReader(trial: FileTrial): Promise<string[]> {
     const listed: string[] = [];
     for (let index = 0; index < document.numPages; index++) {
       const annotations = await (await document.getPage(index + 1)).getAnnotations({ intent: 'any' });
-      for (const { subtype } of annotations) if (!['Link', 'Popup', 'Widget'].includes(subtype)) listed.push(`${index} ${subtype}`);
+      for (const { subtype } of annotations)
+        if (!['Link', 'Popup', 'Widget'].includes(subtype)) listed.push(`${index} ${subtype}`);
     }
     return listed;
   });

@@ -57,7 +57,10 @@ function lineWidth(line: string, fontSize: number): number {
 export function fitText(text: string, fontSize: number, minWidth = 0): [width: number, height: number] {
   const lines = text.split(LINE_END);
   const width = Math.max(minWidth, ...lines.map(line => lineWidth(line || ' ', fontSize)));
-  return [Math.ceil(width + sideRoom(fontSize)), Math.ceil(lines.length * fontSize * LINE_HEIGHT + 0.5 * fontSize + SPARE_HEIGHT)];
+  return [
+    Math.ceil(width + sideRoom(fontSize)),
+    Math.ceil(lines.length * fontSize * LINE_HEIGHT + 0.5 * fontSize + SPARE_HEIGHT),
+  ];
 }
 
 /** From the tip over a knee to the middle of the box's nearest side. */

@@ -24,17 +24,20 @@ export function useAnnotGesture(pointOf: (event: PointerEvent) => Point<'shown'>
     return () => window.removeEventListener('keydown', onKeyDown, true);
   }, [isUnderWay]);
 
-  const begin = useCallback<BeginGesture>((event, item, handle) => {
-    if (event.button !== 0) return;
-    event.preventDefault();
-    event.stopPropagation();
-    // Else Delete and the arrows would go on acting on the field that was typed in last.
-    event.currentTarget.closest<HTMLElement>('.viewer')?.focus({ preventScroll: true });
-    toInspect.current = sameRef(item, useAnnots.getState().selected) ? undefined : item;
-    select(item);
-    event.currentTarget.setPointerCapture(event.pointerId);
-    if (isMovable(item)) set(beginGesture(item, pointOf(event), handle));
-  }, [pointOf]);
+  const begin = useCallback<BeginGesture>(
+    (event, item, handle) => {
+      if (event.button !== 0) return;
+      event.preventDefault();
+      event.stopPropagation();
+      // Else Delete and the arrows would go on acting on the field that was typed in last.
+      event.currentTarget.closest<HTMLElement>('.viewer')?.focus({ preventScroll: true });
+      toInspect.current = sameRef(item, useAnnots.getState().selected) ? undefined : item;
+      select(item);
+      event.currentTarget.setPointerCapture(event.pointerId);
+      if (isMovable(item)) set(beginGesture(item, pointOf(event), handle));
+    },
+    [pointOf],
+  );
 
   function move(event: PointerEvent): void {
     if (current.current) set(dragTo(current.current, pointOf(event), event.shiftKey));
