@@ -6,8 +6,8 @@ import type { ContentObject } from './model';
 import type { ContentSource, ObjectDetail } from './pageDetails';
 import { PATH_OPERATORS, understood } from './vocabulary';
 
-const STROKING_MODES = [1, 2, 5, 6];
-const FIRST_CLIPPING_MODE = 4;
+export const STROKING_MODES = [1, 2, 5, 6];
+export const FIRST_CLIPPING_MODE = 4;
 
 /** What the rules know of an object's source as a whole. */
 interface Surroundings {

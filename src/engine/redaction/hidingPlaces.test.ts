@@ -1,10 +1,11 @@
 // One small file for each place in which a redacted word could stay behind.
 import { beforeAll, expect, test } from 'vitest';
-import { form } from '../../../test/support/contentFixture';
+import { form, openPdf } from '../../../test/support/contentFixture';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { pdfOfObjects, stream } from '../../../test/support/pdfFile';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import { mupdf } from '../../mupdf/library';
 import type { RedactionOptions } from '../../shared/operations/redact';
 
 interface Sketch {
@@ -136,6 +137,19 @@ test.each<Sketch & { warns: boolean }>([
 ])('$why: warns $warns', async sketch => {
   const { residuals } = await redacted(sketch);
   expect(residuals.some(({ source }) => source === 'content')).toBe(sketch.warns);
+});
+
+function greyAt(bytes: ArrayBuffer, [x, y]: [number, number]): number {
+  const pixmap = openPdf(new Uint8Array(bytes)).loadPage(0).toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceGray);
+  return pixmap.getPixels()[(300 - y) * 300 + x]!;
+}
+
+// prettier-ignore
+test.each<Sketch & { grey: number }>([
+  { why: 'what showed only through removed letters does not spread', grey: 255, content: `q 7 Tr ${SECRET} 0 0 300 300 re f Q` },
+  { why: 'the rest of a pattern keeps its place and its colour', grey: 0, ...patternOver('0 0 300 300'), content: '.5 0 0 .5 9 9 cm /Pattern cs /P scn 0 0 500 500 re f', objects: [tile(`${SECRET} 18 18 4 4 re f`, FONT)] },
+])('$why', async sketch => {
+  expect(greyAt((await redacted(sketch)).bytes, [20, 20])).toBe(sketch.grey);
 });
 
 test('what another page still draws stays', async () => {

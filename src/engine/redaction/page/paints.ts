@@ -1,8 +1,9 @@
 // The resources with which an object is painted: its font, its patterns and its soft masks. Each of them may hold content.
 import type { PDFObject } from 'mupdf';
 import { latinBytes } from '../../base/latinText';
-import { drawingOf, usedNames, type DrawingCategory } from '../../content/drawings';
 import { get, n, subtypeOf } from '../../base/pdfObjects';
+import { drawingOf, usedNames, type DrawingCategory } from '../../content/drawings';
+import { STROKING_MODES } from '../../content/harden';
 import { name } from '../../content/operands';
 import type { ObjectDetail } from '../../content/pageDetails';
 import { parseContent } from '../../content/parseContent';
@@ -12,8 +13,6 @@ export interface Paint {
   name: string;
 }
 
-const STROKED_TEXT = [1, 2, 5, 6];
-
 /** A form has none: what it draws has. */
 export function paintsOf({ object, before }: ObjectDetail): Paint[] {
   if (object.kind === 'form') return [];
@@ -21,7 +20,7 @@ export function paintsOf({ object, before }: ObjectDetail): Paint[] {
   const { fill, stroke } =
     object.kind === 'path'
       ? object.paint
-      : { fill: !isPicture, stroke: object.kind === 'text' && STROKED_TEXT.includes(object.renderMode) };
+      : { fill: !isPicture, stroke: object.kind === 'text' && STROKING_MODES.includes(object.renderMode) };
   const paints: Paint[] = object.kind === 'text' ? [{ category: 'Font', name: object.fontResName }] : [];
   for (const pattern of [fill && patternOf(before.fillCommand), stroke && patternOf(before.strokeCommand)]) {
     if (pattern) paints.push({ category: 'Pattern', name: pattern });

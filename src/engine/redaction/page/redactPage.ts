@@ -17,7 +17,7 @@ import { glyphsUnderMarks, type GlyphChoice } from './glyphsUnderMarks';
 import { withLeftovers, type Leftovers } from './Leftovers';
 import { readExactly } from './readExactly';
 import { removeDescriptions } from './removeDescriptions';
-import { removeGlyphs, type Showing } from './removeGlyphs';
+import { keepTextClips, removeGlyphs, type Showing } from './removeGlyphs';
 import { removeLineArt } from './removeLineArt';
 import { removePaints } from './removePaints';
 import { removePlacings } from './removePlacings';
@@ -127,6 +127,7 @@ function removeText(rewrite: ContentRewrite, choose: GlyphChoice): void {
     if (goes.includes(true)) rewrite.touched.add(index);
   }
   removeGlyphs(rewrite.operations, showings);
+  keepTextClips(rewrite.operations, showings);
 }
 
 function noteLosses(pdf: PDFDocument, page: PDFObject, rewrite: ContentRewrite, leftovers: Leftovers): void {

@@ -1,6 +1,7 @@
 // Takes glyphs out of text-showing operations, and leaves all others where they stand.
 // What goes leaves one gap, however it was written: the widths of single letters would spell the word.
 import { joinBytes } from '../../../shared/joinBytes';
+import { FIRST_CLIPPING_MODE } from '../../content/harden';
 import type { TextRun } from '../../content/model';
 import { hasType, serializeValue, type Operand } from '../../content/operands';
 import type { ObjectDetail } from '../../content/pageDetails';
@@ -46,6 +47,17 @@ export function removeGlyphs(operations: ContentOperation[], showings: Map<numbe
     hasRemoved = gap !== 0 || showing.goes.at(-1) === true;
   });
   settle();
+}
+
+/** Without any letter a text object sets no clip, and what was to show only through its letters would spread over the page. */
+export function keepTextClips(operations: ContentOperation[], showings: Map<number, Showing>): void {
+  const isEmptyByEnd = new Map<number, boolean>();
+  for (const { detail, run, goes } of showings.values()) {
+    const end = detail.textBlock?.[1];
+    if (end === undefined || run.renderMode < FIRST_CLIPPING_MODE) continue;
+    isEmptyByEnd.set(end, isEmptyByEnd.get(end) !== false && goes.length > 0 && !goes.includes(false));
+  }
+  for (const [end, isEmpty] of isEmptyByEnd) if (isEmpty) replaceOperation(operations[end]!, 'ET 0 0 0 0 re W n');
 }
 
 /** What an operation does beside moving and showing. */

@@ -1,7 +1,7 @@
 // Finds hidden layers with all that is drawn in them: on pages, and in forms, patterns and appearances.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, dictionariesWith } from '../../base/dictionaries';
-import { entries, get, identityOf, nameOf } from '../../base/pdfObjects';
+import { entries, get, identityOf } from '../../base/pdfObjects';
 import { allDrawings, type Drawing } from '../../content/drawings';
 import { type Findings } from './Findings';
 import { groupsOf, isHiddenOC, removeLayers, type Groups } from '../../content/hiddenGroups';
@@ -49,7 +49,6 @@ function drawingsThatMayHide(pdf: PDFDocument, hidden: Groups): Drawing[] {
     return references.some(reference => isHiddenOC(reference, hidden));
   }
   return [...allDrawings(pdf)].filter(({ holder, resources }) => {
-    if (nameOf(get(holder, 'Subtype')) === 'Type3') return false;
     if (!answers.has(identityOf(resources))) answers.set(identityOf(resources), listsHidden(resources));
     return answers.get(identityOf(resources)) || isHiddenOC(get(holder, 'OC'), hidden);
   });

@@ -1,8 +1,8 @@
 // What one page, form, pattern or appearance draws in hidden layers. Only what paints goes: later content needs the
 // colours, matrices, clips and text positions that are set there.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { entries, get } from '../../base/pdfObjects';
-import type { Drawing } from '../../content/drawings';
+import { entries, get, latin, subtypeOf } from '../../base/pdfObjects';
+import { usedNames, type Drawing } from '../../content/drawings';
 import { interpretDrawing } from '../../content/interpretPage';
 import { name } from '../../content/operands';
 import type { ContentSource } from '../../content/pageDetails';
@@ -26,18 +26,23 @@ const PLACING = new Set(['Do', 'BI', 'sh', 'Tj', 'TJ', "'", '"']);
 
 const paints = ({ operator }: ContentOperation) => OBJECT_OPERATORS.has(operator) && operator !== 'n';
 
-/** Content with a picture that has no end can't be stripped: nobody knows where its hidden sections close. */
+/** The glyphs of a font are not stripped, nor is content with a picture that has no end: nobody knows where its sections close. */
 export function hiddenContentOf(
   pdf: PDFDocument,
   drawing: Drawing,
   hidden: Groups,
 ): { references: PDFObject[]; isReadable: boolean } {
+  const listed = () => entries(get(drawing.resources, 'Properties')).map(([, reference]) => reference);
+  if (subtypeOf(drawing.holder) === 'Type3') {
+    const drawn = [...usedNames(drawing).XObject].map(key => get(get(get(drawing.resources, 'XObject'), key), 'OC'));
+    const hasSections = drawing.streams.some(glyph => latin(glyph).includes('/OC'));
+    return { references: [...drawn, ...(hasSections ? listed() : [])], isReadable: false };
+  }
   const [source] = interpretDrawing(pdf, drawing).sources;
   if (!source) return { references: [], isReadable: true };
   const isReadable = source.parsed.operations.at(-1)?.inlineImage?.boundary !== 'truncated';
   const { references } = hiddenOperations(source, drawing, hidden);
-  const listed = isReadable ? [] : entries(get(drawing.resources, 'Properties')).map(([, reference]) => reference);
-  return { references: [...references, ...listed], isReadable };
+  return { references: [...references, ...(isReadable ? [] : listed())], isReadable };
 }
 
 function hiddenOperations({ parsed }: ContentSource, { holder, resources }: Drawing, hidden: Groups): HiddenOperations {
