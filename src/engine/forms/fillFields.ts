@@ -3,10 +3,11 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
 import { firstCharacters } from '../base/firstCharacters';
 import { isPresent } from '../base/pdfObjects';
+import { forgetXfa } from '../base/forgetXfa';
 import { describeWidget, OFF, onStateOf, type WidgetFacts } from './describeWidget';
 import type { FieldFonts } from './drawing/FieldFonts';
 import { inherited, isToggle, texts, type Field } from './fieldTree';
-import { forgetXfa, storeValue } from './storeValue';
+import { storeValue } from './storeValue';
 
 export function setFieldValue(
   pdf: PDFDocument,

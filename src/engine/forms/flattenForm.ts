@@ -6,13 +6,13 @@ import { bakeIntoPage } from '../annots/bake';
 import { removeFromPage } from '../annots/removeAnnots';
 import { emptyDictionary } from '../base/dictionaries';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
+import { forgetXfa } from '../base/forgetXfa';
 import { describeWidget } from './describeWidget';
 import { drawWidget, lacksLetters, shownText } from './drawing/drawWidget';
 import type { FieldFonts } from './drawing/FieldFonts';
 import { leavesDrawingToReaders } from './drawing/takeOverDrawing';
 import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
 import { byPage } from './listWidgets';
-import { forgetXfa } from './storeValue';
 
 /** Hidden widgets go unseen. */
 export function flattenForm(pdf: PDFDocument, fonts: FieldFonts): void {

@@ -2,7 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { appearanceOf } from '../annots/appearance';
 import { deleteEntries } from '../base/dictionaries';
-import { catalogOf, elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
+import { forgetXfa } from '../base/forgetXfa';
+import { elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
 import { OFF, onStateOf, statesOf } from './describeWidget';
 import { drawWidget, lacksLetters } from './drawing/drawWidget';
 import type { FieldFonts } from './drawing/FieldFonts';
@@ -34,12 +35,6 @@ export function storeValue(
   }
   forgetXfa(pdf);
   if (lacksLetters(field.widgets[0]) && formOf(pdf).isDictionary()) formOf(pdf).put('NeedAppearances', true);
-}
-
-/** XFA data hold all values once more, and readers that know them prefer them. */
-export function forgetXfa(pdf: PDFDocument): void {
-  deleteEntries(formOf(pdf), key => key === 'XFA');
-  deleteEntries(catalogOf(pdf), key => key === 'NeedsRendering');
 }
 
 /** `holders` bear the field's name. `others` are the widgets below them, and parents that have no other field. */

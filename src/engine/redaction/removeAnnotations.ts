@@ -1,11 +1,11 @@
 // Removes annotations so that nothing of them is saved: tags, replies, actions and the form may all still lead to them.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../base/dictionaries';
+import { forgetXfa } from '../base/forgetXfa';
 import { transformRect, type Matrix, type Rect } from '../base/geometry';
 import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, rectOf, subtypeOf } from '../base/pdfObjects';
 import { intersects, type Patch } from './areas';
 import type { Leftovers } from './page/Leftovers';
-import { removeXfa } from './removeUnseenCopies';
 
 const DEEPEST_FIELD = 32;
 
@@ -57,7 +57,7 @@ export function removeAnnotations(pdf: PDFDocument, page: PDFObject, chosen: PDF
 function removeField(pdf: PDFDocument, widget: PDFObject, leftovers: Leftovers): void {
   const form = get(catalogOf(pdf), 'AcroForm');
   const isStrayWidget = (kid: PDFObject) => subtypeOf(kid) === 'Widget' && !isPresent(get(kid, 'T')) && !leftovers.isOnPage(kid);
-  removeXfa(pdf);
+  forgetXfa(pdf);
   let field = widget;
   for (let level = 0; level < DEEPEST_FIELD; level++) {
     const identity = identityOf(field);

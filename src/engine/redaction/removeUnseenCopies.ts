@@ -1,20 +1,15 @@
 // Copies of the pages' words that nobody can see, and so nobody can mark. They go with every redaction.
 import type { PDFDocument } from 'mupdf';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../base/dictionaries';
+import { forgetXfa } from '../base/forgetXfa';
 import { catalogOf, elements, get, identityOf, nameOf } from '../base/pdfObjects';
 import { treePairs } from '../base/trees';
 
 export function removeUnseenCopies(pdf: PDFDocument): void {
-  removeXfa(pdf);
+  forgetXfa(pdf);
   // Where editors keep their own version of the document, and a search index of all its words.
   deleteEntries(catalogOf(pdf), key => key === 'PieceInfo');
   emptyStrayPages(pdf);
-}
-
-/** /XFA holds the text of all pages and the values of all fields once more, and readers that know it show that instead. */
-export function removeXfa(pdf: PDFDocument): void {
-  deleteEntries(get(catalogOf(pdf), 'AcroForm'), key => key === 'XFA');
-  deleteEntries(catalogOf(pdf), key => key === 'NeedsRendering');
 }
 
 /** Pages that another program took out of the document, while fields, tags or links still lead to them. */

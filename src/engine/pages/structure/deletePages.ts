@@ -2,9 +2,9 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
+import { forgetXfa } from '../../base/forgetXfa';
 import { drawingsOnPage } from '../../content/drawings';
 import { removeUndrawn, Usage } from '../../content/pruneResources';
-import { forgetXfa } from '../../forms/storeValue';
 import { listsDrawings } from '../copying/DrawnResources';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';

@@ -75,7 +75,10 @@ test.each(CASES)('$kind: $why', async ({ kind, count, stays, ...sketch }) => {
 
 test('a layer that hides part of a glyph stays, or that part would show', async () => {
   const font = `<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 0 1 1]/CharProcs<</a 9 0 R>>/Resources<<${PROPERTIES}>>>>`;
-  const objects = [form('BT /T 9 Tf (a) Tj ET', `/BBox[0 0 99 99]/Resources<</Font<</T ${font}>>>>`), stream('1 0 d0 /OC /H BDC 0 0 1 1 re f EMC')];
+  const objects = [
+    form('BT /T 9 Tf (a) Tj ET', `/BBox[0 0 99 99]/Resources<</Font<</T ${font}>>>>`),
+    stream('1 0 d0 /OC /H BDC 0 0 1 1 re f EMC'),
+  ];
   const docId = await open({ content: '/X Do', resources: '/XObject<</X 8 0 R>>', objects });
   expect(await engine.call('security.sanitize', { docId, options: { hiddenLayers: true } })).toMatchObject({ changed: false });
 });
