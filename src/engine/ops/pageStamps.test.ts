@@ -6,6 +6,7 @@ import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
 import { tangledPdf } from '../../../test/support/tangledPdf';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { TextPage } from '../../../test/support/textFixture';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { latin } from '../base/pdfObjects';
@@ -126,6 +127,16 @@ test('a stamp can be replaced and removed after another program has joined the s
   expect((await textsInSecondReader(await save()))[0]).toMatch(/^Page 1\s*New$/);
   await call('pages.removeStamps', {});
   expect([await textsInSecondReader(await save()), await call('pages.listStamps', {})]).toEqual([['Page 1'], []]);
+});
+
+test('text that was added to a stamped page stays in its place when the stamp goes', async () => {
+  const { docId, call, save } = await openDocument(engine, pdfOfPages([{ content: '2 0 0 2 0 0 cm q' }]));
+  const origin = async () => (await withSecondReader(await save(), file => textPieces(file, 0))).find(({ text }) => text === 'Added')!.origin;
+  await call('pages.stamp', { spec: header('Head') });
+  await new TextPage(engine, { docId, pageId: 1 }).commit('Added', { box: { bbox: [50, 600, 150, 620], autoWidth: true } });
+  const before = await origin();
+  await call('pages.removeStamps', {});
+  expect(await origin()).toEqual(before);
 });
 
 test('a label in Arabic brings its font along', async () => {

@@ -6,8 +6,9 @@ import { runReader } from '../frame/JudgedFile';
 import { meanDifference, pictureOfPpm } from '../frame/Picture';
 
 const DPI = 72;
-/** Two programs smooth their edges differently, so the pictures are compared small. */
+/** Two programs smooth their edges differently, so the pictures are compared small, and small ones smaller still. */
 const COMPARED_SIDE = 100;
+const LEAST_SHRINKING = 3;
 /** Of 255. */
 const LOOKS_ALIKE = 12;
 
@@ -31,13 +32,14 @@ async function checkPicture(trial: FileTrial): Promise<void> {
   const options = ['-f', '1', '-l', '1', '-cropbox', '-png', '-scale-to', String(Math.max(width, height))];
   const { output } = await runReader('pdftoppm', [...options, (await trial.unchanged()).path]);
   if (!output.length) throw new Refusal('poppler cannot draw the page.');
-  const difference = meanDifference(await shrunk(trial, bytes), await shrunk(trial, output));
+  const side = Math.min(COMPARED_SIDE, Math.ceil(Math.min(width, height) / LEAST_SHRINKING));
+  const difference = meanDifference(await shrunk(trial, bytes, side), await shrunk(trial, output, side));
   trial.report.measure("difference from poppler's picture", difference);
   if (difference > LOOKS_ALIKE) throw new Error(`The picture differs from poppler's by ${difference.toFixed(1)} of 255.`);
 }
 
-async function shrunk(trial: FileTrial, png: ArrayBuffer | Uint8Array) {
-  const size = `${COMPARED_SIDE}x${COMPARED_SIDE}!`;
+async function shrunk(trial: FileTrial, png: ArrayBuffer | Uint8Array, side: number) {
+  const size = `${side}x${side}!`;
   const { output } = await runReader('convert', [
     await trial.write(png, 'png'),
     '-strip',
@@ -47,5 +49,5 @@ async function shrunk(trial: FileTrial, png: ArrayBuffer | Uint8Array) {
     '8',
     'ppm:-',
   ]);
-  return pictureOfPpm(output, COMPARED_SIDE);
+  return pictureOfPpm(output, side);
 }

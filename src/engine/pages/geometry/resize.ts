@@ -9,7 +9,7 @@ import { balanceOf, wrappingFor } from '../../content/contentBalance';
 import { drawingOfPage, usedNames } from '../../content/drawings';
 import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
 import { moveDestinations } from '../references/pageReferences';
-import { ContentsWriter, readContents, stampIdOf, type StampRole } from '../stamps/stampedContents';
+import { ContentsEditor, stampIdOf, type StampRole } from '../stamps/stampedContents';
 import { pageRefs } from '../structure/pageTree';
 import { matrixString, numbersString, roundNumber } from '../../content/numberText';
 import { assertPageSize, boxOf, cropBox, pageRotation, setOnlyBox, sizeOf, userUnit } from './pageBoxes';
@@ -23,7 +23,7 @@ export function resizePages(pdf: PDFDocument, indices: number[], size: PageSize,
   assertPageSize(size);
   const movedPatterns: MovedPatterns = new Map();
   const matrices = new Map<number, Matrix>();
-  const writer = new ContentsWriter(pdf);
+  const editor = new ContentsEditor(pdf);
   for (const index of indices) {
     const page = pdf.findPage(index);
     const unturned = pageRotation(page) % 180 ? size.toReversed() : size;
@@ -31,7 +31,7 @@ export function resizePages(pdf: PDFDocument, indices: number[], size: PageSize,
     const crop = cropBox(page);
     const matrix = centring(crop, newSize, mode === 'fit');
     transformPatterns(pdf, page, matrix, movedPatterns);
-    wrapContent(writer, page, `${matrixString(matrix)} cm ${numbersString([crop[0], crop[1], ...sizeOf(crop)])} re W n`);
+    wrapContent(editor, page, `${matrixString(matrix)} cm ${numbersString([crop[0], crop[1], ...sizeOf(crop)])} re W n`);
     transformAnnotations(page, matrix);
     keepStoredBoxes(pdf, index, matrix, () => setOnlyBox(page, [0, 0, ...newSize]));
     matrices.set(page.asIndirect(), matrix);
@@ -49,13 +49,13 @@ function centring(box: Rect, [newWidth, newHeight]: PageSize, fits: boolean): Ma
 }
 
 /** Each stamp is wrapped by itself, since stamps come and go outside the page's own streams. */
-function wrapContent(writer: ContentsWriter, page: PDFObject, before: string): void {
-  const { behind, own, front } = readContents(page);
+function wrapContent(editor: ContentsEditor, page: PDFObject, before: string): void {
+  const { behind, own, front } = editor.read(page);
   const { open, close } = wrappingFor(balanceOf(own));
-  const [first, last] = [open.replace('q\n', `q\n${before}\n`), `\n${close}`].map(text => writer.stream(text));
+  const [first, last] = [open.replace('q\n', `q\n${before}\n`), `\n${close}`].map(text => editor.stream(text));
   const wrapped = (streams: PDFObject[], role: StampRole) =>
-    streams.map(stream => writer.stream(`q\n${before}\n${latin(stream)}\nQ\n`, role, stampIdOf(stream)));
-  writer.write(page, { behind: wrapped(behind, 'Behind'), own: [first!, ...own, last!], front: wrapped(front, 'Front') });
+    streams.map(stream => editor.stream(`q\n${before}\n${latin(stream)}\nQ\n`, role, stampIdOf(stream)));
+  editor.write(page, { behind: wrapped(behind, 'Behind'), own: [first!, ...own, last!], front: wrapped(front, 'Front') });
 }
 
 /** A pattern is laid out in the space of the page, whatever `cm` says. Those inside forms move with their form. */

@@ -23,7 +23,7 @@ import {
   type StampedPage,
   type StampImage,
 } from './stampBodies';
-import { ContentsWriter, readContents } from './stampedContents';
+import { ContentsEditor } from './stampedContents';
 import { storedSpec, type PlaceInRun } from './stampSpec';
 
 export interface StampContext {
@@ -43,7 +43,7 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
   const { labels, fonts, numbering: { position, count } = { position: 0, count: indices.length } } = context;
   const description = pdf.addObject({ [STAMP_JSON_KEY]: pdf.newString(JSON.stringify(storedSpec(spec))) });
   const image = spec.kind === 'watermark' && spec.image ? addImage(pdf, new Uint8Array(spec.image)) : undefined;
-  const writer = new ContentsWriter(pdf);
+  const editor = new ContentsEditor(pdf);
 
   function bodyOn(page: StampedPage, place: PlaceInRun): StampBody {
     if (spec.kind === 'header-footer') return headerFooterBody(spec, page, place);
@@ -67,7 +67,7 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
       [STAMP_KEY]: { Kind: KIND_NAME[spec.kind], Id: pdf.newString(id), [STAMP_SPEC_KEY]: description },
     });
     ownResourceList(pdf, page, 'XObject').put(STAMP_PREFIX + id, form);
-    drawOnPage(writer, page, id, body);
+    drawOnPage(editor, page, id, body);
   });
 }
 
@@ -79,11 +79,11 @@ function fromPoints(page: PDFObject): string {
   return userUnit(page) === 1 ? turn : `${turn} ${scale} 0 0 ${scale} 0 0 cm`;
 }
 
-function drawOnPage(writer: ContentsWriter, page: PDFObject, id: string, { artifact, isBehind }: StampBody): void {
-  const stream = writer.stream(`q /Artifact ${artifact} BDC /${STAMP_PREFIX}${id} Do EMC Q\n`, isBehind ? 'Behind' : 'Front', id);
-  const contents = readContents(page);
+function drawOnPage(editor: ContentsEditor, page: PDFObject, id: string, { artifact, isBehind }: StampBody): void {
+  const stream = editor.stream(`q /Artifact ${artifact} BDC /${STAMP_PREFIX}${id} Do EMC Q\n`, isBehind ? 'Behind' : 'Front', id);
+  const contents = editor.read(page);
   (isBehind ? contents.behind : contents.front).push(stream);
-  writer.write(page, contents);
+  editor.write(page, contents);
 }
 
 function addImage(pdf: PDFDocument, bytes: Uint8Array): StampImage {

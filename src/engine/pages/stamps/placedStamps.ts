@@ -6,7 +6,7 @@ import { ownResourceList } from '../../base/dictionaries';
 import { entries, get, nameOf, textOf } from '../../base/pdfObjects';
 import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/ownMarks';
 import { pageRefs } from '../structure/pageTree';
-import { ContentsWriter, readContents, stampIdOf, type StampedContents } from './stampedContents';
+import { ContentsEditor, stampIdOf, type StampedContents } from './stampedContents';
 
 export const KIND_NAME: Record<StampKind, string> = {
   'header-footer': 'HeaderFooter',
@@ -56,20 +56,19 @@ function describe({ id, kind: markedKind, form }: PlacedStamp): StampInfo {
 
 /** Answers how many pages have lost a stamp. */
 export function removeStamps(pdf: PDFDocument, indices: number[], { ids, kind }: StampFilter): number {
-  const writer = new ContentsWriter(pdf);
+  const editor = new ContentsEditor(pdf);
   let changed = 0;
   for (const page of indices.map(index => pdf.findPage(index))) {
     const going = stampsOn(page).filter(stamp => (ids?.includes(stamp.id) ?? true) && (!kind || stamp.kind === kind));
     if (going.length === 0) continue;
-    writer.write(page, takeOff(pdf, page, going));
+    editor.write(page, takeOff(pdf, page, editor.read(page), going));
     changed++;
   }
   return changed;
 }
 
 /** Takes the forms out of the page's resources, and answers the streams that stay. */
-function takeOff(pdf: PDFDocument, page: PDFObject, going: PlacedStamp[]): StampedContents {
-  const { behind, own, front } = readContents(page);
+function takeOff(pdf: PDFDocument, page: PDFObject, { behind, own, front }: StampedContents, going: PlacedStamp[]): StampedContents {
   const withStream = new Set([...behind, ...front].map(stampIdOf));
   const forms = ownResourceList(pdf, page, 'XObject');
   for (const { id, name } of going) {

@@ -1,7 +1,7 @@
 // The order of a page's content streams: the stamps behind, the page's own, the stamps in front.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { latinBytes } from '../../base/latinText';
-import { get, nameOf, textOf } from '../../base/pdfObjects';
+import { get, latin, nameOf, textOf } from '../../base/pdfObjects';
 import { balanceOf, wrappingFor } from '../../content/contentBalance';
 import { contentRefs } from '../../content/contentStreams';
 import { STAMP_KEY, STAMP_ROLE_KEY } from '../../content/ownMarks';
@@ -17,23 +17,32 @@ export interface StampedContents {
 
 export const stampIdOf = (stream: PDFObject) => textOf(get(stream, STAMP_KEY));
 
-/** Without the two streams that guard the page's own, which are written anew each time. */
-export function readContents(page: PDFObject): StampedContents {
-  const contents: StampedContents = { behind: [], own: [], front: [] };
-  for (const stream of contentRefs(page)) {
-    const role = nameOf(get(stream, STAMP_ROLE_KEY));
-    if (role === '') contents.own.push(stream);
-    else if (role === 'Behind') contents.behind.push(stream);
-    else if (role !== 'Guard' && role !== 'Close') contents.front.push(stream);
-  }
-  return contents;
-}
+const roleOf = (stream: PDFObject) => nameOf(get(stream, STAMP_ROLE_KEY));
 
 /** Serves one change. Its pages share the streams that say the same: each new object slows the rest of an undo step. */
-export class ContentsWriter {
+export class ContentsEditor {
   private readonly streams = new Map<string, PDFObject>();
 
   constructor(private readonly pdf: PDFDocument) {}
+
+  /**
+   * Without the two streams that guard the page's own, which are written anew each time. But content that was added behind
+   * them counts on the state that they leave, so then they become part of the page's own.
+   */
+  read(page: PDFObject): StampedContents {
+    const streams = contentRefs(page);
+    const roles = streams.map(roleOf);
+    const areGuardsNeeded = roles.includes('Close') && roles.indexOf('Close') < roles.lastIndexOf('');
+    const contents: StampedContents = { behind: [], own: [], front: [] };
+    streams.forEach((stream, position) => {
+      const role = roles[position];
+      if (role === '') contents.own.push(stream);
+      else if (role === 'Behind') contents.behind.push(stream);
+      else if (role !== 'Guard' && role !== 'Close') contents.front.push(stream);
+      else if (areGuardsNeeded) contents.own.push(this.stream(latin(stream)));
+    });
+    return contents;
+  }
 
   /** Without a role, the stream counts among the page's own. `content` has one character per byte. */
   stream(content: string, role?: StampRole | 'Guard' | 'Close', stampId?: string): PDFObject {
