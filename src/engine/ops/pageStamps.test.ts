@@ -131,7 +131,8 @@ test('a stamp can be replaced and removed after another program has joined the s
 
 test('text that was added to a stamped page stays in its place when the stamp goes', async () => {
   const { docId, call, save } = await openDocument(engine, pdfOfPages([{ content: '2 0 0 2 0 0 cm q' }]));
-  const origin = async () => (await withSecondReader(await save(), file => textPieces(file, 0))).find(({ text }) => text === 'Added')!.origin;
+  const origin = async () =>
+    (await withSecondReader(await save(), file => textPieces(file, 0))).find(({ text }) => text === 'Added')!.origin;
   await call('pages.stamp', { spec: header('Head') });
   await new TextPage(engine, { docId, pageId: 1 }).commit('Added', { box: { bbox: [50, 600, 150, 620], autoWidth: true } });
   const before = await origin();

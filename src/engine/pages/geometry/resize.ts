@@ -9,7 +9,7 @@ import { balanceOf, wrappingFor } from '../../content/contentBalance';
 import { drawingOfPage, usedNames } from '../../content/drawings';
 import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
 import { moveDestinations } from '../references/pageReferences';
-import { ContentsEditor, stampIdOf, type StampRole } from '../stamps/stampedContents';
+import { ContentsEditor, stampIdOf, type StampRole } from '../../content/stampedContents';
 import { pageRefs } from '../structure/pageTree';
 import { matrixString, numbersString, roundNumber } from '../../content/numberText';
 import { assertPageSize, boxOf, cropBox, pageRotation, setOnlyBox, sizeOf, userUnit } from './pageBoxes';

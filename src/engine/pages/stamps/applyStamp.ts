@@ -23,7 +23,7 @@ import {
   type StampedPage,
   type StampImage,
 } from './stampBodies';
-import { ContentsEditor } from './stampedContents';
+import { ContentsEditor } from '../../content/stampedContents';
 import { storedSpec, type PlaceInRun } from './stampSpec';
 
 export interface StampContext {

@@ -6,7 +6,7 @@ import { ownResourceList } from '../../base/dictionaries';
 import { entries, get, nameOf, textOf } from '../../base/pdfObjects';
 import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/ownMarks';
 import { pageRefs } from '../structure/pageTree';
-import { ContentsEditor, stampIdOf, type StampedContents } from './stampedContents';
+import { ContentsEditor, stampIdOf, type StampedContents } from '../../content/stampedContents';
 
 export const KIND_NAME: Record<StampKind, string> = {
   'header-footer': 'HeaderFooter',
@@ -68,7 +68,12 @@ export function removeStamps(pdf: PDFDocument, indices: number[], { ids, kind }:
 }
 
 /** Takes the forms out of the page's resources, and answers the streams that stay. */
-function takeOff(pdf: PDFDocument, page: PDFObject, { behind, own, front }: StampedContents, going: PlacedStamp[]): StampedContents {
+function takeOff(
+  pdf: PDFDocument,
+  page: PDFObject,
+  { behind, own, front }: StampedContents,
+  going: PlacedStamp[],
+): StampedContents {
   const withStream = new Set([...behind, ...front].map(stampIdOf));
   const forms = ownResourceList(pdf, page, 'XObject');
   for (const { id, name } of going) {

@@ -1,10 +1,10 @@
 // The order of a page's content streams: the stamps behind, the page's own, the stamps in front.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { latinBytes } from '../../base/latinText';
-import { get, latin, nameOf, textOf } from '../../base/pdfObjects';
-import { balanceOf, wrappingFor } from '../../content/contentBalance';
-import { contentRefs } from '../../content/contentStreams';
-import { STAMP_KEY, STAMP_ROLE_KEY } from '../../content/ownMarks';
+import { latinBytes } from '../base/latinText';
+import { get, latin, nameOf, textOf } from '../base/pdfObjects';
+import { balanceOf, wrappingFor } from './contentBalance';
+import { contentRefs } from './contentStreams';
+import { STAMP_KEY, STAMP_ROLE_KEY } from './ownMarks';
 
 export type StampRole = 'Behind' | 'Front';
 
