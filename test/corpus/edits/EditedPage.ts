@@ -1,18 +1,19 @@
 // One page of a real file on which objects are edited, and what must hold after every such edit.
 import { deepStrictEqual, ok, strictEqual } from 'node:assert';
 import { readFile } from 'node:fs/promises';
-import { invert, transformRect, type Rect } from '../../../src/engine/base/geometry';
+import { invert, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { InspectedObject, InspectedPage, ObjectAction } from '../../../src/shared/operations/objects';
 import { startEngineThread } from '../../support/engineThread';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
-import { assertSamePixels, changedPixels } from '../frame/Picture';
+import { assertSamePixels, changedPixels, type Picture } from '../frame/Picture';
 
 const SAME_CHANCE = { chance: { seed: 1, time: Date.UTC(2030, 0, 1) } };
 /** Letters reach beyond the box that their font states, by up to this share of its height. */
 const LETTER_OVERHANG = 0.5;
 /** An edge that lies on the border of two pixels falls to either side when its numbers are rounded anew. */
 const ROUNDED_SHARE = 0.004;
+const FEW_PIXELS = 50;
 
 export const visibleBox = ({ bbox, clipBBox }: InspectedObject): Rect => clipBBox ?? bbox;
 
@@ -36,6 +37,12 @@ export class EditedPage {
     return transformRect([0, 0, this.page.width, this.page.height], invert(this.listed.userToPage));
   }
 
+  /** Whether a move has taken a part of the object off the page. */
+  overhangs(object: InspectedObject): boolean {
+    const [x0, y0, x1, y1] = transformRect(object.bbox, this.listed.userToPage);
+    return x0 < 0 || y0 < 0 || x1 > this.page.width || y1 > this.page.height;
+  }
+
   private get onPage() {
     return { docId: this.trial.docId, pageId: this.page.id };
   }
@@ -53,12 +60,15 @@ export class EditedPage {
     return objects.filter(({ id }) => selectedIds.includes(id));
   }
 
-  /** Saves, compares with the unchanged file, and undoes. Only where the `touched` objects lie may the page look different. */
-  async judge(touched: InspectedObject[], { keepsText = true, mustShow = false, deletes = false } = {}): Promise<void> {
+  /**
+   * Saves, compares with the unchanged file, and undoes. Only where the `touched` objects lie may the page look different.
+   * Answers how the page looked.
+   */
+  async judge(touched: InspectedObject[], { keepsText = true, mustShow = false, deletes = false } = {}): Promise<Picture> {
     const { index } = this.page;
-    const { engine, info } = this.trial;
+    const { engine } = this.trial;
     const [before, after] = [await this.trial.unchanged(), await this.trial.save()];
-    const [old, now] = [await before.picture(index), await after.picture(index)];
+    const [[old, oldNext], [now, next]] = await Promise.all([before.pictureAndNext(index), after.pictureAndNext(index)]);
     const outside = touched.map(object => this.roomOf(object));
     const allowed = touched.length === 0 ? ROUNDED_SHARE * old.width * old.height : 0;
     assertSamePixels(old, now, `Page ${index + 1} has changed elsewhere`, { outside }, allowed);
@@ -66,18 +76,30 @@ export class EditedPage {
       ok(this.listed.warnings.length > 0, 'The edit does not show.');
       throw new Refusal('poppler stops reading the damaged page before the new content.');
     }
-    if (index + 1 < info.pageCount)
-      assertSamePixels(await before.picture(index + 1), await after.picture(index + 1), 'The next page has changed');
+    if (oldNext && next) assertSamePixels(oldNext, next, 'The next page has changed');
 
     const letters = await this.lettersInEngine();
     await engine.call('core.gotoHistory', { ...this.onPage, position: 0 });
     const { contentRevision } = await engine.call('objects.inspect', this.onPage);
     strictEqual(contentRevision, this.listed.contentRevision, 'Undo did not give the content back.');
-    if (!keepsText) return;
+    if (!keepsText) return now;
     // MuPDF also reads what marked content says of a picture, for as long as that is drawn.
     if (!deletes) strictEqual(letters, await this.lettersInEngine(), 'MuPDF reads another text.');
     strictEqual(lettersOf(await after.text(index)), lettersOf(await before.text(index)), 'pdf.js reads another text.');
     deepStrictEqual(await after.fontNames(index), await before.fontNames(index), 'The page has other fonts.');
+    return now;
+  }
+
+  /**
+   * Of the pixels that a move takes out of the object's old box, the share that shows. A clip that stayed behind hides them all.
+   * Nothing when too few of them showed before.
+   */
+  async shareArriving(object: InspectedObject, step: Matrix, without: Picture, moved: Picture): Promise<number | undefined> {
+    const [old] = await (await this.trial.unchanged()).pictureAndNext(this.page.index);
+    const showingOutside = (picture: Picture, box: Rect) =>
+      changedPixels(without, picture, { outside: [transformRect(box, this.listed.userToPage)] }).count;
+    const leaving = showingOutside(old, transformRect(visibleBox(object), invert(step)));
+    return leaving < FEW_PIXELS ? undefined : showingOutside(moved, visibleBox(object)) / leaving;
   }
 
   /** Two fresh workers must save the same bytes after the action. */

@@ -3,7 +3,8 @@ import { transformRect, translate, type Rect } from '../../../src/engine/base/ge
 import type { PageInfo } from '../../../src/shared/documents';
 import type { InspectedObject, ObjectKind } from '../../../src/shared/operations/objects';
 import { pngOf } from '../../support/objectFixture';
-import type { FileTrial } from '../frame/FileTrial';
+import { Refusal, type FileTrial } from '../frame/FileTrial';
+import type { Picture } from '../frame/Picture';
 import { EditedPage, visibleBox } from './EditedPage';
 
 const PAGES_SEARCHED = 4;
@@ -35,16 +36,22 @@ async function editObject(trial: FileTrial, page: EditedPage, object: InspectedO
   const { id, kind, editability, editForm } = object;
   const ids = [id];
   const holdsText = kind === 'text' || kind === 'form';
+  let without: Picture | undefined;
 
   await trial.attempt(`delete ${kind}`, async () => {
     await page.edit({ type: 'delete', ids });
-    await page.judge([object], { keepsText: !holdsText, deletes: true });
+    without = await page.judge([object], { keepsText: !holdsText, deletes: true });
   });
   await trial.attempt(`move ${kind}`, async () => {
     const moved = await page.edit({ type: 'transform', ids, matrix: STEP });
-    if (kind === 'image') trial.report.measure('share of a moved picture that shows', shareShown(object, moved));
-    if (kind === 'image' && shareShown(object, moved) < 0.5) throw new Error('The picture has moved behind a clip.');
-    await page.judge([object, ...moved], { keepsText: !holdsText });
+    const now = await page.judge([object, ...moved], { keepsText: !holdsText });
+    if (kind !== 'image' || !without || moved.some(picture => page.overhangs(picture))) return;
+    const share = await page.shareArriving(object, STEP, without, now);
+    if (share !== undefined) trial.report.measure("share of a moved picture's leading edge that shows", share);
+    if (shareShown(object, moved) < 0.5) throw new Error('The picture has moved behind a clip.');
+    if (share === undefined || share > 0.25) return;
+    if (shareShown(object, moved) > 0.999) throw new Error('The moved picture does not show whole.');
+    throw new Refusal('The edge of the picture has moved behind a clip that stays.');
   });
   await trial.attempt(`move ${kind} there and back`, async () => {
     const moved = await page.edit({ type: 'transform', ids, matrix: STEP });

@@ -62,6 +62,17 @@ export class JudgedFile {
     });
   }
 
+  /** The page and, where there is one, the next, for one run of poppler. */
+  pictureAndNext(pageIndex: number): Promise<[page: Picture, next?: Picture]> {
+    return this.once(`picture and next ${pageIndex}`, async () => {
+      const last = Math.min(pageIndex + 1, this.pages.length - 1);
+      const { output } = await this.poppler('pdftoppm', pageIndex, ['-scale-to', String(LONGEST_SIDE), this.path], last);
+      const page = pictureOfPpm(output, this.longestSide(pageIndex));
+      const rest = output.subarray(page.rgb.byteOffset - output.byteOffset + page.rgb.length);
+      return last > pageIndex ? [page, pictureOfPpm(rest, this.longestSide(last))] : [page];
+    });
+  }
+
   /** The page's words as poppler reads them. */
   words(pageIndex: number): Promise<Word[]> {
     return this.once(`words ${pageIndex}`, async () => {
@@ -77,10 +88,12 @@ export class JudgedFile {
   }
 
   /** The names of the page's fonts, as poppler lists them. */
-  async fontNames(pageIndex: number): Promise<Set<string>> {
-    const page = String(pageIndex + 1);
-    const { output } = await runReader('pdffonts', ['-f', page, '-l', page, '-upw', this.password, this.path]);
-    return new Set(output.toString().match(/^\S+/gm));
+  fontNames(pageIndex: number): Promise<Set<string>> {
+    return this.once(`fonts ${pageIndex}`, async () => {
+      const page = String(pageIndex + 1);
+      const { output } = await runReader('pdffonts', ['-f', page, '-l', page, '-upw', this.password, this.path]);
+      return new Set(output.toString().match(/^\S+/gm));
+    });
   }
 
   /** Any question to pdf.js. */
@@ -131,10 +144,9 @@ export class JudgedFile {
     return runReader('qpdf', [`--password=${this.password}`, ...args]);
   }
 
-  private poppler(program: string, pageIndex: number, args: string[]) {
-    const page = String(pageIndex + 1);
+  private poppler(program: string, pageIndex: number, args: string[], lastIndex = pageIndex) {
     const passwords = this.password ? ['-upw', this.password, '-opw', this.password] : [];
-    return runReader(program, ['-cropbox', '-f', page, '-l', page, ...passwords, ...args]);
+    return runReader(program, ['-cropbox', '-f', String(pageIndex + 1), '-l', String(lastIndex + 1), ...passwords, ...args]);
   }
 
   private longestSide(pageIndex: number): number {

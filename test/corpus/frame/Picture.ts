@@ -28,7 +28,8 @@ export function pictureOfPpm(ppm: Buffer, longestSideInPoints: number): Picture 
   const header = /^P6\s(\d+) (\d+)\s255\s/.exec(ppm.toString('latin1', 0, 40));
   if (!header) throw new Error('poppler could not draw the page.');
   const [width, height] = [Number(header[1]), Number(header[2])];
-  return { width, height, scale: Math.max(width, height) / longestSideInPoints, rgb: ppm.subarray(header[0].length) };
+  const rgb = ppm.subarray(header[0].length, header[0].length + 3 * width * height);
+  return { width, height, scale: Math.max(width, height) / longestSideInPoints, rgb };
 }
 
 /** How many pixels differ, and the box around them in points. Pictures of two sizes differ everywhere. */
