@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import { mupdf } from '../../src/mupdf/library';
 import { EditWindow } from '../support/EditWindow';
+import { openDocument } from '../support/openDocument';
 import { pageObject, pdfOfPages, stream } from '../support/pdfFile';
 import { startTestEngine } from '../support/testEngine';
 import { button, runCommand, tabNames } from '../support/windowDriver';
@@ -147,4 +148,45 @@ test('on a turned page in a turned view, things go where the pointer and the key
   await window.save();
   await window.drag([250, 590], [150, 580]);
   await window.expectBox([250, 160, 200, 100], 3);
+});
+
+test('under a header, a logo at the top is reached by mouse and keys, and the focus stays where the person put it', async () => {
+  const { call, save } = await openDocument(engine, drawing());
+  const margins = { left: 20, right: 20, top: 20, bottom: 20 };
+  const spec = { kind: 'header-footer', font: 'Helvetica', size: 9, margins, texts: { topRight: 'Draft' } } as const;
+  await call('pages.stamp', { pageIds: [1], spec });
+  await call('pages.stamp', { pageIds: [1], spec: { kind: 'watermark', text: 'Draft', opacity: 0.3, rotation: 45 } });
+  const window = await EditWindow.open(new Uint8Array(await save()), 600);
+  const { page } = window;
+  const focused = (label: string) => page.getByLabel(label, { exact: true }).and(page.locator(':focus')).waitFor();
+
+  await window.click([240, 560]);
+  await window.expectBox([220, 540, 40, 40]);
+  await window.click([100, 75]);
+  await window.expectBox([50, 50, 100, 50]);
+  await page.getByRole('spinbutton', { name: 'X', exact: true }).fill('60');
+  await page.keyboard.press('Tab');
+  await window.expectBox([60, 50, 100, 50]);
+  await focused('Y');
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('5');
+  await page.keyboard.press('Enter');
+  await window.expectBox([60, 5, 100, 50]);
+  await page.getByLabel('Object opacity').press('Home');
+  await focused('Object opacity');
+  await page.keyboard.press('End');
+  await focused('Object opacity');
+
+  await button(page.getByRole('toolbar', { name: 'Edit tools' }), 'Crop image').click();
+  await page.getByLabel('Crop n', { exact: true }).hover();
+  await page.getByLabel('All uses').press('Control+z');
+  await button(page, 'Apply crop').waitFor({ state: 'detached' });
+
+  await window.transfer('paste', { png: greyPng(100, 50, 0x40) });
+  await window.expectBox([250, 375, 100, 50]);
+  await page.keyboard.press('Shift+ArrowUp');
+  await window.expectBox([250, 365, 100, 50]);
+  await page.keyboard.press('Delete');
+  await page.getByText('Select an object to see its properties.').waitFor();
+  expect(coloursAt(await window.save(), [255, 370], [255, 420])).toEqual([PAPER, PAPER]);
 });

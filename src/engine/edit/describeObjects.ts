@@ -6,7 +6,9 @@ import type { ObjectSummary } from '../../shared/operations/content';
 import type { Editability, InspectedObject } from '../../shared/operations/objects';
 import { firstCharacters } from '../base/firstCharacters';
 import { intersect, transformRect } from '../base/geometry';
+import { get, isPresent } from '../base/pdfObjects';
 import { flattenObjects, type ContentObject, type ImageObject, type PageModel, type PathObject } from '../content/model';
+import { STAMP_KEY } from '../content/ownMarks';
 import { strokedBox } from '../content/seenBox';
 import { simpleFormExpansionReason } from './expandSimpleForm';
 import { inlineImageConversionReason } from './pictures/convertInlineImage';
@@ -51,7 +53,8 @@ function particulars(doc: PDFDocument, model: PageModel, object: ContentObject):
     case 'form': {
       const reason = reasonFrom(() => simpleFormExpansionReason(model, object.id));
       const childrenIds = flattenObjects(object.children).map(({ id }) => id);
-      return { childrenIds, editForm: reason === null ? { enabled: true } : { enabled: false, reason } };
+      const editForm = reason === null ? { enabled: true } : { enabled: false, reason };
+      return { childrenIds, editForm, isStamp: isPresent(get(doc.newIndirect(object.objNum), STAMP_KEY)) };
     }
     case 'shading':
       return {};

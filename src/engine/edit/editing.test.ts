@@ -94,6 +94,14 @@ describe('moving', () => {
     expect(newIds.get(ids[0]!)).toEqual([model.objects[0]!.id]);
   });
 
+  test('a soft mask that is set for one object moves with it', () => {
+    const mask = form('1 g 0 0 9 9 re f', '/BBox[0 0 9 9]/Group<</S/Transparency/CS/DeviceGray>>');
+    const resources = '/ExtGState<</M<</SMask<</S/Luminosity/G 10 0 R>>>>>>';
+    const { doc, ids } = pageOf('q /M gs 0 0 50 50 re f Q', { resources, objects: [mask] });
+    transformObjects(doc, 0, ids, STEP);
+    expect(contentOf(doc).trim()).toBe('q 1 0 0 1 100 0 cm /M gs 0 0 50 50 re f Q');
+  });
+
   test('objects under one clip that move apart leave it where it is', () => {
     const { doc, ids } = pageOf('q 0 0 50 50 re W n 0 0 9 9 re f 0 0 9 9 re f Q');
     const { model } = transformEach(

@@ -85,6 +85,8 @@ export interface InspectedObject {
   /** Of forms: all that they draw, in paint order, and whether that can become objects of the page. */
   childrenIds?: string[];
   editForm?: { enabled: boolean; reason?: string };
+  /** Of forms: it is a header, footer, watermark or background that this program has put on the page. */
+  isStamp?: boolean;
 }
 
 export interface InspectedPage {

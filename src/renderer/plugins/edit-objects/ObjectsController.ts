@@ -31,6 +31,8 @@ export interface ToolState {
   allUses: boolean;
   /** The picture that the next pasted one replaces. */
   pasteTarget?: { docId: string; id: string };
+  /** The page that has just got a picture. Its overlay takes the focus, so that the keys move or delete that. */
+  addedTo?: PageGeometry;
 }
 
 interface PageObjects {
@@ -162,7 +164,10 @@ export class ObjectsController {
 
   /** Runs one action of the user; while another runs, it does nothing. A failure is told. Answers whether it was done. */
   async run(action: () => unknown): Promise<boolean> {
-    return !this.busy && this.enqueue(action);
+    const inFront = () => this.context.documents.active()?.docId;
+    const docId = inFront();
+    // An action asks for the page in view once its turn has come.
+    return !this.busy && this.enqueue(() => inFront() === docId && action());
   }
 
   /** For what the person has seen happen already: it waits for the running action, and saving waits for it. */

@@ -85,6 +85,8 @@ function followWindow(controller: ObjectsController): Dispose {
   selection.subscribe(() => controller.emit());
   documents.subscribe('changed', ({ docId }) => {
     controller.invalidate(docId);
+    // The picture that was being cropped may be gone, and has another id in any case.
+    if (controller.state.crop?.page.docId === docId) cancelCrop(controller);
     return controller.reconcile(docId);
   });
   documents.subscribe('closed', ({ docId }) => {

@@ -16,6 +16,8 @@ export interface ObjectItem extends SelectionItem {
     userToPage: Matrix<'user', 'shown'>;
     /** The part that its clip lets be seen. */
     hitBounds: Rect<'page'>;
+    /** It can be selected only with Alt. */
+    isBackground: boolean;
   };
 }
 
@@ -38,22 +40,28 @@ export function objectItems(page: PageGeometry, { objects, userToPage }: Inspect
     .map(object => {
       const bounds = transformRect(toHost, object.bbox);
       const hitBounds = object.clipBBox ? transformRect(toHost, object.clipBBox) : bounds;
-      return { id: object.id, providerId, kind: object.kind, docId, pageId, bounds, data: { object, userToPage, hitBounds } };
+      const data = { object, userToPage, hitBounds, isBackground: isBackground(object, bounds, page, objects.length) };
+      return { id: object.id, providerId, kind: object.kind, docId, pageId, bounds, data };
     });
 }
 
-/** A path that fills the page would take every click that is meant for the empty paper. */
-export function isBackground({ kind, bounds }: SelectionItem, { width, height }: PageGeometry): boolean {
-  return kind === 'path' && bounds[0] <= 1 && bounds[1] <= 1 && bounds[2] >= width - 1 && bounds[3] >= height - 1;
+/**
+ * A path that fills the page would take every click that is meant for the empty paper. A stamp or a letterhead is a form of the
+ * page's size, however little it draws, and would take those meant for the objects below it too.
+ */
+function isBackground({ kind, isStamp }: InspectedObject, box: Rect<'page'>, page: PageGeometry, objectsOnPage: number): boolean {
+  const fillsPage = box[0] <= 1 && box[1] <= 1 && box[2] >= page.width - 1 && box[3] >= page.height - 1;
+  if (kind === 'form') return isStamp || (fillsPage && objectsOnPage > 1);
+  return kind === 'path' && fillsPage;
 }
 
-export function hitObject(items: ObjectItem[], point: Point<'page'>, page: PageGeometry, scale: number, alt: boolean) {
+export function hitObject(items: ObjectItem[], point: Point<'page'>, scale: number, alt: boolean) {
   const reach = HAIRLINE_PIXELS / scale;
   function isHit(item: ObjectItem): boolean {
     const [x0, y0, x1, y1] = item.data.hitBounds;
     const room = (side: number) => (item.kind === 'path' && side < reach ? reach : 0);
     const [across, down] = [room(x1 - x0), room(y1 - y0)];
-    return contains<'page'>([x0 - across, y0 - down, x1 + across, y1 + down], point) && (alt || !isBackground(item, page));
+    return contains<'page'>([x0 - across, y0 - down, x1 + across, y1 + down], point) && (alt || !item.data.isBackground);
   }
   return items.findLast(isHit) ?? null;
 }

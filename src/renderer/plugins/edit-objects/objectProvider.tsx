@@ -4,7 +4,7 @@ import type { EditProvider } from '../../host/types';
 import { activeTab, useApp } from '../../state/store';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
 import { CSS_DPI } from '../../viewer/layout/rows';
-import { hitObject, isBackground, isObjectItem, isPicture, kinds, providerId } from './objectItems';
+import { hitObject, isObjectItem, isPicture, kinds, providerId } from './objectItems';
 import type { ObjectsController } from './ObjectsController';
 
 const ObjectOverlay = lazy(async () => ({ default: (await import('./overlay/ObjectOverlay')).ObjectOverlay }));
@@ -19,12 +19,12 @@ export function objectProvider(controller: ObjectsController): EditProvider {
 
     async hitTest(page, point) {
       const scale = (activeTab()?.zoom ?? 1) * CSS_DPI;
-      return hitObject(await controller.items(page), point, page, scale, controller.state.alt);
+      return hitObject(await controller.items(page), point, scale, controller.state.alt);
     },
 
     async hoverCandidates(page) {
       const items = await controller.items(page);
-      return controller.state.alt ? items : items.filter(item => !isBackground(item, page));
+      return controller.state.alt ? items : items.filter(item => !item.data.isBackground);
     },
 
     onActivate() {

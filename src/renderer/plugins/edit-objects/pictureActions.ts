@@ -53,6 +53,7 @@ export async function addPicture(controller: ObjectsController, file?: Blob, poi
   const { userToPage } = await controller.readings.read(page);
   await controller.edit({ type: 'insert', bytes, rect: transformRect(inverse(userToPage), shown) }, page);
   useApp.setState({ inspector: true });
+  controller.set({ addedTo: page });
 }
 
 export async function replacePicture(controller: ObjectsController, file?: Blob): Promise<void> {

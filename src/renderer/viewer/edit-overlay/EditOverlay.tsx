@@ -11,7 +11,7 @@ import { reportFailure } from '../../state/ui';
 import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
 import { GesturePreview } from './GesturePreview';
 import { bandOf, translation } from './gestures';
-import { arrowStep, pointOnPage, takesOwnKeys } from './pageInput';
+import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
 import { boundsOf } from './selectionItems';
 import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
 import { useGesture } from './useGesture';
@@ -48,9 +48,11 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       return host.ctx.selection.set([]);
     }
     const step = arrowStep(page, event);
-    if (selected.length === 0 || !(step || event.key === 'Delete' || event.key === 'Backspace')) return;
+    if (selected.length === 0 || !(step || isDeleteKey(event))) return;
     event.preventDefault();
     event.stopPropagation();
+    // The release would otherwise move what is gone.
+    if (!step) cancel();
     void (step ? transformSelection(page, translation(step), 'Nudge selection') : deleteSelection(page));
   }
 

@@ -23,3 +23,7 @@ export function arrowStep(page: PageGeometry, { key, shiftKey }: { key: string; 
 export function takesOwnKeys(target: EventTarget | null): boolean {
   return target instanceof HTMLInputElement || target instanceof HTMLSelectElement || isTextField(target);
 }
+
+export function isDeleteKey({ key }: { key: string }): boolean {
+  return key === 'Delete' || key === 'Backspace';
+}

@@ -23,6 +23,7 @@ import { isPicture } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { ObjectActions } from './ObjectActions';
 import { PlaceFields } from './PlaceFields';
+import { useKeptFocus } from './useKeptFocus';
 
 interface SectionProps {
   controller: ObjectsController;
@@ -51,11 +52,12 @@ const ALIGN_BUTTONS: [AlignMode, Icon][] = [
 export function ObjectInspector({ controller }: { controller: ObjectsController }) {
   useSyncExternalStore(controller.subscribe, controller.snapshot);
   const items = controller.own();
+  const keptFocus = useKeptFocus(controller.busy);
   if (items.length === 0) return null;
   const only = items.length === 1 ? items[0] : undefined;
   const object = only?.data.object;
   return (
-    <>
+    <div {...keptFocus}>
       <PlaceFields controller={controller} items={items} heading={only ? HEADINGS[only.kind]! : `${items.length} objects`} />
       <section className="group">
         <RotationField controller={controller} object={object} />
@@ -68,7 +70,7 @@ export function ObjectInspector({ controller }: { controller: ObjectsController 
         <ObjectActions controller={controller} />
       </section>
       {object?.editability.reason && <p className="hint">{object.editability.reason}</p>}
-    </>
+    </div>
   );
 }
 

@@ -1,7 +1,7 @@
 // The frame that says what is left of a picture, with its two buttons.
 import { useEffect, useRef, type PointerEvent } from 'react';
 import type { Point, Rect } from '../../../../shared/pageSpaces';
-import { pctRect, transformRect, type ResizeHandle } from '../../../geometry';
+import { pageSize, pctRect, transformRect, type ResizeHandle } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { handles, handleStyle, userHandle } from '../../../viewer/edit-overlay/handles';
@@ -12,6 +12,8 @@ import { applyCrop, cancelCrop } from '../pictureActions';
 
 /** In pixels, from the bar's top to the picture's. */
 const BAR_RISE = 46;
+/** In pixels, the room that a handle needs beside its edge. */
+const HANDLE_REACH = 12;
 
 interface CropFrameProps {
   controller: ObjectsController;
@@ -71,7 +73,7 @@ export function CropFrame({ controller, crop, page, scale }: CropFrameProps) {
         className="crop-bar"
         style={{
           left: Math.max(0, picture[0] * scale),
-          top: Math.max(0, picture[1] * scale - BAR_RISE),
+          top: barTop(picture[1] * scale, picture[3] * scale, pageSize(page)[1] * scale),
           rotate: `${-(page.viewRotation ?? 0)}deg`,
         }}
         onMouseDown={event => event.preventDefault()}
@@ -83,4 +85,10 @@ export function CropFrame({ controller, crop, page, scale }: CropFrameProps) {
       </div>
     </div>
   );
+}
+
+/** Above the picture; at the page's top below it, else inside it. It must not cover the handles. All in pixels. */
+function barTop(top: number, bottom: number, pageHeight: number): number {
+  if (top >= BAR_RISE) return top - BAR_RISE;
+  return bottom + BAR_RISE <= pageHeight ? bottom + HANDLE_REACH : Math.max(0, top) + HANDLE_REACH;
 }

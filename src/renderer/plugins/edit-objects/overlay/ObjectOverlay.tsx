@@ -29,7 +29,7 @@ export function ObjectOverlay({ controller, page }: { controller: ObjectsControl
 
   const onHover = useEffectEvent((point?: Point<'page'>) => {
     const items = controller.readings.peek(page)?.items ?? [];
-    setHover(point ? hitObject(items, point, page, scale, controller.state.alt) : null);
+    setHover(point ? hitObject(items, point, scale, controller.state.alt) : null);
   });
   // Not with every new `page`: that comes with each change of the document, and would cancel a nudge.
   useEffect(
@@ -45,6 +45,13 @@ export function ObjectOverlay({ controller, page }: { controller: ObjectsControl
       controller.context.ui.toast(pageNotShown(error) ? 'This page is too complex to edit.' : errorText(error));
     });
   }, [controller, page, controller.contentVersion]);
+
+  const { addedTo } = controller.state;
+  useEffect(() => {
+    if (!addedTo || !isOnPage(addedTo, page)) return;
+    layer.current!.parentElement!.focus({ preventScroll: true });
+    controller.set({ addedTo: undefined });
+  }, [addedTo]);
 
   return (
     <div ref={layer} className="object-layer" data-hides-selection={crop && ''}>

@@ -3,7 +3,7 @@ import type { Point } from '../../../../shared/pageSpaces';
 import { eventToP, transformPoint } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import type { Dispose, PageGeometry } from '../../../host/types';
-import { arrowStep, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
+import { arrowStep, isDeleteKey, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
 import { isOnPage } from '../../../viewer/edit-overlay/selectionItems';
 import type { ObjectsController } from '../ObjectsController';
 import { addPicture, applyCrop, cancelCrop, firstPicture } from '../pictureActions';
@@ -39,6 +39,7 @@ export function filterEvents(surface: HTMLElement, controller: ObjectsController
       take(event);
       return nudge.cancel();
     }
+    if (isDeleteKey(event)) return nudge.cancel();
     const step = arrowStep(page, event);
     const items = step ? ownHere() : [];
     if (!step || items.length === 0 || items.length < selection.get().length) return;

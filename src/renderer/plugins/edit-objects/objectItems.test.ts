@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import type { InspectedObject, InspectedPage } from '../../../shared/operations/objects';
+import { identity } from '../../geometry';
+import type { PageGeometry } from '../../host/types';
+import { hitObject, objectItems } from './objectItems';
+
+const page = { width: 600, height: 800, viewToPage: identity } as PageGeometry;
+const logo = { id: 'logo', kind: 'image', bbox: [0, 0, 100, 100] };
+const sheet = { id: 'sheet', kind: 'form', bbox: [0, 0, 600, 800] };
+const smaller = { ...sheet, bbox: [0, 0, 300, 400] };
+
+test.each([
+  { why: 'a letterhead lets the click through', objects: [logo, sheet], alt: false, hit: 'logo' },
+  { why: 'Alt reaches it', objects: [logo, sheet], alt: true, hit: 'sheet' },
+  { why: 'a form that is all of its page needs no Alt', objects: [sheet], alt: false, hit: 'sheet' },
+  { why: 'a smaller form is on top', objects: [logo, smaller], alt: false, hit: 'sheet' },
+  { why: 'a stamp on a page that was enlarged is not', objects: [logo, { ...smaller, isStamp: true }], alt: false, hit: 'logo' },
+])('$why', ({ objects, alt, hit }) => {
+  const items = objectItems(page, { objects: objects as InspectedObject[], userToPage: identity as number[] } as InspectedPage);
+  expect(hitObject(items, [50, 50], 1, alt)?.id).toBe(hit);
+});
