@@ -10,6 +10,7 @@ export const OPEN_STUCK_TEXT = 'This file took too long to open and was stopped.
 export const LOST_TEXT = 'This file could not be reopened. Close it and open it again.';
 export const CLOSED = 'Document is closed or unavailable.';
 export const ENGINE_FAILED = 'PDF engine failed.';
+export const UNEXPLAINED_TEXT = 'That could not be done. This part of the file may be damaged.';
 export const TOO_COMPLEX_TEXT = 'This page is too complex to show.';
 export const NOT_SHOWN_TEXT =
   'Part of this page uses a newer kind of PDF that Pellix PDF cannot show yet. The file itself is not changed.';
@@ -63,8 +64,12 @@ export function wasLost(error: unknown): boolean {
   return messageOf(error) === LOST_TEXT;
 }
 
+/** MuPDF's own messages begin in lower case and have no full stop; the others are what the language says of a slip of ours. */
+const NO_SENTENCE = /^[a-z]+ [^.(]*(\(|$)|^Cannot (read|set|destructure) propert|is not (a function|iterable)/;
+
 /** The error for the text of a worker's failure reply. */
 export function errorOfReply(text: string): Error {
+  if (NO_SENTENCE.test(text)) return new Error(UNEXPLAINED_TEXT, { cause: text });
   return pageNotShown(text) ?? new Error(text || ENGINE_FAILED);
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { EngineRestartedError, pageNotShown, wasCancelled } from './errors';
+import { errorText } from '../kit/errorText';
+import { EngineRestartedError, errorOfReply, pageNotShown, UNEXPLAINED_TEXT, wasCancelled } from './errors';
 import { changeName, reopenedText } from './reopenedText';
 
 test.each([
@@ -37,4 +38,13 @@ test.each([
   },
 ])('the notice for $methods, undo lost: $undoLost', ({ methods, undoLost, text }) => {
   expect(reopenedText({ notApplied: methods.map(changeName), undoLost })).toBe(text);
+});
+
+test.each([
+  ['cannot find page 7 in page tree (format error: cycle)', UNEXPLAINED_TEXT],
+  ["Cannot read properties of undefined (reading 'get')", UNEXPLAINED_TEXT],
+  ['The box is outside the page. (unknown font (F1); ... repeated 2 times...)', 'The box is outside the page.'],
+  ['my scan.pdf has no pages.', 'my scan.pdf has no pages.'],
+])('of the failure %j the user reads %j', (reply, sentence) => {
+  expect(errorText(errorOfReply(reply))).toBe(sentence);
 });

@@ -1,9 +1,10 @@
 // The sentence of a failure that the user reads.
 import { messageOf } from '../../shared/errorCodes';
 
-/** Without "Error: " and without the prefix that a failed request to the main process carries. */
+/** Without "Error: ", the prefix of a failed request to the main process, and MuPDF's log after a sentence of the engine. */
 export function errorText(error: unknown): string {
   return messageOf(error)
     .replace(/^Error: /, '')
-    .replace(/^Error invoking remote method '[^']*': (Error: )?/, '');
+    .replace(/^Error invoking remote method '[^']*': (Error: )?/, '')
+    .replace(/(?<=[.?]) \(.*\)$/s, '');
 }

@@ -1,5 +1,6 @@
 // The eraser for logos and stamps.
 import { Eraser } from 'lucide-react';
+import { addDocumentCommand } from '../../host/addDocumentCommand';
 import { definePlugin } from '../../host/definePlugin';
 import { registerBoxTool } from '../../services/box-tool/registerBoxTool';
 import { useApp } from '../../state/store';
@@ -18,11 +19,10 @@ export default definePlugin({
       keepsBox: true,
       use: async (page, rect) => (await import('./erase')).erase(context, page, rect),
     });
-    context.commands.register({
+    addDocumentCommand(context, 'Edit', {
       id: ERASE_TOOL,
       title: TITLE,
       icon: Eraser,
-      enabled: () => context.documents.active() !== null,
       pressed: eraser.isOn,
       run() {
         // First, since a change of mode stops the tool.
@@ -30,7 +30,6 @@ export default definePlugin({
         eraser.toggle();
       },
     });
-    context.toolbar.addItem('Edit', { id: ERASE_TOOL, command: ERASE_TOOL, label: TITLE });
     return eraser.dispose;
   },
 });

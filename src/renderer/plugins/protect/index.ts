@@ -1,15 +1,13 @@
 // Protect mode: passwords, redaction and sanitising.
 import { Eraser, Lock, LockOpen, ScanSearch, ShieldAlert, SquareDashed, TextSelect } from 'lucide-react';
+import { addDocumentCommand, type DocumentCommand } from '../../host/addDocumentCommand';
 import { definePlugin } from '../../host/definePlugin';
-import type { CommandSpec, PluginContext } from '../../host/types';
-import { errorText } from '../../kit/errorText';
+import type { PluginContext } from '../../host/types';
 import { registerBoxTool, type BoxTool } from '../../services/box-tool/registerBoxTool';
 import { followSaves } from './permanence';
 import { TextMarker } from './redaction/TextMarker';
 
 const AREA_TOOL = 'protect.area';
-
-type Command = Omit<CommandSpec, 'run'> & { label?: string; run(docId: string): unknown };
 
 export default definePlugin({
   id: 'protect',
@@ -18,20 +16,7 @@ export default definePlugin({
   activate(context) {
     const areaTool = registerAreaTool(context);
     const textMarker = new TextMarker(context);
-    for (const { label, run, ...command } of commands(context, areaTool, textMarker)) {
-      context.commands.register({
-        ...command,
-        enabled: () => context.documents.active() !== null,
-        async run() {
-          try {
-            await run(context.documents.active()!.docId);
-          } catch (error) {
-            context.ui.toast(errorText(error));
-          }
-        },
-      });
-      context.toolbar.addItem('Protect', { id: command.id, command: command.id, label: label ?? command.title });
-    }
+    for (const command of commands(context, areaTool, textMarker)) addDocumentCommand(context, 'Protect', command);
     followSaves(context);
     const stopWatching = textMarker.watchSelection();
     return () => {
@@ -41,7 +26,7 @@ export default definePlugin({
   },
 });
 
-function commands(context: PluginContext, areaTool: BoxTool, textMarker: TextMarker): Command[] {
+function commands(context: PluginContext, areaTool: BoxTool, textMarker: TextMarker): DocumentCommand[] {
   return [
     {
       id: 'protect.addPassword',

@@ -1,8 +1,8 @@
 // Makes a file smaller.
 import { Shrink } from 'lucide-react';
+import { addDocumentCommand } from '../../host/addDocumentCommand';
 import { definePlugin } from '../../host/definePlugin';
 
-const COMMAND = 'tools.reduceSize';
 const TITLE = 'Reduce file size';
 
 export default definePlugin({
@@ -10,16 +10,11 @@ export default definePlugin({
   name: TITLE,
   version: '1.0.0',
   activate(context) {
-    context.commands.register({
-      id: COMMAND,
+    addDocumentCommand(context, 'Tools', {
+      id: 'tools.reduceSize',
       title: TITLE,
       icon: Shrink,
-      enabled: () => context.documents.active() !== null,
-      async run() {
-        const { docId } = context.documents.active()!;
-        await (await import('./ReduceForm')).reduceSize(context, docId);
-      },
+      run: async docId => (await import('./ReduceForm')).reduceSize(context, docId),
     });
-    context.toolbar.addItem('Tools', { id: COMMAND, command: COMMAND, label: TITLE });
   },
 });

@@ -1,8 +1,8 @@
 // Converts pages into a Word document.
 import { FileText } from 'lucide-react';
+import { addDocumentCommand } from '../../host/addDocumentCommand';
 import { definePlugin } from '../../host/definePlugin';
 
-const COMMAND = 'word.export';
 const TITLE = 'Export to Word';
 
 export default definePlugin({
@@ -10,16 +10,11 @@ export default definePlugin({
   name: TITLE,
   version: '1.0.0',
   activate(context) {
-    context.commands.register({
-      id: COMMAND,
+    addDocumentCommand(context, 'Tools', {
+      id: 'word.export',
       title: TITLE,
       icon: FileText,
-      enabled: () => context.documents.active() !== null,
-      async run() {
-        const { docId } = context.documents.active()!;
-        await (await import('./WordForm')).exportToWord(context, docId);
-      },
+      run: async docId => (await import('./WordForm')).exportToWord(context, docId),
     });
-    context.toolbar.addItem('Tools', { id: COMMAND, command: COMMAND, label: TITLE });
   },
 });
