@@ -143,6 +143,27 @@ describe('a paragraph that is set anew', () => {
     expect(italic.map(run => run.text).join('')).toBe('word');
   });
 
+  test('keeps the uneven steps between its lines', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'one', 'two') + linesAt(50, 127, 'three')));
+    await page.retype('one\nжж\nthree');
+    expect((await linesOf(page)).map(line => Math.round(line.baseline))).toEqual([100, 112, 127]);
+  });
+
+  test('keeps the cells of a row that is one run in their columns, and tells their stops again', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'Rent)-9000(12 May)-4000(paid')));
+    const { stops } = (await linesOf(page))[0]!;
+    expect(Object.keys(stops!)).toEqual(['4', '11']);
+    const tab = (offset: number) => ({ text: ' ', style: { stop: stops![offset] } });
+    await page.retype([{ text: 'Heating' }, tab(4), { text: '1 May' }, tab(11), { text: 'paid' }]);
+    expect(rounded((await linesOf(page))[0]!.stops)).toEqual(rounded({ 7: stops![4], 13: stops![11] }));
+  });
+
+  test('draws every kind of hyphen, also in a font that has only one', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'ab')));
+    await page.retype([{ text: 'a\u2010b\u00ad', style: { family: 'Caladea' } }]);
+    expect(lettersOf(page)).toHaveLength(4);
+  });
+
   test('keeps the stop after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '1.') + linesAt(68, 100, 'First')));
     await page.retype('1. Жук');

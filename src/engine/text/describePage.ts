@@ -1,23 +1,29 @@
 // What the window is told of a page's paragraphs. Glyphs stay behind: copying them would take longer than finding the paragraphs.
 import type { PageParagraphs } from '../../shared/operations/text';
-import type { ParagraphRun } from '../../shared/text/paragraphs';
+import type { ParagraphLine, ParagraphRun } from '../../shared/text/paragraphs';
 import type { TextRun } from '../content/model';
 import type { PageState } from './pageState';
 import { layoutBasis } from './paragraphs/layoutBasis';
-import { fontStyle, letterSpacing } from './paragraphs/runs';
+import { tabStops } from './paragraphs/lineText';
+import { fontStyle, letterSpacing, type PageLine } from './paragraphs/runs';
 
 export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
   return {
     revision,
     paragraphs: paragraphs.map(paragraph => ({
       ...paragraph,
-      lines: paragraph.lines.map(line => ({ ...line, runs: line.runs.map(describeRun) })),
+      lines: paragraph.lines.map(describeLine),
     })),
     fonts: Array.from(model.fonts.values(), font => ({ key: font.key, baseName: font.baseName, ...fontStyle(font) })),
     userToPage: model.userToPage,
     rotate: model.rotate,
     layoutToPage: layoutBasis(model).layoutToPage,
   };
+}
+
+function describeLine(line: PageLine): ParagraphLine {
+  const stops = line.direction === 'ltr' ? tabStops(line.runs, line.text) : undefined;
+  return { ...line, runs: line.runs.map(describeRun), stops };
 }
 
 function describeRun(run: TextRun): ParagraphRun {

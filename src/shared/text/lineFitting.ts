@@ -10,6 +10,8 @@ export const MOST_STRETCHED = 0.2;
 const CORRECTION = 2;
 /** In points: a line that starts closer to the frame's edge starts at it. */
 const LEAST_INDENT = 1;
+/** In leadings: between two lines whose step is further off, a line was added or removed. */
+const MOST_DROP = 0.5;
 
 /** Whether the edit has left the line at this place alone, or only corrected it. All lines come trimmed. */
 export function isKeptLine(line: string, place: number, oldLines: readonly string[]): boolean {
@@ -38,16 +40,30 @@ export function indentOf({ layoutBBox: frame, direction }: Paragraph, { layoutBB
 /** For each typed line, the indent of the old line that it stands for, where that had one of its own. */
 export function keptIndents(paragraph: Paragraph, typed: readonly string[]): (number | undefined)[] {
   if (paragraph.hangingIndent || !startsAtEdge(paragraph)) return [];
-  const lines = typed.map(line => line.trim());
-  const written = lines.filter(Boolean);
-  const oldLines = paragraph.lines.filter(line => line.text.trim());
-  const oldTexts = oldLines.map(line => line.text.trim());
-  const places = oldPlaces(written, oldTexts);
-  return lines.map(line => {
-    const old = line ? oldLines[places.shift()!] : undefined;
+  return oldLinesOf(paragraph, typed).map(old => {
     const indent = old ? indentOf(paragraph, old) : 0;
     return indent >= LEAST_INDENT ? indent : undefined;
   });
+}
+
+/** For each typed line, how much further than the leading its old line stood below the one before it. */
+export function keptDrops(paragraph: Paragraph, typed: readonly string[]): number[] {
+  const oldLines = oldLinesOf(paragraph, typed);
+  return oldLines.map((old, place) => {
+    const placeAbove = oldLines.findLastIndex((other, index) => index < place && other);
+    const above = oldLines[placeAbove];
+    const drop = old && above ? old.layoutBaseline - above.layoutBaseline - (place - placeAbove) * paragraph.leading : 0;
+    return Math.abs(drop) <= MOST_DROP * paragraph.leading ? drop : 0;
+  });
+}
+
+/** For each typed line, the old one that it stands for. None for a blank line, or one that was added. */
+function oldLinesOf(paragraph: Paragraph, typed: readonly string[]): (ParagraphLine | undefined)[] {
+  const lines = typed.map(line => line.trim());
+  const oldLines = paragraph.lines.filter(line => line.text.trim());
+  const oldTexts = oldLines.map(line => line.text.trim());
+  const places = oldPlaces(lines.filter(Boolean), oldTexts);
+  return lines.map(line => (line ? oldLines[places.shift()!] : undefined));
 }
 
 /** -1 for a line that was added. */

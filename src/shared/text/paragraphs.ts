@@ -18,6 +18,8 @@ export interface TextStyle {
   charSpacing: number;
   /** Above the baseline. */
   rise?: number;
+  /** On a space that stands for a tab: how far from the start of its line the next letter begins. */
+  stop?: number;
 }
 
 /** What the window learns of a text run. The engine's own runs have these fields and more. */
@@ -57,6 +59,8 @@ export interface ParagraphLine<Run = ParagraphRun> {
   direction: TextDirection;
   /** By run id, how far a mark such as a footnote's number stands above the baseline. */
   rises?: Record<string, number>;
+  /** By the offset in `text` of a space that stands for a wide gap, its `stop`. Only the window is told. */
+  stops?: Record<number, number>;
 }
 
 export interface Paragraph<Run = ParagraphRun> {

@@ -13,7 +13,7 @@ import { sourcesOf, type Source } from '../layout/styles';
 import type { TextEdit } from '../layout/textEdit';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { COLUMN_GAP } from '../paragraphs/columns';
-import { WORD_GAP } from '../paragraphs/lineText';
+import { asRead, WORD_GAP } from '../paragraphs/lineText';
 import { colourGap, glyphSpans, isLetter, styleOf, type PageLine, type PageParagraph } from '../paragraphs/runs';
 import { isOpenType } from '../shaping/fontTables';
 import { loadShaper } from '../shaping/shape';
@@ -137,11 +137,12 @@ function changedRun(line: PageLine, inLine: Change): { run: TextRun; change: Cha
   const found = partHolding(line.pieces, line.text, inLine);
   const run = line.runs.find(({ id }) => id === found?.part.runId);
   if (!found || !run || run.actualText !== undefined) return undefined;
+  const own = asRead(run.text);
   const offsets = [0];
   for (const unit of found.part.text.split('')) {
     const at = offsets.at(-1)!;
-    if (unit !== run.text[at] && unit !== ' ') return undefined;
-    offsets.push(unit === run.text[at] ? at + 1 : at);
+    if (unit !== own[at] && unit !== ' ') return undefined;
+    offsets.push(unit === own[at] ? at + 1 : at);
   }
   const { start, end, added } = found.change;
   const change = { start: offsets[start]!, end: offsets[end]!, added };

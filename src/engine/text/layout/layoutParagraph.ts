@@ -1,7 +1,7 @@
 // Sets an edit's text in lines of shaped glyphs, in layout space.
 import type { PDFDocument } from 'mupdf';
 import { growthAnchor, growthBox } from '../../../shared/text/growth';
-import { MOST_STRETCHED, NARROWEST } from '../../../shared/text/lineFitting';
+import { keptDrops, keptIndents, MOST_STRETCHED, NARROWEST } from '../../../shared/text/lineFitting';
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
@@ -13,7 +13,7 @@ import { loadBidi, type BidiText } from '../shaping/bidi';
 import { loadShaper } from '../shaping/shape';
 import { breakLines, withoutTrailingSpace, type LineRange } from './breakLines';
 import { condensed, rangeShaper, widthOfRuns, withSpacesWidened, type ShapedRun } from './laidRuns';
-import { flushMargin, indentsOf, keptLinesOf } from './oldLines';
+import { byLineStart, flushMargin, keptLinesOf } from './oldLines';
 import { segmentsOf } from './segments';
 import { checkedStyle, styledTexts } from './styles';
 import type { TextEdit } from './textEdit';
@@ -84,7 +84,9 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
   const bidi = (await loadBidi()).analyse(text, direction);
   const segments = await segmentsOf(pdf, model, texts, bidi.levels);
   const stop = numberStopOf(edit, text, direction, frame.alignment);
-  const runsOf = withNumberStop(rangeShaper(await loadShaper(), segments), stop);
+  const tabs = segments.flatMap(({ start, style }) => (style.stop === undefined ? [] : { space: start, x: style.stop }));
+  const shaped = rangeShaper(await loadShaper(), segments);
+  const runsOf = withStops(shaped, text, stop ? [stop, ...tabs] : tabs);
   const keepsWidth = paragraph !== undefined && edit.width === undefined && edit.shown !== 'wrapped';
   const setting: Setting = {
     ...frame,
@@ -93,7 +95,7 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
     direction,
     bidi,
     hangingIndent: Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1),
-    indents: paragraph && !edit.alignment && !edit.growth ? indentsOf(paragraph, text) : new Map(),
+    indents: paragraph && !edit.alignment && !edit.growth ? byLineStart(text, typed => keptIndents(paragraph, typed)) : new Map(),
     slack: paragraph && !edit.growth ? Math.min(0.25 * size, 3) : 0.01,
     runsOf,
     keptLines: keepsWidth ? keptLinesOf(paragraph, text) : new Map(),
@@ -101,12 +103,15 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
       keepsWidth && !edit.alignment && !edit.growth ? flushMargin(paragraph, layoutBasis(model).userToLayout) : undefined,
   };
 
+  const drops = paragraph && edit.leading === undefined ? byLineStart(text, typed => keptDrops(paragraph, typed)) : undefined;
   const ranges = breakLines(text, (start, end) => fits(setting, start, end));
+  let baseline = edit.firstBaseline - leading;
+  const lines = ranges.map(range => placeLine(setting, range, (baseline += leading + (drops?.get(range.start) ?? 0))));
   return {
     left: setting.left,
     width: setting.width,
     alignment: setting.alignment,
-    lines: ranges.map((range, index) => placeLine(setting, range, edit.firstBaseline + index * leading)),
+    lines,
     leading,
     wrapped: ranges.some(range => range.ending === 'wrap'),
     numberStop: stop?.x,
@@ -138,18 +143,13 @@ function frameAsShown(frame: Frame, shown: TextEdit['shown'], text: string, runs
   return { ...frame, left: frame.left + indentFor(frame.alignment, frame.width - width), width };
 }
 
-/** `space` is the offset of the space after an item's number; `x` is where the text after it starts. */
-interface NumberStop {
+/** `space` is the offset of a tab's space, or that after an item's number; `x` is where in its line the text after it starts. */
+interface Stop {
   space: number;
   x: number;
 }
 
-function numberStopOf(
-  { paragraph }: TextEdit,
-  text: string,
-  direction: TextDirection,
-  alignment: Alignment,
-): NumberStop | undefined {
+function numberStopOf({ paragraph }: TextEdit, text: string, direction: TextDirection, alignment: Alignment): Stop | undefined {
   const number = /^(\S{1,8}) /.exec(text)?.[1] ?? '';
   const startsAtLeft = direction === 'ltr' && (alignment === 'left' || alignment === 'justified');
   return paragraph?.numberStop && startsAtLeft && isNumberMarker(number)
@@ -157,10 +157,16 @@ function numberStopOf(
     : undefined;
 }
 
-function withNumberStop(runsOf: Setting['runsOf'], stop: NumberStop | undefined): Setting['runsOf'] {
-  if (!stop) return runsOf;
-  const extra = Math.max(0, stop.x - widthOfRuns(runsOf(0, stop.space + 1)));
-  return (start, end) => withSpacesWidened(runsOf(start, end), offset => (offset === stop.space ? extra : 0));
+/** The stops come in the order of the text. */
+function withStops(runsOf: Setting['runsOf'], text: string, stops: Stop[]): Setting['runsOf'] {
+  if (stops.length === 0) return runsOf;
+  const extras = new Map<number, number>();
+  const widened: Setting['runsOf'] = (start, end) => withSpacesWidened(runsOf(start, end), offset => extras.get(offset) ?? 0);
+  for (const { space, x } of stops) {
+    const reach = widthOfRuns(widened(text.lastIndexOf('\n', space) + 1, space + 1));
+    extras.set(space, (extras.get(space) ?? 0) + Math.max(0, x - reach));
+  }
+  return widened;
 }
 
 function roomAt({ width, hangingIndent, indents }: Setting, start: number): number {
@@ -190,6 +196,7 @@ function fittedRuns(setting: Setting, { start, end, ending }: LineRange): Shaped
     const mayOvershoot = flushMargin === undefined && spare >= -slack;
     return !mayOvershoot && staysWhole(setting, start) ? condensed(runs, (natural + spare) / natural) : runs;
   }
+  if (runs.some(run => run.style.stop !== undefined) && ending !== 'wrap') return runs;
   const staysFlush = flushMargin !== undefined && ending !== 'end' && spare <= MOST_STRETCHED * setting.width;
   if (!staysFlush && !(alignment === 'justified' && ending === 'wrap')) return runs;
   const spaces = text.slice(start, end).split(' ').length - 1;

@@ -1,5 +1,5 @@
 // The editor sends a paragraph's old line ends as line breaks. These rules keep such lines looking as they did.
-import { commonMargin, isKeptLine, keptIndents } from '../../../shared/text/lineFitting';
+import { commonMargin, isKeptLine } from '../../../shared/text/lineFitting';
 import type { Matrix } from '../../base/geometry';
 import type { PageParagraph } from '../paragraphs/runs';
 import { withoutTrailingSpace } from './breakLines';
@@ -13,14 +13,10 @@ export function keptLinesOf(paragraph: PageParagraph, text: string): Map<number,
   return new Map(kept.map(({ 0: line, index }) => [index, withoutTrailingSpace(text, index, index + line.length)]));
 }
 
-/** The indents that the text's lines take over from the old ones, by the start of each line. */
-export function indentsOf(paragraph: PageParagraph, text: string): Map<number, number | undefined> {
-  const lines = [...text.matchAll(/^.+$/gm)];
-  const indents = keptIndents(
-    paragraph,
-    lines.map(([line]) => line),
-  );
-  return new Map(lines.map(({ index }, place) => [index, indents[place]]));
+/** What `measure` answers for each line of the text, by the line's start. */
+export function byLineStart<Value>(text: string, measure: (lines: string[]) => Value[]): Map<number, Value> {
+  const starts = [0, ...Array.from(text.matchAll(/\n/g), ({ index }) => index + 1)];
+  return new Map(measure(text.split('\n')).map((value, place) => [starts[place]!, value]));
 }
 
 /**

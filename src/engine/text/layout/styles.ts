@@ -50,8 +50,8 @@ export function styledTexts(model: PageModel, edit: TextEdit): StyledText[] {
   return texts.map(({ text, style }) => ({ text: text.replace(/\r\n?/g, '\n'), style }));
 }
 
-function keyOf({ fontKey, family, size, color, bold, italic, charSpacing, rise = 0 }: TextStyle): string {
-  return JSON.stringify([fontKey, family, size, color, bold, italic, charSpacing, rise]);
+function keyOf({ fontKey, family, size, color, bold, italic, charSpacing, rise = 0, stop }: TextStyle): string {
+  return JSON.stringify([fontKey, family, size, color, bold, italic, charSpacing, rise, stop]);
 }
 
 function styledSpans(model: PageModel, paragraph: PageParagraph, text: string): TextSpan[] {

@@ -42,6 +42,7 @@ test.each([
   ['close cells stay one line', at(50, 100, 'a1') + at(66, 100, 'b1'), ['a1 b1']],
   ['unless a rule stands between them', at(50, 100, 'a1') + at(66, 100, 'b1') + '64 690 m 64 712 l S', ['a1', 'b1']],
   ['a bullet stands alone and begins an item', at(62, 88, 'above') + at(50, 100, '*') + at(62, 100, 'item'), ['above', '*', 'item']],
+  ['so does any sign of a symbol font', `/Span<</ActualText<FEFFF06E>>>BDC ${at(50, 100, 'n')} EMC ${at(62, 100, 'item')}`, ['\uf06e', 'item']],
   ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],
   ['a raised mark follows its word', at(50, 100, 'word') + at(74, 97, '1', '/F2 6'), ['word1']],
   ['gaps read as spaces, kerning does not', at(50, 100, 'Trace)-250(ba)-40(sed )-300(JIT'), ['Trace based JIT']],

@@ -9,6 +9,12 @@ const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
 /** In text sizes. Kerning stays below it, and the tightest justified line above. */
 export const WORD_GAP = 0.15;
+/** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
+const SPACE = 0.28;
+const TAB_EXCESS = 0.75;
+
+/** Some programs name the glyph of their spaces a tab. */
+export const asRead = (text: string) => text.replaceAll('\t', ' ');
 
 export function firstStrong(text: string): TextDirection {
   return RIGHT_TO_LEFT.test(STRONG.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr';
@@ -40,13 +46,30 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
 
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
 
+/** For a line that reads from left to right: see `ParagraphLine.stops`. */
+export function tabStops(runs: readonly TextRun[], text: string): Record<number, number> {
+  const clusters = clustersOf(runs);
+  const stops: Record<number, number> = {};
+  let cursor = 0;
+  let reach = Infinity;
+  for (const { text: read, run, start, end } of clusters.filter(cluster => cluster.text.trim())) {
+    const at = text.indexOf(read.trim(), cursor);
+    if (at < 0) break;
+    const isAfterTab = text[at - 1] === ' ' && start - reach > (TAB_EXCESS + SPACE * (at - cursor)) * run.userSize;
+    if (isAfterTab) stops[at - 1] = start - clusters[0]!.start;
+    cursor = at + read.trim().length;
+    reach = end;
+  }
+  return stops;
+}
+
 function clustersOf(runs: readonly TextRun[]): Cluster[] {
   const clusters: Cluster[] = [];
   const bySpan = new Map<string, Cluster>();
   for (const run of runs) {
     const spacing = Math.max(0, letterSpacing(run));
     glyphSpans(run).forEach(([start, end], index) => {
-      const cluster = { text: run.actualText ?? run.glyphs[index]!.unicode, run, start, end: end + spacing };
+      const cluster = { text: asRead(run.actualText ?? run.glyphs[index]!.unicode), run, start, end: end + spacing };
       const span = bySpan.get(run.actualTextSpan ?? '');
       if (span) Object.assign(span, { start: Math.min(span.start, start), end: Math.max(span.end, cluster.end) });
       else clusters.push(cluster);

@@ -1,19 +1,19 @@
 // The bullets and numbers with which list items begin.
 import type { PlacedRun } from './runs';
 
-/** The last five are where symbol fonts keep their bullets. */
-const BULLET_SIGNS = '•◦▪‣●○■□▸►▶◆◇✓✔➢➤⁃∙\uf0b7\uf0a7\uf0d8\uf076\uf0fc';
+/** The private range is where symbol fonts keep their signs. */
+const BULLET_SIGN = /^[•◦▪‣●○■□▸►▶◆◇✓✔➢➤⁃∙\uf021-\uf0ff]$/;
 const DASH_OR_STAR = /^[*\-–—]$/;
 const LONGEST_MARKER = 6;
 
-export const isBulletMarker = (token: string) => DASH_OR_STAR.test(token) || (token.length === 1 && BULLET_SIGNS.includes(token));
+export const isBulletMarker = (token: string) => DASH_OR_STAR.test(token) || BULLET_SIGN.test(token);
 export const isNumberMarker = (token: string) => /^\(?(\d{1,3}|[a-z]|[ivxlc]{2,5})[.)]$/i.test(token);
 /** Stricter than a marker, since it looks at running text. */
 export const isListStart = (text: string) => /^([•◦▪‣*-]|\d+[.)])\s/.test(text);
 
 export function startsItem(text: string): boolean {
   const trimmed = text.trim();
-  return (trimmed !== '' && BULLET_SIGNS.includes(trimmed[0]!)) || isNumberMarker(trimmed);
+  return BULLET_SIGN.test(trimmed.slice(0, 1)) || isNumberMarker(trimmed);
 }
 
 export interface Marker {

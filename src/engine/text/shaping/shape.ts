@@ -30,6 +30,9 @@ const FACES_KEPT = 12;
 const NAMED_LIGATURES = [0xfb00, 0xfb01, 0xfb02, 0xfb03, 0xfb04];
 const NON_PAINTING = /[\n\r\t\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g;
 
+/** Many fonts have no hyphen but the keyboard's, and a soft one that a page shows would be shaped as nothing. */
+const asDrawn = (text: string) => text.replaceAll('\t', ' ').replace(/[\u00ad\u2010\u2011]/g, '-');
+
 export const widthOf = (glyphs: readonly ShapedGlyph[]) => glyphs.reduce((sum, glyph) => sum + glyph.advance, 0);
 
 export class Shaper {
@@ -41,10 +44,10 @@ export class Shaper {
     this.buffer = new harfBuzz.Buffer();
   }
 
-  /** `charSpacing` is added once to each cluster. A tab is drawn as a space. */
+  /** `charSpacing` is added once to each cluster. */
   shape(program: Uint8Array, text: string, size: number, direction: TextDirection, charSpacing = 0): ShapedText {
     const face = this.faceFor(program);
-    const drawn = text.replaceAll('\t', ' ');
+    const drawn = asDrawn(text);
     this.shapeIntoBuffer(face, drawn, direction);
     if (this.hasNamelessLigature(face, drawn)) this.shapeIntoBuffer(face, drawn, direction, ['-liga', '-dlig']);
 
@@ -62,7 +65,7 @@ export class Shaper {
   supports(program: Uint8Array, text: string): boolean {
     if (!isOpenType(program)) return false;
     const { font } = this.faceFor(program);
-    const painted = text.replace(NON_PAINTING, '');
+    const painted = asDrawn(text.replace(NON_PAINTING, ''));
     if (![...new Set(painted)].every(character => font.nominalGlyph(character.codePointAt(0)!))) return false;
     return this.shape(program, painted, 12, ARABIC_OR_HEBREW.test(text) ? 'rtl' : 'ltr').glyphs.every(({ gid }) => gid !== 0);
   }
@@ -70,7 +73,7 @@ export class Shaper {
   /** False when a letter has a glyph without an outline, as in a subset that kept the whole font's character map. */
   drawsEveryLetter(program: Uint8Array, text: string): boolean {
     const { font } = this.faceFor(program);
-    return [...new Set(text.match(/[\p{L}\p{N}\p{P}\p{S}]/gu))].every(character => {
+    return [...new Set(asDrawn(text).match(/[\p{L}\p{N}\p{P}\p{S}]/gu))].every(character => {
       const gid = font.nominalGlyph(character.codePointAt(0)!);
       return gid !== undefined && Boolean(font.glyphExtents(gid)?.width);
     });

@@ -33,7 +33,7 @@ function printable(text: string): string {
   return text
     .replace(/\r\n?/g, '\n')
     .replaceAll('\t', ' ')
-    .replace(/[^\P{Cc}\n]|\u200b/gu, '');
+    .replace(/[^\P{Cc}\n]|[\u00ad\u200b]/gu, '');
 }
 
 /** The parsed document runs and loads nothing, and none of its nodes enters the window. */

@@ -20,6 +20,9 @@ export function drawLines(editor: HTMLElement, content: StyledText, lookOf: (mar
   return true;
 }
 
+/** Set on a line, it widens the space before that stop. */
+export const stopVariable = (stop: number) => `--stop-${Math.round(100 * stop)}`;
+
 function lineElement(line: StyledText, lookOf: (marks: Marks) => Look): HTMLElement {
   const element = document.createElement('div');
   for (const { text, style } of spansOf(line)) {
@@ -27,6 +30,9 @@ function lineElement(line: StyledText, lookOf: (marks: Marks) => Look): HTMLElem
     else {
       const piece = element.appendChild(Object.assign(document.createElement('span'), { textContent: text }));
       Object.assign(piece.style, lookOf(style));
+      if (style.stop === undefined) continue;
+      piece.dataset.stop = String(style.stop);
+      piece.style.letterSpacing = `var(${stopVariable(style.stop)}, 0px)`;
     }
   }
   if (line.text === '') element.append(document.createElement('br'));

@@ -3,6 +3,7 @@ import {
   commonMargin,
   indentOf,
   isKeptLine,
+  keptDrops,
   keptIndents,
   MOST_STRETCHED,
   NARROWEST,
@@ -10,6 +11,7 @@ import {
 } from '../../../../shared/text/lineFitting';
 import { sameStyle } from '../session/editRequest';
 import type { TextSession } from '../session/TextSession';
+import { stopVariable } from './editorNodes';
 import { frameBox, frameGeometry } from './frameGeometry';
 import { editorLines } from './paragraphContent';
 import { linesOf, type StyledText } from './styledText';
@@ -40,26 +42,45 @@ export function fitLines(editor: HTMLElement, session: TextSession, scale: numbe
   // All are measured in one layout: unwrapped and unfitted.
   for (const line of lines) line.style.cssText = 'width: max-content; white-space: pre';
   const naturalWidths = lines.map(line => parseFloat(getComputedStyle(line).width));
+  const tabs = lines.map(line => tabWidths(line, scale));
+  const { paragraph, leading, content } = session;
+  const drops = paragraph?.leading === leading ? keptDrops(paragraph, content.text.split('\n')) : [];
   lines.forEach((line, index) => {
     const shape = shapes[index] ?? { indent: 0 };
     const indent = shape.indent * scale;
-    const natural = naturalWidths[index]!;
+    const natural = tabs[index]!.reduce((sum, tab) => sum + tab.pixels, naturalWidths[index]!);
     const room = width * scale - indent;
     const spare = room - natural - 1;
     line.style.cssText = `padding-inline-start: ${hanging}px; text-indent: ${indent - hanging}px`;
-    const isRightToLeft = session.paragraph?.direction === 'rtl';
+    line.style.marginTop = `${(drops[index] ?? 0) * scale}px`;
+    for (const { variable, pixels } of tabs[index]!) line.style.setProperty(variable, `${pixels}px`);
+    // Wider spaces would push its words off their stops.
+    const hasStops = tabs[index]!.length > 0;
+    const isRightToLeft = paragraph?.direction === 'rtl';
     if (shape.width !== undefined) {
       line.style.whiteSpace = 'pre';
       const missing = shape.width * scale - natural;
       const squeeze = (shape.width * scale) / natural;
       const losesSpaces = -missing > MOST_TAKEN_FROM_A_SPACE * session.style.size * scale * spacesIn(line);
+      if (hasStops) return;
       if (losesSpaces) narrow(line, squeeze, isRightToLeft);
       else if (spacesIn(line) === 0 || IDEOGRAPHS.test(line.textContent)) spreadLetters(line, missing);
       else spreadWords(line, missing);
     } else if (spare < 0) {
       if (shape.staysWhole && NARROWEST * natural <= room) narrow(line, (natural + spare) / natural, isRightToLeft);
       else if (shape.isFlush) line.style.textAlign = 'justify';
-    } else if (shape.isFlush && spare <= MOST_STRETCHED * room) spreadWords(line, spare);
+    } else if (shape.isFlush && !hasStops && spare <= MOST_STRETCHED * room) spreadWords(line, spare);
+  });
+}
+
+/** By how much each space before a stop must be widened, in a line that is laid out without that. */
+function tabWidths(line: HTMLElement, scale: number): { variable: string; pixels: number }[] {
+  let added = 0;
+  return [...line.querySelectorAll<HTMLElement>('[data-stop]')].map(space => {
+    const stop = Number(space.dataset.stop);
+    const pixels = Math.max(0, stop * scale - (space.offsetLeft + space.offsetWidth - line.offsetLeft) - added);
+    added += pixels;
+    return { variable: stopVariable(stop), pixels };
   });
 }
 

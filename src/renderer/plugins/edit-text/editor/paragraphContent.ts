@@ -20,12 +20,16 @@ export function editorLines({ lines, boxTag, text, leading }: Paragraph): (Parag
 }
 
 export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): StyledText {
-  const pieces = (line: ParagraphLine) =>
-    line.pieces.map(({ text, runId }) =>
-      plainText(text.replace(/[\r\n]/g, ' '), marksOf(line, runId, paragraph.dominantStyle, fonts)),
+  function lineContent({ stops = {}, ...line }: ParagraphLine): StyledText {
+    const { text, marks } = joined(
+      line.pieces.map(piece =>
+        plainText(piece.text.replace(/[\r\n]/g, ' '), marksOf(line, piece.runId, paragraph.dominantStyle, fonts)),
+      ),
     );
+    return { text, marks: marks.map((own, offset) => (offset in stops ? { ...own, stop: stops[offset] } : own)) };
+  }
   return joined(
-    editorLines(paragraph).flatMap((line, index) => [plainText(index > 0 ? '\n' : ''), ...(line ? pieces(line) : [])]),
+    editorLines(paragraph).flatMap((line, index) => [plainText(index > 0 ? '\n' : ''), line ? lineContent(line) : plainText('')]),
   );
 }
 

@@ -20,6 +20,11 @@ test.each([
   expect(sketch(retyped(read(old), text, start, caret))).toBe(now);
 });
 
+test('what is typed after a tab stop is none itself', () => {
+  const typed = retyped(joined([plainText('a'), plainText(' ', { stop: 40 })]), 'a b', 2, 3);
+  expect(spansOf(typed)).toEqual([{ text: 'a' }, { text: ' ', style: { stop: 40 } }, { text: 'b' }]);
+});
+
 test('a style goes to a stretch across lines, or to all letters that have marks of their own', () => {
   expect(sketch(restyled(read('ab\ncd'), { bold: true }, { from: 1, to: 4 }))).toBe('a*b*\n*c*d');
   expect(spansOf(restyled(read('a*b*'), { size: 14 }))).toEqual([{ text: 'a' }, { text: 'b', style: { bold: true, size: 14 } }]);

@@ -47,7 +47,14 @@ export function replaced(content: StyledText, { from, to }: TextRange, inserted:
 export function marksAt({ text, marks }: StyledText, { from, to }: TextRange): Marks {
   const startsLine = from === 0 || text[from - 1] === '\n';
   const takesNext = (from < to || startsLine) && from < text.length && text[from] !== '\n';
-  return marks[takesNext ? from : from - 1] ?? NO_MARKS;
+  return withoutStop(marks[takesNext ? from : from - 1] ?? NO_MARKS);
+}
+
+/** A stop belongs to its one space. */
+function withoutStop(marks: Marks): Marks {
+  const { stop, ...others } = marks;
+  if (stop === undefined) return marks;
+  return Object.keys(others).length > 0 ? others : NO_MARKS;
 }
 
 /**
