@@ -40,7 +40,7 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell }: Are
   }
 
   const wrapped = ends.slice(0, -1);
-  if (align === 'justified') return { start, shift, end: isSingle ? 0 : smallest(wrapped) };
+  if (align === 'justified') return { start, shift, end: isSingle ? 0 : smallest(wrapped) - Math.max(0, spare) };
   const wrapsEarly = lines.length >= 3 && spread(wrapped) <= 3 && smallest(wrapped) > 24;
   return { start, shift, end: wrapsEarly ? smallest(wrapped) - 3 : Math.min(0, smallest(ends) - spare) };
 }

@@ -3,7 +3,9 @@ import type { LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPictur
 import { expand, intersect } from '../../base/geometry';
 import { isParagraph } from '../measures/blocks';
 import { area, byTop, inside, isEmpty } from '../measures/boxes';
+import { isWhite } from '../measures/colours';
 import { best, largest, smallest } from '../measures/numbers';
+import { paragraphText } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
 import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
@@ -16,7 +18,7 @@ import { joinLines } from './paragraphs/joinLines';
 import { joinPieces } from './paragraphs/joinPieces';
 import { joinSetLines } from './paragraphs/joinSetLines';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
-import { bodySize, justifiedLines, remake } from './paragraphs/lineMeasures';
+import { bodySize, cutParagraph, justifiedLines, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
 import { darkenTextOnLostGrounds, placePictures } from './placePictures';
@@ -29,6 +31,8 @@ import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
 import { unruledTables } from './tables/unruledTables';
 
 const SHORTEST_SEPARATOR = 30;
+/** In letters: more than a page holds. */
+const LONGEST_PLACED_VALUE = 5000;
 
 /** Uses the primitives up: their records are changed on the way. */
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
@@ -37,7 +41,8 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   const content = kindOfPage(primitives, tools);
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
 
-  const paragraphs = [...shapeParagraphs(content.paragraphs, rules, nextId), ...primitives.fields];
+  const fields = primitives.fields.filter(field => !isOverlong(field));
+  const paragraphs = [...shapeParagraphs(content.paragraphs, rules, nextId), ...fields];
   const work: PageWork = {
     ...tools,
     page: [0, 0, width, height],
@@ -68,6 +73,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...work.taken.tables, ...placed.inline];
   const bands = bandsOf(blocks, placed.floats, { body: work.body, pageWidth: width, nextId });
   rebreakParagraphs(bands, nextId);
+  bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
 
   const overlays = [...content.backgrounds.map(picture => ({ ...picture, behind: true })), ...turned, ...placed.behind];
   return {
@@ -80,6 +86,9 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
     ...(frame && { frame }),
   };
 }
+
+/** Such a value follows the page's text, a paragraph for each of its lines: in a cell it keeps a word processor busy for minutes. */
+const isOverlong = (field: WordParagraph) => paragraphText(field).length > LONGEST_PLACED_VALUE;
 
 /** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
@@ -117,10 +126,11 @@ function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
   return flow.filter(paragraph => isWhole(paragraph, work));
 }
 
-/** The level rules that nothing has used become paragraphs with a border. */
+/** The level rules that nothing has used become paragraphs with a border. A white one would only take up room. */
 function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
   const covered = [...work.taken.tables.map(({ bbox }) => expand(bbox, 2)), ...drawn.map(({ bbox }) => bbox)];
-  return segments(freeRules(work), false)
+  const visible = freeRules(work).filter(({ color }) => !isWhite(color));
+  return segments(visible, false)
     .map(({ start, end, position, width, color }) => ({ x0: start, x1: end, y0: position, width, color }))
     .filter(({ x0, x1, y0 }) => x1 - x0 >= SHORTEST_SEPARATOR && !covered.some(box => inside(box, (x0 + x1) / 2, y0)))
     .map(({ x0, x1, y0, width, color }) => {

@@ -6,6 +6,8 @@ export const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
 export const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
 /** Latin, Arabic-Indic or Extended Arabic-Indic. */
 export const DIGIT = '[0-9\u0660-\u0669\u06f0-\u06f9]';
+/** Amounts, dates and the like. */
+export const FIGURES = /^[\d\s.,:%£$€+\-()]+$/;
 export const ENDS_IN_HYPHEN = /[-\u2010\u00ad]$/;
 
 export const lineText = (line: WordLine) => line.runs.map(run => run.text).join('');
@@ -13,6 +15,7 @@ export const paragraphText = ({ lines }: WordParagraph) => lines.map(lineText).j
 export const runsOf = ({ lines }: Pick<WordParagraph, 'lines'>) => lines.flatMap(line => line.runs);
 export const hasInk = (run: WordRun) => /\S/.test(run.text);
 export const hasLetters = (run: WordRun) => LETTER_OR_DIGIT.test(run.text);
+export const isFigure = (text: string) => FIGURES.test(text) && /\d/.test(text);
 export const inkCount = (text: string) => text.replace(/\s/g, '').length;
 export const wordCount = (text: string) => text.split(/\s+/).filter(piece => LETTER_OR_DIGIT.test(piece)).length;
 export const wordsIn = (paragraph: WordParagraph) => wordCount(paragraphText(paragraph));

@@ -4,10 +4,11 @@ import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../sha
 import { transformRect, type Matrix } from '../../base/geometry';
 import type { PageModel, TextRun } from '../../content/model';
 import { colourGap, INVISIBLE_MODE, type PageLine, type PageParagraph } from '../../text/paragraphs/runs';
+import { runsBetween } from '../layout/paragraphs/runCuts';
 import { boxAround, holds, holdsCentre } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { largest, smallest } from '../measures/numbers';
-import { hasInk, hasLetters, LETTER_OR_DIGIT, RIGHT_TO_LEFT, runsOf, withSpaceBehind } from '../measures/texts';
+import { hasInk, hasLetters, LETTER_OR_DIGIT, lineText, RIGHT_TO_LEFT, runsOf, withSpaceBehind } from '../measures/texts';
 import { wordFont } from './wordFonts';
 
 export interface TextSetting {
@@ -30,10 +31,11 @@ export function readParagraph(detected: PageParagraph, setting: TextSetting, id:
   if (!lines.length) return undefined;
 
   const { size, fontKey = '' } = detected.dominantStyle;
+  const bbox = boxAround(lines);
   return {
     type: 'paragraph',
     id,
-    bbox: boxAround(lines),
+    bbox,
     lines,
     rtl: detected.direction === 'rtl',
     align: detected.alignment,
@@ -42,7 +44,7 @@ export function readParagraph(detected: PageParagraph, setting: TextSetting, id:
     ...wordFont(setting.fonts.get(fontKey)),
     bold: runsOf({ lines }).every(run => run.bold || !hasLetters(run)),
     ...(detected.invisible && { invisible: true }),
-    ...(detected.numberStop && { numberStop: detected.numberStop }),
+    ...(detected.numberStop && { numberStop: detected.numberStop + detected.layoutBBox[0] - bbox[0] }),
     ...(detected.turned && { turned: true }),
   };
 }
@@ -84,14 +86,21 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
 
   const [left, top, right, bottom] = detected.layoutBBox;
   const [x0, x1] = isCut ? [smallest(runs.map(run => run.x0)), largest(runs.map(run => run.x1))] : [left, right];
-  return { bbox: [x0, top, (!rtl && inkEnd(runs)) || x1, bottom], baseline: detected.layoutBaseline, runs, rtl };
+  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline: detected.layoutBaseline, runs, rtl };
+  return rtl ? line : withoutOuterSpaces(line);
 }
 
-/** Where the last word ends, if spaces follow it: they would reach into the gutter beside a column. */
-function inkEnd(runs: WordRun[]): number | undefined {
-  const last = runs.findLast(hasInk);
-  if (!last || !/\s$/.test(runs.at(-1)!.text)) return undefined;
-  return last.xs?.[last.text.trimEnd().length] ?? last.x1;
+/** Indents put a line in its place. Spaces before it would move it once more, and those behind it reach into a gutter. */
+function withoutOuterSpaces(line: WordLine): WordLine {
+  const text = lineText(line);
+  const [from, to] = [text.search(/\S/), text.trimEnd().length];
+  if (from < 0 || to - from === text.length) return line;
+  const runs = runsBetween(line, from, to);
+  const [first, last] = [runs[0]!, runs.at(-1)!];
+  const inked = line.runs.findLast(hasInk)!;
+  last.x1 = inked.xs?.[inked.text.trimEnd().length] ?? inked.x1;
+  const [left, top, right, bottom] = line.bbox;
+  return { ...line, runs, bbox: [from > 0 ? Math.max(left, first.x0) : left, top, to < text.length ? last.x1 : right, bottom] };
 }
 
 /** Letters that pair up with their glyphs are kept or dropped one by one; other text goes by its centre. */

@@ -37,6 +37,11 @@ export function remake(source: WordParagraph, lines: WordLine[], id: number): Wo
   return made;
 }
 
+/** For a part of a table's column, whose leading is still the step between the rows. */
+export function withOwnLeading(part: WordParagraph): WordParagraph {
+  return part.lines.length > 1 ? { ...part, leading: meanStep(part.lines) } : part;
+}
+
 /** Cuts before each line for which `cutsBefore` holds. A single line is not justified; other alignments stay. */
 export function cutParagraph(
   source: WordParagraph,

@@ -2,15 +2,16 @@
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
 import { isNear, smallest } from '../../measures/numbers';
-import { hasInk } from '../../measures/texts';
+import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
-import { isPlainText, lineSize, remake } from './lineMeasures';
+import { isPlainText, lineSize, remake, withOwnLeading } from './lineMeasures';
 import { cutAt } from './runCuts';
 
 /** The room between two words. */
 interface Gap {
   from: number;
   to: number;
+  partsFigures: boolean;
 }
 
 // In text sizes.
@@ -50,7 +51,7 @@ function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[
 /** A line with cells begins a paragraph for each. The lines below go on in the one under which they start. */
 function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const cellStarts = (line: WordLine) =>
-    gapsOf(line).flatMap(({ from, to }) => (to - from >= CELL_GAP * lineSize(line) ? to : []));
+    gapsOf(line).flatMap(({ from, to, partsFigures }) => (to - from >= (partsFigures ? NARROWEST_GUTTER : CELL_GAP) * lineSize(line) ? to : []));
   const rows = paragraph.lines.map(line => piecesOf(line, cellStarts(line)));
   if (rows.every(row => row.length === 1)) return [paragraph];
 
@@ -65,20 +66,20 @@ function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
 }
 
 function part(paragraph: WordParagraph, lines: WordLine[], nextId: NextId): WordParagraph {
-  return { ...remake(paragraph, lines, nextId()), align: 'left' };
+  return { ...withOwnLeading(remake(paragraph, lines, nextId())), align: 'left' };
 }
 
 const wallsBefore = (x: number, walls: number[]) => walls.filter(wall => wall <= x + 0.5).length;
 
 function gapsOf({ runs, rtl }: WordLine): Gap[] {
-  return rtl ? [] : neighbours(runs.flatMap(wordsOf)).map(([before, after]) => ({ from: before.x1, to: after.x0 }));
+  return rtl ? [] : neighbours(runs.flatMap(wordsOf)).map(([before, after]) => ({ from: before.x1, to: after.x0, partsFigures: isFigure(before.text) && isFigure(after.text) }));
 }
 
 /** A run whose letters' places are unknown counts as one word. */
-function wordsOf(run: WordRun): Pick<WordRun, 'x0' | 'x1'>[] {
+function wordsOf(run: WordRun): Pick<WordRun, 'text' | 'x0' | 'x1'>[] {
   const { text, xs, x1 } = run;
   if (xs?.length !== text.length) return hasInk(run) ? [run] : [];
-  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({ x0: xs[index]!, x1: xs[index + word.length] ?? x1 }));
+  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({ text: word, x0: xs[index]!, x1: xs[index + word.length] ?? x1 }));
 }
 
 function ruleIn({ from, to }: Gap, { bbox, baseline }: WordLine, upright: Rule[]): number | undefined {

@@ -1,37 +1,53 @@
-// Cuts into its lines a paragraph that is in truth a column of a table's entries.
+// Cuts into its rows a paragraph that is in truth a column of a table's entries.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { byLeft } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
-import { ENDS_IN_HYPHEN, lineText, wordCount } from '../../measures/texts';
+import { ENDS_IN_HYPHEN, isFigure, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines } from '../pageWork';
-import { isPlainText, remake } from '../paragraphs/lineMeasures';
+import { cutParagraph, isPlainText, remake, withOwnLeading } from '../paragraphs/lineMeasures';
+
+const MOST_WORDS = 6;
+const MOST_LABEL_WORDS = 8;
 
 export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   const columns = new Set(paragraphs.filter(cellLines));
-  const entries = ownedLines([...columns]);
+  const all = ownedLines(paragraphs);
+  const beside = (own: WordLine, owner: WordParagraph) =>
+    all.filter(({ line, paragraph }) => paragraph !== owner && standsBeside(line, own, owner.size));
 
-  const hasNeighbour = (own: WordLine, column: WordParagraph) =>
-    entries.some(
-      ({ line, paragraph }) =>
-        paragraph !== column &&
-        isNear(line.baseline, own.baseline, Math.max(1.5, 0.15 * column.size)) &&
-        (line.bbox[0] >= own.bbox[2] + 1 || line.bbox[2] <= own.bbox[0] - 1),
-    );
+  function isColumn(column: WordParagraph): boolean {
+    const isPaired = (line: WordLine) => beside(line, column).some(({ paragraph }) => columns.has(paragraph));
+    return columns.has(column) && column.lines.filter(isPaired).length >= Math.max(2, 0.8 * column.lines.length);
+  }
+
+  /** A figure and its label belong into one row, however the lines around them read. */
+  function beginsRow(own: WordLine, owner: WordParagraph): boolean {
+    const others = beside(own, owner).map(({ line }) => line);
+    if (owner.lines.map(lineText).every(isFigure)) return others.length > 0;
+    const next = others.sort(byLeft).find(({ bbox }) => bbox[0] > own.bbox[0]);
+    return next !== undefined && isFigure(lineText(next)) && wordCount(lineText(own)) <= MOST_LABEL_WORDS;
+  }
 
   return paragraphs.flatMap(paragraph => {
-    const { lines } = paragraph;
-    if (lines.length < 2 || !columns.has(paragraph)) return paragraph;
-    const paired = lines.filter(line => hasNeighbour(line, paragraph)).length;
-    return paired >= Math.max(2, 0.8 * lines.length) ? lines.map(line => remake(paragraph, [line], nextId())) : paragraph;
+    if (paragraph.lines.length < 2 || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
+    if (isColumn(paragraph)) return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
+    const rows = cutParagraph(paragraph, line => beginsRow(line, paragraph), nextId);
+    return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
   });
+}
+
+function standsBeside(line: WordLine, own: WordLine, size: number): boolean {
+  const isClear = line.bbox[0] >= own.bbox[2] + 1 || line.bbox[2] <= own.bbox[0] - 1;
+  return isClear && isNear(line.baseline, own.baseline, Math.max(1.5, 0.15 * size));
 }
 
 /** Short lines, few of which go on from the one before. */
 export function cellLines(paragraph: WordParagraph): boolean {
   if (!isPlainText(paragraph) || paragraph.side || paragraph.tabs) return false;
   const texts = paragraph.lines.map(line => lineText(line).trim());
-  if (texts.some(text => wordCount(text) > 6) || texts.join(' ').split(/\s+/).length > 4 * texts.length) return false;
+  if (texts.some(text => wordCount(text) > MOST_WORDS) || texts.join(' ').split(/\s+/).length > 4 * texts.length) return false;
   const goingOn = neighbours(texts).filter(([above, text]) => /^\p{Ll}/u.test(text) || ENDS_IN_HYPHEN.test(above));
   return goingOn.length <= 0.3 * (texts.length - 1);
 }

@@ -4,7 +4,7 @@ import type { Box, WordCell, WordParagraph, WordTable } from '../../../../shared
 import { area, boxAround, byLeft, gutters, middleX, overlap, sharedArea, width } from '../../measures/boxes';
 import { neighbours, stretches } from '../../measures/groups';
 import { isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
-import { paragraphText, wordsIn } from '../../measures/texts';
+import { FIGURES, paragraphText, wordsIn } from '../../measures/texts';
 import { freeFills, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
 import { startAligned } from '../paragraphs/lineMeasures';
 import { asEntry } from './fillCells';
@@ -101,7 +101,7 @@ function describeColumn(entries: WordParagraph[][]): Column {
   const linesUp = (place: (box: Box) => number) => spread(all.map(({ bbox }) => place(bbox))) <= 1.5;
   const [lefts, rights] = [linesUp(box => box[0]), linesUp(box => box[2])];
   const rtl = 2 * all.filter(paragraph => paragraph.rtl).length > all.length;
-  const holdsFigures = all.every(paragraph => /^[\d\s.,:%£$€+\-()]+$/.test(paragraphText(paragraph)));
+  const holdsFigures = all.every(paragraph => FIGURES.test(paragraphText(paragraph)));
 
   function alignment(): Alignment {
     if (lefts && !(rights && (rtl || holdsFigures))) return 'left';
