@@ -4,9 +4,10 @@ import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/s
 import { startTestEngine } from '../../../test/support/testEngine';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../../test/support/wordFile';
 import { mupdf } from '../../mupdf/library';
-import type { PageLayout } from '../../shared/word/pageLayout';
+import type { Box, PageLayout, WordParagraph } from '../../shared/word/pageLayout';
 import { latinText } from '../base/latinText';
-import { blocksOf, paragraphsOf } from '../word/measures/blocks';
+import { tabbed } from '../word/layout/sideBySide';
+import { blocksOf, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { paragraphText, runsOf } from '../word/measures/texts';
 
 const engine = await startTestEngine();
@@ -173,6 +174,58 @@ describe('what is seen stays in', () => {
         .map(cell => paragraphText(cell).trim()),
     ).toEqual(['Ann', '12', '34']);
   });
+});
+
+describe('figures', () => {
+  const rowsOf = (page: PageLayout) =>
+    blocksOf(page).flatMap(block =>
+      block.type === 'table'
+        ? block.ys
+            .slice(1)
+            .map((_, row) =>
+              paragraphsInCells({ ...block, cells: block.cells.filter(cell => cell.row === row) }).map(paragraphText),
+            )
+        : [],
+    );
+
+  test('stay in the rows of labels that read like running text, past white leaders', async () => {
+    const rows = [
+      ['apples', '12'],
+      ['pears', '34'],
+      ['plums', '56'],
+    ];
+    const labels = rows.map(([label], row) => line(label!, 72, 700 - 13 * row));
+    const figures = rows.map(([, figure], row) => line(figure!, 400, 700 - 13 * row));
+    const { page } = await convert([{ content: `${labels.join('')}${figures.join('')} 1 G 120 687 m 250 687 l S` }]);
+    expect([rowsOf(page), blocksOf(page).length]).toEqual([rows, 1]);
+  });
+
+  test('are not moved a second time by the spaces before them', async () => {
+    const { paragraphs } = await convert([{ content: line('          1,250   ', 72, 700) }]);
+    expect(paragraphs.map(({ text }) => text)).toEqual(['1,250']);
+  });
+
+  test('stay whole when their digits were drawn out of turn', async () => {
+    const { page } = await convert([{ content: line('8', 72, 700) + line('29', 72, 600) }]);
+    const [eight, rest] = paragraphsOf(page) as [WordParagraph, WordParagraph];
+    const beside = (gap: number): WordParagraph => ({
+      ...rest,
+      bbox: eight.bbox.with(0, eight.bbox[2] + gap).with(2, 200) as Box,
+    });
+    const joined = [0, 3, 20].map(gap => paragraphText(tabbed([eight, beside(gap)], [0, 500], () => 0)));
+    expect(joined).toEqual(['829', '8 29', '8\t29']);
+  });
+});
+
+test('a value that is longer than a page follows the text whole, outside any table', async () => {
+  const value = `${SENTENCE} `.repeat(100).trim();
+  const content = `72 600 200 60 re 172 600 m 172 660 l 72 630 m 272 630 l S ${line('Notes', 77, 640)}${line('End', 72, 500)}`;
+  const { texts, part } = await convert([{ content, entries: `/Annots[${reference()}]` }], {
+    catalog: `/AcroForm<</Fields[${reference()}]>>`,
+    objects: [`<</Subtype/Widget/FT/Tx/T(Notes)/V(${value})/Rect[175 635 270 655]>>`],
+  });
+  expect(texts).toEqual(['Notes', 'End', value]);
+  expect(part('document').split('</w:tbl>').at(-1)).toContain(value);
 });
 
 test('a line of contents becomes title, tab and page, also where the page stood apart', async () => {

@@ -4,8 +4,12 @@ import { isParagraph, withMarkerAsText } from '../measures/blocks';
 import { boxAround, byLeft, byTop, byTopThenLeft, middleX } from '../measures/boxes';
 import { neighbours, stretches } from '../measures/groups';
 import { isNear, mean } from '../measures/numbers';
-import { tabBefore } from '../measures/texts';
+import { tabBefore, withSpaceBehind } from '../measures/texts';
 import type { NextId } from '../scan/primitives';
+
+// In text sizes.
+const NARROWEST_SPACE = 0.15;
+const WIDEST_SPACE = 0.5;
 
 const levelTolerance = ({ size }: WordParagraph) => Math.max(2, 0.15 * size);
 const areApart = (row: WordBlock[]) => neighbours(row.toSorted(byLeft)).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
@@ -45,12 +49,22 @@ export function joinLevelLines<Block extends WordBlock>(blocks: Block[], span: S
 
 export function tabbed(parts: WordParagraph[], span: Span, nextId: NextId): WordParagraph {
   const [first, ...later] = parts.toSorted(byLeft) as [WordParagraph, ...WordParagraph[]];
-  const others = later.map(withMarkerAsText);
-  const [line] = first.lines;
-  const bbox = boxAround(parts);
-  const runs = [...line!.runs, ...others.flatMap(({ lines: [other] }) => [tabBefore(other!.runs[0]!), ...other!.runs])];
-  const tabs = [...(first.tabs ?? []), ...others.flatMap(part => [tabStopOf(part, span), ...(part.tabs ?? [])])];
-  return { ...first, id: nextId(), bbox, lines: [{ ...line!, bbox, runs }], align: 'left', tabs };
+  return { ...later.map(withMarkerAsText).reduce((line, part) => appended(line, part, span), first), id: nextId() };
+}
+
+/** Pieces of one word or phrase, which the page drew out of turn, get no tab between them. */
+function appended(before: WordParagraph, part: WordParagraph, span: Span): WordParagraph {
+  const [line, added] = [before.lines[0]!, part.lines[0]!.runs];
+  const bbox = boxAround([before, part]);
+  const gap = (part.bbox[0] - before.bbox[2]) / part.size;
+  const isTab = gap > WIDEST_SPACE;
+  const last = line.runs.at(-1)!;
+  const seam = isTab ? [last, tabBefore(added[0]!)] : [gap > NARROWEST_SPACE ? withSpaceBehind(last) : last];
+  const tabs = [...(before.tabs ?? []), ...(isTab ? [tabStopOf(part, span)] : []), ...(part.tabs ?? [])];
+  const joined = { ...before, bbox, lines: [{ ...line, bbox, runs: [...line.runs.slice(0, -1), ...seam, ...added] }] };
+  return tabs.length
+    ? { ...joined, align: 'left', tabs }
+    : { ...joined, align: part.align === before.align ? part.align : 'left' };
 }
 
 function tabStopOf({ bbox, align, tabs }: WordParagraph, span: Span): TabStop {

@@ -91,7 +91,7 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
     );
   }
   return (
-    <form onSubmit={submit}>
+    <form className="export-images-form" onSubmit={submit}>
       <div className="body">
         <Field label="Format">
           <SegmentedControl

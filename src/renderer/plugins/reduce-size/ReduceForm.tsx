@@ -87,7 +87,7 @@ function ReduceForm({ context, docId, close }: { context: PluginContext; docId: 
     );
   }
   return (
-    <form noValidate onSubmit={start}>
+    <form className="reduce-settings" noValidate onSubmit={start}>
       <div className="body">
         <SettingsFields choice={choice} onChange={setChoice} />
         <small className="muted">

@@ -51,7 +51,9 @@ function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[
 /** A line with cells begins a paragraph for each. The lines below go on in the one under which they start. */
 function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const cellStarts = (line: WordLine) =>
-    gapsOf(line).flatMap(({ from, to, partsFigures }) => (to - from >= (partsFigures ? NARROWEST_GUTTER : CELL_GAP) * lineSize(line) ? to : []));
+    gapsOf(line).flatMap(({ from, to, partsFigures }) =>
+      to - from >= (partsFigures ? NARROWEST_GUTTER : CELL_GAP) * lineSize(line) ? to : [],
+    );
   const rows = paragraph.lines.map(line => piecesOf(line, cellStarts(line)));
   if (rows.every(row => row.length === 1)) return [paragraph];
 
@@ -72,14 +74,24 @@ function part(paragraph: WordParagraph, lines: WordLine[], nextId: NextId): Word
 const wallsBefore = (x: number, walls: number[]) => walls.filter(wall => wall <= x + 0.5).length;
 
 function gapsOf({ runs, rtl }: WordLine): Gap[] {
-  return rtl ? [] : neighbours(runs.flatMap(wordsOf)).map(([before, after]) => ({ from: before.x1, to: after.x0, partsFigures: isFigure(before.text) && isFigure(after.text) }));
+  return rtl
+    ? []
+    : neighbours(runs.flatMap(wordsOf)).map(([before, after]) => ({
+        from: before.x1,
+        to: after.x0,
+        partsFigures: isFigure(before.text) && isFigure(after.text),
+      }));
 }
 
 /** A run whose letters' places are unknown counts as one word. */
 function wordsOf(run: WordRun): Pick<WordRun, 'text' | 'x0' | 'x1'>[] {
   const { text, xs, x1 } = run;
   if (xs?.length !== text.length) return hasInk(run) ? [run] : [];
-  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({ text: word, x0: xs[index]!, x1: xs[index + word.length] ?? x1 }));
+  return [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => ({
+    text: word,
+    x0: xs[index]!,
+    x1: xs[index + word.length] ?? x1,
+  }));
 }
 
 function ruleIn({ from, to }: Gap, { bbox, baseline }: WordLine, upright: Rule[]): number | undefined {
