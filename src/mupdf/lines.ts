@@ -14,7 +14,7 @@ export interface ColouredChar extends TextChar {
 export function lines(text: StructuredText, isWanted?: (bbox: TextLine['bbox']) => boolean): TextLine[] {
   const fontNames = new Map<number, string>();
   return linePointers(text)
-    .filter(line => isWanted?.(floatsAt(lib._wasm_stext_line_get_bbox(line), 4)) ?? true)
+    .filter(line => !isWanted || isWanted(isVertical(line) ? readLine(line, fontNames).bbox : boxOf(line)))
     .map(line => readLine(line, fontNames));
 }
 
@@ -46,12 +46,32 @@ function charPointers(line: number): number[] {
 }
 
 function readLine(line: number, fontNames: Map<number, string>): TextLine {
+  const direction: TextLine['direction'] = floatsAt(lib._wasm_stext_line_get_dir(line), 2);
   const chars = charPointers(line).map(char => readChar(char, fontNames));
+  const text = chars.map(char => char.c).join('');
+  if (!isVertical(line) || !chars.length) return { text, bbox: boxOf(line), direction, chars };
+  const placed = chars.map(char => onItsGlyph(char, direction));
+  const [xs, ys] = [0, 1].map(axis => placed.flatMap(({ quad }) => quad.filter((_, at) => at % 2 === axis)));
+  return { text, bbox: [Math.min(...xs!), Math.min(...ys!), Math.max(...xs!), Math.max(...ys!)], direction, chars: placed };
+}
+
+function isVertical(line: number): boolean {
+  return lib._wasm_stext_line_get_wmode(line) === 1;
+}
+
+function boxOf(line: number): TextLine['bbox'] {
+  return floatsAt(lib._wasm_stext_line_get_bbox(line), 4);
+}
+
+/** In vertical writing MuPDF takes the advance with the wrong sign: it turns a character's quad over, onto the next glyph. */
+function onItsGlyph(char: TextChar, [alongX, alongY]: TextLine['direction']): TextChar {
+  const [fromX, fromY, toX, toY, , , otherX, otherY] = char.quad;
+  const [backX, backY] = [toX - fromX, toY - fromY];
+  if (backX * alongX + backY * alongY >= 0) return char;
   return {
-    text: chars.map(char => char.c).join(''),
-    bbox: floatsAt(lib._wasm_stext_line_get_bbox(line), 4),
-    direction: floatsAt(lib._wasm_stext_line_get_dir(line), 2),
-    chars,
+    ...char,
+    origin: [char.origin[0] + backX, char.origin[1] + backY],
+    quad: [toX + backX, toY + backY, toX, toY, otherX + backX, otherY + backY, otherX, otherY],
   };
 }
 

@@ -152,6 +152,20 @@ test.each<Sketch & { grey: number }>([
   expect(greyAt((await redacted(sketch)).bytes, [20, 20])).toBe(sketch.grey);
 });
 
+test('in vertical writing the letter that was found goes, and not the next', async () => {
+  const system = '/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>';
+  const letters = `<</Type/Font/Subtype/CIDFontType0/BaseFont/Mincho${system}/FontDescriptor<</FontName/Mincho/Flags 4>>>>`;
+  const objects = [`<</Type/Font/Subtype/Type0/BaseFont/Mincho/Encoding/UniJIS-UCS2-V/DescendantFonts[${letters}]>>`];
+  const { docId } = await engine.open(
+    fileOf({ content: 'BT /V 20 Tf 50 150 Td <304230443046> Tj ET', fonts: '/V 10 0 R', objects }),
+  );
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'い' } });
+  await engine.call('redact.markHits', { docId, hits });
+  expect((await engine.call('redact.apply', { docId, options: OPTIONS })).residuals).toEqual([]);
+  const [text] = await textsInSecondReader((await engine.call('core.save', { docId })).bytes);
+  expect(text!.replace(/\s/g, '')).toBe('Publicあう');
+});
+
 test('what another page still draws stays', async () => {
   const file = fileOf({ content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET, LARGE)] });
   const { docId } = await engine.open(
