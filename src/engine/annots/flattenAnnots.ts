@@ -12,18 +12,18 @@ import { removeFromPage, withDependants } from './removeAnnots';
 
 type Choice = (annotation: PDFObject) => boolean;
 
-/** Answers how many were drawn into the pages. `choose` is asked about the visible comments only. */
-export function bakeAnnotations(pdf: PDFDocument, choose: Choice): number {
+/** Answers how many were drawn into the pages. `choose` is asked about the visible comments only, and not about the `spared` kinds. */
+export function bakeAnnotations(pdf: PDFDocument, choose: Choice, spared = NEVER_FLATTENED): number {
   const layers = hiddenLayers(pdf);
   let total = 0;
-  for (let index = 0, count = pdf.countPages(); index < count; index++) total += flattenPage(pdf, index, choose, layers);
+  for (let index = 0, count = pdf.countPages(); index < count; index++) total += flattenPage(pdf, index, choose, spared, layers);
   return total;
 }
 
-function flattenPage(pdf: PDFDocument, index: number, choose: Choice, layers: Groups): number {
+function flattenPage(pdf: PDFDocument, index: number, choose: Choice, spared: string[], layers: Groups): number {
   numberAnnotations(pdf, index);
   const page = pdf.findPage(index);
-  const comments = annotationsOf(page).filter(entry => !NEVER_FLATTENED.includes(subtypeOf(entry)));
+  const comments = annotationsOf(page).filter(entry => !spared.includes(subtypeOf(entry)));
   const chosenIds = comments.filter(comment => isVisibleAnnot(comment, layers) && choose(comment)).map(idOf);
   if (!chosenIds.length) return 0;
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { openDocument, type OpenDocument } from '../../../test/support/openDocument';
-import { numberedPages, pdfOfPages, type PageSketch } from '../../../test/support/pdfFile';
+import { numberedPages, pdfOfPages, stream, type PageSketch } from '../../../test/support/pdfFile';
 import { textPieces, withSecondReader } from '../../../test/support/secondReader';
 import { holdsText } from '../../../test/support/holdsText';
 import { openPdf } from '../../../test/support/contentFixture';
@@ -167,6 +167,20 @@ describe('sheets', () => {
     const heights = [...new Set(pieces.map(({ origin }) => origin[1]))].sort((a, b) => a - b);
     const row = (y: number) => pieces.filter(({ origin }) => origin[1] === y).sort((a, b) => a.origin[0] - b.origin[0]);
     expect(heights.map(y => row(y).map(({ text }) => text.at(-1)).join(' '))).toEqual(rows);
+  });
+
+  test.each([
+    ['Movie', true],
+    ['FileAttachment', true],
+    ['Redact', false],
+  ])('the picture of a %s is drawn: %s', async (kind, isDrawn) => {
+    const entries = `/Annots[<</Subtype/${kind}/Rect[9 9 99 99]/AP<</N 6 0 R>>>>]`;
+    const { call } = await openDocument(
+      engine,
+      pdfOfPages([{ entries }], { objects: [stream('0 0 9 9 re f', '/BBox[0 0 9 9]')] }),
+    );
+    const sheets = await openDocument(engine, (await call('pages.nup', { perSheet: 4 })).bytes);
+    expect((await sheets.pixels(1)).includes(0)).toBe(isDrawn);
   });
 
   test('hidden layers stay hidden, fields are drawn when asked for, and other pages stay behind', async () => {

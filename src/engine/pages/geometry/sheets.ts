@@ -22,6 +22,9 @@ import { matrixString, numbersString, roundNumber } from '../../content/numberTe
 import { cropBox, pageRotation, pageToVisual, sizeOf, visualSize, visualSizeInPoints } from './pageBoxes';
 import { sheetLayout, type SheetLayout, type SheetOptions } from '../../../shared/pages/sheetLayout';
 
+/** Fields are drawn with their form. A redaction mark on a sheet would pass for a redaction, with the text still under it. */
+const NOT_DRAWN = ['Widget', 'Popup', 'Link', 'Redact'];
+
 /** The pages are copied first, with their layers and without what only other pages draw. The sheets then take the copies' place. */
 export function nUp(source: PDFDocument, indices: number[], options: SheetOptions, fonts: FieldFonts): PageFile {
   const { perSheet, name = 'Document', annotations = true, border = false } = options;
@@ -40,7 +43,7 @@ export function nUp(source: PDFDocument, indices: number[], options: SheetOption
 }
 
 function bakeShown(pdf: PDFDocument, fonts: FieldFonts): void {
-  bakeAnnotations(pdf, () => true);
+  bakeAnnotations(pdf, () => true, NOT_DRAWN);
   if (widgetsOf(pdf).length > 0) flattenForm(pdf, fonts);
 }
 
