@@ -37,7 +37,7 @@ export function CommentsPanel() {
 
   return (
     <div className="comments">
-      <div className="comment-pair">
+      <div className="comment-filters">
         <Filter
           label="Filter comments by type"
           all="All types"

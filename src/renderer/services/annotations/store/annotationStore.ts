@@ -6,6 +6,7 @@ import { pageModel, pRectToU } from '../../../geometry';
 import type { Dispose, PluginContext } from '../../../host/types';
 import { tabFor, useApp } from '../../../state/store';
 import { DocumentFollower, type Listed } from '../../follow-document/DocumentFollower';
+import { listAnnotations } from './listAnnotations';
 
 /** Page ids repeat between documents, so whatever is written later names its document too. */
 export interface PageRef {
@@ -47,10 +48,9 @@ export const useAnnots = create<AnnotState>(() => EMPTY);
 export const annotFollower = new DocumentFollower({
   notReady: 'Annotations are not ready yet.',
   held: () => useAnnots.getState(),
-  list: (context, docId) => context.engine.call('annots.list', { docId }),
+  list: (context, docId): Promise<Annotation[]> => listAnnotations(context.engine, docId, useAnnots.getState()),
   empty: () => useAnnots.setState(EMPTY),
-  take(listing, { docId, revision }) {
-    const items = listing.items.map(item => ({ ...item, docId }));
+  take(items, { docId, revision }) {
     const ifListed = <Ref extends AnnotRef>(ref: Ref | null) => (items.some(item => sameRef(item, ref)) ? ref : null);
     useAnnots.setState(({ selected, editing, popup, draft, textSelection }) => ({
       docId,

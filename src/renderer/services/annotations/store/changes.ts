@@ -1,4 +1,5 @@
 // The changes that the window asks of annotations. Each tells its own failure, and answers once the store shows the result.
+import type { OpResult } from '../../../../shared/documents';
 import { hasCode, NOTHING_TO_FLATTEN } from '../../../../shared/errorCodes';
 import type { AnnotationPatch, AnnotationSpec, FlattenScope } from '../../../../shared/operations/annots';
 import type { Matrix } from '../../../../shared/pageSpaces';
@@ -7,6 +8,7 @@ import { errorText } from '../../../kit/errorText';
 import { useApp } from '../../../state/store';
 import { toast } from '../../../state/ui';
 import { annotFollower, NOTHING_CHOSEN, select, useAnnots, type AnnotRef, type PageRef } from './annotationStore';
+import { noteChange } from './listAnnotations';
 
 interface CreateOptions {
   select?: boolean;
@@ -23,11 +25,12 @@ export function report(error: unknown): void {
   toast(hasCode(error, NOTHING_TO_FLATTEN) ? 'There is nothing to flatten.' : errorText(error));
 }
 
-async function change<Result>(send: (engine: Engine) => Promise<Result>): Promise<Result | null> {
+async function change<Result extends OpResult>(docId: string, send: (engine: Engine) => Promise<Result>): Promise<Result | null> {
   const result = await send(annotFollower.context.engine).catch(error => {
     report(error);
     return null;
   });
+  if (result) noteChange(docId, result);
   await annotFollower.refresh(true);
   return result;
 }
@@ -38,7 +41,7 @@ export async function createAnnotation(
   { select: selects = true, label, replaces }: CreateOptions = {},
 ): Promise<AnnotRef | null> {
   const signed = { ...spec, author: (spec.author ?? authorName()) || undefined };
-  const result = await change(engine => engine.call('annots.create', { docId, pageId, spec: signed, label, replaces }));
+  const result = await change(docId, engine => engine.call('annots.create', { docId, pageId, spec: signed, label, replaces }));
   if (!result) return null;
   const ref = { docId, pageId, id: result.annotId };
   if (selects) select(ref);
@@ -46,7 +49,7 @@ export async function createAnnotation(
 }
 
 export async function updateAnnotation({ docId, pageId, id }: AnnotRef, patch: AnnotationPatch, label: string): Promise<boolean> {
-  return (await change(engine => engine.call('annots.update', { docId, pageId, id, patch, label }))) !== null;
+  return (await change(docId, engine => engine.call('annots.update', { docId, pageId, id, patch, label }))) !== null;
 }
 
 export async function transformAnnotation(
@@ -54,22 +57,24 @@ export async function transformAnnotation(
   matrix: Matrix<'shown'>,
   label: string,
 ): Promise<boolean> {
-  return (await change(engine => engine.call('annots.transform', { docId, pageId, ids: [id], matrix, label }))) !== null;
+  return (await change(docId, engine => engine.call('annots.transform', { docId, pageId, ids: [id], matrix, label }))) !== null;
 }
 
 export async function deleteAnnotation({ docId, pageId, id }: AnnotRef): Promise<boolean> {
-  return (await change(engine => engine.call('annots.delete', { docId, items: [{ pageId, id }] }).then(unselect))) !== null;
+  return (
+    (await change(docId, engine => engine.call('annots.delete', { docId, items: [{ pageId, id }] }).then(unselect))) !== null
+  );
 }
 
 export async function replyToAnnotation({ docId, pageId, id }: AnnotRef, contents: string): Promise<boolean> {
   const reply = { docId, pageId, parentId: id, contents, author: authorName() };
-  return (await change(engine => engine.call('annots.reply', reply))) !== null;
+  return (await change(docId, engine => engine.call('annots.reply', reply))) !== null;
 }
 
 /** Answers how many were flattened. */
 export async function flattenAnnotations(docId: string, scope: FlattenScope, refs?: AnnotRef[]): Promise<number> {
   const items = refs?.map(({ pageId, id }) => ({ pageId, id }));
-  const result = await change(engine => engine.call('annots.flatten', { docId, scope, items }).then(unselect));
+  const result = await change(docId, engine => engine.call('annots.flatten', { docId, scope, items }).then(unselect));
   return result?.baked ?? 0;
 }
 
