@@ -2,6 +2,7 @@
 import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { extent } from '../measures/blocks';
 import { smallest } from '../measures/numbers';
+import { bottomAfter } from './heights';
 import type { SectionGeometry } from './pageGeometry';
 import { sideNote, spacer, writeBlock } from './paragraphs';
 import type { Section } from './sections';
@@ -90,7 +91,7 @@ export class Body {
     else if (block.type === 'picture' && block.page)
       children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
     else children.push(writeBlock(writer, block, place));
-    return extent(block)[1];
+    return bottomAfter(cursor, block);
   }
 
   /** A table can carry nothing, and two that touch would become one. */

@@ -4,6 +4,7 @@ import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pa
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
 import { clamp, isNear } from '../measures/numbers';
+import { bottomAfter, flatPictureLine, HAIRLINE, lineFactor } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
@@ -14,8 +15,6 @@ import type { BlockExtras, Place, Writer } from './writer';
 const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 'both' } as const;
 const MIRRORED_ALIGNMENTS = { ...ALIGNMENTS, right: 'start', left: 'end' } as const;
 const SINGLE_LINE = 240;
-/** In points: the line of a spacer or of a rule. */
-const HAIRLINE = 1;
 const TINY_MARK = { size: 2 };
 
 export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, place: Place): Paragraph {
@@ -94,11 +93,6 @@ function spacingOf(paragraph: WordParagraph, before: number): IParagraphOptions[
   };
 }
 
-/** The spacing of the lines, as a multiple of the font's own. */
-function lineFactor({ leading, size, lineHeight }: WordParagraph): number {
-  return size * lineHeight > 0 ? clamp(leading / (size * lineHeight), 0.75, 2.5) : 1;
-}
-
 function hairline(before: number): IParagraphOptions['spacing'] {
   return { before: twips(Math.max(0, before)), after: 0, line: twips(HAIRLINE), lineRule: 'exact' };
 }
@@ -119,12 +113,14 @@ function pictureParagraph(writer: Writer, picture: WordPicture, place: Place): P
   const isCentred = isNear(middleX(bbox), (left + right) / 2, 6) && width(bbox) < room - 12;
   const isAtRight = isNear(bbox[2], right, 6) && bbox[0] - left > 12;
   const alignment = isCentred ? 'center' : isAtRight ? 'right' : 'left';
+  const exact = flatPictureLine(picture);
+  const line = exact ? ({ line: twips(exact), lineRule: 'exact' } as const) : ({ line: SINGLE_LINE, lineRule: 'auto' } as const);
   const indent = alignment === 'left' ? clamp(bbox[0] - left, 0, room - width(bbox)) : 0;
   return paragraphWith(writer, place, {
     children: [inlineImage(writer, picture, room - indent)],
     alignment,
     indent: { left: twips(indent) },
-    spacing: { before: twips(Math.max(0, place.before)), after: 0, line: SINGLE_LINE, lineRule: 'auto' },
+    spacing: { before: twips(Math.max(0, place.before)), after: 0, ...line },
     run: TINY_MARK,
   });
 }
@@ -136,8 +132,10 @@ export function writeStacked(
   area: Place['area'],
   firstBefore = 0,
 ): Paragraph[] {
+  let cursor = -Infinity;
   return blocks.map((block, index) => {
-    const before = index ? extent(block)[0] - extent(blocks[index - 1]!)[1] : firstBefore;
+    const before = index ? extent(block)[0] - cursor : firstBefore;
+    cursor = bottomAfter(cursor, block);
     return writeBlock(writer, block, { area, before });
   });
 }

@@ -1,17 +1,13 @@
 // Writes a table with a fixed grid, and with the insets that its text shows.
 import type { Table, TableCell } from 'docx';
 import type { WordCell, WordTable } from '../../../shared/word/pageLayout';
-import { extent, isParagraph } from '../measures/blocks';
+import { extent } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
-import { clamp, isNear, median, sum } from '../measures/numbers';
+import { isNear, sum } from '../measures/numbers';
+import { insetsOf, type Insets } from './heights';
 import { writeStacked } from './paragraphs';
 import { borderOf, hex, twips } from './units';
 import type { Area, Writer } from './writer';
-
-interface Insets {
-  side: number;
-  top: number;
-}
 
 export function writeTable(writer: Writer, table: WordTable, area: Area): Table {
   const { docx, counts } = writer;
@@ -39,18 +35,6 @@ export function writeTable(writer: Writer, table: WordTable, area: Area): Table 
     borders: { top: none, bottom: none, left: none, right: none, insideHorizontal: none, insideVertical: none },
     ...(rtl && { visuallyRightToLeft: true }),
   });
-}
-
-/** The margins of all cells, as most of them show. */
-function insetsOf({ cells, ruled }: WordTable): Insets {
-  const measured = (ruled ? cells : []).flatMap(({ bbox, blocks: [first] }) => {
-    if (!first || !isParagraph(first) || !first.lines.length || first.align === 'centre') return [];
-    return { side: Math.min(bbox[2] - first.bbox[2], first.bbox[0] - bbox[0]), top: extent(first)[0] - bbox[1] };
-  });
-  return {
-    side: clamp(median(measured.map(({ side }) => side)), 0, 12),
-    top: clamp(median(measured.map(({ top }) => top)), 0, 8),
-  };
 }
 
 function writeCell(writer: Writer, cell: WordCell, { xs, rtl, box }: WordTable, insets: Insets): TableCell {
