@@ -158,6 +158,14 @@ describe('what is seen stays in', () => {
     expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
   });
 
+  test("a framed chart's grid lines and bars make no table", async () => {
+    const gridLines = [150, 200, 250, 300, 350].map(x => `${x} 520 m ${x} 680 l`).join(' ');
+    const bars = [90, 130, 170].map((length, row) => `150 ${535 + 50 * row} ${length} 25 re B`).join(' ');
+    const drawing = `72 500 320 200 re 150 520 200 160 re ${gridLines} S 0.7 g ${bars} 0 g `;
+    const { page } = await convert([{ content: drawing + line('45', 160, 543) + line('North', 90, 543) }]);
+    expect(blocksOf(page)).toMatchObject([{ type: 'picture', drawing: true }]);
+  });
+
   test('a heading keeps the number that stood apart from it', async () => {
     const content = line('2.', 72, 700, 18) + line('Methods', 140, 700, 18) + line(SENTENCE, 72, 660) + line(SENTENCE, 72, 647);
     const { texts, headings } = await convert([{ content }]);

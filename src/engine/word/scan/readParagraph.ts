@@ -99,6 +99,8 @@ function withoutOuterSpaces(line: WordLine): WordLine {
   const [first, last] = [runs[0]!, runs.at(-1)!];
   const inked = line.runs.findLast(hasInk)!;
   last.x1 = inked.xs?.[inked.text.trimEnd().length] ?? inked.x1;
+  // Korean lines may break inside a word, so only this space tells that one has ended.
+  if (/\p{Script=Hangul}\s+$/u.test(text)) runs.splice(-1, 1, withSpaceBehind(last));
   const [left, top, right, bottom] = line.bbox;
   return { ...line, runs, bbox: [from > 0 ? Math.max(left, first.x0) : left, top, to < text.length ? last.x1 : right, bottom] };
 }

@@ -17,14 +17,14 @@ const MOST_CELLS = 2500;
 /** The tables join those that are taken. */
 export function ruledTables(work: PageWork): PageFrame[] {
   const frames: PageFrame[] = [];
-  for (const group of touchingSegments(freeRules(work))) {
+  const found = touchingSegments(freeRules(work)).flatMap(group => {
     const grid = gridOf(group);
-    if (!grid) continue;
-    const isLarge = area(grid.bbox) > area(work.page) / 2;
-    if (!isLarge && grid.cells.length < 4 && framesArt(grid.bbox, work)) {
-      work.charts.push(grid.bbox);
-      continue;
-    }
+    return grid ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 } : [];
+  });
+  const framing = found.filter(({ grid, isLarge }) => !isLarge && grid.cells.length < 4 && framesArt(grid.bbox, work));
+  work.charts.push(...framing.map(({ grid }) => grid.bbox));
+
+  for (const { group, grid, isLarge } of found.filter(candidate => !framing.includes(candidate))) {
     if (grid.cells.length === 1 && isLarge) frames.push({ rect: grid.bbox, border: thickest(group) });
     else if (holdsTable(grid, work)) work.taken.tables.push(tableOf(grid, work));
     else continue;
@@ -60,11 +60,12 @@ function gridOf(group: Segment[]): Grid | undefined {
   return { bbox, xs, ys, cells };
 }
 
-/** A grid without text is none, nor is one with shapes and little text: that is a chart. */
+/** A grid without text is none, nor is one with little text that holds shapes or lies in a chart's frame. */
 function holdsTable({ bbox, cells }: Grid, work: PageWork): boolean {
   const placed = freeLinesIn(bbox, work);
   if (!placed.length) return false;
-  if (cells.length < 4 || !work.shapes.some(shape => holdsCentre(bbox, shape.bbox))) return true;
+  const mayBeChart = work.charts.some(frame => holds(frame, bbox)) || work.shapes.some(shape => holdsCentre(bbox, shape.bbox));
+  if (cells.length < 4 || !mayBeChart) return true;
   return cells.filter(cell => placed.some(({ line }) => holdsCentre(cell.bbox, line.bbox))).length >= 0.3 * cells.length;
 }
 
