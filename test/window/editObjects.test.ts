@@ -73,6 +73,9 @@ test('a logo is snapped, resized, turned, cropped, replaced and extracted, and a
   expect(coloursAt(await window.save(), [190, 350], [190, 430], [100, 75])).toEqual(['ff0000', PAPER, PAPER]);
 
   await button(page, 'Replace from clipboard').click();
+  await window.transfer('paste', { png: greyPng(40, 20, 0x40).subarray(0, 40) });
+  await page.getByText('This image is damaged and cannot be read.').waitFor();
+  await button(page, 'Replace from clipboard').click();
   await window.transfer('paste', { png: greyPng(40, 20, 0x40) });
   await page.getByText('Unsaved changes').waitFor();
   expect(coloursAt(await window.save(), [190, 350])).toEqual(['404040']);
@@ -160,6 +163,8 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
   const { page } = window;
   const focused = (label: string) => page.getByLabel(label, { exact: true }).and(page.locator(':focus')).waitFor();
 
+  await page.mouse.move(...(await window.inWindow([240, 560])));
+  await page.locator('.object-layer > .edit-hover').waitFor();
   await window.click([240, 560]);
   await window.expectBox([220, 540, 40, 40]);
   await window.click([100, 75]);

@@ -8,6 +8,7 @@ const page = { width: 600, height: 800, viewToPage: identity } as PageGeometry;
 const logo = { id: 'logo', kind: 'image', bbox: [0, 0, 100, 100] };
 const sheet = { id: 'sheet', kind: 'form', bbox: [0, 0, 600, 800] };
 const smaller = { ...sheet, bbox: [0, 0, 300, 400] };
+const outline = (...bbox: number[]) => ({ id: 'outline', kind: 'path', bbox, paint: { fill: false } });
 
 test.each([
   { why: 'a letterhead lets the click through', objects: [logo, sheet], alt: false, hit: 'logo' },
@@ -15,6 +16,10 @@ test.each([
   { why: 'a form that is all of its page needs no Alt', objects: [sheet], alt: false, hit: 'sheet' },
   { why: 'a smaller form is on top', objects: [logo, smaller], alt: false, hit: 'sheet' },
   { why: 'a stamp on a page that was enlarged is not', objects: [logo, { ...smaller, isStamp: true }], alt: false, hit: 'logo' },
+  { why: 'a border lets the click through', objects: [logo, outline(0, 0, 500, 500)], alt: false, hit: 'logo' },
+  { why: 'but not where it is empty', objects: [outline(0, 0, 500, 500)], alt: false, hit: 'outline' },
+  { why: 'nor on its line', objects: [{ ...logo, bbox: [49, 0, 99, 99] }, outline(49, 0, 500, 500)], alt: false, hit: 'outline' },
+  { why: 'a curve over a larger picture is hit', objects: [logo, outline(20, 20, 80, 80)], alt: false, hit: 'outline' },
 ])('$why', ({ objects, alt, hit }) => {
   const items = objectItems(page, { objects: objects as InspectedObject[], userToPage: identity as number[] } as InspectedPage);
   expect(hitObject(items, [50, 50], 1, alt)?.id).toBe(hit);

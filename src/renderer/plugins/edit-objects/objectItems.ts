@@ -63,7 +63,18 @@ export function hitObject(items: ObjectItem[], point: Point<'page'>, scale: numb
     const [across, down] = [room(x1 - x0), room(y1 - y0)];
     return contains<'page'>([x0 - across, y0 - down, x1 + across, y1 + down], point) && (alt || !item.data.isBackground);
   }
-  return items.findLast(isHit) ?? null;
+  const hits = items.filter(isHit);
+  let hit = hits.pop();
+  while (hit && hits.length > 0 && isSeenThrough(hit, hits.at(-1)!, point, reach)) hit = hits.pop();
+  return hit ?? null;
+}
+
+/** A border is drawn after what it surrounds. A click that is not on its line means what lies within. */
+function isSeenThrough({ data }: ObjectItem, below: ObjectItem, point: Point<'page'>, reach: number): boolean {
+  const grown = (by: number) => data.hitBounds.map((edge, index) => edge + (index < 2 ? -by : by)) as Rect<'page'>;
+  const [x0, y0, x1, y1] = below.data.hitBounds;
+  const surrounds = contains(grown(reach), [x0, y0]) && contains(grown(reach), [x1, y1]);
+  return data.object.paint?.fill === false && surrounds && contains(grown(-reach), point);
 }
 
 /** Nothing when the objects allow it. */

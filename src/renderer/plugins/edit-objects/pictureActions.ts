@@ -18,13 +18,13 @@ export function firstPicture(transfer: DataTransfer | null): File | undefined {
   return [...(transfer?.files ?? [])].find(file => file.type === 'image/png' || file.type === 'image/jpeg');
 }
 
-/** The given file's bytes, or those of one from the open dialog; nothing when none is chosen. */
-async function pictureBytes(given?: Blob): Promise<Uint8Array<ArrayBuffer> | undefined> {
+/** The given file, or one from the open dialog; nothing when none is chosen. */
+async function readPicture(given?: Blob) {
   const buffer = await (given ? given.arrayBuffer() : fileBytes());
   if (!buffer) return undefined;
   const bytes = new Uint8Array(buffer);
   if (!SIGNATURES.some(signature => signature.every((byte, index) => bytes[index] === byte))) throw new Error(NO_PICTURE);
-  return bytes;
+  return { bytes, size: await sizeInPixels(bytes) };
 }
 
 async function fileBytes(): Promise<ArrayBuffer | undefined> {
@@ -46,10 +46,11 @@ async function sizeInPixels(bytes: Uint8Array<ArrayBuffer>): Promise<[width: num
 }
 
 export async function addPicture(controller: ObjectsController, file?: Blob, point?: Point<'page'>, page = controller.page()) {
-  const bytes = page && (await pictureBytes(file));
-  if (!page || !bytes) return;
+  const picture = page && (await readPicture(file));
+  if (!page || !picture) return;
+  const { bytes, size } = picture;
   // It is placed on the page as that is shown, where it stands upright.
-  const shown = placement<'shown'>(...(await sizeInPixels(bytes)), [0, 0, ...pageSize(page)], point && uToP(page, point));
+  const shown = placement<'shown'>(...size, [0, 0, ...pageSize(page)], point && uToP(page, point));
   const { userToPage } = await controller.readings.read(page);
   await controller.edit({ type: 'insert', bytes, rect: transformRect(inverse(userToPage), shown) }, page);
   useApp.setState({ inspector: true });
@@ -58,12 +59,12 @@ export async function addPicture(controller: ObjectsController, file?: Blob, poi
 
 export async function replacePicture(controller: ObjectsController, file?: Blob): Promise<void> {
   const [item] = controller.own();
-  const bytes = item && (await pictureBytes(file));
-  if (!item || !bytes) return;
+  const picture = item && (await readPicture(file));
+  if (!item || !picture) return;
   const page = controller.page();
   if (page?.docId !== item.docId || controller.own()[0]?.id !== item.id) throw new Error('Select the image again.');
   const { fit, allUses } = controller.state;
-  await controller.edit({ type: 'replace', id: item.id, bytes, fit, allUses }, page);
+  await controller.edit({ type: 'replace', id: item.id, bytes: picture.bytes, fit, allUses }, page);
 }
 
 export function armPaste(controller: ObjectsController): void {

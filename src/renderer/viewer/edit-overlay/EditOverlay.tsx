@@ -82,7 +82,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       {gesture?.dragged && gesture.kind !== 'rubber' && box && (
         <GesturePreview page={page} scale={scale} box={gesture.box} matrix={matrix} />
       )}
-      {hover && <PageBox page={page} box={hover.bounds} className="edit-hover" />}
+      {hover && <PageBox page={page} box={hover.bounds} className="edit-hover" provider={hover.providerId} />}
       {box && <ItemOutlines page={page} items={items} matrix={matrix} />}
       {box && <SelectionFrame page={page} box={transformRect(matrix, box)} />}
       {gesture?.dragged && gesture.kind === 'rubber' && <PageBox page={page} box={bandOf(gesture)} className="edit-band" />}

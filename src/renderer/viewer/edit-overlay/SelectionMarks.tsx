@@ -14,8 +14,8 @@ interface BoxProps {
   box: Rect<'page'>;
 }
 
-export function PageBox({ page, box, className }: BoxProps & { className: string }) {
-  return <div className={className} style={pctRect(page, transformRect(page.pageToView, box))} />;
+export function PageBox({ page, box, className, provider }: BoxProps & { className: string; provider?: string }) {
+  return <div className={className} data-provider={provider} style={pctRect(page, transformRect(page.pageToView, box))} />;
 }
 
 /** One drawing for all of them, since there may be thousands. A move only shifts it, and draws nothing anew. */
