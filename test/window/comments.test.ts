@@ -183,6 +183,11 @@ test('selected text is copied and marked from its bar; tools and the inspector g
     { type: 'Stamp', text: 'The quick', color: '2959cc' },
     { type: 'FreeText', box: near([100, 592, 234, 657], 6) },
   ]);
+
+  await page.getByRole('slider', { name: 'Opacity' }).fill('40');
+  await button(page, 'Delete').last().click();
+  expect(await commentsIn(await window.save())).toHaveLength(2);
+  expect(await page.getByText('no longer on the page').count()).toBe(0);
 });
 
 test('a stroke and a text that wait at a switch of tabs go to their own document', async () => {

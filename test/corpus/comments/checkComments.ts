@@ -19,6 +19,7 @@ export async function checkComments(trial: FileTrial): Promise<void> {
   const tried = items.filter(item => indexes.includes(item.pageIndex));
 
   await trial.attempt('list', async () => {
+    if (trial.info.incomplete) throw new Refusal('The engine has said that it cannot read all of the file.');
     const ours = items.map(item => `${item.pageIndex} ${item.type}`);
     assert.equal(ours.sort().join(), (await listedBySecondReader(trial)).sort().join());
   });

@@ -5,6 +5,7 @@ import type { AnnotationPatch, AnnotationSpec, FlattenScope } from '../../../../
 import type { Matrix } from '../../../../shared/pageSpaces';
 import type { Engine } from '../../../engine-client/types';
 import { errorText } from '../../../kit/errorText';
+import { settleEdits } from '../../../state/pendingEdits';
 import { useApp } from '../../../state/store';
 import { toast } from '../../../state/ui';
 import { annotFollower, NOTHING_CHOSEN, select, useAnnots, type AnnotRef, type PageRef } from './annotationStore';
@@ -61,6 +62,8 @@ export async function transformAnnotation(
 }
 
 export async function deleteAnnotation({ docId, pageId, id }: AnnotRef): Promise<boolean> {
+  // A change of it that still waits would be sent afterwards, and be refused.
+  await settleEdits(docId);
   return (
     (await change(docId, engine => engine.call('annots.delete', { docId, items: [{ pageId, id }] }).then(unselect))) !== null
   );
