@@ -8,6 +8,8 @@ import { firstOf, indexBy } from './sortedLists';
 // All in text sizes.
 export const COLUMN_GAP = 2;
 const NARROW_GAP = 0.6;
+/** No space of justified text is as wide. */
+const LEAST_GUTTER = 1.2;
 /** A narrow gap counts only between two stretches of text that are this wide. */
 const COLUMN_WIDTH = 6;
 const NEARBY_ROWS = 4;
@@ -26,7 +28,7 @@ const isNearbyRow = (y: number, other: number, size: number) => y !== other && M
 export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: PlacedRun, after: PlacedRun) => boolean {
   const gaps = rows.map(row => gapsOf(row.map(run => withExtent(run, stood))));
   const narrowGaps = gaps.flatMap(({ narrow }) => narrow);
-  const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(narrowGaps), ...whereRowsBegin(narrowGaps, rows)];
+  const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(narrowGaps), ...gutters(narrowGaps, rows)];
   const startsNear = indexBy(starts, start => start.x);
   return (before, { left, top, size }) => {
     const beginsThere = (start: Gap) => Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size);
@@ -80,13 +82,17 @@ function repeated(gaps: Gap[]): Gap[] {
   });
 }
 
-/** Columns at different steps share a row only now and then. The rows around it begin where its gap ends. */
-function whereRowsBegin(gaps: Gap[], rows: readonly Row[]): Gap[] {
-  const firstRuns = rows.flatMap(row => leftToRight(row).slice(0, 1));
-  const runsNear = indexBy(firstRuns, run => run.left);
-  return gaps.flatMap(gap => {
-    const nearby = [...runsNear(gap.x, 0.25 * gap.size)].filter(run => isNearbyRow(gap.y, run.top, gap.size));
-    return nearby.length >= 2 ? [{ ...gap, y: nearby[0]!.top }] : [];
+/**
+ * Ragged columns, and columns at different steps, repeat no gap. But a gutter ends where the rows around it begin, or go on
+ * after a gutter of their own.
+ */
+function gutters(narrow: Gap[], rows: readonly Row[]): Gap[] {
+  const wideEnough = narrow.filter(({ left, x, size }) => x - left >= LEAST_GUTTER * size);
+  const rowStarts = rows.flatMap(row => leftToRight(row).slice(0, 1)).map(({ left, top }) => ({ x: left, y: top }));
+  const startsNear = indexBy([...rowStarts, ...wideEnough], start => start.x);
+  return wideEnough.flatMap(gap => {
+    const nearby = [...startsNear(gap.x, 0.25 * gap.size)].filter(({ y }) => isNearbyRow(gap.y, y, gap.size));
+    return nearby.length >= 2 ? [{ ...gap, y: nearby[0]!.y }] : [];
   });
 }
 
