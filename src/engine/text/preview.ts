@@ -59,7 +59,8 @@ async function facesOf({ pdf, model }: PageState, paragraph: PageParagraph): Pro
   for (const [fontKey, text] of texts) {
     try {
       const font = await previewFont(pdf, model, model.fonts.get(fontKey)!, text);
-      faces.push({ fontKey, family: font.family, bytes: font.program.slice(), bold: font.bold, italic: font.italic });
+      const { family, source, bold, italic } = font;
+      faces.push({ fontKey, family, source, bold, italic, bytes: font.program.slice() });
       for (const notice of noticesFor([{ text, font }])) notices.add(notice);
     } catch (error) {
       if (trapped(error)) throw error;

@@ -71,6 +71,7 @@ export interface FontPlan {
 }
 
 export interface PreviewFace {
+  source: FontSource;
   fontKey: string;
   family: string;
   bytes: Uint8Array<ArrayBuffer>;

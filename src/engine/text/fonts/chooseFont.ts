@@ -74,9 +74,12 @@ function wholeOwnFont(pdf: PDFDocument, info: FontInfo, wanted: string, wish: Fo
     : undefined;
 }
 
-/** Where the name tells nothing, what the document says of its font does. Some programs call every font a serif font. */
+/**
+ * Where the name tells nothing, what the document says of its font does. Some programs call every font a serif font, and
+ * many do so with fonts of two-byte codes.
+ */
 function fallbackFor(wanted: string, info: FontInfo | undefined, text: string): string {
   const byName = fallbackFamily(wanted, text);
   if (byName !== 'Liberation Sans' || !info || wanted !== familyOf(info.baseName) || KNOWN_SANS.test(wanted)) return byName;
-  return info.serif ? 'Liberation Serif' : byName;
+  return info.serif && info.subtype !== 'Type0' ? 'Liberation Serif' : byName;
 }

@@ -7,7 +7,7 @@ import { rgbToHex } from '../../../kit/colors';
 import { tabFor, useApp } from '../../../state/store';
 import { CSS_DPI } from '../../../viewer/layout/rows';
 import { useBarPlace } from '../bar-placement/useBarPlace';
-import { fontLook, fontStack } from '../fonts/editorFaces';
+import { declareBundledFaces, fontLook, fontStack } from '../fonts/editorFaces';
 import { planFonts } from '../fonts/planFonts';
 import { toggleStyle } from '../session/restyle';
 import type { TextSession } from '../session/TextSession';
@@ -34,7 +34,10 @@ interface EditorProps {
 export function EditorOverlay({ editing, page }: EditorProps) {
   useSyncExternalStore(editing.subscribe, editing.snapshot);
   // The first click on a paragraph would wait for these. That click tells of a failure.
-  useEffect(() => void Promise.allSettled([editing.systemFonts.fontEntries(), import('../session/openSession')]), [editing]);
+  useEffect(() => {
+    declareBundledFaces();
+    void Promise.allSettled([editing.systemFonts.fontEntries(), import('../session/openSession')]);
+  }, [editing]);
   const session = editing.sessionOn(page);
   return session && <Editor key={session.preview?.address} editing={editing} page={page} session={session} />;
 }
@@ -81,9 +84,6 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
       onCancel: () => editing.close(session),
     });
     session.surface = surface;
-    surface.draw();
-    element.focus({ preventScroll: true });
-    placeCaret(element, layer.current!, session, page, scale);
     const redraw = () => surface.draw();
     document.fonts.addEventListener('loadingdone', redraw);
     return () => {
@@ -93,7 +93,12 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
       if (document.activeElement?.closest('.text-frame, .text-bar')) overlay.focus({ preventScroll: true });
     };
   }, [session]);
-  useLayoutEffect(() => session.surface?.draw());
+  // Not when only the bar has moved: each drawing lays the text out twice.
+  useLayoutEffect(() => session.surface?.draw(), [session, scale, editing.snapshot()]);
+  useLayoutEffect(() => {
+    editor.current!.focus({ preventScroll: true });
+    placeCaret(editor.current!, layer.current!, session, page, scale);
+  }, [session]);
 
   useEffect(() => {
     function onPress({ target }: PointerEvent): void {

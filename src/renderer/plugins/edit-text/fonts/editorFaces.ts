@@ -16,9 +16,10 @@ export function fontLook({ bold, italic }: { bold: boolean; italic: boolean }) {
 }
 
 let bundledAreDeclared = false;
+const standInFaces = new Map<string, Promise<FontFace | undefined>>();
 
 /** A file is fetched only when text needs it. */
-function declareBundledFaces(): void {
+export function declareBundledFaces(): void {
   if (bundledAreDeclared) return;
   bundledAreDeclared = true;
   for (const font of bundledFonts)
@@ -30,14 +31,27 @@ export async function addPreviewFaces(programs: PreviewFace[]) {
   const faces: Record<string, string> = {};
   const added: FontFace[] = [];
   for (const program of programs) {
-    const name = `Pellix-PDF-${program.fontKey.replace(/[^A-Za-z0-9]/g, '-')}`;
-    const face = await new FontFace(name, program.bytes, fontLook(program)).load().catch(() => undefined);
-    if (!face) continue;
-    document.fonts.add(face);
-    added.push(face);
-    faces[program.fontKey] = name;
+    const isOwn = program.source === 'original';
+    const face = await (isOwn ? addFace(program.fontKey, program) : addStandIn(program));
+    if (face && isOwn) added.push(face);
+    if (face) faces[program.fontKey] = faceName(isOwn ? program.fontKey : program.family);
   }
   return { faces, removeFaces: () => added.forEach(face => document.fonts.delete(face)) };
+}
+
+const faceName = (key: string) => `Pellix-PDF-${key.replace(/[^A-Za-z0-9]/g, '-')}`;
+
+async function addFace(key: string, program: PreviewFace): Promise<FontFace | undefined> {
+  const face = await new FontFace(faceName(key), program.bytes, fontLook(program)).load().catch(() => undefined);
+  if (face) document.fonts.add(face);
+  return face;
+}
+
+/** It stays for the next editor: a whole font takes long to check, and each change of the window's faces restyles all of it. */
+function addStandIn(program: PreviewFace): Promise<FontFace | undefined> {
+  const key = [program.family, program.bold, program.italic].join();
+  if (!standInFaces.has(key)) standInFaces.set(key, addFace(program.family, program));
+  return standInFaces.get(key)!;
 }
 
 export function fontStack(style: TextStyle, session: FontsOfSession, system: SystemFonts): string {
