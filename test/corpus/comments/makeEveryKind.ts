@@ -4,7 +4,8 @@ import type { AnnotationSpec } from '../../../src/shared/operations/annots';
 import type { Rect } from '../../../src/shared/pageSpaces';
 import { annotationSpecs } from '../../support/annotationSpecs';
 import type { PDFDocumentProxy } from '../../support/secondReader';
-import type { FileTrial } from '../frame/FileTrial';
+import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { runReader, type JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels, changedPixels, type Picture } from '../frame/Picture';
 
 /** The comments stand in a grid of such cells, which the page must hold at every turn. */
@@ -41,7 +42,8 @@ export async function makeEveryKind(trial: FileTrial): Promise<void> {
 
   await trial.attempt(`make every kind, turned by ${90 * turns}`, async () => {
     for (let turn = 0; turn < turns; turn++) await trial.act('example.rotate', { docId, pageId });
-    const before = await (await trial.save()).picture(0);
+    const turned = await trial.save();
+    const before = await turned.picture(0).catch(() => Promise.reject(new Refusal('poppler cannot draw the page.')));
     const items = [];
     for (const [, spec] of kinds) {
       await trial.act('annots.create', { docId, pageId, spec });
@@ -59,12 +61,18 @@ export async function makeEveryKind(trial: FileTrial): Promise<void> {
       if (kind === 'picture') assertUpright(made, boxAt(index, MOVE));
     }
 
+    if (await makesPopplerStop(turned)) throw new Refusal('poppler may stop at a fault of the page, before what is flattened.');
     await engine.call('annots.flatten', { docId, scope: 'selected', items });
     const flattened = await trial.save();
     // What is flattened lies below the annotations that stay.
     const comparison = { ...LOOKS_ALIKE, outside: await flattened.ask(annotationBoxes) };
     assertSamePixels(made, await flattened.picture(0), 'Flattened, they look different', comparison, STRAY_PIXELS);
   });
+}
+
+async function makesPopplerStop({ path }: JudgedFile): Promise<boolean> {
+  const { complaints } = await runReader('pdftotext', ['-l', '1', path, '-']);
+  return /Too few .* args|Too many errors/.test(complaints);
 }
 
 async function annotationBoxes(document: PDFDocumentProxy): Promise<Rect<'shown'>[]> {
