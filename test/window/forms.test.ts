@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { startMuPDFInNode } from '../../src/mupdf/node';
+import type { CallMessage } from '../../src/shared/engineProtocol';
 import { pageObject, pdfOfPages, stream } from '../support/pdfFile';
 import { firstPagePixels } from '../support/placedItems';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
@@ -14,7 +15,7 @@ await startMuPDFInNode();
 const PAGE_COUNT = 6;
 
 /** Fields of every kind on the first page, and a sum on the last. */
-function application(): Uint8Array {
+function application(further: string[] = []): Uint8Array {
   const [radioField, mark] = [pageObject(PAGE_COUNT), pageObject(PAGE_COUNT) + 1];
   const states = (on: string) => `/AS/Off/AP<</N<</${on} ${mark} 0 R>>>>`;
   const first = [
@@ -47,6 +48,7 @@ function application(): Uint8Array {
         ...all.map(
           (entries, row) => `<</Type/Annot/Subtype/Widget/F 4/Rect[50 ${720 - 60 * row} 250 ${760 - 60 * row}]${entries}>>`,
         ),
+        ...further,
       ],
     },
   );
@@ -145,6 +147,8 @@ test('no letter is lost to printing, a switch of tabs or closing, and Escape giv
   const radio = field(page, 'size').first();
   await radio.check();
   await radio.click();
+  await field(page, 'region').click();
+  await pressAll(page, 'ArrowDown', 'Tab');
 
   system.dialogs.answers.open.push([putFile(window.folder, 'twin.pdf', application())]);
   await pressAll(page, 'Control+o');
@@ -164,7 +168,43 @@ test('no letter is lost to printing, a switch of tabs or closing, and Escape giv
   expect(await valuesIn(readFileSync(window.path))).toMatchObject({
     name: 'Printed',
     size: 'Off',
+    region: ['AB'],
     address: 'Mine',
     title: ['Last words'],
   });
+});
+
+/** The next value that is sent to the engine names no field, or ends the worker. */
+function spoilNextWrite(page: Page, how: 'refusal' | 'crash'): Promise<void> {
+  return page.evaluate(how => {
+    const { postMessage } = Worker.prototype;
+    Worker.prototype.postMessage = function (this: Worker, message: CallMessage, transfer?: object) {
+      if (message.method !== 'forms.setValue') return postMessage.call(this, message, transfer);
+      Worker.prototype.postMessage = postMessage;
+      if (how === 'refusal') this.postMessage({ ...message, args: { ...message.args, id: 0 } });
+      else this.dispatchEvent(new ErrorEvent('error', { message: 'Out of memory' }));
+    };
+  }, how);
+}
+
+test('a refused value goes back to the stored one, and one that a restart of the engine lost is written again', async () => {
+  // Too large to be replayed once it is saved: it is opened anew, with other object numbers.
+  const window = await new ToolWindow(600).start('View', application([stream(' '.repeat(17 * 2 ** 20))]));
+  const { page } = window;
+  async function enter(text: string): Promise<void> {
+    await field(page, 'name').fill(text);
+    await pressAll(page, 'Enter');
+  }
+
+  await spoilNextWrite(page, 'refusal');
+  await enter('Ada');
+  await page.getByText('This form field is no longer on the page.').waitFor();
+  await expect.poll(() => field(page, 'name').inputValue()).toBe('');
+  await enter('Ada');
+  expect(await valuesIn(await window.save())).toMatchObject({ name: 'Ada' });
+
+  await spoilNextWrite(page, 'crash');
+  await enter('Grace');
+  expect(await valuesIn(await window.save())).toMatchObject({ name: 'Grace' });
+  expect(await page.getByText('Not applied').count()).toBe(0);
 });

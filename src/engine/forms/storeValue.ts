@@ -7,7 +7,8 @@ import { elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects
 import { OFF, onStateOf, statesOf } from './describeWidget';
 import { drawWidget, lacksLetters } from './drawing/drawWidget';
 import type { FieldFonts } from './drawing/FieldFonts';
-import { fieldOf, formOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
+import { leaveToReaders } from './drawing/takeOverDrawing';
+import { fieldOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
 
 /** `value` is null for none. `indexes` are those of a list box's chosen options. */
 export function storeValue(
@@ -34,7 +35,7 @@ export function storeValue(
     else drawWidget(pdf, widget, fonts);
   }
   forgetXfa(pdf);
-  if (lacksLetters(field.widgets[0]) && formOf(pdf).isDictionary()) formOf(pdf).put('NeedAppearances', true);
+  if (!isToggle(field.type) && lacksLetters(field.widgets[0])) leaveToReaders(pdf, field);
 }
 
 /** `holders` bear the field's name. `others` are the widgets below them, and parents that have no other field. */

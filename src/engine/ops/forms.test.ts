@@ -110,14 +110,17 @@ test('a kid that names no parent belongs to the field that lists it', async () =
   expect(await field.widget()).toMatchObject({ name: 'agreed', type: 'checkbox' });
 });
 
-test('readers are asked to draw the fields only while a value has letters that we lack', async () => {
+test('letters that we lack are left to readers: with all fields, unless that would spoil another', async () => {
   const form = await open();
+  const state = () => [form.formEntry('NeedAppearances'), form.entry(FIELD.name, 'AP') !== null];
+  await form.fill(FIELD.region, { value: '' });
   await form.fill(FIELD.name, { value: 'ไทย' });
-  await form.fill(FIELD.region, { value: 'YT' });
-  expect(form.formEntry('NeedAppearances')).toBe(true);
-  await form.fill(FIELD.name, { value: 'Łódź' });
-  expect(form.formEntry('NeedAppearances')).toBeNull();
-  expect(form.entry(FIELD.amount, 'AP')).toHaveProperty('N');
+  expect(state()).toEqual([true, true]);
+  await form.fill(FIELD.amount, { value: 'Łódź' });
+  expect(state()).toEqual([null, false]);
+  await form.fill(FIELD.name, { value: 'हिन्दी' });
+  expect(state()).toEqual([null, false]);
+  expect(form.entry(FIELD.total, 'AP')).toHaveProperty('N');
   expect(await form.widget(FIELD.box)).toMatchObject({ checked: false });
 });
 
@@ -137,7 +140,7 @@ test('a radio group has one value wherever it is stored, counts by its checked b
   expect([form.entry(FIELD.name, 'V'), form.entry(FIELD.region, 'V')]).toEqual([null, 'AB']);
 });
 
-test('a list keeps the known values in its own order; a bare check box gets a tick; missing letters are left to readers', async () => {
+test('a list keeps the known values in its own order; a bare check box gets a tick', async () => {
   const form = await open();
   await form.fill(FIELD.colours, { values: ['b', 'x', 'a'] });
   expect([form.entry(FIELD.colours, 'V'), form.entry(FIELD.colours, 'I')]).toEqual([
@@ -146,8 +149,6 @@ test('a list keeps the known values in its own order; a bare check box gets a ti
   ]);
   await form.fill(FIELD.box, { checked: true });
   expect(form.entry(FIELD.box, 'AP')).toHaveProperty('N.Yes');
-  await form.fill(FIELD.name, { value: 'ไทย' });
-  expect(form.formEntry('NeedAppearances')).toBe(true);
 });
 
 test.each([

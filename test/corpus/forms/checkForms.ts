@@ -14,49 +14,55 @@ export async function checkForms(trial: FileTrial): Promise<void> {
   const list = async () => (await trial.engine.call('forms.list', { docId })).widgets;
   const widgets = await list();
   if (!widgets.length) return;
-  const { pageIndex } = widgets.find(isFillable) ?? widgets[0]!;
-  const onPage = widgets.filter(widget => widget.pageIndex === pageIndex);
-  const fillings = fillingsOf(onPage);
+  const pageIndexes = [...new Set(widgets.map(widget => widget.pageIndex))];
+  const onPage = (pageIndex: number) => widgets.filter(widget => widget.pageIndex === pageIndex);
+  const fillings = fillingsOf(widgets);
 
   async function fill(): Promise<void> {
     for (const { widget, ...value } of fillings)
       await trial.act('forms.setValue', { docId, pageId: widget.pageId, id: widget.id, ...value });
   }
-  async function assertPageKept(saved: JudgedFile): Promise<void> {
-    const [before, after] = [await (await trial.unchanged()).picture(pageIndex), await saved.picture(pageIndex)];
-    assertSamePixels(before, after, 'The page has changed beside its fields', {
-      outside: onPage.map(({ rect }) => rect),
-      tolerance: 80,
-    });
+  async function assertPagesKept(saved: JudgedFile): Promise<void> {
+    for (const pageIndex of pageIndexes) {
+      const [before, after] = [await (await trial.unchanged()).picture(pageIndex), await saved.picture(pageIndex)];
+      assertSamePixels(before, after, `Page ${pageIndex + 1} has changed beside its fields`, {
+        outside: onPage(pageIndex).map(({ rect }) => rect),
+        tolerance: 80,
+      });
+    }
+  }
+  async function assertValuesAgree(saved: JudgedFile): Promise<void> {
+    const now = await list();
+    for (const pageIndex of pageIndexes) await assertSameValues(saved, now, pageIndex);
   }
 
   await trial.attempt('list', async () => {
-    const names = (await theirWidgets(trial.original, pageIndex)).map(({ fieldName }) => fieldName);
-    assert.equal(
-      onPage
-        .map(({ name }) => name)
-        .sort()
-        .join(),
-      names.sort().join(),
-    );
+    for (const pageIndex of pageIndexes) {
+      const theirs = (await theirWidgets(trial.original, pageIndex)).map(({ fieldName }) => fieldName);
+      const ours = onPage(pageIndex).map(({ name }) => name);
+      assert.equal(ours.sort().join(), theirs.sort().join());
+    }
   });
   await trial.attempt('fill', async () => {
     await fill();
     const saved = await trial.save();
-    await assertSameValues(saved, await list(), pageIndex);
-    await assertPageKept(saved);
+    await assertValuesAgree(saved);
+    await assertPagesKept(saved);
   });
   await trial.attempt('fill and reset', async () => {
     await fill();
     await trial.act('forms.reset', { docId });
-    await assertSameValues(await trial.save(), await list(), pageIndex);
+    await assertValuesAgree(await trial.save());
   });
   await trial.attempt('fill and flatten', async () => {
     await fill();
     await trial.act('forms.flatten', { docId });
     const saved = await trial.save();
-    await assertPageKept(saved);
-    for (const filling of fillings) await assertShown(saved, filling);
+    await assertPagesKept(saved);
+    for (const pageIndex of pageIndexes) {
+      const words = await saved.words(pageIndex);
+      for (const filling of fillings) if (filling.widget.pageIndex === pageIndex) assertShown(words, filling);
+    }
   });
 }
 
@@ -97,10 +103,9 @@ async function assertSameValues(saved: JudgedFile, widgets: FormWidget[], pageIn
   }
 }
 
-async function assertShown(saved: JudgedFile, { widget, value }: Filling): Promise<void> {
+function assertShown(words: Awaited<ReturnType<JudgedFile['words']>>, { widget, value }: Filling): void {
   const [left, top, right, bottom] = widget.rect;
   if (widget.type !== 'text' || widget.password || right === left || top === bottom) return;
-  const words = await saved.words(widget.pageIndex);
   const inside = words.filter(({ box }) => box[0] < right && box[2] > left && box[1] < bottom && box[3] > top);
   const letters = inside.map(word => word.text).join('');
   assert(

@@ -4,25 +4,34 @@ import type { PDFDocument } from 'mupdf';
 import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget } from '../describeWidget';
+import { fieldsOf, formOf, isToggle, type Field, type Widget } from '../fieldTree';
 import { BEYOND_LATIN_1, drawWidget, lacksLetters, shownText } from './drawWidget';
 import type { FieldFonts } from './FieldFonts';
-import { formOf, isToggle, type Field, type Widget } from '../fieldTree';
 
 export function leavesDrawingToReaders(pdf: PDFDocument): boolean {
   return get(formOf(pdf), 'NeedAppearances').asBoolean();
 }
 
-/** When `written` needs our appearance, all fields get theirs and the request goes. It stays for letters that we can't draw. */
+/**
+ * For a value with letters that none of our fonts has. Where asking for all fields would spoil others, this one goes without
+ * an appearance, which readers take for the same request.
+ */
+export function leaveToReaders(pdf: PDFDocument, field: Field): void {
+  if (formOf(pdf).isDictionary() && !fieldsOf(pdf).some(needsOurs)) formOf(pdf).put('NeedAppearances', true);
+  else for (const { dictionary } of field.widgets) dictionary.delete('AP');
+}
+
+/** When `written` needs our appearance, all fields get theirs and the request goes. */
 export function takeOverDrawing(pdf: PDFDocument, fonts: FieldFonts, written: Field, fields: Field[]): void {
-  const facts = describeWidget(written.widgets[0].dictionary);
-  const shown = shownText(facts);
-  const needsOurs =
-    facts.type !== 'listbox' &&
-    !isToggle(facts.type) &&
-    (shown !== facts.value || BEYOND_LATIN_1.test(facts.value.replace(/\s/g, '')));
-  if (!needsOurs || !leavesDrawingToReaders(pdf) || fields.some(field => lacksLetters(field.widgets[0]))) return;
+  if (!leavesDrawingToReaders(pdf) || !needsOurs(written)) return;
   for (const widget of fields.flatMap(field => field.widgets)) drawAsReadersWould(pdf, widget, fonts);
   formOf(pdf).delete('NeedAppearances');
+}
+
+function needsOurs({ type, widgets: [widget] }: Field): boolean {
+  if (type === 'listbox' || isToggle(type) || lacksLetters(widget)) return false;
+  const facts = describeWidget(widget.dictionary);
+  return shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value.replace(/\s/g, ''));
 }
 
 function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: FieldFonts): void {
@@ -31,5 +40,6 @@ function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: FieldFonts)
   const showsText = type === 'text' || type === 'combobox' || type === 'listbox';
   if (type === 'signature' || (!showsText && isPresent(dictionary.get('AP', 'N')))) return;
   if (type === 'button') rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex));
+  else if (showsText && lacksLetters(widget)) dictionary.delete('AP');
   else drawWidget(pdf, widget, fonts);
 }

@@ -1,6 +1,6 @@
 // The changes that the window asks of a form. Each tells its own failure, and answers once the store shows the result.
-import { ENGINE_RESTARTED, hasCode } from '../../../shared/errorCodes';
 import type { SetFieldValueRequest } from '../../../shared/operations/forms';
+import { EngineRestartedError } from '../../engine-client/errors';
 import { errorText } from '../../kit/errorText';
 import { madeAgainAfterReopen } from '../../state/madeAgain';
 import { formsFollower, useForms, type Widget } from './formsStore';
@@ -13,7 +13,7 @@ export async function setFieldValue(widget: Widget, patch: FieldPatch): Promise<
     await write(widget, patch);
     return true;
   } catch (error) {
-    return (hasCode(error, ENGINE_RESTARTED) && (await writeAfterReopen(widget, patch))) || report(error);
+    return (error instanceof EngineRestartedError && (await writeAfterReopen(widget, patch))) || report(error);
   }
 }
 

@@ -112,6 +112,11 @@ export function DropDown(props: ControlProps) {
   const { widget } = props;
   const choice = useFieldValue(widget, widget.value, value => ({ value }));
   const isListed = widget.options?.some(({ value }) => value === choice.value);
+  function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
+    // Tab in the open list takes the marked option along.
+    if (event.key === 'Tab' && event.target instanceof HTMLOptionElement) choice.choose(event.target.value);
+    onFieldKey(event, widget);
+  }
   return (
     <select
       {...common(widget)}
@@ -119,6 +124,7 @@ export function DropDown(props: ControlProps) {
       value={choice.value}
       disabled={widget.readOnly}
       onChange={event => choice.choose(event.target.value)}
+      onKeyDown={onKeyDown}
     >
       {!isListed && <option value={choice.value}>{choice.value}</option>}
       <Options widget={widget} />
