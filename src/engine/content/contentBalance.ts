@@ -5,8 +5,9 @@ import { joinBytes } from '../../shared/joinBytes';
 import { streamBytes } from '../base/pdfObjects';
 import { LINE_FEED } from './byteClasses';
 import { contentRefs } from './contentStreams';
+import { guessEI } from './inlineImage';
 import { PageBudget } from './PageBudget';
-import { parseContent, type ContentOperation } from './parseContent';
+import { parseContent, type ContentOperation, type ParsedContent } from './parseContent';
 
 export interface ContentBalance {
   /** How many more restores than saves the content has made at its worst point. */
@@ -56,5 +57,16 @@ function parseStreams(streams: PDFObject[]) {
   const pieces = streams
     .filter(stream => stream.isStream())
     .flatMap(stream => [streamBytes(stream, length => budget.spend('bytes', length)), [LINE_FEED]]);
-  return parseContent(joinBytes(pieces), budget);
+  return parsePastBrokenImages(joinBytes(pieces), budget);
+}
+
+/** An inline image whose end is in doubt takes the rest of the content as its data. Readers go on behind the next EI. */
+function parsePastBrokenImages(bytes: Uint8Array, budget: PageBudget): Pick<ParsedContent, 'operations' | 'missingEnds'> {
+  const parsed = parseContent(bytes, budget);
+  const image = parsed.operations.at(-1)?.inlineImage;
+  const end = image?.boundary === 'truncated' ? guessEI(image.data, 0, budget) : -1;
+  if (!image || end < 0) return parsed;
+  budget.spend('bytes', image.data.length);
+  const rest = parsePastBrokenImages(image.data.subarray(end + 'EI'.length), budget);
+  return { ...rest, operations: parsed.operations.concat(rest.operations) };
 }

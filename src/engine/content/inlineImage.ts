@@ -89,7 +89,7 @@ export function inlineEI(bytes: Uint8Array, dataEnd: number): number {
 }
 
 /** The first EI that stands alone and is followed by what looks like content, or -1. */
-function guessEI(bytes: Uint8Array, start: number, budget?: PageBudget): number {
+export function guessEI(bytes: Uint8Array, start: number, budget?: PageBudget): number {
   for (let at = start + 1; at + 2 < bytes.length; at++) {
     const standsAlone = readsEI(bytes, at) && isWhitespace(bytes[at - 1]) && isWhitespace(bytes[at + 2]);
     if (standsAlone && plausibleSuffix(bytes, at + 2, budget)) return at;
