@@ -59,6 +59,12 @@ describe('cropping', () => {
     expect(await sizes(document)).toEqual([[150, 150]]);
   });
 
+  test('for good, is refused where text behind a broken picture would stay', async () => {
+    const { call } = await open({ content: `BI /L 2 ID xxxx EI ${words('Margin', 5, 5)}` });
+    const crop = call('pages.crop', { pageIds: [1], margins: { ...NONE, bottom: 50 }, removeContent: true });
+    await expect(crop).rejects.toThrow('Part of page 1 cannot be read');
+  });
+
   test('margins are found in the points of the window', async () => {
     const dot: PageSketch = { size: [200, 100], content: '40 20 20 20 re f' };
     const { call } = await open(dot, { ...dot, entries: '/UserUnit 2' }, {}, { size: [50, 50], content: '0 0 50 50 re f' });

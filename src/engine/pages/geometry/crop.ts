@@ -77,7 +77,10 @@ function removeOutside(pdf: PDFDocument, index: number, kept: Rect, leftovers: L
     destroyAfter(pdf.loadPage(index), loaded => loaded.getTransform()),
   );
   const areas = bandsAround(shown).map(rect => ({ rect, quads: [] }));
-  redactPage(pdf, index, areas, REMOVAL, leftovers);
+  if (redactPage(pdf, index, areas, REMOVAL, leftovers).isPartlyUnread)
+    throw new Error(
+      `Part of page ${index + 1} cannot be read, so its margins cannot be removed for good. They can still be hidden.`,
+    );
   const outside = annotationsOf(page).filter(annotation => liesOutside(annotation, kept));
   removeAnnotations(pdf, page, outside, leftovers);
 }

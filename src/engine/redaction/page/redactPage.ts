@@ -34,6 +34,8 @@ export interface PageOutcome {
   removedAnnotations: number;
   /** The bounds of the pictures whose pixels have taken the paper's colour. */
   repainted: Rect[];
+  /** Behind an inline image whose end is in doubt, nothing was read, and so nothing removed. */
+  isPartlyUnread: boolean;
 }
 
 /** Call it inside a change. For many pages, share the `leftovers` of one `withLeftovers`. Fails for a blocked page. */
@@ -65,7 +67,10 @@ export function redactPage(
   const removedAnnotations = options.removeAnnotations
     ? removeOverlappingAnnotations(pdf, page, patches, model.userToPage, leftovers)
     : 0;
-  return { removedAnnotations, repainted };
+  const isPartlyUnread = [...rewrites.keys()].some(
+    ({ parsed }) => parsed.operations.at(-1)?.inlineImage?.boundary === 'truncated',
+  );
+  return { removedAnnotations, repainted, isPartlyUnread };
 }
 
 type Rewrites = Map<ContentSource, ContentRewrite>;
