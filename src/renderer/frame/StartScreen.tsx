@@ -56,6 +56,7 @@ function Welcome() {
   );
 }
 
+/** The commands are missing only when their plugins have failed to start. */
 function combineFiles(): void {
   if (host.commands.has('organize.combine')) execute('organize.combine');
   else toast('Combine files will be added by the Organize package.');

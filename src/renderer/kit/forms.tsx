@@ -33,6 +33,15 @@ function hasName(control: HTMLInputElement): boolean {
   return control.matches('[aria-label], [aria-labelledby]') || Boolean(control.labels?.length);
 }
 
+export function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <fieldset>
+      <legend>{title}</legend>
+      {children}
+    </fieldset>
+  );
+}
+
 interface CheckProps {
   label: string;
   checked: boolean;

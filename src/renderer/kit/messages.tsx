@@ -27,6 +27,11 @@ export function ErrorText({ children }: { children?: ReactNode }) {
   );
 }
 
+/** A quiet remark on what a dialog will do. */
+export function Note({ children }: { children: ReactNode }) {
+  return <p className="small muted">{children}</p>;
+}
+
 /** What the user should know before going on. */
 export function Notice({ children }: { children: ReactNode }) {
   return (

@@ -1,10 +1,11 @@
 // The work of a dialog's button: busy while it runs, and a sentence for the error line when it fails.
 import { useEffect, useRef, useState } from 'react';
 import { errorText } from './errorText';
+import { useBusy } from './useBusy';
 
 /** A failure that comes when the dialog has been closed goes to `tellLater`. */
 export function useAttempt(tellLater: (text: string) => void) {
-  const [busy, setBusy] = useState(false);
+  const { busy, run } = useBusy();
   const [error, setError] = useState('');
   const isOpen = useRef(true);
   useEffect(() => {
@@ -13,14 +14,11 @@ export function useAttempt(tellLater: (text: string) => void) {
   }, []);
 
   async function attempt(work: () => Promise<unknown>): Promise<void> {
-    setBusy(true);
     setError('');
     try {
-      await work();
+      await run(work);
     } catch (failure) {
       (isOpen.current ? setError : tellLater)(errorText(failure));
-    } finally {
-      setBusy(false);
     }
   }
 

@@ -38,3 +38,12 @@ export async function pageOp<M extends Method>(
     return null;
   }
 }
+
+let lastInTurn: Promise<unknown> = Promise.resolve();
+
+/** For commands whose keys are pressed in quick succession: each starts from where the one before has left the pages. */
+export function inTurn<T>(command: () => T | Promise<T>): Promise<T> {
+  const done = lastInTurn.then(command);
+  lastInTurn = done.catch(() => {});
+  return done;
+}

@@ -6,11 +6,12 @@ import type { PlannedFile } from '../../../../shared/files';
 import { bridge } from '../../../bridge';
 import { Button } from '../../../kit/Button';
 import { Dialog } from '../../../kit/Dialog';
-import { ErrorText } from '../../../kit/messages';
+import { ErrorText, Note } from '../../../kit/messages';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import { FileList, type FileEntry } from '../parts/FileList';
-import { Note, Working } from '../parts/ToolDialog';
+import { Working } from '../parts/ToolDialog';
 import type { FolderSave, PlanStep } from './FolderSave';
+import { useSaveState } from './useFolderSave';
 import './FolderSaveSteps.css';
 import { filesWere, isReplaceable, keptLines, takenNote } from './folderTexts';
 
@@ -31,7 +32,7 @@ export function FolderSaveSteps({ title, save, onClose }: ScreenProps & { title:
 }
 
 function Review({ save, step, onClose }: ScreenProps & { step: PlanStep }) {
-  const { asking, writing, progress, error, saved } = useStore(save.store);
+  const { asking, writing, error, saved } = useSaveState(save);
   const { files, folderName } = step.plan;
   const isSaving = step.kind === 'saving';
   // While another folder is being chosen, the list on the screen is not the one that counts.
@@ -72,7 +73,7 @@ function Review({ save, step, onClose }: ScreenProps & { step: PlanStep }) {
               Back
             </Button>
           )}
-          {isSaving && <Working progress={progress} />}
+          {isSaving && <SaveProgress save={save} />}
         </div>
         <Button disabled={writing} onClick={() => onClose()}>
           {saved.length ? 'Close' : 'Cancel'}
@@ -88,6 +89,10 @@ function Review({ save, step, onClose }: ScreenProps & { step: PlanStep }) {
       </footer>
     </>
   );
+}
+
+function SaveProgress({ save }: { save: FolderSave }) {
+  return <Working progress={useStore(save.store, state => state.progress)} />;
 }
 
 function Clashes({ files }: { files: PlannedFile[] }) {
@@ -119,7 +124,7 @@ function Clashes({ files }: { files: PlannedFile[] }) {
 }
 
 function Summary({ save, onClose }: ScreenProps) {
-  const { saved, replaced } = useStore(save.store);
+  const { saved, replaced } = useSaveState(save);
   const folders = [...new Set(saved.map(file => file.folderName))];
   const isOneFolder = folders.length === 1;
   const entries = saved.map(({ name, folderName }) => ({ name, note: isOneFolder ? undefined : `In ${folderName}` }));

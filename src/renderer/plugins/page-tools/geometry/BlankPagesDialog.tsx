@@ -4,12 +4,13 @@ import type { BlankCandidate, PagesProgress } from '../../../../shared/operation
 import { Button } from '../../../kit/Button';
 import { Check, Field } from '../../../kit/forms';
 import { Slider } from '../../../kit/inputs';
+import { Note } from '../../../kit/messages';
+import { useBusy } from '../../../kit/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
-import { Note, ToolDialog } from '../parts/ToolDialog';
-import { useBusy } from '../parts/useBusy';
+import { ToolDialog } from '../parts/ToolDialog';
 import './geometry.css';
 
 export function BlankPagesDialog({ tab, close }: ToolProps) {

@@ -3,19 +3,21 @@ import { useState, type CSSProperties } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
 import type { NupOptions } from '../../../../shared/operations/pages';
 import { sheetLayout, type Cell } from '../../../../shared/pages/sheetLayout';
+import { Select, type Option } from '../../../kit/choices';
 import { classNames } from '../../../kit/classNames';
 import { Check, Field } from '../../../kit/forms';
 import { SegmentedControl } from '../../../kit/groups';
+import { Note } from '../../../kit/messages';
+import { useBusy } from '../../../kit/useBusy';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
-import { ORIENTATION_OPTIONS, PAPER_OPTIONS, Select, type Option } from '../parts/controls';
+import { ORIENTATION_OPTIONS, PAPER_OPTIONS } from '../parts/controls';
 import { PagePreview } from '../parts/PagePreview';
-import { Note, ToolDialog } from '../parts/ToolDialog';
+import { ToolDialog } from '../parts/ToolDialog';
 import { PAPER, type PaperName } from '../parts/units';
-import { useBusy } from '../parts/useBusy';
 import { usePageScope } from '../parts/usePageScope';
 import './geometry.css';
 
@@ -44,8 +46,9 @@ export function NupDialog({ tab, close }: ToolProps) {
   async function create(): Promise<void> {
     const file = await pageOp('pages.nup', { docId, pageIds: scope.ids, ...choices, name: tab.file.name });
     if (!file) return;
-    await openAsNewTab(file.bytes, file.name);
+    // Before the new tab comes to the front, for which this dialog would start afresh.
     close();
+    await openAsNewTab(file.bytes, file.name);
   }
 
   return (

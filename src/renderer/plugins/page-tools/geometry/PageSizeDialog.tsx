@@ -1,23 +1,30 @@
 // Gives pages another size of paper.
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import type { PageSize } from '../../../../shared/operations/pages';
-import { Check, Field } from '../../../kit/forms';
+import { Radios, Select, type Option } from '../../../kit/choices';
+import { Field } from '../../../kit/forms';
+import { Note } from '../../../kit/messages';
+import { useBusy } from '../../../kit/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
-import { LengthInput, ORIENTATION_OPTIONS, Select, UnitSelect, type Option } from '../parts/controls';
-import { Note, ToolDialog } from '../parts/ToolDialog';
+import { LengthInput, ORIENTATION_OPTIONS, UnitSelect } from '../parts/controls';
+import { ToolDialog } from '../parts/ToolDialog';
 import { fromPoints, PAPER, PAPER_NAMES, storedUnit, type LengthUnit, type Orientation, type PaperName } from '../parts/units';
-import { useBusy } from '../parts/useBusy';
 import { usePageScope } from '../parts/usePageScope';
 import { groupsBySize } from './targetSizes';
 
 type Preset = PaperName | 'custom';
+type ContentMode = 'fit' | 'centre';
 
 /** Half an inch to 200 inches. */
 const CUSTOM_BOUNDS = { min: 36, max: 14_400 };
 const ORIENTATIONS: Option<Orientation | 'auto'>[] = [['auto', 'Match each page'], ...ORIENTATION_OPTIONS];
+const CONTENT_MODES: Option<ContentMode>[] = [
+  ['fit', 'Scale to fit the new size'],
+  ['centre', 'Keep the size and centre it'],
+];
 
 export function PageSizeDialog({ tab, close }: ToolProps) {
   const { docId, pages } = tab.info;
@@ -27,8 +34,7 @@ export function PageSizeDialog({ tab, close }: ToolProps) {
   const [preset, setPreset] = useState<Preset>('A4');
   const [[width, height], setCustom] = useState<PageSize>(PAPER.A4);
   const [orientation, setOrientation] = useState<Orientation | 'auto'>('auto');
-  const [mode, setMode] = useState<'fit' | 'centre'>('fit');
-  const modes = useId();
+  const [mode, setMode] = useState<ContentMode>('fit');
 
   async function apply(): Promise<void> {
     const chosen = scope.indices.map(index => pages[index]!);
@@ -80,13 +86,7 @@ export function PageSizeDialog({ tab, close }: ToolProps) {
       </Field>
       <Field label="Content">
         <div>
-          <Check radio={modes} label="Scale to fit the new size" checked={mode === 'fit'} onChange={() => setMode('fit')} />
-          <Check
-            radio={modes}
-            label="Keep the size and centre it"
-            checked={mode === 'centre'}
-            onChange={() => setMode('centre')}
-          />
+          <Radios options={CONTENT_MODES} value={mode} onChange={setMode} />
         </div>
       </Field>
       {scope.element}

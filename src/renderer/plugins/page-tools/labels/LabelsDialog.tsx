@@ -1,16 +1,17 @@
 // Edits the ranges by which a document labels its pages, and shows the labels that they give.
 import { Plus, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { formatSpec, specFor, type LabelRange, type LabelStyle } from '../../../../shared/pages/labels';
 import { PRIORITY } from '../../../engine-client/priorities';
 import { Button, IconButton } from '../../../kit/Button';
+import { Select, type Option } from '../../../kit/choices';
 import { NumberInput } from '../../../kit/inputs';
+import { useBusy } from '../../../kit/useBusy';
 import { notify, pageContext } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import type { ToolProps } from '../dialogs';
-import { Select, type Option } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
-import { useBusy } from '../parts/useBusy';
+import { useAnswer } from '../parts/useAnswer';
 import { draftOf, nextStart, plainRange, rangesOf, rangesProblem, type LabelDraft } from './labelDrafts';
 import './labels.css';
 
@@ -74,16 +75,14 @@ export function LabelsDialog({ tab, close }: ToolProps) {
 
 /** There are none until the document's ranges have come. */
 function useDrafts(docId: string) {
-  const [drafts, setDrafts] = useState<LabelDraft[]>();
-  useEffect(() => {
-    const asking = new AbortController();
-    void pageContext()
-      .engine.call('pages.getLabels', { docId }, { priority: PRIORITY.dialogFacts, signal: asking.signal })
-      .catch(() => ({ ranges: null }))
-      .then(({ ranges }) => asking.signal.aborted || setDrafts((ranges ?? [plainRange(0)]).map(draftOf)));
-    return () => asking.abort();
-  }, [docId]);
-  return [drafts, setDrafts] as const;
+  const [edited, setEdited] = useState<LabelDraft[]>();
+  const { value: stored } = useAnswer([docId], async signal => {
+    const { ranges } = await pageContext()
+      .engine.call('pages.getLabels', { docId }, { priority: PRIORITY.dialogFacts, signal })
+      .catch(() => ({ ranges: null }));
+    return (ranges ?? [plainRange(0)]).map(draftOf);
+  });
+  return [edited ?? stored, setEdited] as const;
 }
 
 interface RangeTableProps {

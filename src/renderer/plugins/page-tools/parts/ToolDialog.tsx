@@ -1,4 +1,4 @@
-// The frame of a page tool, and the pieces that its body and footer are laid out with.
+// The frame of a page tool: its body, and the footer with its action.
 import type { FormEvent, ReactNode } from 'react';
 import { Button } from '../../../kit/Button';
 import { classNames } from '../../../kit/classNames';
@@ -65,17 +65,4 @@ export function Working({ progress }: { progress?: string }) {
       {progress || 'Working…'}
     </p>
   );
-}
-
-export function Section({ title, children }: { title: string; children: ReactNode }) {
-  return (
-    <fieldset>
-      <legend>{title}</legend>
-      {children}
-    </fieldset>
-  );
-}
-
-export function Note({ children }: { children: ReactNode }) {
-  return <p className="small muted">{children}</p>;
 }

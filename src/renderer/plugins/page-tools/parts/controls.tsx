@@ -1,10 +1,9 @@
 // The lists and the length field of the page tools.
 import { useState } from 'react';
 import { clamp } from '../../../geometry';
+import { Select, type Option } from '../../../kit/choices';
 import { NumberInput } from '../../../kit/inputs';
 import { fromPoints, PAPER_NAMES, saveUnit, toPoints, UNITS, type LengthUnit, type Orientation, type PaperName } from './units';
-
-export type Option<Value> = readonly [value: Value, text: string];
 
 export const PAPER_OPTIONS = PAPER_NAMES.map((name): Option<PaperName> => [name, name]);
 export const ORIENTATION_OPTIONS: Option<Orientation>[] = [
@@ -12,26 +11,6 @@ export const ORIENTATION_OPTIONS: Option<Orientation>[] = [
   ['landscape', 'Landscape'],
 ];
 const UNIT_OPTIONS = UNITS.map((unit): Option<LengthUnit> => [unit, unit]);
-
-interface SelectProps<Value> {
-  label: string;
-  options: readonly Option<NoInfer<Value>>[];
-  value: Value;
-  disabled?: boolean;
-  onChange(value: NoInfer<Value>): void;
-}
-
-export function Select<Value extends string | number>({ label, options, onChange, ...props }: SelectProps<Value>) {
-  return (
-    <select {...props} aria-label={label} onChange={event => onChange(options[event.target.selectedIndex]![0])}>
-      {options.map(([value, text]) => (
-        <option key={value} value={value}>
-          {text}
-        </option>
-      ))}
-    </select>
-  );
-}
 
 /** The choice also holds for the page tools that are opened later. */
 export function UnitSelect({ unit, onChange }: { unit: LengthUnit; onChange(unit: LengthUnit): void }) {

@@ -1,23 +1,17 @@
 // The picture of one page, for a dialog's preview.
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import type { RenderResult } from '../../../../shared/operations/core';
 import { PRIORITY } from '../../../engine-client/priorities';
 import { pageContext } from '../../../services/pages/pageContext';
+import { useAnswer } from './useAnswer';
 
 /** `scale` is in pixels a point. The picture before stays until the next has come, and when that cannot be drawn. */
-export function usePageImage(docId: string, pageId: number | undefined, scale: number, revision: number): ImageData | undefined {
-  const [image, setImage] = useState<ImageData>();
-  useEffect(() => {
-    if (pageId === undefined) return;
-    const wanted = new AbortController();
-    const options = { priority: PRIORITY.toolPreview, signal: wanted.signal };
-    pageContext()
-      .engine.call('core.render', { docId, pageId, scale, dpr: 1, annots: true, forms: true }, options)
-      .then(result => (wanted.signal.aborted ? result.bitmap?.close() : setImage(imageDataOf(result))))
-      .catch(() => {});
-    return () => wanted.abort();
-  }, [docId, pageId, scale, revision]);
-  return image;
+export function usePageImage(docId: string, pageId: number, scale: number, revision: number): ImageData | undefined {
+  async function draw(signal: AbortSignal): Promise<ImageData> {
+    const args = { docId, pageId, scale, dpr: 1, annots: true, forms: true };
+    return imageDataOf(await pageContext().engine.call('core.render', args, { priority: PRIORITY.toolPreview, signal }));
+  }
+  return useAnswer([docId, pageId, scale, revision], draw).value;
 }
 
 /** Closes the result's bitmap. */

@@ -1,6 +1,6 @@
 // The chooser of the pages that a tool works on.
 import { useId, useMemo, useState, type ReactNode } from 'react';
-import { Check } from '../../../kit/forms';
+import { Check, Section } from '../../../kit/forms';
 import { ErrorText } from '../../../kit/messages';
 import { formatPageRange, groupedPlural } from '../../../services/pages/pageTexts';
 import { indicesOf } from '../../../services/pages/selection';
@@ -8,7 +8,6 @@ import { selectionOf } from '../../../services/pages/store';
 import type { DocumentTab } from '../../../state/types';
 import { fieldOfRadio } from './controls';
 import { resolveScope, startingMode, type ScopeMode } from './pageScope';
-import { Section } from './ToolDialog';
 
 interface ScopeOptions {
   allowAll?: boolean;

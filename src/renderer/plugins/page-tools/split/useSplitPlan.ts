@@ -1,44 +1,24 @@
 // The files that a split would make, asked for whenever the user pauses.
-import { useEffect, useState } from 'react';
 import type { SplitOptions, SplitPart } from '../../../../shared/operations/pages';
 import { PRIORITY } from '../../../engine-client/priorities';
 import { pageContext } from '../../../services/pages/pageContext';
-import { friendlyError } from '../../../services/pages/pageTexts';
+import { useAnswer } from '../parts/useAnswer';
 
 const PAUSE_MS = 200;
 
-interface Outcome {
+interface Plan {
   parts?: SplitPart[];
   error?: string;
-}
-interface Answer extends Outcome {
-  request: SplitOptions;
-  revision: number;
+  isCurrent: boolean;
 }
 
-async function askPlan(request: SplitOptions): Promise<Outcome> {
-  try {
-    return { parts: await pageContext().engine.call('pages.splitPlan', request, { priority: PRIORITY.dialogFacts }) };
-  } catch (error) {
-    return { error: friendlyError(error) };
-  }
+function askPlan(request: SplitOptions, signal: AbortSignal): Promise<SplitPart[]> {
+  return pageContext().engine.call('pages.splitPlan', request, { priority: PRIORITY.dialogFacts, signal });
 }
 
-/** The answer before stays until the next has come; only one that `isCurrent` may be acted on. */
-export function useSplitPlan(request: SplitOptions | null, revision: number): Outcome & { isCurrent: boolean } {
-  const [answer, setAnswer] = useState<Answer | null>(null);
-  if (answer && !request) setAnswer(null);
-  useEffect(() => {
-    if (!request) return;
-    let isWanted = true;
-    const timer = setTimeout(async () => {
-      const outcome = await askPlan(request);
-      if (isWanted) setAnswer({ ...outcome, request, revision });
-    }, PAUSE_MS);
-    return () => {
-      isWanted = false;
-      clearTimeout(timer);
-    };
-  }, [request, revision]);
-  return { parts: answer?.parts, error: answer?.error, isCurrent: answer?.request === request && answer.revision === revision };
+/** The plan before stays until the next has come; only one that `isCurrent` may be acted on. */
+export function useSplitPlan(request: SplitOptions | null, revision: number): Plan {
+  const { value, error, isCurrent } = useAnswer([request, revision], request && (signal => askPlan(request, signal)), PAUSE_MS);
+  if (!request) return { isCurrent: false };
+  return error ? { error, isCurrent } : { parts: value, isCurrent };
 }

@@ -1,10 +1,11 @@
 // Puts up to six texts at the top and the bottom of pages: page numbers, the date, Bates numbers.
 import { useState } from 'react';
+import { Select, type Option } from '../../../kit/choices';
+import { Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import type { ToolProps } from '../dialogs';
-import { Select, UnitSelect, type Option } from '../parts/controls';
+import { UnitSelect } from '../parts/controls';
 import { MarginFields } from '../parts/MarginFields';
-import { Section } from '../parts/ToolDialog';
 import { storedUnit } from '../parts/units';
 import {
   DATE_FORMATS,

@@ -1,15 +1,16 @@
 // The frame of the three stamp dialogs: the offer to replace, the fields beside the preview, the pages, adding and removing.
 import { Trash2 } from 'lucide-react';
-import { useId, type ReactNode } from 'react';
+import { type ReactNode } from 'react';
 import type { StampKind, StampSpec } from '../../../../shared/operations/pageStamps';
 import { Button } from '../../../kit/Button';
-import { Check } from '../../../kit/forms';
+import { Radios, type Option } from '../../../kit/choices';
+import { Note } from '../../../kit/messages';
+import { useBusy } from '../../../kit/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
-import { Note, ToolDialog } from '../parts/ToolDialog';
-import { useBusy } from '../parts/useBusy';
+import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
 import { StampPreview, withOwnPicture } from './StampPreview';
 import type { Existing } from './useExisting';
@@ -20,6 +21,10 @@ const TITLES: Record<StampKind, string> = {
   watermark: 'Watermark',
   background: 'Background',
 };
+const REPLACE_OPTIONS: Option<boolean>[] = [
+  [true, 'Replace it'],
+  [false, 'Add another'],
+];
 
 interface StampDialogProps extends ToolProps {
   existing: Existing;
@@ -86,14 +91,12 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
 }
 
 function ExistingNotice({ what, existing: { stamps, current, replace, setReplace } }: { what: string; existing: Existing }) {
-  const choice = useId();
   if (!current) return null;
   const found = stamps.length === 1 ? `a ${what}` : `${stamps.length} ${what}s`;
   return (
     <div ref={focusChoice} className="box stamp-existing">
       <p role="status">{`This document already has ${found} (${groupedPlural(current.pageCount, 'page')}).`}</p>
-      <Check radio={choice} label="Replace it" checked={replace} onChange={() => setReplace(true)} />
-      <Check radio={choice} label="Add another" checked={!replace} onChange={() => setReplace(false)} />
+      <Radios options={REPLACE_OPTIONS} value={replace} onChange={setReplace} />
     </div>
   );
 }

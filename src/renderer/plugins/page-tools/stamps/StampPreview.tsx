@@ -1,14 +1,13 @@
 // One page as it will look with the stamp, drawn anew at every pause in the editing.
-import { useEffect, useEffectEvent, useState } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
 import type { StampPreviewArgs, StampSpec } from '../../../../shared/operations/pageStamps';
 import { PRIORITY } from '../../../engine-client/priorities';
 import { ErrorText } from '../../../kit/messages';
 import { pageContext } from '../../../services/pages/pageContext';
-import { friendlyError } from '../../../services/pages/pageTexts';
 import type { DocumentTab } from '../../../state/types';
 import { imageDataOf } from '../parts/pageImage';
 import { PagePreview } from '../parts/PagePreview';
+import { useAnswer } from '../parts/useAnswer';
 
 /** The longer side of the page, in pixels. */
 const PREVIEW_BOX = 320;
@@ -28,37 +27,21 @@ export function StampPreview({ tab, page, spec, replaceId, pageIds }: StampPrevi
   const { docId, revision } = tab.info;
   const scale = PREVIEW_BOX / Math.max(page.width, page.height);
   const place = { position: Math.max(0, pageIds.indexOf(page.id)), count: Math.max(1, pageIds.length) };
-  const { image, error } = useStampPreview(spec && { docId, pageId: page.id, spec, scale, replaceId, ...place }, revision);
+  const { value: image, error } = useStampPreview(spec && { docId, pageId: page.id, spec, scale, replaceId, ...place }, revision);
   const label = `Preview of page ${page.index + 1}`;
   const caption = error ? <ErrorText>{error}</ErrorText> : label;
   return <PagePreview name="Preview" page={page} scale={scale} picture={{ image, label }} caption={caption} />;
 }
 
 function useStampPreview(request: StampPreviewArgs | null, revision: number) {
-  const [preview, setPreview] = useState<{ image?: ImageData; error?: string }>({});
   // A picture is told from another by its identity: as JSON, an ArrayBuffer is empty.
-  const key = JSON.stringify(request);
-  const picture = request && pictureOf(request.spec);
+  const question = [JSON.stringify(request), request && pictureOf(request.spec), revision];
+  return useAnswer(question, request && (signal => drawPreview(request, signal)), PAUSE_MS);
+}
 
-  const draw = useEffectEvent(async (signal: AbortSignal) => {
-    if (!request) return;
-    try {
-      const args = { ...request, spec: withOwnPicture(request.spec) };
-      const drawn = await pageContext().engine.call('pages.stampPreview', args, { priority: PRIORITY.stampPreview, signal });
-      if (!signal.aborted) setPreview({ image: imageDataOf(drawn) });
-    } catch (failure) {
-      if (!signal.aborted) setPreview(({ image }) => ({ image, error: friendlyError(failure) }));
-    }
-  });
-  useEffect(() => {
-    const asking = new AbortController();
-    const pause = setTimeout(() => void draw(asking.signal), PAUSE_MS);
-    return () => {
-      clearTimeout(pause);
-      asking.abort();
-    };
-  }, [key, picture, revision]);
-  return preview;
+async function drawPreview(request: StampPreviewArgs, signal: AbortSignal): Promise<ImageData> {
+  const args = { ...request, spec: withOwnPicture(request.spec) };
+  return imageDataOf(await pageContext().engine.call('pages.stampPreview', args, { priority: PRIORITY.stampPreview, signal }));
 }
 
 function pictureOf(spec: StampSpec) {

@@ -2,11 +2,11 @@
 import { FilePlus } from 'lucide-react';
 import { useId, useState } from 'react';
 import { Button } from '../../../kit/Button';
-import { Check, Field } from '../../../kit/forms';
+import { Radios, type Option } from '../../../kit/choices';
+import { Field, Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { pickFiles } from '../../../services/pages/commands/sourceFiles';
 import type { ToolProps } from '../dialogs';
-import { Section } from '../parts/ToolDialog';
 import { PercentField, TextStyleLine } from './stampControls';
 import { StampDialog } from './StampDialog';
 import { useExisting } from './useExisting';
@@ -19,6 +19,15 @@ import {
   type WatermarkFields,
 } from './watermarkFields';
 
+const SOURCES: Option<WatermarkFields['source']>[] = [
+  ['text', 'Text'],
+  ['image', 'Image'],
+];
+const LAYERS: Option<boolean>[] = [
+  [false, 'On top of the page'],
+  [true, 'Behind the page content'],
+];
+
 interface GroupProps {
   fields: WatermarkFields;
   change(changed: Partial<WatermarkFields>): void;
@@ -28,14 +37,12 @@ export function WatermarkDialog({ tab, close }: ToolProps) {
   const [fields, setFields] = useState(INITIAL_WATERMARK);
   const existing = useExisting(tab.info.docId, 'watermark', stored => setFields(storedWatermark(stored)));
   const change: GroupProps['change'] = changed => setFields(fields => ({ ...fields, ...changed }));
-  const sources = useId();
   const isText = fields.source === 'text';
 
   return (
     <StampDialog tab={tab} close={close} existing={existing} spec={watermarkSpec(fields)}>
       <div role="radiogroup" aria-label="Watermark source" className="stamp-sources">
-        <Check radio={sources} label="Text" checked={isText} onChange={() => change({ source: 'text' })} />
-        <Check radio={sources} label="Image" checked={!isText} onChange={() => change({ source: 'image' })} />
+        <Radios options={SOURCES} value={fields.source} onChange={source => change({ source })} />
       </div>
       {isText ? <TextGroup fields={fields} change={change} /> : <ImageGroup fields={fields} change={change} />}
       <AppearanceGroup fields={fields} change={change} />
@@ -86,7 +93,7 @@ function ImageGroup({ fields: { picture, pictureWidth }, change }: GroupProps) {
 }
 
 function AppearanceGroup({ fields: { opacity, rotation, position, behind }, change }: GroupProps) {
-  const [positions, layers] = [useId(), useId()];
+  const positions = useId();
   return (
     <Section title="Appearance">
       <PercentField label="Opacity" value={opacity} onChange={opacity => change({ opacity })} />
@@ -118,8 +125,7 @@ function AppearanceGroup({ fields: { opacity, rotation, position, behind }, chan
             ))}
           </div>
           <div>
-            <Check radio={layers} label="On top of the page" checked={!behind} onChange={() => change({ behind: false })} />
-            <Check radio={layers} label="Behind the page content" checked={behind} onChange={() => change({ behind: true })} />
+            <Radios options={LAYERS} value={behind} onChange={behind => change({ behind })} />
           </div>
         </div>
       </Field>

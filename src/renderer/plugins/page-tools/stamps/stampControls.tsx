@@ -1,8 +1,8 @@
 // The controls that several stamp dialogs have.
 import { ARABIC_FAMILY, type StampFamily } from '../../../../shared/operations/pageStamps';
+import { Select, type Option } from '../../../kit/choices';
 import { Check, Field } from '../../../kit/forms';
 import { ColorPicker, NumberInput, Slider } from '../../../kit/inputs';
-import { Select, type Option } from '../parts/controls';
 import { LEAST_TEXT_SIZE, type TextStyle } from './textStyle';
 
 const FONT_OPTIONS: Option<StampFamily>[] = [

@@ -1,8 +1,9 @@
 // The stamps of one kind that the document carries already, and whether the last of them is to be replaced.
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffectEvent, useLayoutEffect, useState } from 'react';
 import type { StampInfo, StampKind, StoredStampSpec } from '../../../../shared/operations/pageStamps';
 import { PRIORITY } from '../../../engine-client/priorities';
 import { pageContext } from '../../../services/pages/pageContext';
+import { useAnswer } from '../parts/useAnswer';
 
 export interface Existing {
   kind: StampKind;
@@ -21,23 +22,15 @@ export function useExisting<Kind extends StampKind>(
   kind: Kind,
   prefill: (stored: StoredSpec<Kind>) => void,
 ): Existing {
-  const [stamps, setStamps] = useState<StampInfo[]>([]);
   const [replace, setReplace] = useState(true);
-
-  const take = useEffectEvent((found: StampInfo[]) => {
-    setStamps(found);
-    const last = found.at(-1);
-    if (last) prefill(last.spec as StoredSpec<Kind>);
-  });
-  useEffect(() => {
-    const asking = new AbortController();
-    void pageContext()
-      .engine.call('pages.listStamps', { docId }, { priority: PRIORITY.dialogFacts, signal: asking.signal })
-      .catch(() => [])
-      .then(all => asking.signal.aborted || take(all.filter(stamp => stamp.kind === kind)));
-    return () => asking.abort();
-  }, [docId, kind]);
-
+  const { value: all = [] } = useAnswer([docId], signal =>
+    pageContext().engine.call('pages.listStamps', { docId }, { priority: PRIORITY.dialogFacts, signal }),
+  );
+  const stamps = all.filter(stamp => stamp.kind === kind);
   const current = stamps.at(-1);
+
+  const takeSettings = useEffectEvent(() => current && prefill(current.spec as StoredSpec<Kind>));
+  useLayoutEffect(() => void takeSettings(), [current]);
+
   return { kind, stamps, current, replace, setReplace, replaceId: replace ? current?.id : undefined };
 }

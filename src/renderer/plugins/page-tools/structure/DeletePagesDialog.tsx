@@ -1,10 +1,11 @@
 // "Delete pages": the dialog is the confirmation.
+import { Note } from '../../../kit/messages';
+import { useBusy } from '../../../kit/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
-import { Note, ToolDialog } from '../parts/ToolDialog';
-import { useBusy } from '../parts/useBusy';
+import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
 
 export function DeletePagesDialog({ tab, close }: ToolProps) {

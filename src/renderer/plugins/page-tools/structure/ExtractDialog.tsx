@@ -1,7 +1,9 @@
 // "Extract pages": into one new document, or into a file for each page.
 import { useState } from 'react';
 import { extractedFileNames } from '../../../../shared/pages/extractedFileNames';
-import { Check } from '../../../kit/forms';
+import { Check, Section } from '../../../kit/forms';
+import { Note } from '../../../kit/messages';
+import { useBusy } from '../../../kit/useBusy';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
@@ -14,8 +16,7 @@ import { MOST_FILES, type FolderJob } from '../folder-save/FolderSave';
 import { FolderSaveSteps } from '../folder-save/FolderSaveSteps';
 import { useFolderSave } from '../folder-save/useFolderSave';
 import type { ScopeMode } from '../parts/pageScope';
-import { Note, Section, ToolDialog } from '../parts/ToolDialog';
-import { useBusy } from '../parts/useBusy';
+import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope, type PageScope } from '../parts/usePageScope';
 
 const TITLE = 'Extract pages';

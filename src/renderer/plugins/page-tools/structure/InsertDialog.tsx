@@ -1,23 +1,28 @@
 // "Insert pages": the pages of PDF and picture files, or blank ones.
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
 import type { PageSize } from '../../../../shared/operations/pages';
+import { Radios, Select, type Option } from '../../../kit/choices';
 import { Check, Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
+import { useBusy } from '../../../kit/useBusy';
 import { insertFiles } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
 import { pageOp } from '../../../services/pages/pageOp';
 import { selectPages } from '../../../services/pages/store';
 import type { ToolProps } from '../dialogs';
-import { ORIENTATION_OPTIONS, PAPER_OPTIONS, Select } from '../parts/controls';
+import { ORIENTATION_OPTIONS, PAPER_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
 import { paperSize, type Orientation, type PaperName } from '../parts/units';
-import { useBusy } from '../parts/useBusy';
 import { isPlainRange, wholeNumber } from '../parts/typedNumbers';
 import { FileField } from './FileField';
 import { usePosition } from './usePosition';
 
 const MOST_BLANK_PAGES = 500;
+const SOURCES: Option<boolean>[] = [
+  [false, 'From a file (PDF or image)'],
+  [true, 'Blank pages'],
+];
 
 interface Choices {
   isBlank: boolean;
@@ -73,7 +78,6 @@ export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { bl
   const change = (patch: Partial<Choices>) => setChoices(before => ({ ...before, ...patch }));
   const { gap, element: position } = usePosition(tab, at);
   const { busy, run } = useBusy();
-  const group = useId();
   const { isBlank, files, fitsImages, paper } = choices;
   const referenceNumber = gap || 1;
   const error = problemWith(choices, gap);
@@ -93,8 +97,7 @@ export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { bl
       onClose={close}
     >
       <div role="radiogroup" aria-label="Insert">
-        <Check radio={group} label="From a file (PDF or image)" checked={!isBlank} onChange={() => change({ isBlank: false })} />
-        <Check radio={group} label="Blank pages" checked={isBlank} onChange={() => change({ isBlank: true })} />
+        <Radios options={SOURCES} value={isBlank} onChange={isBlank => change({ isBlank })} />
       </div>
       {isBlank ? (
         <Field label="Number of pages">

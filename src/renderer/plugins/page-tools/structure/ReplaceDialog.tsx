@@ -2,14 +2,15 @@
 import { useState } from 'react';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
+import { Note } from '../../../kit/messages';
+import { useBusy } from '../../../kit/useBusy';
 import { pageSourceOf } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
-import { Note, ToolDialog } from '../parts/ToolDialog';
-import { useBusy } from '../parts/useBusy';
+import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
 import { wholeNumber } from '../parts/typedNumbers';
 import { FileField } from './FileField';

@@ -1,12 +1,12 @@
 // The row that says where new pages go.
 import { useState, type ReactNode } from 'react';
 import { clamp } from '../../../geometry';
+import { Select, type Option } from '../../../kit/choices';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { indexOf } from '../../../services/pages/selection';
 import { targetPages } from '../../../services/pages/store';
 import type { DocumentTab } from '../../../state/types';
-import { Select, type Option } from '../parts/controls';
 import { wholeNumber } from '../parts/typedNumbers';
 
 type Where = 'after' | 'before' | 'start' | 'end';

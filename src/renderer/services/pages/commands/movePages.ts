@@ -1,6 +1,6 @@
 // Moves pages within their document. They keep their ids, and so stay selected.
 import { tabFor } from '../../../state/store';
-import { pageOp } from '../pageOp';
+import { inTurn, pageOp } from '../pageOp';
 import { inPageOrder } from '../selection';
 import { useOrganize } from '../store';
 import { nudgeGap, orderAfterMove } from './pageOrder';
@@ -15,14 +15,9 @@ export async function movePages(docId: string, ids: number[], before: number): P
   return result !== null;
 }
 
-let lastNudge: Promise<unknown> = Promise.resolve();
-
-/** Each nudge starts from where the one before has left the pages, so that no quick key press is lost. */
 export function nudgePages(docId: string, ids: number[], delta: number): Promise<boolean> {
-  const nudge = lastNudge.then(() => {
+  return inTurn(() => {
     const gap = nudgeGap(tabFor(docId)?.info.pages ?? [], ids, delta);
     return gap !== null && movePages(docId, ids, gap);
   });
-  lastNudge = nudge.catch(() => {});
-  return nudge;
 }

@@ -1,9 +1,11 @@
 // Copy, cut and paste of pages. The clipboard is the window's own, not the system's, and serves all tabs.
+import { tabFor } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
-import { pageOp } from '../pageOp';
+import { inTurn, pageOp } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
-import { indexOf } from '../selection';
+import { indexOf, inPageOrder } from '../selection';
+import { targetPages } from '../store';
 import { insertFiles } from './insertFiles';
 import { deletePagesOf, withTargets } from './pageCommands';
 
@@ -15,46 +17,53 @@ export interface PageClipboard {
 }
 
 let clipboard: PageClipboard | null = null;
-/** A paste that follows a copy at once must not take the pages of the copy before. */
-let lastCopy: Promise<unknown> = Promise.resolve();
 
 export function pageClipboard(): PageClipboard | null {
   return clipboard;
 }
 
 /** After a failure the clipboard holds what it held before. */
-export function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, pageIds: number[]): Promise<boolean> {
-  const copy = pageOp('pages.extract', { docId, pageIds, baseName: file.name }).then(result => {
-    const [made] = result?.files ?? [];
-    if (made) clipboard = { name: made.name, bytes: made.bytes, count: made.pageCount };
-    return made !== undefined;
-  });
-  lastCopy = copy.catch(() => {});
-  return copy;
+export async function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, pageIds: number[]): Promise<boolean> {
+  const [made] = (await pageOp('pages.extract', { docId, pageIds, baseName: file.name }))?.files ?? [];
+  if (made) clipboard = { name: made.name, bytes: made.bytes, count: made.pageCount };
+  return made !== undefined;
 }
 
 export function notifyCopied(count: number): void {
   notify(`Copied ${groupedPlural(count, 'page')}.`);
 }
 
+/** Runs after the copies, cuts and pastes before it, with the tab as it is by then and those of the pages that it still has. */
+function withTargetsInTurn(
+  ids: number[] | undefined,
+  run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>,
+): Promise<void> {
+  return withTargets(ids, ({ info: { docId } }, pageIds) =>
+    inTurn(() => {
+      const tab = tabFor(docId);
+      return tab && run(tab, inPageOrder(tab.info.pages, pageIds));
+    }),
+  );
+}
+
 export function copyPages(ids?: number[]): Promise<void> {
-  return withTargets(ids, async (tab, pageIds) => {
-    if (await copyPagesToClipboard(tab, pageIds)) notifyCopied(pageIds.length);
+  return withTargetsInTurn(ids, async (tab, pageIds) => {
+    if (pageIds.length && (await copyPagesToClipboard(tab, pageIds))) notifyCopied(pageIds.length);
   });
 }
 
 export function cutPages(ids?: number[]): Promise<void> {
-  return withTargets(ids, async (tab, pageIds) => {
+  return withTargetsInTurn(ids, async (tab, pageIds) => {
     if (pageIds.length >= tab.info.pages.length) return notify('A document needs at least one page. Use Copy instead.');
-    if (await copyPagesToClipboard(tab, pageIds)) await deletePagesOf(tab, pageIds, { ask: false });
+    if (pageIds.length && (await copyPagesToClipboard(tab, pageIds))) await deletePagesOf(tab, pageIds, { ask: false });
   });
 }
 
-/** Without a gap, behind the last selected page. */
+/** Without a gap, behind the last selected page; when a cut has just taken those, behind the page that it has left selected. */
 export function pastePages(at?: number): Promise<void> {
-  return withTargets(undefined, async ({ info: { docId, pages } }, pageIds) => {
-    await lastCopy;
+  return withTargetsInTurn(undefined, async (tab, pageIds) => {
     if (!clipboard) return notify('Copy or cut pages first.');
-    await insertFiles(docId, at ?? indexOf(pages, pageIds.at(-1)) + 1, [clipboard]);
+    const { docId, pages } = tab.info;
+    await insertFiles(docId, at ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1, [clipboard]);
   });
 }

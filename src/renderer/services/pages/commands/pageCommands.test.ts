@@ -66,6 +66,16 @@ test('a cut stays with its document when another tab comes to the front', async 
   expect([engineAnswers.mock.lastCall, selectionOf('a').ids]).toEqual([['pages.delete', { docId: 'a', pageIds: [3] }], [2]]);
 });
 
+test('keys that follow a cut at once act on the pages that it leaves', async () => {
+  const files = [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
+  engineAnswers.mockImplementation(method =>
+    method === 'pages.extract' ? { files } : { ...changeResult(1, [2, 3]), renamedFields: [] },
+  );
+  selectPages('a', [3]);
+  await Promise.all([cutPages([1]), cutPages([1]), pastePages()]);
+  expect([sent(), engineAnswers.mock.lastCall![1].at]).toEqual([['pages.extract', 'pages.delete', 'pages.insertFrom'], 2]);
+});
+
 test('only pictures are fitted to a size, and renamed fields are told', async () => {
   engineAnswers.mockReturnValue({ ...changeResult(1, [4, 5, 1, 2, 3]), inserted: [4, 5], renamedFields: [['a', 'a 2']] });
   const files = ['a.PDF', 'scan.JPG'].map(name => ({ name, bytes: new ArrayBuffer(1) }));
