@@ -2,7 +2,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
 import { usePageBlocked } from '../../../state/notShown';
-import { emptyCanvas, paintCanvas } from '../../../viewer/images/canvas';
 import { useOrganize, type ThumbnailSurface } from '../store';
 import { cachedThumb, renderThumb, thumbKey } from './thumbnails';
 
@@ -13,6 +12,12 @@ interface ThumbnailProps {
   surface: ThumbnailSurface;
   /** Told of each picture, by its key, once it is on the canvas. */
   onShown?(key: string, canvas: HTMLCanvasElement): void;
+}
+
+/** Half the work of drawing it, which counts with a hundred tiles. Null frees the pixels. */
+function handOver(canvas: HTMLCanvasElement, image: ImageBitmap | null): void {
+  if (image) Object.assign(canvas, { width: image.width, height: image.height });
+  canvas.getContext('bitmaprenderer', { alpha: false })?.transferFromImageBitmap(image);
 }
 
 export function Thumbnail({ docId, page: { id, width, height }, bucket, surface, onShown }: ThumbnailProps) {
@@ -26,16 +31,20 @@ export function Thumbnail({ docId, page: { id, width, height }, bucket, surface,
     if (blocked || fingerprint === undefined) return;
     const key = thumbKey(docId, fingerprint, bucket);
     const run = new AbortController();
-    const show = (image: ImageBitmap | undefined) => {
-      if (!image || run.signal.aborted) return;
-      paintCanvas(canvas.current!, image);
+    async function show(image: ImageBitmap | undefined): Promise<void> {
+      // The canvas takes the image for its own, and the cache must keep one.
+      const own = image && (await createImageBitmap(image));
+      if (!own || run.signal.aborted) return own?.close();
+      handOver(canvas.current!, own);
       shownFingerprint.current = fingerprint;
       setShownKey(key);
-    };
+    }
     // The same picture in another size waits its turn: all tiles at once would hold up the window.
     const cached = shownFingerprint.current === fingerprint ? undefined : cachedThumb(key);
-    if (cached) show(cached);
-    else renderThumb(docId, id, { width, height }, bucket, fingerprint, run.signal, surface).then(show, () => {});
+    const shown = cached
+      ? show(cached)
+      : renderThumb(docId, id, { width, height }, bucket, fingerprint, run.signal, surface).then(show);
+    shown.catch(() => {});
     return () => run.abort();
   }, [docId, id, width, height, bucket, fingerprint, blocked, surface]);
 
@@ -45,7 +54,7 @@ export function Thumbnail({ docId, page: { id, width, height }, bucket, surface,
 
   useLayoutEffect(() => {
     const element = canvas.current!;
-    return () => emptyCanvas(element);
+    return () => void (shownFingerprint.current && handOver(element, null));
   }, []);
 
   return <canvas ref={canvas} hidden={!shownKey} aria-hidden />;
