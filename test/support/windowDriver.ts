@@ -60,6 +60,14 @@ export async function runCommand(page: Page, title: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
+/** For a command whose dialog has its title. */
+export async function openTool(page: Page, title: string): Promise<Locator> {
+  await runCommand(page, title);
+  const dialog = page.getByRole('dialog', { name: title });
+  await dialog.waitFor();
+  return dialog;
+}
+
 export async function answerPrompt(page: Page, title: string, text: string): Promise<void> {
   await page.getByRole('dialog', { name: title }).waitFor();
   await page.keyboard.type(text);

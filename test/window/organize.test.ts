@@ -2,6 +2,8 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { bookmarkedPdf } from '../support/bookmarkedPdf';
+import { EditWindow } from '../support/EditWindow';
 import { PageList } from '../support/PageList';
 import { numberedPages, pdfOfPages } from '../support/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
@@ -188,4 +190,31 @@ test.each(['grid', 'strip'] as const)('in the %s, a PDF and a photo are dropped 
   await page.getByText('Only PDF, PNG and JPEG files can be added as pages (skipped notes.txt).').waitFor();
   await list.expectSelected([2, 3], 4);
   expect([await savedOrder(page, paths[0]!), await tabNames(page)]).toEqual(['1 B _ 2', ['a.pdf']]);
+});
+
+test('text in an open editor is on the copy of its page', async () => {
+  const window = await EditWindow.open(numberedPages(1), 595);
+  const { page } = window;
+  await window.click([60, 54]);
+  await page.locator('[aria-label="Paragraph text"]:focus').filter({ hasText: 'Page 1' }).waitFor();
+  await page.keyboard.press('End');
+  await page.keyboard.type('a');
+  const strip = new PageList(page, 'strip');
+  await strip.tile(1).press('Control+d');
+  await strip.expectSelected([2], 2);
+  expect(await savedOrder(page, window.path)).toBe('1a 1a');
+});
+
+test('the bookmarks follow their pages, and a dragged tile keeps no buttons', async () => {
+  const { page, list, press } = await start('grid', { 'a.pdf': bookmarkedPdf([{ title: 'Annex', page: 0 }], { pageCount: 3 }) });
+  await button(page, 'Bookmarks').click();
+  const bookmark = page.getByRole('treeitem');
+  await expect.poll(() => bookmark.textContent()).toBe('Annex1');
+  await list.pickUp(1);
+  await list.dropAt(await list.before(3));
+  await expect.poll(() => bookmark.textContent()).toBe('Annex2');
+  await page.mouse.move(0, 0);
+  await button(page, 'Delete this page').waitFor({ state: 'hidden' });
+  await press('Control+z');
+  await expect.poll(() => bookmark.textContent()).toBe('Annex1');
 });

@@ -1,20 +1,20 @@
 // The page tools that bring pages in and make files of them, in the real window, judged in the files by pdf.js.
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { bookmarkedPdf } from '../support/bookmarkedPdf';
 import { putFiles, textIn } from '../support/folderContent';
 import { numberedPages, pdfOfPages } from '../support/pdfFile';
-import { textsInSecondReader } from '../support/secondReader';
+import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import type { RunningApplication } from '../support/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
 import {
   answerPrompt,
   button,
   drawnPage,
+  openTool,
   putFile,
-  runCommand,
   startForTest,
   tabNames,
   withPassword,
@@ -24,17 +24,26 @@ const pagesReading = (...texts: string[]) => pdfOfPages(texts.map(text => ({ tex
 const textsOf = async (path: string) => (await textsInSecondReader(readFileSync(path))).map(text => text.trim());
 const fileNames = (dialog: Locator) => dialog.locator('.file-list .cut').allTextContents();
 
-async function openTool(page: Page, title: string): Promise<Locator> {
-  await runCommand(page, title);
-  const dialog = page.getByRole('dialog', { name: title });
-  await dialog.waitFor();
-  return dialog;
-}
-
 async function chooseFromMore(page: Page, entry: string): Promise<Locator> {
   await button(page, 'More').click();
   await page.getByRole('menuitem', { name: entry }).click();
   return page.getByRole('dialog');
+}
+
+/** Presses "Cancel" as soon as the footer tells such progress, and answers that text: making files takes less time than a click. */
+function cancelAt(dialog: Locator, moment: RegExp) {
+  return dialog.evaluateHandle((element, moment) => {
+    const progress: string[] = [];
+    const watcher = new MutationObserver(() => {
+      const status = element.querySelector('footer [role="status"]')?.textContent ?? '';
+      if (!moment.test(status)) return;
+      watcher.disconnect();
+      progress.push(status);
+      [...element.querySelectorAll('button')].find(({ textContent }) => textContent === 'Cancel')!.click();
+    });
+    watcher.observe(element, { childList: true, characterData: true, subtree: true });
+    return progress;
+  }, moment);
 }
 
 /** The texts of the pages of the document in front. */
@@ -153,19 +162,7 @@ test('a document is split by bookmarks into a folder where one name is taken and
   await dialog.getByText('Middle.pdf is open in Pellix PDF, so it will not be replaced.').waitFor();
   expect(await fileNames(dialog)).toEqual(['Start.pdf', 'Middle.pdf', 'End.pdf']);
 
-  // Making three files takes less time than a second click.
-  const stopped = await dialog.evaluateHandle(element => {
-    const progress: string[] = [];
-    const watcher = new MutationObserver(() => {
-      const status = element.querySelector('footer [role="status"]');
-      if (!status) return;
-      watcher.disconnect();
-      progress.push(status.textContent);
-      [...element.querySelectorAll('button')].find(({ textContent }) => textContent === 'Cancel')!.click();
-    });
-    watcher.observe(element, { childList: true, subtree: true });
-    return progress;
-  });
+  const stopped = await cancelAt(dialog, /^Preparing/);
   await button(dialog, 'Keep both').click();
   await button(dialog, 'Back').click();
   expect(await stopped.jsonValue()).toEqual(['Preparing 0 of 3 files…']);
@@ -203,4 +200,66 @@ test('pages of a protected document go into a file each, with a warning, and are
   await button(dialog, 'Done').click();
   expect(await textsOf(join(folder, 'secret - page 3.pdf'))).toEqual(['Page 3']);
   await expect.poll(() => page.locator('.page-box').count()).toBe(1);
+});
+
+test('a long split is stopped on its way, and a shorter one goes into another folder', async () => {
+  const [first, second] = [temporaryFolder(), temporaryFolder()];
+  const { page, system } = await startForTest({ args: [putFile(temporaryFolder(), 'long.pdf', numberedPages(2001))] });
+  await drawnPage(page, 1).waitFor();
+  const dialog = await openTool(page, 'Split document');
+  await dialog.getByLabel('Pages per file').fill('1');
+  await dialog.getByText('This would make more than 2,000 files.').waitFor();
+  await dialog.getByLabel('Pages per file').fill('2');
+  system.dialogs.answers.folder.push(first, second);
+  await button(dialog, 'Choose folder…').click();
+  await button(dialog, 'Change folder…').waitFor();
+  await dialog.getByText('and 801 more').waitFor();
+
+  const stopped = await cancelAt(dialog, /^Preparing [1-9]/);
+  await button(dialog, 'Save 1,001 files').click();
+  await button(dialog, 'Back').click();
+  expect(await stopped.jsonValue()).toHaveLength(1);
+
+  await dialog.getByLabel('Pages per file').fill('2000');
+  await button(dialog, 'Continue').click();
+  await button(dialog, 'Change folder…').click();
+  await dialog.getByText(basename(second)).waitFor();
+  await button(dialog, 'Save 2 files').click();
+  await button(dialog, 'Done').waitFor();
+  expect([readdirSync(first), await textsOf(join(second, 'long - part 2.pdf'))]).toEqual([[], ['Page 2001']]);
+});
+
+test('a picture is fitted to a paper size, a file that is no PDF is refused in a sentence, and a tool goes with the last tab', async () => {
+  const folder = temporaryFolder();
+  const path = putFile(folder, 'report.pdf', numberedPages(1));
+  const { page, system } = await startForTest({ args: [path] });
+  await drawnPage(page, 1).waitFor();
+  const dialog = await openTool(page, 'Insert pages');
+  system.dialogs.answers.open.push(
+    [putFile(folder, 'fake.pdf', Buffer.from('Hello'))],
+    [putFile(folder, 'photo.png', await page.screenshot())],
+    [path],
+  );
+  await button(dialog, 'Choose…').click();
+  await button(dialog, 'Insert').click();
+  await page.getByText('This file is not a PDF.', { exact: true }).waitFor();
+
+  await button(dialog, 'Choose…').click();
+  await dialog.getByText('photo.png').waitFor();
+  await dialog.getByLabel('Fit images').check();
+  await dialog.getByRole('combobox', { name: 'Page size' }).selectOption('Legal');
+  await button(dialog, 'Insert').click();
+  await page.getByText('Inserted 1 page.').waitFor();
+  await page.keyboard.press('Control+s');
+  await page.getByText('All changes saved').waitFor();
+  expect(await withSecondReader(readFileSync(path), async document => (await document.getPage(2)).view)).toEqual([
+    0, 0, 612, 1008,
+  ]);
+
+  await openTool(page, 'Crop pages');
+  await page.locator('.document-tab button').last().dispatchEvent('click');
+  await button(page, 'Combine files').waitFor();
+  await page.keyboard.press('Control+o');
+  await drawnPage(page, 1).waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
 });

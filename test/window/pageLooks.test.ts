@@ -1,22 +1,15 @@
 // Cropping, resizing, labelling and stamping pages in the real window, judged in the saved file.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Locator, Page } from 'playwright-core';
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { pngOf } from '../support/objectFixture';
 import { numberedPages, pdfOfPages } from '../support/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { ToolWindow } from '../support/ToolWindow';
-import { button, putFile, runCommand, tabNames } from '../support/windowDriver';
+import { button, openTool, putFile, tabNames } from '../support/windowDriver';
 
 const ARABIC = 'تقرير';
-
-async function openTool(page: Page, title: string): Promise<Locator> {
-  await runCommand(page, title);
-  const dialog = page.getByRole('dialog', { name: title });
-  await dialog.waitFor();
-  return dialog;
-}
 
 async function finish(dialog: Locator, action: string, toast: string): Promise<void> {
   await button(dialog, action).click();

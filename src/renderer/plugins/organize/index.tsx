@@ -7,15 +7,19 @@ import type { CommandSpec, Dispose, PluginContext } from '../../host/types';
 import { mountDetachedRoot } from '../../kit/mountDetachedRoot';
 import { deletePages, duplicatePages, reversePages, rotatePages } from '../../services/pages/commands/pageCommands';
 import { setPageContext } from '../../services/pages/pageContext';
+import { groupedPlural } from '../../services/pages/pageTexts';
 import { watchOpenDocuments } from '../../services/pages/reportOpenDocuments';
 import { useOrganize } from '../../services/pages/store';
 import { keepFingerprintsOf } from '../../services/pages/thumbnails/fingerprints';
 import { keepThumbsOf, watchPaints } from '../../services/pages/thumbnails/thumbnails';
 import { dropDocumentTool, requestTool } from '../../services/pages/toolRequest';
 import { activeTab, updateInfo, useApp } from '../../state/store';
+import { PAINT_EVENT } from '../../viewer/images/paintEvent';
 import { followPages } from './followPages';
 import { OrganizeRoot } from './OrganizeRoot';
 import { watchTabDrops } from './tabDrops';
+
+const AFTER_FIRST_PAINT_MS = 100;
 
 const DOCUMENT_COMMANDS: CommandSpec[] = [
   { id: 'organize.rotateLeft', title: 'Rotate pages left', icon: RotateCcw, run: () => rotatePages(-90) },
@@ -45,6 +49,13 @@ function followOutline({ engine }: PluginContext): Dispose {
   );
 }
 
+/** The first number with grouped digits loads the locale's data, and the grid's first frame would wait for that. */
+function loadDigitGrouping(): Dispose {
+  const load = () => void setTimeout(() => groupedPlural(0, 'page'), AFTER_FIRST_PAINT_MS);
+  window.addEventListener(PAINT_EVENT, load, { once: true });
+  return () => window.removeEventListener(PAINT_EVENT, load);
+}
+
 export default definePlugin({
   id: 'organize',
   name: 'Organize pages',
@@ -62,6 +73,7 @@ export default definePlugin({
     context.documents.subscribe('closed', ({ docId }) => forgetDocument(docId));
     const stops = [
       watchPaints(),
+      loadDigitGrouping(),
       watchOpenDocuments(),
       watchTabDrops(),
       followPages(),

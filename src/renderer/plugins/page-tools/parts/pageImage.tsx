@@ -7,11 +7,12 @@ import { useAnswer } from './useAnswer';
 
 /** `scale` is in pixels a point. The picture before stays until the next has come, and when that cannot be drawn. */
 export function usePageImage(docId: string, pageId: number, scale: number, revision: number): ImageData | undefined {
-  async function draw(signal: AbortSignal): Promise<ImageData> {
-    const args = { docId, pageId, scale, dpr: 1, annots: true, forms: true };
-    return imageDataOf(await pageContext().engine.call('core.render', args, { priority: PRIORITY.toolPreview, signal }));
-  }
-  return useAnswer([docId, pageId, scale, revision], draw).value;
+  return useAnswer([docId, pageId, scale, revision], signal => drawPage(docId, pageId, scale, signal)).value;
+}
+
+export async function drawPage(docId: string, pageId: number, scale: number, signal: AbortSignal): Promise<ImageData> {
+  const args = { docId, pageId, scale, dpr: 1, annots: true, forms: true };
+  return imageDataOf(await pageContext().engine.call('core.render', args, { priority: PRIORITY.toolPreview, signal }));
 }
 
 /** Closes the result's bitmap. */

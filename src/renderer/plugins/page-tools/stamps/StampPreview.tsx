@@ -5,7 +5,7 @@ import { PRIORITY } from '../../../engine-client/priorities';
 import { ErrorText } from '../../../kit/messages';
 import { pageContext } from '../../../services/pages/pageContext';
 import type { DocumentTab } from '../../../state/types';
-import { imageDataOf } from '../parts/pageImage';
+import { drawPage, imageDataOf } from '../parts/pageImage';
 import { PagePreview } from '../parts/PagePreview';
 import { useAnswer } from '../parts/useAnswer';
 
@@ -28,9 +28,16 @@ export function StampPreview({ tab, page, spec, replaceId, pageIds }: StampPrevi
   const scale = PREVIEW_BOX / Math.max(page.width, page.height);
   const place = { position: Math.max(0, pageIds.indexOf(page.id)), count: Math.max(1, pageIds.length) };
   const { value: image, error } = useStampPreview(spec && { docId, pageId: page.id, spec, scale, replaceId, ...place }, revision);
+  // The dialog of a picture watermark starts without a stamp to show, and shows the page as it is.
+  const { value: unchanged } = useAnswer(
+    [spec === null],
+    spec || image ? null : signal => drawPage(docId, page.id, scale, signal),
+  );
   const label = `Preview of page ${page.index + 1}`;
   const caption = error ? <ErrorText>{error}</ErrorText> : label;
-  return <PagePreview name="Preview" page={page} scale={scale} picture={{ image, label }} caption={caption} />;
+  return (
+    <PagePreview name="Preview" page={page} scale={scale} picture={{ image: image ?? unchanged, label }} caption={caption} />
+  );
 }
 
 function useStampPreview(request: StampPreviewArgs | null, revision: number) {
