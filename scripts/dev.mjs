@@ -34,11 +34,15 @@ async function restart() {
   const isFresh = await build().catch(() => undefined);
   if (isFresh === undefined || (program && !isFresh)) return;
   await stop();
-  program = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/main.js'), ...programArguments()], {
-    cwd: typedIn,
-    env: { PELLIX_DATA: userData, ...process.env },
-    stdio: 'inherit',
-  });
+  program = spawn(
+    process.execPath,
+    ['--enable-source-maps', join(root, 'dist/main.js'), '--development', ...programArguments()],
+    {
+      cwd: typedIn,
+      env: { PELLIX_DATA: userData, ...process.env },
+      stdio: 'inherit',
+    },
+  );
   program.on('exit', code => process.exit(code ?? 1));
 }
 

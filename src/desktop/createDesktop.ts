@@ -24,12 +24,14 @@ export interface DesktopOptions {
   name: string;
   version: string;
   userData: string;
+  /** As users get it: without what only developers need. */
+  packaged: boolean;
   suggestions: SuggesterFiles;
   /** For tests alone: opens a debugging port, through which any program on this machine can drive the window. */
   testing?: { hidden: boolean };
 }
 
-export function createDesktop({ name, version, userData, suggestions, testing }: DesktopOptions): Desktop {
+export function createDesktop({ name, version, userData, packaged, suggestions, testing }: DesktopOptions): Desktop {
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   let profile = join(userData, 'browser');
   let launched: Promise<Browser> | undefined;
@@ -95,7 +97,7 @@ export function createDesktop({ name, version, userData, suggestions, testing }:
       version,
       runtimeVersion: RUNTIME_VERSION,
       platform: process.platform,
-      packaged: false,
+      packaged,
       fromStore: false,
       userData,
       engineVersion: async () => (await launched)?.version ?? '',
