@@ -42,7 +42,7 @@ async function layOut(bytes: ArrayBuffer, trial: FileTrial): Promise<Word[][]> {
   await runReader('soffice', [profile, '--headless', '--convert-to', 'pdf', '--outdir', trial.folder, path]);
   const pdf = path.replace(/docx$/, 'pdf');
   const count = Number((await runReader('qpdf', ['--show-npages', pdf])).output.toString());
-  if (!count) throw new Error('LibreOffice cannot read the file');
+  if (!count) throw new Error('LibreOffice cannot read the file, or did not finish in time');
   const pages = Array.from({ length: count }, () => trial.info.pages[0]!);
   const laidOut = new JudgedFile(pdf, pages);
   return Promise.all(pages.map((_, index) => laidOut.words(index)));
