@@ -118,6 +118,7 @@ test('pages are inserted, replaced, deleted, collated, and extracted into a new 
   await page.getByRole('tab', { name: 'taken.pdf', selected: true }).waitFor();
   await button(combine, 'Combine').click();
   await page.getByText('Combined 2 files into 6 pages.').waitFor();
+  await page.getByRole('listbox', { name: 'Pages of Combined.pdf' }).locator(':focus').waitFor();
 });
 
 test('two files are combined from the start screen, and a file that cannot be opened is named', async () => {

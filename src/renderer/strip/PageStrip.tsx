@@ -2,12 +2,12 @@
 import { useEffect, useMemo, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
 import { useListDrop } from '../services/pages/drag/useListDrop';
 import { commandOfKey } from '../services/pages/list/commandKeys';
+import { ListStats } from '../services/pages/list/ListStats';
 import { PageMenu } from '../services/pages/list/PageMenu';
 import { heldIndices, useListView, useTileInView } from '../services/pages/list/useListView';
 import { usePageList } from '../services/pages/list/usePageList';
 import { useTileFocus } from '../services/pages/list/useTileFocus';
 import { alone, indexOf } from '../services/pages/selection';
-import { useOrganize } from '../services/pages/store';
 import { wantFingerprints } from '../services/pages/thumbnails/fingerprints';
 import { bucketFor } from '../services/pages/thumbnails/thumbnails';
 import type { DocumentTab } from '../state/types';
@@ -130,7 +130,7 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
             ))}
           {drop.mark && <li className="drop-mark" aria-hidden style={{ top: drop.mark.y }} />}
         </ul>
-        <StripStats />
+        <ListStats surface="strip" />
       </div>
       {menu && (
         <PageMenu
@@ -142,12 +142,4 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
       )}
     </>
   );
-}
-
-/** For measuring from outside. */
-function StripStats() {
-  const renders = useOrganize(state => state.stripRenders);
-  const rerenders = useOrganize(state => state.rerenders);
-  const lastOpMs = useOrganize(state => state.lastOpMs?.toFixed(1));
-  return <output hidden className="strip-stats" data-renders={renders} data-rerenders={rerenders} data-last-op-ms={lastOpMs} />;
 }

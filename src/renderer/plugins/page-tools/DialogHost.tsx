@@ -1,8 +1,7 @@
 // Shows the one page tool that was asked for last.
 import { useEffect, useEffectEvent, useState, type ComponentType } from 'react';
-import { Button } from '../../kit/Button';
-import { ContextMenu } from '../../kit/ContextMenu';
 import { PluginBoundary } from '../../kit/PluginBoundary';
+import { PageMenu } from '../../services/pages/list/PageMenu';
 import { notify } from '../../services/pages/pageContext';
 import { friendlyError } from '../../services/pages/pageTexts';
 import { useToolRequest, type ToolRequest } from '../../services/pages/toolRequest';
@@ -17,14 +16,17 @@ export function DialogHost() {
 
 function RequestedTool({ request }: { request: ToolRequest }) {
   const tab = useApp(activeTab);
-  const { kind, at, scope } = request;
+  const { kind, at, scope, x = 200, y = 120 } = request;
 
   function close(): void {
     const current = useToolRequest.getState();
     if (current.request === request) current.set(null);
   }
 
-  if (kind === 'more') return <MoreMenu request={request} disabled={!tab} close={close} />;
+  if (kind === 'more') {
+    const entries = MORE.map(entry => ({ ...entry, disabled: !tab }));
+    return <PageMenu label="More page tools" x={x} y={y} groups={[entries]} onClose={close} />;
+  }
   if (kind === 'combine') return <LoadedDialog load={loadCombineDialog} props={{ tab, close }} />;
   return tab && <LoadedDialog key={tab.info.docId} load={DIALOGS[kind]} props={{ tab, close, at, scope }} />;
 }
@@ -45,31 +47,5 @@ function LoadedDialog<Props extends { close(): void }>({ load, props }: { load: 
     <PluginBoundary name="This tool" onFailure={giveUp}>
       {Dialog && <Dialog {...props} />}
     </PluginBoundary>
-  );
-}
-
-function MoreMenu({
-  request: { x = 200, y = 120 },
-  disabled,
-  close,
-}: {
-  request: ToolRequest;
-  disabled: boolean;
-  close(): void;
-}) {
-  function choose(run: () => unknown): void {
-    close();
-    run();
-  }
-
-  return (
-    <ContextMenu x={x} y={y} label="More page tools" onClose={close}>
-      {MORE.map(({ label, icon: Icon, run }) => (
-        <Button key={label} role="menuitem" disabled={disabled} onClick={() => choose(run)}>
-          <Icon />
-          {label}
-        </Button>
-      ))}
-    </ContextMenu>
   );
 }

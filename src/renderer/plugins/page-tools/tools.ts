@@ -18,8 +18,9 @@ import {
   Stamp,
   Tag,
 } from 'lucide-react';
-import type { CommandSpec, Icon, PluginContext } from '../../host/types';
+import type { CommandSpec, PluginContext } from '../../host/types';
 import { reversePages } from '../../services/pages/commands/pageCommands';
+import type { PageMenuEntry } from '../../services/pages/list/PageMenu';
 import { notify } from '../../services/pages/pageContext';
 import { pageOp } from '../../services/pages/pageOp';
 import { requestTool, type DialogKind } from '../../services/pages/toolRequest';
@@ -61,7 +62,7 @@ const TOOLBAR: [command: string, label: string][] = [
   ['pageTools.more', 'More'],
 ];
 
-export const MORE: { label: string; icon: Icon; run(): unknown }[] = [
+export const MORE: PageMenuEntry[] = [
   { label: 'Insert blank pages…', icon: Square, run: opens('insertBlank') },
   { label: 'Replace pages…', icon: Replace, run: opens('replace') },
   { label: 'Delete pages…', icon: FileMinus, run: opens('delete') },

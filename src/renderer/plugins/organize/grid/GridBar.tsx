@@ -1,6 +1,7 @@
 // The bar above the grid: how many pages there are, and how large they are shown.
 import { ZoomIn, ZoomOut } from 'lucide-react';
 import { Slider } from '../../../kit/inputs';
+import { ListStats } from '../../../services/pages/list/ListStats';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import { MAX_THUMB, MIN_THUMB, useOrganize } from '../../../services/pages/store';
 
@@ -29,15 +30,7 @@ export function GridBar({ selectedCount, pageCount }: { selectedCount: number; p
         onChange={event => setThumbWidth(Number(event.target.value))}
       />
       <ZoomIn aria-hidden />
-      <GridStats />
+      <ListStats surface="grid" />
     </div>
   );
-}
-
-/** For measuring from outside. */
-function GridStats() {
-  const renders = useOrganize(state => state.renders);
-  const rerenders = useOrganize(state => state.rerenders);
-  const lastOpMs = useOrganize(state => state.lastOpMs?.toFixed(1));
-  return <output hidden className="grid-stats" data-renders={renders} data-rerenders={rerenders} data-last-op-ms={lastOpMs} />;
 }

@@ -7,9 +7,8 @@ import { Check, Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { useBusy } from '../../../kit/useBusy';
 import { insertFiles } from '../../../services/pages/commands/insertFiles';
+import { insertBlankPages, roundedSize } from '../../../services/pages/commands/pageCommands';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
-import { pageOp } from '../../../services/pages/pageOp';
-import { selectPages } from '../../../services/pages/store';
 import type { ToolProps } from '../dialogs';
 import { ORIENTATION_OPTIONS, PAPER_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
@@ -53,17 +52,13 @@ function problemWith({ isBlank, files, range, blankCount }: Choices, gap: number
   return isPlainRange(range) ? null : 'Use page numbers like 1-3, 7.';
 }
 
-function targetSize({ paper, orientation }: Choices, { width, height }: PageInfo): PageSize {
-  return paper === 'same' ? [Math.round(width), Math.round(height)] : paperSize(paper, orientation);
+function targetSize({ paper, orientation }: Choices, reference: PageInfo): PageSize {
+  return paper === 'same' ? roundedSize(reference) : paperSize(paper, orientation);
 }
 
 /** Answers whether the pages have arrived. */
 async function insert(docId: string, at: number, choices: Choices, size: PageSize): Promise<boolean> {
-  if (choices.isBlank) {
-    const result = await pageOp('pages.insertBlank', { docId, at, count: Number(choices.blankCount), size });
-    if (result?.inserted?.length) selectPages(docId, result.inserted);
-    return result !== null;
-  }
+  if (choices.isBlank) return insertBlankPages(docId, at, Number(choices.blankCount), size);
   const options = { pages: choices.range.trim(), fitTo: choices.fitsImages ? size : undefined, announce: true };
   return (await insertFiles(docId, at, choices.files, options)) !== null;
 }

@@ -1,4 +1,6 @@
 // The commands on the pages of the active document. Without ids they act on the pages that show as selected.
+import type { PageInfo } from '../../../../shared/documents';
+import type { PageSize } from '../../../../shared/operations/pages';
 import { activeTab, showPage, useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
@@ -60,9 +62,18 @@ export async function insertBlankAt(at: number, count = 1): Promise<void> {
   const tab = activeTab();
   if (!tab) return;
   const { docId, pages } = tab.info;
-  const { width, height } = pages[Math.max(0, Math.min(at, pages.length) - 1)]!;
-  const result = await pageOp('pages.insertBlank', { docId, at, count, size: [Math.round(width), Math.round(height)] });
+  await insertBlankPages(docId, at, count, roundedSize(pages[Math.max(0, Math.min(at, pages.length) - 1)]!));
+}
+
+export function roundedSize({ width, height }: PageInfo): PageSize {
+  return [Math.round(width), Math.round(height)];
+}
+
+/** Answers whether they have arrived; they are then selected. */
+export async function insertBlankPages(docId: string, at: number, count: number, size: PageSize): Promise<boolean> {
+  const result = await pageOp('pages.insertBlank', { docId, at, count, size });
   if (result?.inserted?.length) selectPages(docId, result.inserted);
+  return result !== null;
 }
 
 export function openInView(docId: string, index: number): void {

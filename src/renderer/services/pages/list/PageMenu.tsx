@@ -1,4 +1,4 @@
-// The context menu of a list of pages.
+// A menu of page commands: that of a list of pages, or of the further page tools.
 import { Fragment } from 'react';
 import { reporting } from '../../../host/Listeners';
 import type { Icon } from '../../../host/types';
@@ -15,6 +15,7 @@ export interface PageMenuEntry {
 }
 
 interface PageMenuProps {
+  label?: string;
   x: number;
   y: number;
   /** A line parts one group from the next. */
@@ -24,14 +25,14 @@ interface PageMenuProps {
   onChoose?(): void;
 }
 
-export function PageMenu({ x, y, groups, onClose, onChoose }: PageMenuProps) {
+export function PageMenu({ label = 'Pages', x, y, groups, onClose, onChoose }: PageMenuProps) {
   function choose(run: PageMenuEntry['run']): void {
     onChoose?.();
     onClose();
     reporting(reportFailure, run);
   }
   return (
-    <ContextMenu x={x} y={y} label="Pages" onClose={onClose}>
+    <ContextMenu x={x} y={y} label={label} onClose={onClose}>
       {groups.map((entries, position) => (
         <Fragment key={position}>
           {position > 0 && <hr />}

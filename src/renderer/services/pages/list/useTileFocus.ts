@@ -14,6 +14,8 @@ export function useTileFocus(list: RefObject<HTMLElement | null>): () => void {
   const toolIsOpen = useToolRequest(state => state.request !== null);
 
   function takeFocus(): void {
+    // Under a dialog it is only claimed: a tool that opens a new tab has no tile to give the focus back to.
+    hasFocus.current = true;
     if (document.querySelector(BORROWERS)) return;
     const tile = tabStopOf(list.current);
     tile?.focus({ preventScroll: true });
