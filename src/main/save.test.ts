@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { beforeDiskSteps, diskError, type DiskStep } from '../../test/support/diskSteps';
 import { bufferOf, startFileRequests } from '../../test/support/fileRequests';
-import { numberedPages } from '../../test/support/pdfFile';
+import { numberedPages } from '../../test/support/fixtures/pdfFile';
 import { temporaryFolder } from '../../test/support/temporaryFolder';
 import type { SaveRequest } from './save';
 

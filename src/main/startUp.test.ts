@@ -3,10 +3,10 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { numberedPages } from '../../test/support/pdfFile';
+import { numberedPages } from '../../test/support/fixtures/pdfFile';
 import { startShell } from '../../test/support/startShell';
 import { temporaryFolder } from '../../test/support/temporaryFolder';
-import { putFile } from '../../test/support/windowDriver';
+import { putFile } from '../../test/support/window/windowDriver';
 import type { FakeDesktop } from '../desktop/fake/FakeDesktop';
 import { START_PAGE } from './installProtocol';
 

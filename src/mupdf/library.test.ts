@@ -1,6 +1,6 @@
 // Each case fails, or destroys the library, with the package as it is published.
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/fixtures/pdfFile';
 import { attempt } from './attempt';
 import { destroyAfter } from './destroyAfter';
 import { captureDiagnostics, clearDiagnostics } from './diagnostics';

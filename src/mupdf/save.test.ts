@@ -1,7 +1,7 @@
 import type { PDFDocument } from 'mupdf';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { deflateSync } from 'node:zlib';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/fixtures/pdfFile';
 import { copier } from './copier';
 import { captureDiagnostics } from './diagnostics';
 import { lib, mupdf } from './library';

@@ -41,18 +41,6 @@ export function saveThrowAway(doc: PDFDocument, options: WriteOptions = {}): Uin
   return destroyAfter(doc.saveToBuffer(allOptions), buffer => buffer.asUint8Array().slice());
 }
 
-/** A copy of what the catalog and Info reach, with the file's id, and of nothing else: no encryption, no removed content. */
-export function deepCopy(doc: PDFDocument): PDFDocument {
-  const copy = copyDocument(doc);
-  try {
-    tidy(copy);
-    return copy;
-  } catch (error) {
-    copy.destroy();
-    throw error;
-  }
-}
-
 /** An independent, unencrypted copy with the same object numbers. The document and its journal stay as they are. */
 export function copyDocument(doc: PDFDocument): PDFDocument {
   readObjects(doc); // so that no repair happens in the middle of writing

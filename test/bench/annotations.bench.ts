@@ -1,5 +1,5 @@
 // How long the engine takes to list comments and form fields, and to fill in a field.
-import { pageObject, pdfOfPages } from '../support/pdfFile';
+import { pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { startTestEngine } from '../support/testEngine';
 import { medianOf, timed, type Figures } from './measure';
 

@@ -4,7 +4,7 @@ import type { Worker } from 'node:worker_threads';
 import type { EngineClient } from '../../src/renderer/engine-client/types';
 import { createThreadClient, createThreadWorker } from '../support/engineClient';
 import { startEngineThread } from '../support/engineThread';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { median, medianOf, timed, type Figures } from './measure';
 
 const docId = 'doc';

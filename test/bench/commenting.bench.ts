@@ -3,9 +3,9 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { book } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
-import { button } from '../support/windowDriver';
+import { book } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
+import { button } from '../support/window/windowDriver';
 import { medianOf, timed, type Figures } from './measure';
 import { longestFrame, timeFromRelease } from './windowTimes';
 

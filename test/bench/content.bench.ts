@@ -1,12 +1,12 @@
 // How long it takes to turn a page into objects.
 import type { PDFDocument } from 'mupdf';
 import { interpretPage } from '../../src/engine/content/interpretPage';
-import { parseContent } from '../../src/engine/content/parseContent';
+import { parseContent } from '../../src/engine/content/syntax/parseContent';
 import { invalidateFontCache } from '../../src/engine/fonts/resolveFont';
 import { latinBytes } from '../../src/engine/base/latinText';
 import { attempt } from '../../src/mupdf/attempt';
 import { startMuPDFInNode } from '../../src/mupdf/node';
-import { documentOf, form, formChain } from '../support/contentFixture';
+import { documentOf, form, formChain } from '../support/fixtures/contentFixture';
 import { medianOf, timed, type Figures } from './measure';
 
 const OBJECTS = 33_000;

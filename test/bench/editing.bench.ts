@@ -1,6 +1,6 @@
 // Edit mode in the real window: a moved picture, a page of 5,000 objects, and the text editor on a page of 5,000 letters.
-import { book, pdfOfPages } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { book, pdfOfPages } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 import { medianOf, type Figures } from './measure';
 import { longestFrame, timeFromRelease } from './windowTimes';
 

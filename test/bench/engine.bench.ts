@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { compileMuPDFInNode } from '../../src/mupdf/node';
 import { startEngineThread, type EngineThread } from '../support/engineThread';
-import { numberedPages, pdfOfPages } from '../support/pdfFile';
+import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
 import { median, medianOf, timed, type Figures } from './measure';
 
 const RUNS = 15;

@@ -3,10 +3,10 @@ import { join } from 'node:path';
 import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import { heapBytes, mupdf } from '../../src/mupdf/library';
 import { bufferOf } from '../support/fileRequests';
-import { book } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { book } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 import { startTestEngine } from '../support/testEngine';
-import { button, runCommand } from '../support/windowDriver';
+import { button, runCommand } from '../support/window/windowDriver';
 import { medianOf, timed, type Figures } from './measure';
 
 const RUNS = 7;

@@ -4,7 +4,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { bufferOf, startFileRequests } from '../support/fileRequests';
-import { pdfOfPages } from '../support/pdfFile';
+import { pdfOfPages } from '../support/fixtures/pdfFile';
 import { median, timed, type Figures } from './measure';
 
 const PAGES = 100;

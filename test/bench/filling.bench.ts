@@ -1,8 +1,8 @@
 // Typing and tabbing in the real window, through a form of 700 fields on 13 pages.
 import type { Page } from 'playwright-core';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { pageObject, pdfOfPages } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 import { medianOf, type Figures } from './measure';
 import { longestFrame, timeFromEvent } from './windowTimes';
 

@@ -1,7 +1,7 @@
 // What an edit of objects costs beside the one reading of the page that it needs.
 import { interpretPage } from '../../src/engine/content/interpretPage';
 import type { ObjectAction } from '../../src/shared/operations/objects';
-import { pdfOfPages } from '../support/pdfFile';
+import { pdfOfPages } from '../support/fixtures/pdfFile';
 import { startTestEngine } from '../support/testEngine';
 import { median, timed, type Figures } from './measure';
 

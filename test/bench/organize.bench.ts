@@ -1,9 +1,9 @@
 // The Organize grid in the real window, with 1,000 pages of text.
 import type { Page } from 'playwright-core';
-import { PageList } from '../support/PageList';
-import { book } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
-import { button } from '../support/windowDriver';
+import { PageList } from '../support/window/PageList';
+import { book } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
+import { button } from '../support/window/windowDriver';
 import { medianOf, type Figures } from './measure';
 import { longestFrame } from './windowTimes';
 

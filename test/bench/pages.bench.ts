@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { StampSpec } from '../../src/shared/operations/pageStamps';
 import { startEngineThread, type EngineThread } from '../support/engineThread';
-import { book } from '../support/pdfFile';
+import { book } from '../support/fixtures/pdfFile';
 import { medianOf, timed, type Figures } from './measure';
 
 const RUNS = 5;

@@ -1,7 +1,7 @@
 // The Bookmarks panel in the real window, with 5,000 bookmarks over 1,000 pages.
 import type { Page } from 'playwright-core';
-import { bookmarkedPdf, numberedBookmarks } from '../support/bookmarkedPdf';
-import { Reader } from '../support/Reader';
+import { bookmarkedPdf, numberedBookmarks } from '../support/fixtures/bookmarkedPdf';
+import { Reader } from '../support/window/Reader';
 import { medianOf, type Figures } from './measure';
 
 const PAGE_COUNT = 1000;

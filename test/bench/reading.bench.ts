@@ -4,9 +4,9 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { book } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
-import { runCommand } from '../support/windowDriver';
+import { book } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
+import { runCommand } from '../support/window/windowDriver';
 import { median, timed, type Figures } from './measure';
 import { browserProcessIds, bytesHeld, processorMs } from './processes';
 

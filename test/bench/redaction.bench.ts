@@ -3,9 +3,9 @@ import { heapBytes } from '../../src/mupdf/library';
 import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import type { RedactionOptions } from '../../src/shared/operations/redact';
 import type { Rect } from '../../src/shared/pageSpaces';
-import { openPdf } from '../support/contentFixture';
-import { book } from '../support/pdfFile';
-import { scannedPages } from '../support/scannedPages';
+import { openPdf } from '../support/fixtures/contentFixture';
+import { book } from '../support/fixtures/pdfFile';
+import { scannedPages } from '../support/fixtures/scannedPages';
 import { startTestEngine, type TestEngine } from '../support/testEngine';
 import { medianOf, timed, type Figures } from './measure';
 

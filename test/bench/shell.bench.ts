@@ -7,8 +7,8 @@ import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { findChromium } from '../../src/desktop/chromium/findChromium';
 import type { Bridge } from '../../src/shared/requests';
-import { book } from '../support/pdfFile';
-import { startApplication } from '../support/startApplication';
+import { book } from '../support/fixtures/pdfFile';
+import { startApplication } from '../support/window/startApplication';
 import { medianOf, timed, type Figures } from './measure';
 
 declare const pellix: Bridge;

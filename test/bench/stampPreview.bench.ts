@@ -1,7 +1,7 @@
 // How soon the header dialog of a long document shows what was typed.
-import { book } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
-import { runCommand } from '../support/windowDriver';
+import { book } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
+import { runCommand } from '../support/window/windowDriver';
 import { medianOf, type Figures } from './measure';
 
 export default async function measure(): Promise<Figures> {

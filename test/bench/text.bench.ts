@@ -2,7 +2,7 @@
 import { interpretPage } from '../../src/engine/content/interpretPage';
 import { invalidateFontCache } from '../../src/engine/fonts/resolveFont';
 import { startTestEngine } from '../support/testEngine';
-import { linesAt, TextPage, textPage } from '../support/textFixture';
+import { linesAt, TextPage, textPage } from '../support/fixtures/textFixture';
 import { median, medianOf, timed, type Figures } from './measure';
 
 const LINE =

@@ -1,6 +1,6 @@
 // Scrolling through 1,000 pages of text in the real window, and what the page strip costs the page that is read.
-import { book } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { book } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 import { median, medianOf, type Figures } from './measure';
 
 const PAGE_COUNT = 1000;

@@ -6,8 +6,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import type { DocumentInfo } from '../../src/shared/documents';
 import type { Bridge } from '../../src/shared/requests';
-import { book } from '../support/pdfFile';
-import { startApplication, type RunningApplication } from '../support/startApplication';
+import { book } from '../support/fixtures/pdfFile';
+import { startApplication, type RunningApplication } from '../support/window/startApplication';
 import { median, medianOf, type Figures } from './measure';
 import { browserProcessIds, bytesHeld } from './processes';
 

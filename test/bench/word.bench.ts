@@ -1,6 +1,6 @@
 // How long it takes to convert pages to Word, from the first page's reading to the bytes.
 import { startEngineThread } from '../support/engineThread';
-import { book, pdfOfPages } from '../support/pdfFile';
+import { book, pdfOfPages } from '../support/fixtures/pdfFile';
 import { convertToWord } from '../support/wordFile';
 import { timed, type Figures } from './measure';
 

@@ -3,13 +3,13 @@ import { Clipboard, CopyPlus, RotateCw, Trash2 } from 'lucide-react';
 import { useState, type ReactNode } from 'react';
 import { Button } from '../../src/renderer/kit/Button';
 import { ContextMenu } from '../../src/renderer/kit/ContextMenu';
-import { Dialog } from '../../src/renderer/kit/Dialog';
+import { Dialog } from '../../src/renderer/kit/dialogs/Dialog';
 import { Check, Field } from '../../src/renderer/kit/forms';
 import { Toolbar } from '../../src/renderer/kit/groups';
 import { ErrorText } from '../../src/renderer/kit/messages';
-import { openDialog } from '../../src/renderer/kit/openDialog';
+import { openDialog } from '../../src/renderer/kit/dialogs/openDialog';
 import { PluginBoundary } from '../../src/renderer/kit/PluginBoundary';
-import { openSharedDialog } from '../../src/renderer/kit/sharedDialogs';
+import { openSharedDialog } from '../../src/renderer/kit/dialogs/sharedDialogs';
 
 const stayOpen = () => {};
 

@@ -1,7 +1,7 @@
 // One document's last moments of work: a snapshot and a save. The tests cut it short and look at the disk.
 import { join } from 'node:path';
 import { bufferOf, type startFileRequests } from '../support/fileRequests';
-import { pdfOfPages } from '../support/pdfFile';
+import { pdfOfPages } from '../support/fixtures/pdfFile';
 
 type Program = ReturnType<typeof startFileRequests>;
 

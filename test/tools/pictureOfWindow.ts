@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { startApplication } from '../support/startApplication';
+import { startApplication } from '../support/window/startApplication';
 
 const LOOK_EVERY_MS = 400;
 const MOST_LOOKS = 50;

@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { programFolder } from '../../src/main/programFolder';
-import { numberedPages, pdfOfPages } from '../support/pdfFile';
-import { button } from '../support/windowDriver';
+import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
+import { button } from '../support/window/windowDriver';
 import { pictureOfWindow } from './pictureOfWindow';
 
 const PETROL = '0.04 0.4 0.47 rg';

@@ -5,9 +5,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../../src/shared/requests';
-import { numberedPages } from '../support/pdfFile';
-import { startApplication, type RunningApplication } from '../support/startApplication';
-import { button, tabNames } from '../support/windowDriver';
+import { numberedPages } from '../support/fixtures/pdfFile';
+import { startApplication, type RunningApplication } from '../support/window/startApplication';
+import { button, tabNames } from '../support/window/windowDriver';
 
 declare const pellix: Bridge;
 
@@ -28,7 +28,7 @@ function fileWith(name: string, bytes: Uint8Array): string {
   return join(folder, name);
 }
 
-test('the page sees a frozen bridge of 64 members, and nothing else of the main process', async () => {
+test('the page sees a frozen bridge of 65 members, and nothing else of the main process', async () => {
   const seen = await application.page.evaluate(async () => {
     await pellix.appInfo();
     const count = (group: object): number =>
@@ -39,7 +39,7 @@ test('the page sees a frozen bridge of 64 members, and nothing else of the main 
       globals: Object.getOwnPropertyNames(globalThis).filter(name => /^(pellix|bridge|process|require)/.test(name)),
     };
   });
-  expect(seen).toEqual({ members: 64, frozen: true, globals: ['pellix'] });
+  expect(seen).toEqual({ members: 65, frozen: true, globals: ['pellix'] });
 });
 
 test.each([0, 100, 9_000_001])('%i bytes travel from the disk to the page, to the main process, and back', async size => {

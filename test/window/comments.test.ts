@@ -2,10 +2,10 @@
 import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
 import { startMuPDFInNode } from '../../src/mupdf/node';
-import { numberedPages, pdfOfPages } from '../support/pdfFile';
-import { commentsIn, firstPagePixels, greyPng, near } from '../support/placedItems';
-import { ToolWindow, type Place } from '../support/ToolWindow';
-import { button, drawnPage, expectCurrentPage, putFile, runCommand } from '../support/windowDriver';
+import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
+import { commentsIn, firstPagePixels, greyPng, near } from '../support/window/placedItems';
+import { ToolWindow, type Place } from '../support/window/ToolWindow';
+import { button, drawnPage, expectCurrentPage, putFile, runCommand } from '../support/window/windowDriver';
 
 await startMuPDFInNode();
 

@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { catalogOf } from '../../src/engine/base/pdfObjects';
-import { bookmarkedPdf } from '../support/bookmarkedPdf';
-import { pdfOfPages } from '../support/pdfFile';
+import { bookmarkedPdf } from '../support/fixtures/bookmarkedPdf';
+import { pdfOfPages } from '../support/fixtures/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
-import { button, drawnPage, expectCurrentPage, putFile, startForTest } from '../support/windowDriver';
+import { button, drawnPage, expectCurrentPage, putFile, startForTest } from '../support/window/windowDriver';
 
 const engine = await startTestEngine();
 

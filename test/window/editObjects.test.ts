@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import { mupdf } from '../../src/mupdf/library';
-import { EditWindow } from '../support/EditWindow';
+import { EditWindow } from '../support/window/EditWindow';
 import { openDocument } from '../support/openDocument';
-import { pageObject, pdfOfPages, stream } from '../support/pdfFile';
+import { pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { startTestEngine } from '../support/testEngine';
-import { button, runCommand, tabNames } from '../support/windowDriver';
+import { button, runCommand, tabNames } from '../support/window/windowDriver';
 
 const engine = await startTestEngine();
 

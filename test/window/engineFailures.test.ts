@@ -1,7 +1,7 @@
 // A document's worker dies in the real window: what the person sees, and what becomes of their work.
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { numberedPages, pdfOfPages, stream } from '../support/pdfFile';
+import { numberedPages, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';
 import {
   button,
@@ -13,7 +13,7 @@ import {
   recoverable,
   startForTest,
   turnPage,
-} from '../support/windowDriver';
+} from '../support/window/windowDriver';
 
 /** Too large for the window to keep its bytes: once it is saved, its changes can't be replayed. */
 const largeFile = () =>

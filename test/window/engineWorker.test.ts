@@ -4,7 +4,7 @@ import { compileMuPDFInNode } from '../../src/mupdf/node';
 import type { DocumentInfo } from '../../src/shared/documents';
 import type { FromWorker } from '../../src/shared/engineProtocol';
 import type { RenderResult, SaveResult } from '../../src/shared/operations/core';
-import { startApplication, type RunningApplication } from '../support/startApplication';
+import { startApplication, type RunningApplication } from '../support/window/startApplication';
 
 let application: RunningApplication;
 beforeAll(async () => {

@@ -5,11 +5,11 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import { bufferOf } from '../support/fileRequests';
-import { exif, jpeg, tiff } from '../support/imageFiles';
-import { book, numberedPages, pageObject, pdfOfPages } from '../support/pdfFile';
+import { exif, jpeg, tiff } from '../support/fixtures/imageFiles';
+import { book, numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
-import { button, drawnPage, putFile, runCommand, startForTest, tabNames } from '../support/windowDriver';
+import { button, drawnPage, putFile, runCommand, startForTest, tabNames } from '../support/window/windowDriver';
 import { unpackWordFile, wordParagraphs } from '../support/wordFile';
 
 async function chooseRange(page: Page, range: string): Promise<void> {

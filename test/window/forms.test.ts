@@ -4,11 +4,11 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import type { CallMessage } from '../../src/shared/engineProtocol';
-import { pageObject, pdfOfPages, stream } from '../support/pdfFile';
-import { firstPagePixels } from '../support/placedItems';
+import { pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
+import { firstPagePixels } from '../support/window/placedItems';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
-import { ToolWindow } from '../support/ToolWindow';
-import { answerPrompt, button, putFile, tabNames } from '../support/windowDriver';
+import { ToolWindow } from '../support/window/ToolWindow';
+import { answerPrompt, button, putFile, tabNames } from '../support/window/windowDriver';
 
 await startMuPDFInNode();
 

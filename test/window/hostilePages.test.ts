@@ -1,9 +1,9 @@
 // A page that hangs or traps its worker in the real window: the pages around it are shown all the same.
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { endlessPage, trappingPage, untouchablePage } from '../support/hostilePages';
+import { endlessPage, trappingPage, untouchablePage } from '../support/fixtures/hostilePages';
 import { temporaryFolder } from '../support/temporaryFolder';
-import { button, putFile, startForTest } from '../support/windowDriver';
+import { button, putFile, startForTest } from '../support/window/windowDriver';
 
 function showsInk(page: Page, number: number): Promise<boolean> {
   return page.locator(`[data-page="${number}"] canvas`).evaluateAll((pictures: HTMLCanvasElement[]) =>

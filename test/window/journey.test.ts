@@ -4,12 +4,12 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import type { Bridge } from '../../src/shared/requests';
-import { pageObject, pdfOfPages } from '../support/pdfFile';
-import { commentsIn } from '../support/placedItems';
+import { pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
+import { commentsIn } from '../support/window/placedItems';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
-import { ToolWindow, type Place } from '../support/ToolWindow';
-import { answerPrompt, button, drawnPage, killWorkers, putFile, runCommand, startForTest } from '../support/windowDriver';
+import { ToolWindow, type Place } from '../support/window/ToolWindow';
+import { answerPrompt, button, drawnPage, killWorkers, putFile, runCommand, startForTest } from '../support/window/windowDriver';
 
 declare const pellix: Bridge;
 

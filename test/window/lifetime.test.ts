@@ -6,10 +6,10 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { programFolder } from '../../src/main/programFolder';
 import type { Bridge } from '../../src/shared/requests';
-import { numberedPages } from '../support/pdfFile';
-import { browserProcesses, spawnProgram } from '../support/startApplication';
+import { numberedPages } from '../support/fixtures/pdfFile';
+import { browserProcesses, spawnProgram } from '../support/window/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
-import { drawnPage, putFile, startForTest, tabNames } from '../support/windowDriver';
+import { drawnPage, putFile, startForTest, tabNames } from '../support/window/windowDriver';
 
 declare const pellix: Bridge;
 

@@ -5,10 +5,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../../src/shared/requests';
-import { numberedPages } from '../support/pdfFile';
-import { startApplication, type RunningApplication } from '../support/startApplication';
-import { startDisplay, type Display } from '../support/startDisplay';
-import { drawnPage, putFile, tabNames } from '../support/windowDriver';
+import { numberedPages } from '../support/fixtures/pdfFile';
+import { startApplication, type RunningApplication } from '../support/window/startApplication';
+import { startDisplay, type Display } from '../support/window/startDisplay';
+import { drawnPage, putFile, tabNames } from '../support/window/windowDriver';
 
 declare const pellix: Bridge;
 /** What the page has seen and been sent. */

@@ -2,14 +2,14 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { bookmarkedPdf } from '../support/bookmarkedPdf';
-import { EditWindow } from '../support/EditWindow';
-import { PageList } from '../support/PageList';
-import { numberedPages, pdfOfPages } from '../support/pdfFile';
+import { bookmarkedPdf } from '../support/fixtures/bookmarkedPdf';
+import { EditWindow } from '../support/window/EditWindow';
+import { PageList } from '../support/window/PageList';
+import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
-import type { Place } from '../support/ToolWindow';
-import { button, drawnPage, expectCurrentPage, putFile, startForTest, tabNames } from '../support/windowDriver';
+import type { Place } from '../support/window/ToolWindow';
+import { button, drawnPage, expectCurrentPage, putFile, startForTest, tabNames } from '../support/window/windowDriver';
 
 /** The last of the files is in front. */
 async function start(kind: PageList['kind'], files: Record<string, Uint8Array>) {

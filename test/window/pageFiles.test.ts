@@ -3,11 +3,11 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { bookmarkedPdf } from '../support/bookmarkedPdf';
+import { bookmarkedPdf } from '../support/fixtures/bookmarkedPdf';
 import { putFiles, textIn } from '../support/folderContent';
-import { numberedPages, pdfOfPages } from '../support/pdfFile';
+import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
-import type { RunningApplication } from '../support/startApplication';
+import type { RunningApplication } from '../support/window/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
 import {
   answerPrompt,
@@ -18,7 +18,7 @@ import {
   startForTest,
   tabNames,
   withPassword,
-} from '../support/windowDriver';
+} from '../support/window/windowDriver';
 
 const pagesReading = (...texts: string[]) => pdfOfPages(texts.map(text => ({ text })));
 const textsOf = async (path: string) => (await textsInSecondReader(readFileSync(path))).map(text => text.trim());

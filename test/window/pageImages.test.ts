@@ -1,7 +1,7 @@
 // What the pages look like on the real window's pixels.
 import { expect, onTestFinished, test } from 'vitest';
-import { pdfOfPages } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { pdfOfPages } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 
 async function open(...args: Parameters<typeof Reader.open>): Promise<Reader> {
   const reader = await Reader.open(...args);

@@ -3,11 +3,11 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { pngOf } from '../support/objectFixture';
-import { numberedPages, pdfOfPages } from '../support/pdfFile';
+import { pngOf } from '../support/fixtures/objectFixture';
+import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
-import { ToolWindow } from '../support/ToolWindow';
-import { button, openTool, putFile, tabNames } from '../support/windowDriver';
+import { ToolWindow } from '../support/window/ToolWindow';
+import { button, openTool, putFile, tabNames } from '../support/window/windowDriver';
 
 const ARABIC = 'تقرير';
 

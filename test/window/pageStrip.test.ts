@@ -2,8 +2,8 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { pdfOfPages } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { pdfOfPages } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 
 let reader: Reader;
 beforeAll(async () => {

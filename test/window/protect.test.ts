@@ -3,10 +3,18 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages } from '../support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
-import { answerPrompt, button, drawnPage, expectCurrentPage, putFile, runCommand, startForTest } from '../support/windowDriver';
+import {
+  answerPrompt,
+  button,
+  drawnPage,
+  expectCurrentPage,
+  putFile,
+  runCommand,
+  startForTest,
+} from '../support/window/windowDriver';
 
 const lines = (...texts: string[]) =>
   texts.map((text, index) => `BT /F1 18 Tf 40 ${260 - 100 * index} Td (${text}) Tj ET`).join('\n');

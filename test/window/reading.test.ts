@@ -3,8 +3,8 @@ import { inflateSync } from 'node:zlib';
 import type { Protocol } from 'devtools-protocol';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
 import {
@@ -17,7 +17,7 @@ import {
   startForTest,
   tabNames,
   withPassword,
-} from '../support/windowDriver';
+} from '../support/window/windowDriver';
 
 async function startWith(pdf: Uint8Array) {
   const application = await startForTest({ args: [putFile(temporaryFolder(), 'report.pdf', pdf)] });

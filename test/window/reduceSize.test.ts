@@ -2,9 +2,9 @@
 import { statSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { formatBytes } from '../../src/renderer/kit/formatBytes';
-import { scannedPages } from '../support/scannedPages';
+import { scannedPages } from '../support/fixtures/scannedPages';
 import { temporaryFolder } from '../support/temporaryFolder';
-import { button, drawnPage, putFile, runCommand, startForTest } from '../support/windowDriver';
+import { button, drawnPage, putFile, runCommand, startForTest } from '../support/window/windowDriver';
 
 test('a cancel changes nothing, and the saved file has the promised size', async () => {
   const file = putFile(temporaryFolder(), 'scan.pdf', await scannedPages(6, 240));

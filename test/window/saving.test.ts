@@ -3,8 +3,8 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { numberedPages } from '../support/pdfFile';
-import { spawnProgram } from '../support/startApplication';
+import { numberedPages } from '../support/fixtures/pdfFile';
+import { spawnProgram } from '../support/window/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
 import {
@@ -18,7 +18,7 @@ import {
   tabNames,
   turnPage,
   withPassword,
-} from '../support/windowDriver';
+} from '../support/window/windowDriver';
 
 async function rotationsIn(path: string, password?: string): Promise<number[]> {
   const { pages } = await (await startTestEngine()).open(readFileSync(path), { password });

@@ -7,7 +7,7 @@ import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { CHANNEL_PREFIX, SEND_NAME } from '../../src/shared/bridgeMessages';
 import { requests, type Bridge, type Channel } from '../../src/shared/requests';
-import { startApplication, type RunningApplication } from '../support/startApplication';
+import { startApplication, type RunningApplication } from '../support/window/startApplication';
 
 declare const pellix: Bridge;
 

@@ -1,7 +1,7 @@
 // Selecting text with the mouse in the real window: the selection lies on the glyphs, whatever their widths and direction.
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { pageObject, pdfOfPages, stream, type PageSketch } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 
 // The red letters are to be selected. The wide spacing is nothing that a font of the system would have.
 const words = (red: string, [before, after]: string[]) => `(${before}) Tj 1 0 0 rg (${red}) Tj 0 g (${after}) Tj`;

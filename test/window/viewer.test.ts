@@ -1,7 +1,7 @@
 // Moving through a document in the real window.
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, type PageSketch } from '../support/pdfFile';
-import { Reader } from '../support/Reader';
+import { numberedPages, pageObject, pdfOfPages, type PageSketch } from '../support/fixtures/pdfFile';
+import { Reader } from '../support/window/Reader';
 
 const near = (value: number, slack = 1.5) =>
   expect.toSatisfy((found: number) => Math.abs(found - value) <= slack, `about ${value}`);

@@ -5,7 +5,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { copyEntries } from '../base/dictionaries';
 import { concat, translate, type Matrix } from '../base/geometry';
 import { get, isPresent, nameOf } from '../base/pdfObjects';
-import { appendContent } from '../content/appendContent';
+import { appendContent } from '../content/changing/appendContent';
 import { nums } from '../edit/contentText';
 import { appearanceOf, boxOf } from './appearance';
 import { sizeOf, staysUpright, storedRect, uprightTurn } from './placement';

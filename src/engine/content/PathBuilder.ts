@@ -1,6 +1,6 @@
 // The path under construction, in user space: as content that builds it again, and as the box around it.
 import { bounds, type Point, type Rect } from '../base/geometry';
-import { serializeNumber } from './operands';
+import { serializeNumber } from './syntax/operands';
 
 export class PathBuilder {
   /** The indexes of the operations that built it. */

@@ -3,9 +3,9 @@ import type { PDFObject } from 'mupdf';
 import { readErrorCount } from '../../mupdf/diagnostics';
 import { joinBytes } from '../../shared/joinBytes';
 import { elements, get, isPresent, streamBytes } from '../base/pdfObjects';
-import { LINE_FEED } from './byteClasses';
+import { LINE_FEED } from './syntax/byteClasses';
 import type { PageBudget } from './PageBudget';
-import { parseContent, type ParsedContent } from './parseContent';
+import { parseContent, type ParsedContent } from './syntax/parseContent';
 
 /** Where one stream lies in the joined bytes. */
 export interface ContentPart {

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { form, IMAGE, readContent, rounded } from '../../../test/support/contentFixture';
+import { form, IMAGE, readContent, rounded } from '../../../test/support/fixtures/contentFixture';
 import { startMuPDFInNode } from '../../mupdf/node';
 import type { Editability } from '../../shared/operations/objects';
 

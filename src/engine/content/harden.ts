@@ -4,7 +4,7 @@ import { streamsTouched } from './contentStreams';
 import type { GraphicsState } from './graphicsState';
 import type { ContentObject } from './model';
 import type { ContentSource, ObjectDetail } from './pageDetails';
-import { PATH_OPERATORS, understood } from './vocabulary';
+import { PATH_OPERATORS, understood } from './syntax/vocabulary';
 
 export const STROKING_MODES = [1, 2, 5, 6];
 export const FIRST_CLIPPING_MODE = 4;

@@ -1,7 +1,7 @@
 import { deflateSync } from 'node:zlib';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
-import { documentOf, form, formChain, IMAGE, openPdf, readContent, rounded } from '../../../test/support/contentFixture';
-import { pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { documentOf, form, formChain, IMAGE, openPdf, readContent, rounded } from '../../../test/support/fixtures/contentFixture';
+import { pdfOfObjects, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { captureDiagnostics } from '../../mupdf/diagnostics';
 import { mupdf } from '../../mupdf/library';

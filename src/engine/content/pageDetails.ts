@@ -5,7 +5,7 @@ import { get, isPresent } from '../base/pdfObjects';
 import type { ContentPart } from './contentStreams';
 import type { GraphicsState } from './graphicsState';
 import type { ContentObject, PageModel } from './model';
-import type { ParsedContent } from './parseContent';
+import type { ParsedContent } from './syntax/parseContent';
 
 /** The page's content, or one drawing of a form. */
 export interface ContentSource {

@@ -1,8 +1,8 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { compareText } from '../../../test/corpus/content/compareText';
 import { roundTrip } from '../../../test/corpus/content/roundTrip';
-import { documentOf, form, readContent, rounded } from '../../../test/support/contentFixture';
-import { stream } from '../../../test/support/pdfFile';
+import { documentOf, form, readContent, rounded } from '../../../test/support/fixtures/contentFixture';
+import { stream } from '../../../test/support/fixtures/pdfFile';
 import { startMuPDFInNode } from '../../mupdf/node';
 
 beforeAll(startMuPDFInNode);

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import type { RenderArgs } from '../../shared/operations/core';

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { copier } from '../../mupdf/copier';
 import { lib, mupdf } from '../../mupdf/library';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
+import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { interpretPage } from '../content/interpretPage';
 import { contentMark } from './blockedPages';

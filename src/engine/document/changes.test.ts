@@ -1,6 +1,6 @@
 import type { PDFDocument } from 'mupdf';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';

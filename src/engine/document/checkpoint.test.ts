@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import { CHANGES_BETWEEN_TRIES, HISTORY_STEPS, MEMORY_CHECKPOINT } from './checkpoint';

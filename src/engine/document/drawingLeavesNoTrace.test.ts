@@ -1,7 +1,7 @@
 // MuPDF makes up the appearances that annotations lack whenever a page is loaded. None of that may reach a saved file.
 import type { PDFDocument } from 'mupdf';
 import { expect, test } from 'vitest';
-import { pageObject, pdfOfPages } from '../../../test/support/pdfFile';
+import { pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pdfOfPages } from '../../../test/support/pdfFile';
+import { pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 
 test("the layers follow a change, its undo and its redo, and keep the user's switches", async () => {

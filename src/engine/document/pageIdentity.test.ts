@@ -1,6 +1,6 @@
 import type { PDFDocument } from 'mupdf';
 import { expect, test } from 'vitest';
-import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
+import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 
 const engine = await startTestEngine();

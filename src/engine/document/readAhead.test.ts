@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { readBudget } from './readAhead';
 

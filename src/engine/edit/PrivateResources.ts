@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries } from '../base/dictionaries';
 import { get, isPresent } from '../base/pdfObjects';
-import { serializeName } from '../content/operands';
+import { serializeName } from '../content/syntax/operands';
 
 const GROUPS = ['Font', 'XObject', 'ExtGState', 'ColorSpace', 'Pattern', 'Shading', 'Properties'] as const;
 

@@ -1,7 +1,7 @@
 // Adds content at the end of a page, where it starts in the initial state whatever the page's own content leaves behind.
 import type { PDFDocument } from 'mupdf';
 import { latinBytes } from '../base/latinText';
-import { contentBalance, wrappingFor } from '../content/contentBalance';
+import { contentBalance, wrappingFor } from '../content/changing/contentBalance';
 import { contentRefs } from '../content/contentStreams';
 import type { PageModel } from '../content/model';
 import { getPageDetails } from '../content/pageDetails';

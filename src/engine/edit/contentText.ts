@@ -1,6 +1,6 @@
 // The pieces of which edits make content. Content is handled as text with one character per byte.
 import { latinText } from '../base/latinText';
-import { serializeNumber } from '../content/operands';
+import { serializeNumber } from '../content/syntax/operands';
 import type { ContentSource, ObjectDetail } from '../content/pageDetails';
 
 const DECIMALS = 10;

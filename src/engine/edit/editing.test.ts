@@ -1,6 +1,6 @@
 import type { PDFDocument } from 'mupdf';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { documentOf, form, IMAGE, openPdf, rounded, type ContentSketch } from '../../../test/support/contentFixture';
+import { documentOf, form, IMAGE, openPdf, rounded, type ContentSketch } from '../../../test/support/fixtures/contentFixture';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { save } from '../../mupdf/save';
 import type { StackingDirection } from '../../shared/operations/objects';

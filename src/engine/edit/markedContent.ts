@@ -2,8 +2,8 @@
 import type { PDFObject } from 'mupdf';
 import { get, isPresent } from '../base/pdfObjects';
 import type { ContentObject, PageModel } from '../content/model';
-import { name } from '../content/operands';
-import { TEXT_BOX_PREFIX } from '../content/ownMarks';
+import { name } from '../content/syntax/operands';
+import { TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
 
 /** Marked content with an ActualText entry. */

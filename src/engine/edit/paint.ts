@@ -1,7 +1,7 @@
 // Changes how objects are painted. The new value is set just ahead of each, inside a saved state.
 import type { PDFDocument } from 'mupdf';
 import type { RGB } from '../content/model';
-import { serializeName } from '../content/operands';
+import { serializeName } from '../content/syntax/operands';
 import { validRGB } from './argumentChecks';
 import { number, nums } from './contentText';
 import { ContentEditError, UnsupportedEditError } from './errors';

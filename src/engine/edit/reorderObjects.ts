@@ -3,7 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import type { StackingDirection } from '../../shared/operations/objects';
 import { invert } from '../base/geometry';
 import type { GraphicsState } from '../content/graphicsState';
-import { serializeName } from '../content/operands';
+import { serializeName } from '../content/syntax/operands';
 import { getPageDetails, type ObjectDetail } from '../content/pageDetails';
 import { number, nums, original } from './contentText';
 import { UnsupportedEditError } from './errors';

@@ -1,7 +1,7 @@
 // Lets text editing move and delete text that is refused only for its font: Type3 text, and the program's own text boxes.
 import type { PDFDocument } from 'mupdf';
 import type { ObjectDetail } from '../content/pageDetails';
-import { understood } from '../content/vocabulary';
+import { understood } from '../content/syntax/vocabulary';
 import { UnsupportedEditError } from './errors';
 import { isInOwnBox, spansAround } from './markedContent';
 import { EditSession, type ContentEditOptions } from './session/EditSession';

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { objectOf } from '../../../test/support/contentFixture';
-import { stream } from '../../../test/support/pdfFile';
+import { objectOf } from '../../../test/support/fixtures/contentFixture';
+import { stream } from '../../../test/support/fixtures/pdfFile';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { latinBytes } from '../base/latinText';
 import { cidVertical, cidWidths } from './cidMetrics';

@@ -1,7 +1,7 @@
 import { deflateSync } from 'node:zlib';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { objectOf, rounded } from '../../../test/support/contentFixture';
-import { stream } from '../../../test/support/pdfFile';
+import { objectOf, rounded } from '../../../test/support/fixtures/contentFixture';
+import { stream } from '../../../test/support/fixtures/pdfFile';
 import { mupdf } from '../../mupdf/library';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { latinBytes, latinText } from '../base/latinText';

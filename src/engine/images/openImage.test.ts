@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ascii, exif, jfif, jpeg, picture, png, tiff } from '../../../test/support/imageFiles';
+import { ascii, exif, jfif, jpeg, picture, png, tiff } from '../../../test/support/fixtures/imageFiles';
 import { startTestEngine } from '../../../test/support/testEngine';
 
 const engine = await startTestEngine();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { annotationSpecs } from '../../../test/support/annotationSpecs';
-import { pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { annotationSpecs } from '../../../test/support/fixtures/annotationSpecs';
+import { pdfOfObjects, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { AnnotationPatch, AnnotationSpec, FlattenScope } from '../../shared/operations/annots';
 import type { Matrix, Rect } from '../base/geometry';

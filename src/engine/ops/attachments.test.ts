@@ -1,6 +1,6 @@
 import { deflateSync } from 'node:zlib';
 import { expect, test, vi } from 'vitest';
-import { numberedPages, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { numberedPages, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { heapBytes, mupdf } from '../../mupdf/library';
 import { MAX_ATTACHMENT } from '../attachments/fileSpec';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { bufferOf } from '../../../test/support/fileRequests';
-import { exif, jpeg, png, tiff } from '../../../test/support/imageFiles';
-import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
+import { exif, jpeg, png, tiff } from '../../../test/support/fixtures/imageFiles';
+import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';

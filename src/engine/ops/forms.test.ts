@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { FIELD, formPdf } from '../../../test/support/formPdf';
-import { pageObject, pdfOfPages, stream } from '../../../test/support/pdfFile';
-import { firstPagePixels } from '../../../test/support/placedItems';
+import { FIELD, formPdf } from '../../../test/support/fixtures/formPdf';
+import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { textPieces, withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';

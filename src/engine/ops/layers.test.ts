@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pdfOfPages } from '../../../test/support/pdfFile';
+import { pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 
 const engine = await startTestEngine();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { numberedPages, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { numberedPages, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 
 const engine = await startTestEngine();

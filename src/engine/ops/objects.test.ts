@@ -1,8 +1,8 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas';
 import { expect, test } from 'vitest';
-import { form, IMAGE, rounded } from '../../../test/support/contentFixture';
-import { jpegOf, mixedPage, pngOf } from '../../../test/support/objectFixture';
-import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/pdfFile';
+import { form, IMAGE, rounded } from '../../../test/support/fixtures/contentFixture';
+import { jpegOf, mixedPage, pngOf } from '../../../test/support/fixtures/objectFixture';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { ImageFit, ObjectAction, ObjectKind } from '../../shared/operations/objects';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { bookmarkedPdf, numberedBookmarks, type BookmarkSketch } from '../../../test/support/bookmarkedPdf';
-import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
+import { bookmarkedPdf, numberedBookmarks, type BookmarkSketch } from '../../../test/support/fixtures/bookmarkedPdf';
+import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { OutlineEntry } from '../../shared/documents';
 import type { OutlineNode } from '../../shared/operations/outline';

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { openPdf } from '../../../test/support/contentFixture';
-import { exif, jpeg } from '../../../test/support/imageFiles';
+import { openPdf } from '../../../test/support/fixtures/contentFixture';
+import { exif, jpeg } from '../../../test/support/fixtures/imageFiles';
 import { openDocument, type OpenDocument } from '../../../test/support/openDocument';
-import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
+import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
-import { tangledPdf } from '../../../test/support/tangledPdf';
+import { tangledPdf } from '../../../test/support/fixtures/tangledPdf';
 import { startTestEngine } from '../../../test/support/testEngine';
-import { TextPage } from '../../../test/support/textFixture';
+import { TextPage } from '../../../test/support/fixtures/textFixture';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { latin } from '../base/pdfObjects';

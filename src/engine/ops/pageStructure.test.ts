@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { factsOf, type Bookmark } from '../../../test/support/documentFacts';
-import { openPdf } from '../../../test/support/contentFixture';
+import { openPdf } from '../../../test/support/fixtures/contentFixture';
 import { openDocument } from '../../../test/support/openDocument';
-import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { withSecondReader } from '../../../test/support/secondReader';
-import { tangledPdf } from '../../../test/support/tangledPdf';
+import { tangledPdf } from '../../../test/support/fixtures/tangledPdf';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { hashBytes, hashString } from '../pages/hash';
 

@@ -1,6 +1,6 @@
 // Another reader must agree with us on both passwords and on the permissions.
 import { expect, test } from 'vitest';
-import { numberedPages } from '../../../test/support/pdfFile';
+import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { numberedPages } from '../../../test/support/pdfFile';
+import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { EncryptionDecision } from '../../shared/documents';
 import { PERMISSION_KEYS } from '../../shared/permissions';

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { openPdf, rounded } from '../../../test/support/contentFixture';
-import { stream } from '../../../test/support/pdfFile';
+import { openPdf, rounded } from '../../../test/support/fixtures/contentFixture';
+import { stream } from '../../../test/support/fixtures/pdfFile';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
-import { letter, linesAt, TextPage, textPage } from '../../../test/support/textFixture';
+import { letter, linesAt, TextPage, textPage } from '../../../test/support/fixtures/textFixture';
 import { mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/save';
 import type { NewTextBox } from '../../shared/operations/text';

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/pdfFile';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../../test/support/wordFile';
 import { mupdf } from '../../mupdf/library';

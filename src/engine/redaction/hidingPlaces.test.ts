@@ -1,8 +1,8 @@
 // One small file for each place in which a redacted word could stay behind.
 import { beforeAll, expect, test } from 'vitest';
-import { form, openPdf } from '../../../test/support/contentFixture';
+import { form, openPdf } from '../../../test/support/fixtures/contentFixture';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
-import { pdfOfObjects, stream } from '../../../test/support/pdfFile';
+import { pdfOfObjects, stream } from '../../../test/support/fixtures/pdfFile';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';

@@ -2,8 +2,8 @@
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { invert, point, type Matrix, type Point } from '../base/geometry';
-import { appendContent } from '../content/appendContent';
-import { serializeNumber } from '../content/operands';
+import { appendContent } from '../content/changing/appendContent';
+import { serializeNumber } from '../content/syntax/operands';
 
 /** Each from 0 to 255. */
 export type Colour = [red: number, green: number, blue: number];

@@ -7,7 +7,7 @@ import { joinBytes } from '../../shared/joinBytes';
 import { copyEntries } from '../base/dictionaries';
 import { catalogOf, nameOf } from '../base/pdfObjects';
 import type { ContentPart } from '../content/contentStreams';
-import type { ParsedContent } from '../content/parseContent';
+import type { ParsedContent } from '../content/syntax/parseContent';
 
 /** How the old data was stored, and where other versions of it may lie. */
 const NOT_CARRIED_OVER = new Set(

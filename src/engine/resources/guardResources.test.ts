@@ -1,6 +1,6 @@
 import type { PDFDocument, PDFObject, PDFPage } from 'mupdf';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { pageObject, pdfOfPages } from '../../../test/support/pdfFile';
+import { pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { ResourceGuardError } from './guardResources';

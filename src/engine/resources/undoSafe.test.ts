@@ -1,6 +1,6 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { expect, test } from 'vitest';
-import { numberedPages } from '../../../test/support/pdfFile';
+import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import { addFontSafe, addImageSafe, addSimpleFontSafe, RESOURCE_KEY, resourceFingerprint } from './undoSafe';

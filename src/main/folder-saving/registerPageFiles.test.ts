@@ -5,7 +5,7 @@ import { basename, join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { beforeDiskSteps, diskError } from '../../../test/support/diskSteps';
 import { bufferOf, startFileRequests } from '../../../test/support/fileRequests';
-import { numberedPages } from '../../../test/support/pdfFile';
+import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
 
 let folder: string;

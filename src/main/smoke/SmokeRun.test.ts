@@ -1,10 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { numberedPages } from '../../../test/support/pdfFile';
+import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { startShell } from '../../../test/support/startShell';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
-import { putFile } from '../../../test/support/windowDriver';
+import { putFile } from '../../../test/support/window/windowDriver';
 import type { FakeDesktop } from '../../desktop/fake/FakeDesktop';
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } f
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { bufferOf, startFileRequests } from '../../../test/support/fileRequests';
-import { numberedPages } from '../../../test/support/pdfFile';
+import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
 
 const PNG = bufferOf(Uint8Array.of(137, 80, 78, 71, 1));

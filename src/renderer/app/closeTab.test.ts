@@ -15,7 +15,7 @@ import { saveProtection } from '../state/sharedObjects';
 import { tabFor, useApp } from '../state/store';
 import { useUI } from '../state/ui';
 import { answerCloseRequest, closeTab } from './closeTab';
-import { saveTab } from './saveTab';
+import { saveTab } from './saving/saveTab';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 

@@ -7,9 +7,9 @@ import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/stor
 import type { DocumentTab } from '../state/types';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';
 import { closeChoice } from './questions';
-import { withoutRecoveryCopies } from './recoveryCopies';
+import { withoutRecoveryCopies } from './saving/recoveryCopies';
 import { sendViewStates } from './rememberViews';
-import { savesEnded, saveTab } from './saveTab';
+import { savesEnded, saveTab } from './saving/saveTab';
 import { settleDocument } from './settleDocument';
 import { switchToTab } from './tabs';
 

@@ -1,6 +1,6 @@
 // Turns key presses into commands.
 import { shortcutForEvent } from '../host/shortcuts';
-import { anyDialogOpen } from '../kit/Dialog';
+import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { isMac } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { useApp } from '../state/store';

@@ -1,6 +1,6 @@
 // Brings the window to life, once for each load of the page.
 import { bridge } from '../bridge';
-import { anyDialogOpen } from '../kit/Dialog';
+import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { installShortcutHints, setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { actions, shell } from '../state/sharedObjects';
@@ -14,7 +14,7 @@ import { useFrame } from './frameStore';
 import { followTyping, onWindowKey } from './keyboard';
 import { runMenuCommand, type MenuTargets } from './runMenuCommand';
 import { openBytes, openFiles } from './openDocuments';
-import { copyOneLastTime, startRecoveryCopies } from './recoveryCopies';
+import { copyOneLastTime, startRecoveryCopies } from './saving/recoveryCopies';
 import { rememberViews } from './rememberViews';
 import { followTheme, followTitle, reportMenuState, reportOpenTabs, reportUnsavedWork } from './reports';
 import { smoke } from './smoke';

@@ -13,7 +13,7 @@ import { openFind } from './find';
 import { useFrame } from './frameStore';
 import { chooseAndOpenFiles } from './openDocuments';
 import { printTab } from './print/printTab';
-import { saveTab } from './saveTab';
+import { saveTab } from './saving/saveTab';
 import { setZoom, zoomByStep } from './zoom';
 
 const NEXT_LAYOUT: Record<ViewState['layout'], ViewState['layout']> = {

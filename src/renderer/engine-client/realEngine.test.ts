@@ -1,8 +1,8 @@
 // The client over the real engine, with files that really hang and trap it.
 import { afterEach, expect, test, vi } from 'vitest';
 import { createThreadClient, createThreadWorker } from '../../../test/support/engineClient';
-import { endlessPage, trappingPage, untouchablePage } from '../../../test/support/hostilePages';
-import { numberedPages, pdfOfPages } from '../../../test/support/pdfFile';
+import { endlessPage, trappingPage, untouchablePage } from '../../../test/support/fixtures/hostilePages';
+import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import type { RereadResult } from '../../shared/files';
 import { STOPPED_BY_FAULT, STOPPED_BY_FAULT_ONLY, TOO_COMPLEX_TEXT } from './errors';
 import type { EngineClient, GuardEvent } from './types';

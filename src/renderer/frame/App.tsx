@@ -4,14 +4,14 @@ import { classNames } from '../kit/classNames';
 import { TooltipLayer } from '../kit/TooltipLayer';
 import { useApp } from '../state/store';
 import './App.css';
-import { ContextToolbar } from './ContextToolbar';
+import { ContextToolbar } from './bars/ContextToolbar';
 import { Dialogs } from './dialogs/Dialogs';
 import { focusViewerAfterClick } from './focusViewer';
-import { ModeRow } from './ModeRow';
+import { ModeRow } from './bars/ModeRow';
 import { Notices } from './Notices';
 import { StartScreen } from './StartScreen';
-import { StatusBar } from './StatusBar';
-import { TitleBar } from './TitleBar';
+import { StatusBar } from './bars/StatusBar';
+import { TitleBar } from './bars/TitleBar';
 import { Workspace } from './Workspace';
 
 export function App() {

@@ -6,7 +6,7 @@ import { Panel } from '../kit/groups';
 import { EmptyState } from '../kit/messages';
 import { PluginBoundary } from '../kit/PluginBoundary';
 import { host, useHostVersion } from '../state/host';
-import { sizeText } from './sizeText';
+import { sizeText } from './bars/sizeText';
 
 export function Inspector() {
   useHostVersion();

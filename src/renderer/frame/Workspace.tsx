@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { PluginBoundary } from '../kit/PluginBoundary';
 import { activeTab, useApp } from '../state/store';
 import { Viewer } from '../viewer/Viewer';
-import { FindBar } from './FindBar';
+import { FindBar } from './bars/FindBar';
 import { focusViewer } from './focusViewer';
 import { Inspector } from './Inspector';
 import { Rail, Sidebar } from './Sidebar';

@@ -1,6 +1,6 @@
 // Hands the keyboard to the pages.
 import type { MouseEvent } from 'react';
-import { anyDialogOpen } from '../kit/Dialog';
+import { anyDialogOpen } from '../kit/dialogs/Dialog';
 
 /** Where a list of pages covers the viewer, that takes it. */
 export function focusViewer(): void {

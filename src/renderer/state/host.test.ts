@@ -2,7 +2,7 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { createThreadWorker } from '../../../test/support/engineClient';
 import { fakeTab } from '../../../test/support/fakeEngineClient';
-import { numberedPages } from '../../../test/support/pdfFile';
+import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { withIsolatedCopy } from '../services/isolated-copy/withIsolatedCopy';
 import { host } from './host';
 import { useNotShown } from './notShown';

@@ -1,7 +1,7 @@
 // Gives every text field of the page its context menu. Spelling is checked only in the fields that say `spellCheck`.
 import { bridge } from '../bridge';
 import type { Dispose } from '../host/types';
-import { mountDetachedRoot } from '../kit/mountDetachedRoot';
+import { mountDetachedRoot } from '../kit/dialogs/mountDetachedRoot';
 import { TextMenu } from './TextMenu';
 import { listenForTextMenu } from './textMenuInput';
 import { closeMenu, fill } from './textMenuState';

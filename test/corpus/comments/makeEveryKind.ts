@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import type { AnnotationSpec } from '../../../src/shared/operations/annots';
 import type { Rect } from '../../../src/shared/pageSpaces';
-import { annotationSpecs } from '../../support/annotationSpecs';
+import { annotationSpecs } from '../../support/fixtures/annotationSpecs';
 import type { PDFDocumentProxy } from '../../support/secondReader';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
 import { runReader, type JudgedFile } from '../frame/JudgedFile';

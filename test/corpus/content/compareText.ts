@@ -3,7 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import { interpretPage } from '../../../src/engine/content/interpretPage';
 import { flattenObjects, type Glyph, type PageModel } from '../../../src/engine/content/model';
 import { getPageDetails } from '../../../src/engine/content/pageDetails';
-import { understood } from '../../../src/engine/content/vocabulary';
+import { understood } from '../../../src/engine/content/syntax/vocabulary';
 import { cachedFont, invalidateFontCache } from '../../../src/engine/fonts/resolveFont';
 import type { FontInfo } from '../../../src/engine/fonts/types';
 import { distance } from '../../../src/engine/base/geometry';

@@ -2,7 +2,7 @@
 import { transformRect, translate, type Rect } from '../../../src/engine/base/geometry';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { InspectedObject, ObjectKind } from '../../../src/shared/operations/objects';
-import { pngOf } from '../../support/objectFixture';
+import { pngOf } from '../../support/fixtures/objectFixture';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
 import type { Picture } from '../frame/Picture';
 import { EditedPage, visibleBox } from './EditedPage';

@@ -1,6 +1,6 @@
 // Rearranges a file, takes pages out of it and joins it with others.
 import { indexesBetween } from '../../../src/shared/pages/pageRange';
-import { tangledPdf } from '../../support/tangledPdf';
+import { tangledPdf } from '../../support/fixtures/tangledPdf';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertNothingLeft } from './absentPages';

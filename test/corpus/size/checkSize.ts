@@ -1,6 +1,6 @@
 // Makes a file smaller with "Balanced": it has the promised size, reads the same, and looks the same or nearly so.
 import { strictEqual } from 'node:assert';
-import { BALANCED } from '../../support/sizeFixture';
+import { BALANCED } from '../../support/fixtures/sizeFixture';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels, meanDifference } from '../frame/Picture';
 

@@ -1,6 +1,6 @@
 import type { AnnotationSpec } from '../../../src/shared/operations/annots';
-import { annotationSpecs } from '../../support/annotationSpecs';
-import { pdfOfPages } from '../../support/pdfFile';
+import { annotationSpecs } from '../../support/fixtures/annotationSpecs';
+import { pdfOfPages } from '../../support/fixtures/pdfFile';
 import { law, type Subject } from '../law';
 
 const file = () => pdfOfPages([{ text: 'Turned', entries: '/Rotate 90' }]);

@@ -1,4 +1,4 @@
-import { numberedPages } from '../../support/pdfFile';
+import { numberedPages } from '../../support/fixtures/pdfFile';
 import { law } from '../law';
 
 const file = () => numberedPages(2);

@@ -1,4 +1,4 @@
-import { scannedPages } from '../../support/scannedPages';
+import { scannedPages } from '../../support/fixtures/scannedPages';
 import { law } from '../law';
 
 export const laws = [

@@ -1,6 +1,6 @@
 import { bufferOf } from '../../support/fileRequests';
-import { png } from '../../support/imageFiles';
-import { tangledPdf } from '../../support/tangledPdf';
+import { png } from '../../support/fixtures/imageFiles';
+import { tangledPdf } from '../../support/fixtures/tangledPdf';
 import { law } from '../law';
 
 const file = tangledPdf;

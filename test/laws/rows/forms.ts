@@ -1,4 +1,4 @@
-import { FIELD, formPdf as file } from '../../support/formPdf';
+import { FIELD, formPdf as file } from '../../support/fixtures/formPdf';
 import { law, type Subject } from '../law';
 
 const args = ({ docId }: Subject) => ({ docId });

@@ -1,5 +1,5 @@
 import type { ObjectAction, ObjectKind } from '../../../src/shared/operations/objects';
-import { mixedPage, pngOf } from '../../support/objectFixture';
+import { mixedPage, pngOf } from '../../support/fixtures/objectFixture';
 import { law, type Subject } from '../law';
 
 const file = mixedPage;

@@ -1,4 +1,4 @@
-import { BALANCED, withImage } from '../../support/sizeFixture';
+import { BALANCED, withImage } from '../../support/fixtures/sizeFixture';
 import { law, type Subject } from '../law';
 
 const file = () => withImage({});

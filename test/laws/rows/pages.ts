@@ -1,5 +1,5 @@
 import type { StampSpec } from '../../../src/shared/operations/pageStamps';
-import { tangledPdf as file } from '../../support/tangledPdf';
+import { tangledPdf as file } from '../../support/fixtures/tangledPdf';
 import { law, type Subject } from '../law';
 
 const onDocument = ({ docId }: Subject) => ({ docId });

@@ -1,5 +1,5 @@
-import { numberedPages } from '../../support/pdfFile';
-import { scannedPages } from '../../support/scannedPages';
+import { numberedPages } from '../../support/fixtures/pdfFile';
+import { scannedPages } from '../../support/fixtures/scannedPages';
 import { law, type Subject } from '../law';
 
 const file = () => numberedPages(2);

@@ -1,4 +1,4 @@
-import { numberedPages, pdfOfPages } from '../../support/pdfFile';
+import { numberedPages, pdfOfPages } from '../../support/fixtures/pdfFile';
 import { law, type Subject } from '../law';
 
 const file = () => numberedPages(2);

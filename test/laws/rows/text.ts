@@ -1,5 +1,5 @@
 import type { TextEditRequest } from '../../../src/shared/operations/text';
-import { letter } from '../../support/textFixture';
+import { letter } from '../../support/fixtures/textFixture';
 import { law, type Subject } from '../law';
 
 const file = letter;

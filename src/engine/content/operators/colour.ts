@@ -1,6 +1,6 @@
 // Operators that set the fill and the stroke colour.
 import type { RGB } from '../model';
-import { serializeName, serializeValue } from '../operands';
+import { serializeName, serializeValue } from '../syntax/operands';
 import type { OperatorHandlers, Step } from '../Walker';
 
 type Paint = 'fill' | 'stroke';

@@ -1,7 +1,7 @@
 // Operators that open and close marked content.
 import { decodePDFText } from '../../fonts/pdfText';
 import { get } from '../../base/pdfObjects';
-import { hasType, type Operand } from '../operands';
+import { hasType, type Operand } from '../syntax/operands';
 import type { MarkedContent, OperatorHandlers, Walker } from '../Walker';
 
 export const markedContentOperators: OperatorHandlers = {

@@ -3,7 +3,7 @@ import type { DecodedCode, ResolvedFont } from '../../fonts/types';
 import { concat, expand, IDENTITY, point, transformRect, translate, union, type Matrix } from '../../base/geometry';
 import type { GraphicsState } from '../graphicsState';
 import type { Glyph } from '../model';
-import { hasType } from '../operands';
+import { hasType } from '../syntax/operands';
 import type { OperatorHandlers, Step, Walker } from '../Walker';
 import { matrixOperands } from './state';
 

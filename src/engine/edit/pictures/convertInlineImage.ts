@@ -1,9 +1,9 @@
 // Makes an image object of a picture that stands in the content itself, so that the other picture edits can handle it.
 import type { PDFDocument } from 'mupdf';
 import { flattenObjects, type PageModel } from '../../content/model';
-import { name, serializeName } from '../../content/operands';
+import { name, serializeName } from '../../content/syntax/operands';
 import type { ObjectDetail } from '../../content/pageDetails';
-import { fullInlineName } from '../../content/vocabulary';
+import { fullInlineName } from '../../content/syntax/vocabulary';
 import { ContentEditError, UnsupportedEditError } from '../errors';
 import { detailOf, EditSession, type ContentEditOptions, type ContentEditResult } from '../session/EditSession';
 import { newStream } from '../session/writeStreams';

@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import type { QuarterTurn } from '../../../shared/pageSpaces';
 import { concat, IDENTITY, type Matrix, type Rect } from '../../base/geometry';
-import { serializeName } from '../../content/operands';
+import { serializeName } from '../../content/syntax/operands';
 import { append, type InsertionResult } from '../append';
 import { validRect } from '../argumentChecks';
 import { nums } from '../contentText';

@@ -6,7 +6,7 @@ import { joinBytes } from '../../../shared/joinBytes';
 import { copyEntries } from '../../base/dictionaries';
 import { contentRefs, type ContentPart } from '../../content/contentStreams';
 import type { ContentSource } from '../../content/pageDetails';
-import type { ContentOperation } from '../../content/parseContent';
+import type { ContentOperation } from '../../content/syntax/parseContent';
 
 const ENCODING_KEYS = ['Filter', 'DecodeParms', 'Length', 'DL'];
 

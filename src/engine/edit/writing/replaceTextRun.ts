@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { concat, distance, translate } from '../../base/geometry';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
-import { serializeValue } from '../../content/operands';
+import { serializeValue } from '../../content/syntax/operands';
 import { glyphText } from '../../content/operators/text';
 import type { ObjectDetail } from '../../content/pageDetails';
 import { encodeText, measureCodes, type EncodedText } from '../../fonts/encodeText';

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { documentOf, form, rounded, type ContentSketch } from '../../../../test/support/contentFixture';
+import { documentOf, form, rounded, type ContentSketch } from '../../../../test/support/fixtures/contentFixture';
 import { textsInSecondReader } from '../../../../test/support/secondReader';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { save } from '../../../mupdf/save';

@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries, entryCount } from '../../base/dictionaries';
 import { elements, get, nameOf } from '../../base/pdfObjects';
 import { DRAWING_CATEGORIES, drawingsOnPage, type UsedNames } from '../../content/drawings';
-import { prunedCopy, Usage } from '../../content/pruneResources';
+import { prunedCopy, Usage } from '../../content/changing/pruneResources';
 
 /** They are drawn anew when their text changes, with fonts that no content names yet. */
 const TYPED_INTO = ['Widget', 'FreeText'];

@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RenamedField } from '../../../shared/operations/pages';
 import { copyEntries } from '../../base/dictionaries';
 import { elements, isPresent, nameOf } from '../../base/pdfObjects';
-import { TEXT_BOXES_KEY } from '../../content/ownMarks';
+import { TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
 import { mediaBox } from '../geometry/pageBoxes';
 import { carryLayers } from './carryLayers';
 import { FieldCopier } from './FieldCopier';

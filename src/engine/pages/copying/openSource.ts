@@ -9,7 +9,7 @@ import { latin } from '../../base/pdfObjects';
 import { mendPageTree } from '../../core/mendPageTree';
 import { imageKind } from '../../images/imageHeader';
 import { openImage } from '../../images/openImage';
-import { fmt, roundNumber } from '../../content/numberText';
+import { fmt, roundNumber } from '../../content/syntax/numberText';
 import { assertPageSize, LONGEST_SIDE, mediaBox, sizeOf } from '../geometry/pageBoxes';
 import { pageRefs } from '../structure/pageTree';
 import type { AssemblePart } from './assemble';

@@ -10,7 +10,7 @@ import { withLeftovers, type Leftovers } from '../../redaction/page/Leftovers';
 import { redactPage } from '../../redaction/page/redactPage';
 import { removeAnnotations } from '../../redaction/removeAnnotations';
 import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
-import { roundNumber } from '../../content/numberText';
+import { roundNumber } from '../../content/syntax/numberText';
 import {
   boxOf,
   cropBox,

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { objectOf } from '../../../../test/support/contentFixture';
+import { objectOf } from '../../../../test/support/fixtures/contentFixture';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { point, type Point, type Rect } from '../../base/geometry';
 import { cropBox, pageToVisual, visualSize } from './pageBoxes';

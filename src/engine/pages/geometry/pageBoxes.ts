@@ -4,7 +4,7 @@ import type { PDFObject } from 'mupdf';
 import type { PageSize, Rotation } from '../../../shared/operations/pages';
 import { bounds, intersect, invert, type Matrix, type Rect } from '../../base/geometry';
 import { elements, isPresent, n } from '../../base/pdfObjects';
-import { roundNumber } from '../../content/numberText';
+import { roundNumber } from '../../content/syntax/numberText';
 
 const LETTER: Rect = [0, 0, 612, 792];
 export const SHORTEST_SIDE = 3;

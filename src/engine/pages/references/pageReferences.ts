@@ -6,7 +6,7 @@ import { catalogOf, elements, identityOf, nameOf } from '../../base/pdfObjects';
 import { filterNameTree } from '../../base/trees';
 import { linkOutline, placeChain, type Placed } from '../../outline/linkOutline';
 import { allItems, walkOutline } from '../../outline/walkOutline';
-import { roundNumber } from '../../content/numberText';
+import { roundNumber } from '../../content/syntax/numberText';
 import { actionDest, Destinations, itemDest } from './Destinations';
 
 /** For each kind of view, the axes of the coordinates that follow its name. */

@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
 import { ARABIC_FAMILY, type StampFamily } from '../../../shared/operations/pageStamps';
-import { STAMP_FONT_KEY } from '../../content/ownMarks';
+import { STAMP_FONT_KEY } from '../../content/changing/ownMarks';
 import { grafted } from '../../resources/undoSafe';
 import { bundledProgram } from '../../text/fonts/catalogue';
 import { RIGHT_TO_LEFT } from '../../text/scripts';

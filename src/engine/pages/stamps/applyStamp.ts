@@ -5,12 +5,12 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { StampSpec } from '../../../shared/operations/pageStamps';
 import { ownResourceList } from '../../base/dictionaries';
 import { randomHex } from '../../base/random';
-import { serializeNumber } from '../../content/operands';
-import { STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/ownMarks';
+import { serializeNumber } from '../../content/syntax/operands';
+import { STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/changing/ownMarks';
 import { imageHeaders } from '../../images/imageHeader';
 import { imageOf, uprightMatrix } from '../../images/openImage';
 import { addImageSafe, resourceFingerprint } from '../../resources/undoSafe';
-import { matrixString } from '../../content/numberText';
+import { matrixString } from '../../content/syntax/numberText';
 import { cropBox, mediaBox, pageRotation, userUnit, visualSizeInPoints, visualToPage } from '../geometry/pageBoxes';
 import type { FontUse } from '../../text/shaping/layoutLine';
 import type { FontBook } from './FontBook';
@@ -23,7 +23,7 @@ import {
   type StampedPage,
   type StampImage,
 } from './stampBodies';
-import { ContentsEditor } from '../../content/stampedContents';
+import { ContentsEditor } from '../../content/changing/stampedContents';
 import { storedSpec, type PlaceInRun } from './stampSpec';
 
 export interface StampContext {

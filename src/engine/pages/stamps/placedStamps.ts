@@ -4,9 +4,9 @@ import { attempt } from '../../../mupdf/attempt';
 import type { StampInfo, StampKind, StoredStampSpec } from '../../../shared/operations/pageStamps';
 import { ownResourceList } from '../../base/dictionaries';
 import { entries, get, nameOf, textOf } from '../../base/pdfObjects';
-import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/ownMarks';
+import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/changing/ownMarks';
 import { pageRefs } from '../structure/pageTree';
-import { ContentsEditor, stampIdOf, type StampedContents } from '../../content/stampedContents';
+import { ContentsEditor, stampIdOf, type StampedContents } from '../../content/changing/stampedContents';
 
 export const KIND_NAME: Record<StampKind, string> = {
   'header-footer': 'HeaderFooter',

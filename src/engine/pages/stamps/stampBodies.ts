@@ -3,7 +3,7 @@ import type { PDFObject } from 'mupdf';
 import type { PageSize } from '../../../shared/operations/pages';
 import type { BackgroundSpec, HeaderFooterSpec, StampColor, WatermarkSpec } from '../../../shared/operations/pageStamps';
 import { concat, type Matrix } from '../../base/geometry';
-import { matrixString, numbersString } from '../../content/numberText';
+import { matrixString, numbersString } from '../../content/syntax/numberText';
 import { drawLine } from '../../text/shaping/drawLine';
 import { layoutLine, type FontUse } from '../../text/shaping/layoutLine';
 import type { FontBook } from './FontBook';

@@ -4,7 +4,7 @@ import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
 import { forgetXfa } from '../../base/forgetXfa';
 import { drawingsOnPage } from '../../content/drawings';
-import { removeUndrawn, Usage } from '../../content/pruneResources';
+import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { listsDrawings } from '../copying/DrawnResources';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';

@@ -3,11 +3,11 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries } from '../../base/dictionaries';
 import { latinBytes, latinText } from '../../base/latinText';
 import { get, isPresent } from '../../base/pdfObjects';
-import { serializeName } from '../../content/operands';
-import { STAMP_PREFIX } from '../../content/ownMarks';
+import { serializeName } from '../../content/syntax/operands';
+import { STAMP_PREFIX } from '../../content/changing/ownMarks';
 import { lookUp, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
-import { serializeContent, type ContentOperation } from '../../content/parseContent';
-import { pruneResources } from '../../content/pruneResources';
+import { serializeContent, type ContentOperation } from '../../content/syntax/parseContent';
+import { pruneResources } from '../../content/changing/pruneResources';
 import { changedParts, streamLike } from '../streams';
 import type { Leftovers } from './Leftovers';
 

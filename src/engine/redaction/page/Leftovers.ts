@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n } from '../../base/pdfObjects';
 import { DRAWING_CATEGORIES, drawingOf, usedNames } from '../../content/drawings';
-import { removeUndrawn } from '../../content/pruneResources';
+import { removeUndrawn } from '../../content/changing/pruneResources';
 import { DESCRIPTION_KEYS } from './removeDescriptions';
 
 /** An element of the structure tree, with the number of the page that it or its nearest parent names, else 0. */

@@ -4,9 +4,9 @@ import { latinBytes } from '../../base/latinText';
 import { get, n, subtypeOf } from '../../base/pdfObjects';
 import { drawingOf, usedNames, type DrawingCategory } from '../../content/drawings';
 import { STROKING_MODES } from '../../content/harden';
-import { name } from '../../content/operands';
+import { name } from '../../content/syntax/operands';
 import type { ObjectDetail } from '../../content/pageDetails';
-import { parseContent } from '../../content/parseContent';
+import { parseContent } from '../../content/syntax/parseContent';
 
 export interface Paint {
   category: Exclude<DrawingCategory, 'XObject'>;

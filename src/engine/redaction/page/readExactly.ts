@@ -8,7 +8,7 @@ import type { Rect } from '../../base/geometry';
 import { get, latin } from '../../base/pdfObjects';
 import { interpretPage } from '../../content/interpretPage';
 import type { PageModel } from '../../content/model';
-import { serializeValue } from '../../content/operands';
+import { serializeValue } from '../../content/syntax/operands';
 import type { DecodedCode, ResolvedFont } from '../../fonts/types';
 import { intersects, type Patch } from '../areas';
 

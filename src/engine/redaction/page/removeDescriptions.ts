@@ -2,9 +2,9 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries, deleteEntries } from '../../base/dictionaries';
 import { get, isPresent, n } from '../../base/pdfObjects';
-import { hasType, name, serializeValue } from '../../content/operands';
-import { STAMP_JSON_KEY, STAMP_KEY, STAMP_SPEC_KEY, TEXT_BOXES_KEY } from '../../content/ownMarks';
-import type { ContentOperation } from '../../content/parseContent';
+import { hasType, name, serializeValue } from '../../content/syntax/operands';
+import { STAMP_JSON_KEY, STAMP_KEY, STAMP_SPEC_KEY, TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
+import type { ContentOperation } from '../../content/syntax/parseContent';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 
 export const DESCRIPTION_KEYS = ['ActualText', 'Alt', 'E'];

@@ -3,9 +3,9 @@
 import { joinBytes } from '../../../shared/joinBytes';
 import { FIRST_CLIPPING_MODE } from '../../content/harden';
 import type { TextRun } from '../../content/model';
-import { hasType, serializeValue, type Operand } from '../../content/operands';
+import { hasType, serializeValue, type Operand } from '../../content/syntax/operands';
 import type { ObjectDetail } from '../../content/pageDetails';
-import type { ContentOperation } from '../../content/parseContent';
+import type { ContentOperation } from '../../content/syntax/parseContent';
 import { replaceOperation } from './ContentRewrite';
 
 /** What one operation shows, and for each glyph whether it goes. */

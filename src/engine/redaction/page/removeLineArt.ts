@@ -1,7 +1,7 @@
 // Takes line art out from under marks, figure by figure: one path may hold all the outlined letters of a line.
 import { bounds, concat, expand, IDENTITY, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { ObjectDetail } from '../../content/pageDetails';
-import type { ContentOperation } from '../../content/parseContent';
+import type { ContentOperation } from '../../content/syntax/parseContent';
 import { covers, holds, intersects, mappedCorners, type Patch } from '../areas';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 

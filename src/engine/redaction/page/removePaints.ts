@@ -1,7 +1,7 @@
 // A font, a pattern or a soft mask that painted only what was removed still holds it: the letters in their order, a picture.
 // Such a one is no longer chosen, so that it can leave the resources.
 import { get, identityOf, isPresent } from '../../base/pdfObjects';
-import { name } from '../../content/operands';
+import { name } from '../../content/syntax/operands';
 import { lookUp, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 import type { Leftovers } from './Leftovers';

@@ -1,5 +1,5 @@
 // Takes out the matrices that placed only what was removed: where each letter has one, they would spell the word.
-import type { ContentOperation } from '../../content/parseContent';
+import type { ContentOperation } from '../../content/syntax/parseContent';
 import { isDeleted, replaceOperation, type ContentRewrite } from './ContentRewrite';
 
 /** What lies between a q and its Q. */

@@ -5,7 +5,7 @@ import { attempt } from '../../../mupdf/attempt';
 import { deleteEntries } from '../../base/dictionaries';
 import { concat, IDENTITY, invert, transformRect, translate, type Matrix, type Rect } from '../../base/geometry';
 import { get, matrixOf, n, rectOf, streamBytes } from '../../base/pdfObjects';
-import { serializeNumber } from '../../content/operands';
+import { serializeNumber } from '../../content/syntax/operands';
 import { lookUp, type ObjectDetail } from '../../content/pageDetails';
 import { intersects, type Patch } from '../areas';
 import { streamLike } from '../streams';

@@ -1,9 +1,9 @@
 // Makes a picture object of an inline image, so that both can be treated alike.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { get, isPresent } from '../../base/pdfObjects';
-import type { InlineImage } from '../../content/inlineImage';
-import { name, type Operand } from '../../content/operands';
-import { fullInlineName } from '../../content/vocabulary';
+import type { InlineImage } from '../../content/syntax/inlineImage';
+import { name, type Operand } from '../../content/syntax/operands';
+import { fullInlineName } from '../../content/syntax/vocabulary';
 
 export function inlineAsObject(pdf: PDFDocument, { dict, data }: InlineImage, resources: PDFObject): PDFObject {
   function asObject(value: Operand): unknown {

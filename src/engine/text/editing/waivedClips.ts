@@ -2,7 +2,7 @@
 import { bounds, expand, transformRect, type Point, type Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
 import type { PageModel, TextRun } from '../../content/model';
-import { parseContent } from '../../content/parseContent';
+import { parseContent } from '../../content/syntax/parseContent';
 import { detailOf } from '../../edit/session/EditSession';
 import type { ParagraphLayout } from '../layout/layoutParagraph';
 import { layoutBasis } from '../paragraphs/layoutBasis';

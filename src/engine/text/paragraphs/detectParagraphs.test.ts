@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
-import { documentOf, readContent, rounded, type ContentSketch } from '../../../../test/support/contentFixture';
-import { stream } from '../../../../test/support/pdfFile';
+import { documentOf, readContent, rounded, type ContentSketch } from '../../../../test/support/fixtures/contentFixture';
+import { stream } from '../../../../test/support/fixtures/pdfFile';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { interpretPage } from '../../content/interpretPage';
 import { detectParagraphs } from './detectParagraphs';

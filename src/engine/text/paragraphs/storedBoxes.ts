@@ -5,7 +5,7 @@ import type { Alignment } from '../../../shared/text/paragraphs';
 import { concat, IDENTITY, transformRect, union, type Matrix, type Rect } from '../../base/geometry';
 import { entries, get, textOf } from '../../base/pdfObjects';
 import { statedBoxes } from '../../content/interpretPage';
-import { TEXT_BOXES_KEY } from '../../content/ownMarks';
+import { TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
 import { basisFor } from './layoutBasis';
 import type { StoodPlaces } from './rows';
 import type { PageParagraph } from './runs';

@@ -1,5 +1,5 @@
 // Writes a line that has been laid out as content.
-import { fmt } from '../../content/numberText';
+import { fmt } from '../../content/syntax/numberText';
 import type { FontUse, GlyphRun, LineLayout, PlacedGlyph } from './layoutLine';
 
 /** (x, y) is where the baseline begins. Glyphs are written in reading order, so that copied text comes in it. */

@@ -4,7 +4,7 @@ import { useId, useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { execute } from '../../app/execute';
 import { useFrame } from '../../app/frameStore';
-import { Dialog } from '../../kit/Dialog';
+import { Dialog } from '../../kit/dialogs/Dialog';
 import { EmptyState } from '../../kit/messages';
 import { keys } from '../../kit/shortcutHints';
 import { host, useHostVersion } from '../../state/host';

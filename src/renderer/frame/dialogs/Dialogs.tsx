@@ -1,7 +1,7 @@
 // What lies over the window: its own dialogs, the pending question and the toast.
 import { useEffect } from 'react';
 import { useFrame, type PrintProgress } from '../../app/frameStore';
-import { Dialog } from '../../kit/Dialog';
+import { Dialog } from '../../kit/dialogs/Dialog';
 import { Progress } from '../../kit/forms';
 import { Toast } from '../../kit/messages';
 import { useUI } from '../../state/ui';

@@ -2,7 +2,7 @@
 import { useMemo, useState } from 'react';
 import { RESTORED } from '../../app/questions';
 import { Button } from '../../kit/Button';
-import { Dialog } from '../../kit/Dialog';
+import { Dialog } from '../../kit/dialogs/Dialog';
 import { PluginBoundary } from '../../kit/PluginBoundary';
 import type { UiRequest } from '../../state/ui';
 import { PrintOptionsForm } from './PrintOptionsForm';

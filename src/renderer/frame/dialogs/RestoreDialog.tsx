@@ -5,7 +5,7 @@ import type { RecoveryEntry } from '../../../shared/files';
 import { useFrame } from '../../app/frameStore';
 import { restoreRecovery } from '../../app/openDocuments';
 import { Button } from '../../kit/Button';
-import { Dialog } from '../../kit/Dialog';
+import { Dialog } from '../../kit/dialogs/Dialog';
 
 export function RestoreDialog({ entries }: { entries: RecoveryEntry[] }) {
   return (

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { AppSettings } from '../../../shared/requests';
 import { clampRecoveryInterval } from '../../../shared/settings';
 import { useFrame } from '../../app/frameStore';
-import { Dialog } from '../../kit/Dialog';
+import { Dialog } from '../../kit/dialogs/Dialog';
 import { errorText } from '../../kit/errorText';
 import { Check, Field } from '../../kit/forms';
 import { host } from '../../state/host';

@@ -5,7 +5,7 @@ import { showHit } from '../../app/find';
 import { EmptyState } from '../../kit/messages';
 import { useApp } from '../../state/store';
 import { PanelRow } from './PanelRow';
-import { ROW_HEIGHT, scrollToRow, useRowsInView } from './useRowsInView';
+import { ROW_HEIGHT, scrollToRow, useRowsInView } from '../../kit/useRowsInView';
 
 export function SearchResults() {
   const hasHits = useApp(state => state.hits.length > 0);

@@ -3,7 +3,7 @@ import { Layers, MessagesSquare } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec, PluginContext } from '../../host/types';
-import { mountDialogRoot, openSharedDialog } from '../../kit/sharedDialogs';
+import { mountDialogRoot, openSharedDialog } from '../../kit/dialogs/sharedDialogs';
 import { installAnnotKeys } from '../../services/annotations/layer/installAnnotKeys';
 import { connectAnnotStore } from '../../services/annotations/store/annotationStore';
 import { useApp } from '../../state/store';

@@ -3,7 +3,7 @@ import { Crop, ImagePlus, Replace, SlidersHorizontal } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec, Dispose } from '../../host/types';
-import { anyDialogOpen } from '../../kit/Dialog';
+import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { host } from '../../state/host';
 import { useApp } from '../../state/store';
 import { takesOwnKeys } from '../../viewer/edit-overlay/pageInput';

@@ -6,7 +6,7 @@ import { pageCountText } from '../../../shared/plural';
 import type { PageGeometry, PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
 import { Check } from '../../kit/forms';
-import { openDialog } from '../../kit/openDialog';
+import { openDialog } from '../../kit/dialogs/openDialog';
 import { tabFor } from '../../state/store';
 
 type Scope = EraseRequest['scope'];

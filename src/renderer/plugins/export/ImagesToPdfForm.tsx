@@ -10,7 +10,7 @@ import { Button } from '../../kit/Button';
 import { errorText } from '../../kit/errorText';
 import { Field, Progress } from '../../kit/forms';
 import { ErrorText } from '../../kit/messages';
-import { openDialog } from '../../kit/openDialog';
+import { openDialog } from '../../kit/dialogs/openDialog';
 import { safeBaseName } from '../../services/export/exportNames';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
 import { shell } from '../../state/sharedObjects';

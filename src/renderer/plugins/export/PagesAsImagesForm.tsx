@@ -13,7 +13,7 @@ import { Field, Progress } from '../../kit/forms';
 import { SegmentedControl } from '../../kit/groups';
 import { Slider } from '../../kit/inputs';
 import { ErrorText } from '../../kit/messages';
-import { openDialog } from '../../kit/openDialog';
+import { openDialog } from '../../kit/dialogs/openDialog';
 import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
 import { exportFileName, USUAL_PATTERN } from '../../services/export/exportNames';
 import { PagePicker, usePages } from '../../services/export/PagePicker';

@@ -3,7 +3,7 @@ import { lazy, Suspense } from 'react';
 import { follow } from '../../app/follow';
 import { definePlugin } from '../../host/definePlugin';
 import type { PageGeometry, PluginContext } from '../../host/types';
-import { mountDialogRoot } from '../../kit/sharedDialogs';
+import { mountDialogRoot } from '../../kit/dialogs/sharedDialogs';
 import { installAnnotKeys } from '../../services/annotations/layer/installAnnotKeys';
 import { connectAnnotStore, useAnnots } from '../../services/annotations/store/annotationStore';
 import { connectForms } from '../../services/forms/formsStore';

@@ -1,7 +1,7 @@
 // Shows the question that a page command asks, from the grid and from the strip alike.
 import { useEffect, useRef } from 'react';
 import { Button } from '../../kit/Button';
-import { Dialog } from '../../kit/Dialog';
+import { Dialog } from '../../kit/dialogs/Dialog';
 import { answerQuestion, useQuestion } from '../../services/pages/questions';
 
 export function QuestionDialog() {

@@ -4,7 +4,7 @@ import { follow } from '../../app/follow';
 import { PRIORITY } from '../../engine-client/priorities';
 import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec, Dispose, PluginContext } from '../../host/types';
-import { mountDetachedRoot } from '../../kit/mountDetachedRoot';
+import { mountDetachedRoot } from '../../kit/dialogs/mountDetachedRoot';
 import { deletePages, duplicatePages, reversePages, rotatePages } from '../../services/pages/commands/pageCommands';
 import { setPageContext } from '../../services/pages/pageContext';
 import { groupedPlural } from '../../services/pages/pageTexts';

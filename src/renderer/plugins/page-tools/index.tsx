@@ -1,6 +1,6 @@
 // The dialogs that insert, split, join, crop, stamp and label pages.
 import { definePlugin } from '../../host/definePlugin';
-import { mountDetachedRoot } from '../../kit/mountDetachedRoot';
+import { mountDetachedRoot } from '../../kit/dialogs/mountDetachedRoot';
 import { DialogHost } from './DialogHost';
 import { registerTools } from './tools';
 

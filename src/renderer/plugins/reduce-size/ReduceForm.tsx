@@ -10,7 +10,7 @@ import { errorText } from '../../kit/errorText';
 import { formatBytes } from '../../kit/formatBytes';
 import { Progress } from '../../kit/forms';
 import { ErrorText } from '../../kit/messages';
-import { openDialog } from '../../kit/openDialog';
+import { openDialog } from '../../kit/dialogs/openDialog';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
 import { tabFor } from '../../state/store';
 import { settingsOf } from './presets';

@@ -6,7 +6,7 @@ import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
 import { Progress } from '../../kit/forms';
 import { ErrorText } from '../../kit/messages';
-import { openDialog } from '../../kit/openDialog';
+import { openDialog } from '../../kit/dialogs/openDialog';
 import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
 import { safeBaseName } from '../../services/export/exportNames';
 import { PagePicker, usePages } from '../../services/export/PagePicker';

@@ -4,7 +4,7 @@ import type { Rect } from '../../../shared/pageSpaces';
 import { follow } from '../../app/follow';
 import { pctRect } from '../../geometry';
 import type { Dispose, PageGeometry, PluginContext } from '../../host/types';
-import { anyDialogOpen } from '../../kit/Dialog';
+import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { errorText } from '../../kit/errorText';
 import { IDLE, liesOn, moved, pressed, released, shownRect, type BoxDrag } from './boxDrag';
 import './boxTool.css';

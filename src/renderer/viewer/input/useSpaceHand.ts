@@ -1,6 +1,6 @@
 // Space holds the hand for as long as it is down.
 import { useEffect, useState, type RefObject } from 'react';
-import { anyDialogOpen } from '../../kit/Dialog';
+import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 
 /** A control that has the focus, and a dialog, keep the key for themselves. */
 function isSpaceFree(viewer: Element | null): boolean {

@@ -1,7 +1,7 @@
 // One row of the tree of bookmarks.
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import { useLayoutEffect, useRef, type ComponentProps, type CSSProperties, type KeyboardEvent, type SyntheticEvent } from 'react';
-import { ROW_HEIGHT } from '../../../frame/panels/useRowsInView';
+import { ROW_HEIGHT } from '../../../kit/useRowsInView';
 import { IconButton } from '../../../kit/Button';
 import type { BookmarkEditor } from './BookmarkEditor';
 import { UNTITLED } from './newBookmark';

@@ -2,7 +2,7 @@
 import { useEffectEvent, useLayoutEffect, useRef, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import type { OutlineNode } from '../../../../shared/operations/outline';
-import { ROW_HEIGHT, scrollToRow, useRowsInView } from '../../../frame/panels/useRowsInView';
+import { ROW_HEIGHT, scrollToRow, useRowsInView } from '../../../kit/useRowsInView';
 import { arrowEffect } from './arrowKeys';
 import type { BookmarkEditor } from './BookmarkEditor';
 import { BookmarkRow } from './BookmarkRow';

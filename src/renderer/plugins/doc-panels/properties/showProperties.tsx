@@ -1,6 +1,6 @@
 // Opens the dialog of the active document's properties.
 import type { PluginContext } from '../../../host/types';
-import { openDialog } from '../../../kit/openDialog';
+import { openDialog } from '../../../kit/dialogs/openDialog';
 import { activeTab } from '../../../state/store';
 import { PropertiesForm } from './PropertiesForm';
 

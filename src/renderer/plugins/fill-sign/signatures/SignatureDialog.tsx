@@ -7,7 +7,7 @@ import { rgbToHex } from '../../../kit/colors';
 import { Check } from '../../../kit/forms';
 import { Tabs } from '../../../kit/groups';
 import { ErrorText, Notice } from '../../../kit/messages';
-import { useAttempt } from '../../../kit/useAttempt';
+import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { addSignItem, useSignStore } from '../../../services/annotations/pictures/signStore';
 import { toast } from '../../../state/ui';
 import type { SignKind } from '../placing';

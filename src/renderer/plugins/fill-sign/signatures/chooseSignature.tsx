@@ -2,7 +2,7 @@
 import { Trash2 } from 'lucide-react';
 import type { SignItem } from '../../../../shared/requests';
 import { Button, IconButton } from '../../../kit/Button';
-import { openSharedDialog } from '../../../kit/sharedDialogs';
+import { openSharedDialog } from '../../../kit/dialogs/sharedDialogs';
 import { loadSignStore, pictureUrl, removeSignItem, useSignStore } from '../../../services/annotations/pictures/signStore';
 import type { SignKind } from '../placing';
 import { SignatureDialog } from './SignatureDialog';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { bufferOf, startFileRequests } from '../../../../../test/support/fileRequests';
 import { putFiles, textIn } from '../../../../../test/support/folderContent';
-import { numberedPages } from '../../../../../test/support/pdfFile';
+import { numberedPages } from '../../../../../test/support/fixtures/pdfFile';
 import { temporaryFolder } from '../../../../../test/support/temporaryFolder';
 import type { Payload } from '../../../../shared/requests';
 import { FolderSave, type FolderJob, type PlanStep } from './FolderSave';

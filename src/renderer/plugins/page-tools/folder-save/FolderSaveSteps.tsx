@@ -5,7 +5,7 @@ import { useStore } from 'zustand';
 import type { PlannedFile } from '../../../../shared/files';
 import { bridge } from '../../../bridge';
 import { Button } from '../../../kit/Button';
-import { Dialog } from '../../../kit/Dialog';
+import { Dialog } from '../../../kit/dialogs/Dialog';
 import { ErrorText, Note } from '../../../kit/messages';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import { FileList, type FileEntry } from '../parts/FileList';

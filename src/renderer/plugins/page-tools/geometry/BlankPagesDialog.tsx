@@ -5,7 +5,7 @@ import { Button } from '../../../kit/Button';
 import { Check, Field } from '../../../kit/forms';
 import { Slider } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/useBusy';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';

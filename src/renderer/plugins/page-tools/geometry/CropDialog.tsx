@@ -6,7 +6,7 @@ import type { Margins } from '../../../../shared/operations/pages';
 import { Button, IconButton } from '../../../kit/Button';
 import { Check, Section } from '../../../kit/forms';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/useBusy';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';

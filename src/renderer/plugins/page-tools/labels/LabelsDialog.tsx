@@ -6,7 +6,7 @@ import { PRIORITY } from '../../../engine-client/priorities';
 import { Button, IconButton } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
 import { NumberInput } from '../../../kit/inputs';
-import { useBusy } from '../../../kit/useBusy';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { notify, pageContext } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import type { ToolProps } from '../dialogs';

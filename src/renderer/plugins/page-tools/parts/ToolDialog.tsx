@@ -2,7 +2,7 @@
 import type { FormEvent, ReactNode } from 'react';
 import { Button } from '../../../kit/Button';
 import { classNames } from '../../../kit/classNames';
-import { Dialog } from '../../../kit/Dialog';
+import { Dialog } from '../../../kit/dialogs/Dialog';
 import { ErrorText } from '../../../kit/messages';
 import './parts.css';
 

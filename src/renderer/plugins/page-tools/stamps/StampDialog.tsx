@@ -5,7 +5,7 @@ import type { StampKind, StampSpec } from '../../../../shared/operations/pageSta
 import { Button } from '../../../kit/Button';
 import { Radios, type Option } from '../../../kit/choices';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/useBusy';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { Button, IconButton } from '../../../kit/Button';
 import { Check } from '../../../kit/forms';
 import { EmptyState } from '../../../kit/messages';
-import { useBusy } from '../../../kit/useBusy';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pickFiles } from '../../../services/pages/commands/sourceFiles';

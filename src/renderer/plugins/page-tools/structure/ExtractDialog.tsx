@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { extractedFileNames } from '../../../../shared/pages/extractedFileNames';
 import { Check, Section } from '../../../kit/forms';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/useBusy';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';

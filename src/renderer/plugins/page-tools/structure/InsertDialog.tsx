@@ -5,7 +5,7 @@ import type { PageSize } from '../../../../shared/operations/pages';
 import { Radios, Select, type Option } from '../../../kit/choices';
 import { Check, Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
-import { useBusy } from '../../../kit/useBusy';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { insertFiles } from '../../../services/pages/commands/insertFiles';
 import { insertBlankPages, roundedSize } from '../../../services/pages/commands/pageCommands';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/useBusy';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { pageSourceOf } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
 import { notify } from '../../../services/pages/pageContext';

@@ -1,7 +1,7 @@
 // Adding and removing a password. Both only leave a decision for the document's save, and start that.
 import type { EncryptionDecision } from '../../../../shared/documents';
 import type { PluginContext } from '../../../host/types';
-import { openDialog } from '../../../kit/openDialog';
+import { openDialog } from '../../../kit/dialogs/openDialog';
 import { actions, saveProtection } from '../../../state/sharedObjects';
 import { tabFor } from '../../../state/store';
 import { AddPasswordForm } from './AddPasswordForm';

@@ -1,6 +1,6 @@
 // The list of a dialog that may hold thousands of rows: only those in view are drawn.
 import { useRef, type ReactNode } from 'react';
-import { ROW_HEIGHT, useRowsInView } from '../../../frame/panels/useRowsInView';
+import { ROW_HEIGHT, useRowsInView } from '../../../kit/useRowsInView';
 import './redaction.css';
 
 interface RowListProps<Item> {

@@ -7,8 +7,8 @@ import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Check } from '../../../kit/forms';
 import { ErrorText, Notice } from '../../../kit/messages';
-import { openDialog } from '../../../kit/openDialog';
-import { useAttempt } from '../../../kit/useAttempt';
+import { openDialog } from '../../../kit/dialogs/openDialog';
+import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { makePermanentAtSave } from '../permanence';
 import './SanitizeForm.css';
 

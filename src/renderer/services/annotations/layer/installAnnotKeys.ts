@@ -1,7 +1,7 @@
 // The keys that act on the selected annotation: Escape, Delete, Enter and the arrows.
 import { pageModel, transformPoint } from '../../../geometry';
 import type { Dispose } from '../../../host/types';
-import { anyDialogOpen } from '../../../kit/Dialog';
+import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
 import { tabFor, useApp } from '../../../state/store';
 import { arrowStep, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
 import { findItem, NOTHING_CHOSEN, openForTyping, useAnnots, type Annotation } from '../store/annotationStore';

@@ -1,0 +1,145 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { engineAnswers } from '../../../../test/support/fakeEngineClient';
+import {
+  answerQuestion,
+  edit,
+  holdNextCall,
+  main,
+  openTab,
+  operations,
+  resetWindow,
+  shownToast,
+} from '../../../../test/support/fakeWindow';
+import { NO_MEMORY_TO_SAVE } from '../../../shared/errorCodes';
+import { host } from '../../state/host';
+import { tabFor, useApp } from '../../state/store';
+import { useUI } from '../../state/ui';
+import { closeTab } from '../closeTab';
+import { startRecoveryCopies } from './recoveryCopies';
+import { saveTab } from './saveTab';
+
+vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
+
+beforeEach(() => {
+  resetWindow();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  return startRecoveryCopies();
+});
+
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+const tick = () => seconds(60);
+const copies = () => main.recovery.write.mock.calls.map(([, name, , , revision]) => `${name} at ${revision}`);
+
+async function discard(docId: string): Promise<void> {
+  const closing = closeTab(docId);
+  await answerQuestion('Save changes to a.pdf?', 'discard');
+  await closing;
+}
+const save = (docId: string) => saveTab(tabFor(docId)!);
+
+test('each revision of an unsaved document is copied once', async () => {
+  openTab('saved.pdf');
+  const docId = openTab('a.pdf', { dirty: true, encrypted: true });
+  await tick();
+  await tick();
+  await edit(docId);
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 1']);
+  expect(main.recovery.write).toHaveBeenLastCalledWith(
+    docId,
+    'a.pdf',
+    'handle of a.pdf',
+    expect.any(ArrayBuffer),
+    1,
+    true,
+    false,
+  );
+});
+
+test('no copy is taken in the middle of an undo step', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  await seconds(55);
+  await host.ctx.history.run('Two halves', async () => {
+    await edit(docId);
+    await seconds(5);
+    expect(copies()).toEqual([]);
+    await edit(docId);
+  });
+  await vi.waitFor(() => expect(copies()).toEqual(['a.pdf at 1']));
+});
+
+test('a new interval counts from its change, and is at least 15 seconds', async () => {
+  openTab('a.pdf', { dirty: true });
+  await seconds(50);
+  useApp.setState(({ settings }) => ({ settings: { ...settings, recoveryIntervalSeconds: 10 } }));
+  await seconds(14);
+  expect(copies()).toEqual([]);
+  await seconds(1);
+  expect(copies()).toEqual(['a.pdf at 0']);
+});
+
+test('a copy that fails is told once and tried again, and the next tab gets its own', async () => {
+  openTab('a.pdf', { dirty: true });
+  openTab('b.pdf', { dirty: true });
+  main.recovery.write.mockImplementation(async (_id, name) => {
+    if (name === 'a.pdf') throw new Error('No keyring.');
+  });
+  await tick();
+  expect(shownToast()).toBe('Recovery snapshot: No keyring.');
+  useUI.setState({ toast: '' });
+  await tick();
+  expect([copies(), shownToast()]).toEqual([['a.pdf at 0', 'b.pdf at 0', 'a.pdf at 0'], '']);
+});
+
+test('a document that is too large to be copied is left in peace until it changes', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  engineAnswers.mockRejectedValueOnce(new Error(NO_MEMORY_TO_SAVE));
+  await tick();
+  await tick();
+  await edit(docId);
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 1']);
+});
+
+test.each([
+  { what: 'closed', act: discard },
+  { what: 'saved', act: save },
+])('a copy taken before the document was $what is not written after it', async ({ act }) => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const taking = holdNextCall(operations['core.snapshot']);
+  await tick();
+  await act(docId);
+  taking.release();
+  await tick();
+  expect([operations['core.snapshot'].mock.calls.length, copies()]).toEqual([1, []]);
+});
+
+test.each([
+  { what: 'closing', act: discard, deletion: main.recovery.delete },
+  { what: 'saving', act: save, deletion: main.saveFile },
+])('$what deletes the copies only when the one on its way has arrived', async ({ act, deletion }) => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const writing = holdNextCall(main.recovery.write);
+  await tick();
+  const acting = act(docId);
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect(deletion).not.toHaveBeenCalled();
+  writing.release();
+  await acting;
+  expect(deletion).toHaveBeenCalledOnce();
+});
+
+test('no copy is taken while a save runs, and again after a cancelled one', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  main.saveFile.mockResolvedValue(null);
+  const choosing = holdNextCall(main.saveFile);
+  const saving = save(docId);
+  await choosing.reached;
+  await tick();
+  expect(copies()).toEqual([]);
+  choosing.release();
+  await saving;
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 0']);
+});

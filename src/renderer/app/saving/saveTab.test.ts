@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import {
+  answerQuestion,
+  edit,
+  fakeFile,
+  holdNextCall,
+  main,
+  openTab,
+  operations,
+  resetWindow,
+  shownToast,
+} from '../../../../test/support/fakeWindow';
+import { holdEdit } from '../../state/pendingEdits';
+import { redactionPending, saveProtection } from '../../state/sharedObjects';
+import { tabFor } from '../../state/store';
+import { useUI } from '../../state/ui';
+import { saveTab } from './saveTab';
+
+vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
+
+beforeEach(resetWindow);
+
+const save = (docId: string, saveAs = false) => saveTab(tabFor(docId)!, saveAs);
+const isDirty = (docId: string) => tabFor(docId)!.info.dirty;
+const sent = () => main.saveFile.mock.calls.map(([request]) => request);
+
+test.each([
+  { why: 'a plain file is replaced', info: {}, rest: {}, request: { saveAs: false, handle: 'handle of a.pdf' } },
+  { why: 'a signed one is not', info: { hasSignatures: true }, rest: {}, request: { saveAs: true, hasSignatures: true } },
+  { why: 'nor one that was read in part', info: { incomplete: true }, rest: {}, request: { saveAs: true } },
+  { why: 'but its copy is', info: { incomplete: true }, rest: { wasSaved: true }, request: { saveAs: false } },
+  { why: 'nor a restored one', info: {}, rest: { recoverySourceId: 'old' }, request: { saveAs: true } },
+  {
+    why: 'nor a picture',
+    info: {},
+    rest: { file: fakeFile('my.scan.jpeg', 'image') },
+    request: { saveAs: true, suggestedName: 'my.scan.pdf' },
+  },
+  {
+    why: 'a new one has no place yet',
+    info: {},
+    rest: { file: { ...fakeFile('New.pdf'), handle: '' } },
+    request: { saveAs: true, handle: undefined },
+  },
+])('$why', async ({ info, rest, request }) => {
+  const docId = openTab('a.pdf', info, rest);
+  await edit(docId);
+  expect([await save(docId), isDirty(docId)]).toEqual([true, false]);
+  expect(sent()).toMatchObject([{ ...request, recoveryId: docId, savedRevision: 1, expectedPageCount: 3 }]);
+});
+
+test('text in an open editor is saved with the rest', async () => {
+  const docId = openTab('a.pdf');
+  const release = holdEdit(docId, () => edit(docId).then(release));
+  await save(docId);
+  expect([sent()[0]!.savedRevision, isDirty(docId)]).toEqual([1, false]);
+});
+
+test('nothing is saved when an open editor cannot hand its text over', async () => {
+  const docId = openTab('a.pdf');
+  onTestFinished(holdEdit(docId, () => false));
+  expect([await save(docId), sent()]).toEqual([false, []]);
+});
+
+test.each([
+  { why: 'is the same save', meanwhile: async () => {}, saveAs: false, saves: 1 },
+  { why: 'follows it when there are newer changes', meanwhile: edit, saveAs: false, saves: 2 },
+  { why: 'follows it when it asks for another place', meanwhile: async () => {}, saveAs: true, saves: 2 },
+  {
+    why: 'follows it when it brings a password',
+    meanwhile: (docId: string) => saveProtection.set(docId, { mode: 'set' }),
+    saveAs: false,
+    saves: 2,
+  },
+])('a second save during the first $why', async ({ meanwhile, saveAs, saves }) => {
+  const docId = openTab('a.pdf');
+  const writing = holdNextCall(main.saveFile);
+  const first = save(docId);
+  await writing.reached;
+  await meanwhile(docId);
+  const second = save(docId, saveAs);
+  await new Promise(resolve => setTimeout(resolve));
+  expect(sent()).toHaveLength(1);
+  writing.release();
+  expect([await first, await second, sent().length, isDirty(docId)]).toEqual([true, true, saves, false]);
+});
+
+test('cancelling the dialog also ends a save that waited for it, and changes nothing', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  redactionPending.add(docId);
+  main.saveFile.mockResolvedValueOnce(null);
+  expect(await Promise.all([save(docId, true), save(docId, true)])).toEqual([false, false]);
+  expect([sent().length, isDirty(docId), redactionPending.has(docId), shownToast()]).toEqual([1, true, true, '']);
+});
+
+test.each([
+  { why: 'after none', before: false },
+  { why: 'after an earlier one', before: true },
+])('a redaction made while a save runs, $why, is left for the next save', async ({ before }) => {
+  const docId = openTab('a.pdf');
+  if (before) redactionPending.add(docId);
+  const writing = holdNextCall(main.saveFile);
+  const saving = save(docId);
+  await writing.reached;
+  await edit(docId);
+  redactionPending.add(docId);
+  writing.release();
+  await saving;
+
+  await save(docId);
+  expect(shownToast()).toBe('Saved a.pdf. Undo history cleared so the removed content cannot be recovered.');
+  await save(docId);
+  expect(sent().map(request => request.redactionApplied)).toEqual([before, true, false]);
+  expect(operations['core.clearHistory']).toHaveBeenCalledTimes(before ? 2 : 1);
+});
+
+test('a failed clean-up leaves a good save a good one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const docId = openTab('a.pdf', { dirty: true }, { recoverySourceId: 'old' });
+  redactionPending.add(docId);
+  main.saveFile.mockResolvedValueOnce(fakeFile('copy.pdf'));
+  main.recovery.delete.mockRejectedValueOnce(new Error('The folder is read-only.'));
+  operations['core.clearHistory'].mockRejectedValueOnce(new Error('Not now.'));
+  expect([await save(docId), isDirty(docId), tabFor(docId)!.file.name]).toEqual([true, false, 'copy.pdf']);
+  expect(shownToast()).toBe('Saved copy.pdf. The undo history still holds the removed content: Not now.');
+  expect(redactionPending.has(docId)).toBe(true);
+});
+
+test('a new password is offered as the owner password too, and later saves ask nothing', async () => {
+  const docId = openTab('a.pdf', { encrypted: true });
+  const saving = save(docId);
+  await answerQuestion('Save encrypted document', 'set');
+  await answerQuestion('New password for opening the saved copy', 'open');
+  await vi.waitFor(() => expect(useUI.getState().request?.initial).toBe('open'));
+  await answerQuestion('New owner password', 'owner');
+  await saving;
+  await save(docId);
+  const encryption = { mode: 'set', userPassword: 'open', ownerPassword: 'owner' };
+  expect(operations['core.save'].mock.calls).toEqual([[{ docId, encryption }], [{ docId, encryption }]]);
+  expect(sent().map(request => request.verificationPassword)).toEqual(['open', 'open']);
+});
+
+test('an empty owner password saves nothing, and removing the protection is noted in the tab', async () => {
+  const docId = openTab('a.pdf', { encrypted: true });
+  const refused = save(docId);
+  await answerQuestion('Save encrypted document', 'keep');
+  await answerQuestion('Current password for opening the document', 'open');
+  await answerQuestion('Current owner password', '');
+  expect([await refused, shownToast(), sent()]).toEqual([false, 'Enter an owner password or cancel the save.', []]);
+
+  const saving = save(docId);
+  await answerQuestion('Save encrypted document', 'remove');
+  expect([await saving, tabFor(docId)!.info.encrypted]).toEqual([true, false]);
+});

@@ -1,0 +1,126 @@
+// Saving a document: the engine makes the bytes, the main process writes them, and then the tab follows.
+import { OBJECTS_LEFT_OUT, type DocumentInfo, type EncryptionDecision } from '../../../shared/documents';
+import type { SaveResult } from '../../../shared/operations/core';
+import type { Payload } from '../../../shared/requests';
+import { bridge } from '../../bridge';
+import { errorText } from '../../kit/errorText';
+import { engine } from '../../state/engine';
+import { host } from '../../state/host';
+import { redactionPending, saveProtection } from '../../state/sharedObjects';
+import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
+import type { DocumentTab } from '../../state/types';
+import { toast } from '../../state/ui';
+import { askProtection, inPlainWords } from './askProtection';
+import { withoutRecoveryCopies } from './recoveryCopies';
+import { settleDocument } from '../settleDocument';
+
+/** What a save was asked to do. `protection` is the document's entry in `saveProtection` at that time. */
+interface Order {
+  docId: string;
+  saveAs: boolean;
+  protection: EncryptionDecision | undefined;
+}
+
+const underWay = new Map<string, Order & { done: Promise<boolean> }>();
+
+/** False when the user cancelled. One save of a document runs at a time. */
+export async function saveTab({ info: { docId } }: DocumentTab, saveAs = false): Promise<boolean> {
+  const order: Order = { docId, saveAs, protection: saveProtection.get(docId) };
+  for (let earlier; (earlier = underWay.get(docId));) {
+    // Whoever started the earlier save tells of its failure.
+    if (!(await earlier.done.catch(() => false)) || !(await settleDocument(docId))) return false;
+    if (covers(earlier, order) && !tabFor(docId)?.info.dirty) return true;
+  }
+  const done = save(docId, saveAs).finally(() => underWay.delete(docId));
+  underWay.set(docId, { ...order, done });
+  return done;
+}
+
+/** Settles when no save of the document is running, however it has ended. */
+export async function savesEnded(docId: string): Promise<void> {
+  while (underWay.has(docId)) await underWay.get(docId)!.done.catch(() => {});
+}
+
+function covers(earlier: Order, later: Order): boolean {
+  return earlier.protection === later.protection && (earlier.saveAs || !later.saveAs);
+}
+
+async function save(docId: string, saveAs: boolean): Promise<boolean> {
+  if (!(await settleDocument(docId))) return false;
+  const tab = tabFor(docId);
+  if (!tab) return false;
+  const stored = saveProtection.get(docId);
+  const decision = stored ?? (tab.info.encrypted ? await askProtection(Boolean(tab.recoverySourceId)) : undefined);
+  if (decision === null) return false;
+  return withoutRecoveryCopies(docId, () => write(tab, saveAs, decision));
+}
+
+async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
+  const { docId } = tab.info;
+  const saved = await engine.call('core.save', { docId, encryption }).catch(error => Promise.reject(inPlainWords(error)));
+  if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
+  // Taken out now, so that a redaction made from here on, which these bytes lack, stays for the next save.
+  const redactionApplied = redactionPending.delete(docId);
+  let redactionDone = false;
+  try {
+    const file = await bridge.saveFile({ ...saveRequest(tab, saved, saveAs, encryption), redactionApplied });
+    if (!file) return false;
+
+    updateTab(docId, { file, wasSaved: true });
+    if (encryption) adoptProtection(docId, encryption);
+    // The file is written: a copy that can't be deleted is only offered once more.
+    if (tab.recoverySourceId) await bridge.recovery.delete(tab.recoverySourceId).catch(console.error);
+    await engine.call('core.markSaved', { docId, revision: saved.revision, encryption });
+
+    const history = redactionApplied ? await clearHistory(docId) : undefined;
+    redactionDone = history?.cleared ?? false;
+    host.emitDocument('saved', documentRef(tabFor(docId) ?? tab));
+    toast(history ? `Saved ${file.name}. ${history.sentence}` : `Saved ${file.name}`);
+    return true;
+  } finally {
+    if (redactionApplied && !redactionDone) redactionPending.add(docId);
+  }
+}
+
+function saveRequest(
+  { file, info, recoverySourceId, wasSaved }: DocumentTab,
+  { bytes, pageCount, revision, incomplete }: SaveResult,
+  saveAs: boolean,
+  encryption?: EncryptionDecision,
+): Payload<'save-file'> {
+  const isImage = file.kind === 'image';
+  const lacksPartsOfFile = !wasSaved && Boolean(incomplete || info.incomplete);
+  return {
+    handle: file.handle || undefined,
+    bytes,
+    expectedPageCount: pageCount,
+    saveAs: saveAs || !file.handle || info.hasSignatures || Boolean(recoverySourceId) || isImage || lacksPartsOfFile,
+    suggestedName: isImage ? `${file.name.replace(/\.[^.]*$/, '')}.pdf` : file.name,
+    hasSignatures: info.hasSignatures,
+    recoveryId: info.docId,
+    savedRevision: revision,
+    verificationPassword: encryption?.mode === 'remove' ? undefined : encryption?.userPassword,
+  };
+}
+
+/** In a large file the damage may be met only now. */
+function tellOfLeftOutObjects({ docId, notices = [] }: DocumentInfo): void {
+  updateInfo(docId, { repaired: true, incomplete: true, notices: [...notices, OBJECTS_LEFT_OUT] });
+}
+
+function adoptProtection(docId: string, decision: EncryptionDecision): void {
+  // An entry that is there is this decision, or a newer one that waits for its own save.
+  if (!saveProtection.has(docId)) saveProtection.set(docId, decision);
+  updateInfo(docId, { encrypted: decision.mode !== 'remove' });
+}
+
+/** Undo must not bring back what a redaction has removed. A failure here doesn't make the save a failed one. */
+async function clearHistory(docId: string): Promise<{ cleared: boolean; sentence: string }> {
+  try {
+    await host.whenRecorded();
+    await engine.call('core.clearHistory', { docId });
+    return { cleared: true, sentence: 'Undo history cleared so the removed content cannot be recovered.' };
+  } catch (error) {
+    return { cleared: false, sentence: `The undo history still holds the removed content: ${errorText(error)}` };
+  }
+}

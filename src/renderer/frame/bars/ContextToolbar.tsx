@@ -1,0 +1,74 @@
+// The third row: the tools of the current mode, then the view controls.
+import { PanelRight, ZoomIn, ZoomOut } from 'lucide-react';
+import { useRef } from 'react';
+import { execute } from '../../app/execute';
+import type { CommandSpec } from '../../host/types';
+import { Button, IconButton } from '../../kit/Button';
+import { Toolbar } from '../../kit/groups';
+import { titleWithShortcut } from '../../kit/shortcutHints';
+import { host, useHostVersion } from '../../state/host';
+import { useApp } from '../../state/store';
+import './ContextToolbar.css';
+import { TOOLBAR_DOCK } from '../toolbarDock';
+import { useResize } from '../../kit/useResize';
+import { ZoomList } from './ZoomList';
+
+export function ContextToolbar() {
+  const inspector = useApp(state => state.inspector);
+  return (
+    <div className="context-toolbar">
+      <ModeTools />
+      <div id={TOOLBAR_DOCK} className="toolbar-dock" />
+      <Toolbar label="View controls">
+        <IconButton label="Zoom out" shortcut="Ctrl+-" onClick={() => execute('view.zoomOut')}>
+          <ZoomOut />
+        </IconButton>
+        <ZoomList />
+        <IconButton label="Zoom in" shortcut="Ctrl+=" onClick={() => execute('view.zoomIn')}>
+          <ZoomIn />
+        </IconButton>
+        <hr />
+        <IconButton label="Inspector" aria-pressed={inspector} onClick={() => useApp.setState({ inspector: !inspector })}>
+          <PanelRight />
+        </IconButton>
+      </Toolbar>
+    </div>
+  );
+}
+
+function ModeTools() {
+  useHostVersion();
+  const mode = useApp(state => state.mode);
+  const items = (host.toolbar.get(mode) ?? []).filter(item => host.commands.has(item.command));
+  const toolbar = useRef<HTMLDivElement>(null);
+  useResize(toolbar, fitLabels, items.map(item => item.id).join());
+  return (
+    <Toolbar ref={toolbar} label={`${mode} tools`}>
+      {items.map(({ id, command, label }) => (
+        <ToolButton key={id} command={host.commands.get(command)!} label={label} />
+      ))}
+      {items.length === 0 && (
+        <p className="muted cut">
+          {mode === 'Edit' ? 'Select an object on the page to edit it.' : `${mode} tools will appear here when installed.`}
+        </p>
+      )}
+    </Toolbar>
+  );
+}
+
+/** Labels show when all of them fit, else none does. */
+function fitLabels(toolbar: HTMLElement): void {
+  const { classList } = toolbar.parentElement!;
+  classList.remove('no-labels');
+  classList.toggle('no-labels', toolbar.scrollWidth > toolbar.clientWidth);
+}
+
+function ToolButton({ command, label = command.title }: { command: CommandSpec; label?: string }) {
+  const pressed = useApp(() => command.pressed?.());
+  return (
+    <Button title={titleWithShortcut(command.title, command.shortcut)} aria-pressed={pressed} onClick={() => execute(command.id)}>
+      {command.icon && <command.icon />}
+      <span>{label}</span>
+    </Button>
+  );
+}

@@ -1,0 +1,84 @@
+// The row below the viewer in which the user searches the document.
+import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
+import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
+import { closeFind, stepHit } from '../../app/find';
+import { useFrame } from '../../app/frameStore';
+import { IconButton } from '../../kit/Button';
+import { Check } from '../../kit/forms';
+import { Toolbar } from '../../kit/groups';
+import { pageCountText } from '../../../shared/plural';
+import { useApp } from '../../state/store';
+import './FindBar.css';
+import { focusViewer } from '../focusViewer';
+
+export function FindBar() {
+  const caseSensitive = useApp(state => state.caseSensitive);
+  const wholeWord = useApp(state => state.wholeWord);
+  const hitCount = useApp(state => state.hits.length);
+  const hitIndex = useApp(state => state.hitIndex);
+  const unsearched = useFrame(state => state.unsearched);
+  return (
+    <div className="find-bar" role="search" onKeyDown={closeOnEscape}>
+      <Search />
+      <FindField />
+      <span className="count" aria-live="polite">
+        {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}` : '0 results'}
+      </span>
+      {unsearched > 0 && (
+        <span className="unsearched cut" role="status">
+          {pageCountText(unsearched)} could not be searched
+        </span>
+      )}
+      <Check label="Case" checked={caseSensitive} onChange={caseSensitive => useApp.setState({ caseSensitive })} />
+      <Check label="Word" checked={wholeWord} onChange={wholeWord => useApp.setState({ wholeWord })} />
+      <Toolbar label="Matches">
+        <IconButton label="Previous match" disabled={hitCount === 0} onClick={() => stepHit(-1)}>
+          <ChevronUp />
+        </IconButton>
+        <IconButton label="Next match" disabled={hitCount === 0} onClick={() => stepHit(1)}>
+          <ChevronDown />
+        </IconButton>
+        <IconButton label="Close find" onClick={close}>
+          <X />
+        </IconButton>
+      </Toolbar>
+    </div>
+  );
+}
+
+function FindField() {
+  const query = useApp(state => state.query);
+  const findRequests = useFrame(state => state.findRequests);
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    field.current!.focus();
+    field.current!.select();
+  }, [findRequests]);
+  return (
+    <input
+      ref={field}
+      aria-label="Find text"
+      placeholder="Find in document"
+      spellCheck={false}
+      data-own-undo
+      value={query}
+      onChange={event => useApp.setState({ query: event.target.value })}
+      onKeyDown={stepOnEnter}
+    />
+  );
+}
+
+function stepOnEnter(event: KeyboardEvent): void {
+  if (event.key === 'Enter' && !event.nativeEvent.isComposing) stepHit(event.shiftKey ? -1 : 1);
+}
+
+function closeOnEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+  event.stopPropagation();
+  close();
+}
+
+function close(): void {
+  closeFind();
+  focusViewer();
+}

@@ -1,0 +1,103 @@
+// The modal dialog. Its content is a `<div className="body">` and a `<footer>`, which may stand together in a `<form>`.
+import { X } from 'lucide-react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, type MouseEvent, type ReactNode } from 'react';
+import { createPortal } from 'react-dom';
+import { IconButton } from '../Button';
+import { classNames } from '../classNames';
+import { hasStopBeyond, tabStops, useFocusReturn } from '../focus';
+
+interface DialogProps {
+  title: string;
+  onClose(): void;
+  children?: ReactNode;
+  wide?: boolean;
+  /** Hangs from the top of the window, so that it stays still while its content grows and shrinks. */
+  top?: boolean;
+  className?: string;
+}
+
+type KeyPress = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'target' | 'preventDefault' | 'stopPropagation'>;
+
+/** While this holds, the window's own keys stand back. */
+export function anyDialogOpen(): boolean {
+  return document.querySelector('[role="dialog"]') !== null;
+}
+
+/** The focus goes to the control with `autoFocus`, else to the content's first one. */
+export function Dialog({ title, onClose, children, wide, top, className }: DialogProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  useFocusReturn(ref);
+  useLayoutEffect(() => takeFocus(ref.current!), []);
+
+  function onKeyDown(event: KeyPress): void {
+    if (event.key === 'Tab') keepFocusInside(ref.current!, event);
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    // In the open list of a select, Escape closes only that list.
+    if (!(event.target instanceof HTMLOptionElement)) onClose();
+  }
+
+  // The focus falls to the body when its control is disabled or removed, and the keys with it.
+  const onStrayKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.target instanceof Element && isStray(event.target) && isTopmost(ref.current!)) onKeyDown(event);
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onStrayKey(event);
+    document.addEventListener('keydown', listener, true);
+    return () => document.removeEventListener('keydown', listener, true);
+  }, []);
+
+  function onBackdropPress(event: MouseEvent): void {
+    if (event.target !== event.currentTarget) return;
+    event.preventDefault(); // or the press would take the focus from where it is given back to
+    onClose();
+  }
+
+  // At the end of the body, a later dialog lies above an earlier one, whichever component has opened it.
+  return createPortal(
+    <div className={classNames('backdrop', top && 'top')} onMouseDown={onBackdropPress}>
+      <div
+        ref={ref}
+        role="dialog"
+        aria-modal="true"
+        aria-label={title}
+        tabIndex={-1}
+        className={classNames('dialog', wide && 'wide', className)}
+        onKeyDown={event => event.nativeEvent.isComposing || onKeyDown(event)}
+      >
+        <header>
+          <h2>{title}</h2>
+          <IconButton label="Close dialog" onClick={() => onClose()}>
+            <X />
+          </IconButton>
+        </header>
+        {children}
+      </div>
+    </div>,
+    document.body,
+  );
+}
+
+function takeFocus(dialog: HTMLElement): void {
+  if (dialog.contains(document.activeElement)) return;
+  const [closeButton, firstOfContent] = tabStops(dialog);
+  (firstOfContent ?? closeButton)?.focus();
+}
+
+function keepFocusInside(dialog: HTMLElement, event: KeyPress): void {
+  const from = event.target as Element;
+  const stops = tabStops(dialog);
+  // React also hands up the keys of a dialog that this one's content has opened: those are neither inside nor stray.
+  const leaves = dialog.contains(from) ? !hasStopBeyond(from, stops, event.shiftKey) : isStray(from);
+  if (!leaves) return;
+  event.preventDefault();
+  stops.at(event.shiftKey ? -1 : 0)?.focus();
+}
+
+function isStray(focused: Element): boolean {
+  return !focused.closest('[role="dialog"], [role="menu"]');
+}
+
+function isTopmost(dialog: HTMLElement): boolean {
+  return [...document.querySelectorAll('.backdrop > .dialog')].at(-1) === dialog;
+}
