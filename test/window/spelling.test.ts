@@ -61,6 +61,7 @@ test('switching spelling off and on, and taking a word back, show at once; a bro
   const userData = temporaryFolder();
   putFiles(userData, { 'browser/Default/Preferences': Buffer.from([0x5b, 0xff, 0xfe]) });
   const { page, field } = await startWithField(userData, ['recieve', 'zorblat']);
+  await expectMarked(field, ['recieve', 'zorblat']);
   await chooseFromTextMenu(field, 1, 'Add to dictionary');
   await expectMarked(field, ['recieve']);
 

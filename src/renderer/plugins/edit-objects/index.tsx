@@ -6,7 +6,7 @@ import type { CommandSpec, Dispose } from '../../host/types';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { host } from '../../state/host';
 import { useApp } from '../../state/store';
-import { takesOwnKeys } from '../../viewer/edit-overlay/pageInput';
+import { isTextField } from '../../text-menu/textEntries';
 import { kinds } from './objectItems';
 import { objectProvider } from './objectProvider';
 import { ObjectsController } from './ObjectsController';
@@ -103,7 +103,7 @@ function listenToWindow(controller: ObjectsController): Dispose {
   function onPaste(event: ClipboardEvent): void {
     const picture = firstPicture(event.clipboardData);
     const isForDialog = anyDialogOpen() && !controller.state.pasteTarget;
-    if (!picture || useApp.getState().mode !== 'Edit' || takesOwnKeys(event.target) || isForDialog) return;
+    if (!picture || useApp.getState().mode !== 'Edit' || isTextField(event.target) || isForDialog) return;
     event.preventDefault();
     event.stopPropagation();
     void controller.run(() => pastePicture(controller, picture));
