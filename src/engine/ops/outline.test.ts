@@ -32,6 +32,7 @@ test.each([
   { why: 'a page that is not there', entries: '/Dest[3/Fit]', target: { pageIndex: null } },
   { why: 'an object that is no page', entries: '/Dest[3 0 R/Fit]', target: { pageIndex: null } },
   { why: 'an empty destination', entries: '/Dest[]', target: { pageIndex: null } },
+  { why: 'a page that is null', entries: '/Dest[null/Fit]', target: { pageIndex: null } },
   { why: 'a named place', entries: '/Dest(a b&c)', target: { pageIndex: 2 } },
   { why: 'a name that is not there', entries: '/Dest(gone)', target: { pageIndex: null } },
   { why: 'an action', entries: '/A<</S/GoTo/D(a b&c)>>', target: { pageIndex: 2 } },

@@ -22,10 +22,9 @@ export function targetFinder(pdf: PDFDocument): (item: PDFObject) => Target {
 
   function ofDestination(destination: PDFObject): Target {
     if (!destination.isArray()) return onPage(attempt(() => pdf.resolveLink(`#nameddest=${encodeURIComponent(s(destination))}`)));
-    if (!destination.length) return NOWHERE;
     const page = destination.get(0);
-    // Some files give the page's index instead, or null, which MuPDF takes for the first page.
-    if (!page.isIndirect()) return onPage(Math.trunc(n(page)));
+    // Some files give the page's index instead. Null is what a save makes of a page that is not there.
+    if (!page.isIndirect()) return onPage(Math.trunc(n(page, -1)));
     indexByObject ??= pageIndexesByObject(pdf);
     return onPage(indexByObject.get(page.asIndirect()));
   }
