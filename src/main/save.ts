@@ -6,7 +6,7 @@ import type { Payload } from '../shared/requests';
 import { realPathOf } from './files/disk';
 import { kindOf } from './files/fileKinds';
 import { fingerprintAtPath, sameFingerprint } from './files/fingerprint';
-import { Queues } from './files/Queues';
+import { Queues } from '../shared/Queues';
 import { checkDestination, saveAtomically, SaveError } from './files/saveAtomically';
 import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER, warn } from './files/saveDialogs';
 import type { Stores } from './files/stores';

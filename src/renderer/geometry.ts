@@ -70,11 +70,6 @@ export function intersects<S extends Space>(a: Rect<S>, b: Rect<NoInfer<S>>): bo
   return a[0] <= b[2] && a[2] >= b[0] && a[1] <= b[3] && a[3] >= b[1];
 }
 
-/** `low` wins where there is no room between the two. */
-export function clamp(value: number, low: number, high: number): number {
-  return Math.max(low, Math.min(value, high));
-}
-
 /** Files store any number. One that is no multiple of 90 counts as no turn. */
 export function quarterTurn(degrees: number): QuarterTurn {
   const turn = ((degrees % 360) + 360) % 360;

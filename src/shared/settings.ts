@@ -1,4 +1,5 @@
 // The settings' defaults and limits, which the main process and the window both apply.
+import { clamp } from './clamp';
 import type { AppSettings } from './requests';
 
 /** Seconds between recovery copies. */
@@ -17,5 +18,5 @@ export const DEFAULT_SETTINGS: AppSettings = {
 /** Takes anything, since the settings file may have been edited by hand. */
 export function clampRecoveryInterval(seconds: unknown): number {
   if (typeof seconds !== 'number' || !Number.isFinite(seconds)) return RECOVERY_INTERVAL_DEFAULT;
-  return Math.min(RECOVERY_INTERVAL_MAX, Math.max(RECOVERY_INTERVAL_MIN, Math.round(seconds)));
+  return clamp(Math.round(seconds), RECOVERY_INTERVAL_MIN, RECOVERY_INTERVAL_MAX);
 }

@@ -2,6 +2,7 @@
 import type { Protocol } from 'devtools-protocol';
 import { SEND_NAME, type FromPage, type PageNotice, type PageRequest } from '../../shared/bridgeMessages';
 import { messageOf } from '../../shared/errorCodes';
+import { Queue } from '../../shared/Queues';
 import type { Sender } from '../types';
 import { toAppUrl } from './addresses';
 import type { Browser } from './launchBrowser';
@@ -24,8 +25,8 @@ interface Speaker {
 export class PageLine {
   private readonly speakers = new Map<number, Speaker>();
   private top: Speaker | undefined;
-  /** Settles when the last request so far has reached its handler. */
-  private lastHandedOver: Promise<unknown> = Promise.resolve();
+  /** A request's turn ends when it has reached its handler. */
+  private readonly handOvers = new Queue();
 
   constructor(
     private readonly browser: Browser,
@@ -75,10 +76,10 @@ export class PageLine {
 
   private async answer({ sender, receiver }: Speaker, request: PageRequest): Promise<void> {
     // Fetching a request's bytes takes time, and a later request (delete that snapshot) must not overtake it.
-    const handedOver = this.lastHandedOver
-      .then(() => readPayload(receiver, request))
-      .then(payload => ({ running: this.listener.request(request.channel, payload, sender) }));
-    this.lastHandedOver = handedOver.catch(() => {});
+    const handedOver = this.handOvers.run(async () => {
+      const payload = await readPayload(receiver, request);
+      return { running: this.listener.request(request.channel, payload, sender) };
+    });
     try {
       const { running } = await handedOver;
       await sendAnswer(receiver, request.id, await running);

@@ -1,4 +1,5 @@
 // Checks the numbers that the window sends for a comment.
+import { clamp } from '../../shared/clamp';
 import type { RGB } from '../../shared/operations/annots';
 import { IDENTITY, transformRect, type Point, type Rect } from '../base/geometry';
 
@@ -9,7 +10,7 @@ export function checkedNumbers<List extends number[]>(list: List, count: number,
 
 export function clamped(value: number, least: number, most: number, refusal: string): number {
   if (!Number.isFinite(value)) throw new Error(refusal);
-  return Math.min(most, Math.max(least, value));
+  return clamp(value, least, most);
 }
 
 export function checkedColour(colour: RGB): RGB {

@@ -85,3 +85,8 @@ export function intersect(a: Rect, b: Rect): Rect {
   const y0 = Math.max(a[1], b[1]);
   return [x0, y0, Math.max(x0, Math.min(a[2], b[2])), Math.max(y0, Math.min(a[3], b[3]))];
 }
+
+/** 0 for an inverted rectangle. */
+export function area([x0, y0, x1, y1]: Rect): number {
+  return Math.max(0, x1 - x0) * Math.max(0, y1 - y0);
+}

@@ -3,6 +3,7 @@ import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lines } from '../../mupdf/lines';
+import { clamp } from '../../shared/clamp';
 import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from './model';
 import { nearestUnused, type CharacterFinder, type PlacedCharacter } from './nearestUnused';
@@ -79,7 +80,7 @@ function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacte
 
 /** Edges count as inside. The areas are sorted into horizontal bands, so that a point meets only those at its height. */
 function insideAny(areas: Rect[]): (at: Point) => boolean {
-  const bandOf = (y: number) => Math.max(0, Math.min(BAND_COUNT - 1, Math.floor(y / BAND_HEIGHT)));
+  const bandOf = (y: number) => clamp(Math.floor(y / BAND_HEIGHT), 0, BAND_COUNT - 1);
   const bands = Array.from({ length: BAND_COUNT }, (): Rect[] => []);
   for (const area of areas) for (let band = bandOf(area[1]); band <= bandOf(area[3]); band++) bands[band]!.push(area);
   return ([x, y]) => bands[bandOf(y)]?.some(area => area[0] <= x && x <= area[2] && area[1] <= y && y <= area[3]) ?? false;

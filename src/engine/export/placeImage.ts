@@ -1,4 +1,5 @@
 // Where an image lies on its page.
+import { clamp } from '../../shared/clamp';
 import type { ImagesToPdfRequest } from '../../shared/operations/export';
 
 type Size = [width: number, height: number];
@@ -22,7 +23,7 @@ export function placeImage([width, height]: Size, pageSize: ImagesToPdfRequest['
   const paper = PAGE_SIZES[pageSize];
   if (!paper) return { page: [width, height], scale: 1, offset: [0, 0] };
   const page: Size = width > height ? [paper[1], paper[0]] : paper;
-  const margins = 2 * Math.min(WIDEST_MARGIN, Math.max(0, margin || 0));
+  const margins = 2 * clamp(margin || 0, 0, WIDEST_MARGIN);
   const scale = Math.min(1, (page[0] - margins) / width, (page[1] - margins) / height);
   return { page, scale, offset: [(page[0] - scale * width) / 2, (page[1] - scale * height) / 2] };
 }

@@ -2,6 +2,7 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { clamp } from '../../shared/clamp';
 import type { RenderedPage, RenderPageRequest } from '../../shared/operations/export';
 import { withDrawablePage } from '../core/readPage';
 import type { EngineContext } from '../document/context';
@@ -28,7 +29,7 @@ function encode(page: PDFPage, { dpi, format, quality = 90 }: RenderPageRequest)
   return destroyAfter(page.toPixmap(matrix, mupdf.ColorSpace.DeviceRGB, false, true), pixmap => {
     pixmap.setResolution(dpi, dpi);
     const isJpeg = format === 'jpeg';
-    const { buffer } = isJpeg ? pixmap.asJPEG(Math.min(100, Math.max(10, quality)), false) : pixmap.asPNG();
+    const { buffer } = isJpeg ? pixmap.asJPEG(clamp(quality, 10, 100), false) : pixmap.asPNG();
     return {
       bytes: buffer as ArrayBuffer,
       width: pixmap.getWidth(),

@@ -1,5 +1,6 @@
 // Operations on headers and footers, watermarks and backgrounds.
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { clamp } from '../../shared/clamp';
 import { NOTHING_TO_REMOVE } from '../../shared/errorCodes';
 import type { StampKind } from '../../shared/operations/pageStamps';
 import { ascending } from '../../shared/pages/pageRange';
@@ -54,7 +55,7 @@ const preview: HandlerOf<'pages.stampPreview'> = async (context, { docId, pageId
   context.assertRunnable(docId, index);
   const { pdf } = context.get(docId);
   const count = Math.max(1, Math.trunc(run.count ?? 1));
-  const position = Math.max(0, Math.min(Math.trunc(run.position ?? 0), count - 1));
+  const position = clamp(Math.trunc(run.position ?? 0), 0, count - 1);
   const labels = [pageLabels(pdf)[index]!];
   return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels)), fonts =>
     withPageCopy(pdf, index, copy => {

@@ -1,5 +1,6 @@
 // Operations on which pages a document has, and in what order.
 import type { PDFDocument } from 'mupdf';
+import { clamp } from '../../shared/clamp';
 import type { PageSize, PageOpResult } from '../../shared/operations/pages';
 import { extractedFileNames } from '../../shared/pages/extractedFileNames';
 import { ascending } from '../../shared/pages/pageRange';
@@ -25,7 +26,7 @@ const isGap = (position: number, pageCount: number) => Number.isInteger(position
 /** A position beyond either end of the document means that end. */
 function nearestGap(at: number, pageCount: number): number {
   if (!Number.isInteger(at)) throw new Error(BAD_INSERT_POSITION);
-  return Math.max(0, Math.min(at, pageCount));
+  return clamp(at, 0, pageCount);
 }
 
 function sizeOfPageBefore(pdf: PDFDocument, gap: number): PageSize {

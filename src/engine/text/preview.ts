@@ -3,6 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { drawAndTake, type Picture } from '../../mupdf/draw';
 import { mupdf, trapped } from '../../mupdf/library';
+import { clamp } from '../../shared/clamp';
 import type { PreviewFace, TextPreview } from '../../shared/operations/text';
 import type { Rect } from '../base/geometry';
 import { assertFullScope, removeRuns } from './editing/removeParagraphs';
@@ -19,7 +20,7 @@ export async function preview(state: PageState, paragraph: PageParagraph, scale:
   assertFullScope(state.model, [paragraph]);
   const picture = withScratchPage(state, paragraphRuns(paragraph), ({ pdf, model, ids }) => {
     removeRuns(pdf, model, ids);
-    return drawWithout(pdf, state, Math.min(4, Math.max(0.25, scale)), area);
+    return drawWithout(pdf, state, clamp(scale, 0.25, 4), area);
   });
   return {
     ...picture,

@@ -3,7 +3,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { deleteFiles, makePrivateFolder, namesIn, unlessMissing } from './disk';
-import { Queue } from './Queues';
+import { Queue } from '../../shared/Queues';
 import { isTemporaryName, sameBytesAs, saveAtomically } from './saveAtomically';
 
 /** Bytes of all backups together. */

@@ -6,7 +6,7 @@ import { beginsWith, PNG_SIGNATURE } from './bytes';
 import { deleteFiles, makePrivateFolder, namesIn } from './disk';
 import type { FileStore } from './FileStore';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
-import { Queue } from './Queues';
+import { Queue } from '../../shared/Queues';
 import { saveAtomically } from './saveAtomically';
 
 /** A row of recent.json. */

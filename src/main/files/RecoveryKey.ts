@@ -6,7 +6,7 @@ import { KEY_BYTES } from '../../desktop/cipher';
 import type { Keyring } from '../../desktop/types';
 import { makePrivateFolder, unlessMissing } from './disk';
 import { keyringProtection } from './keyringProtection';
-import { Queue } from './Queues';
+import { Queue } from '../../shared/Queues';
 import { sameBytesAs, saveAtomically } from './saveAtomically';
 
 export class RecoveryKey {

@@ -9,7 +9,7 @@ import { beginsWith, sha256 } from './bytes';
 import { deleteFiles, makePrivateFolder, namesIn } from './disk';
 import type { FileStore } from './FileStore';
 import { readJSON, writeJSON } from './jsonFile';
-import { Queues } from './Queues';
+import { Queues } from '../../shared/Queues';
 import { RecoveryKey } from './RecoveryKey';
 import {
   idOfSnapshot,

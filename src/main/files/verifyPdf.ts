@@ -3,7 +3,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { threadScript } from '../programFolder';
-import { Queue } from './Queues';
+import { Queue } from '../../shared/Queues';
 import type { ReadBackReply, ReadBackRequest } from './readBack.thread';
 
 /** The thread holds both parsers and their memory, so it stays only while files follow each other, or a save is expected. */

@@ -4,7 +4,7 @@ import { create, type Font } from 'fontkit';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
 import { programFolder } from '../programFolder';
-import { buildFont, checksum } from './buildFont';
+import { buildFont, checksum } from '../../shared/text/buildFont';
 import { FontStore } from './FontStore';
 
 const realFont = (style: string) =>
@@ -18,7 +18,7 @@ function fontNamed(names: Record<number, string>): Buffer {
     words(3, 1, 0x409, Number(id), texts[index]!.length, Buffer.concat(texts.slice(0, index)).length),
   );
   const data = Buffer.concat([words(0, texts.length, 6 + 12 * texts.length), ...records, ...texts]);
-  return buildFont('OTTO', [{ tag: 'name', data }]);
+  return Buffer.from(buildFont('OTTO', [{ tag: 'name', data }]));
 }
 
 const recordsOf = (font: Buffer, at = 0) => Array.from({ length: font.readUInt16BE(at + 4) }, (_, index) => at + 12 + 16 * index);
@@ -78,7 +78,7 @@ test.each([
   { bytes: fontNamed({ 1: 'A' }), message: 'Font is no longer available.' },
   { bytes: collectionOf(), message: 'Font collection is damaged.' },
   { bytes: Buffer.from('%!PS-AdobeFont-1.0'), message: 'Not a TrueType or OpenType font.' },
-  { bytes: collectionOf(fontNamed({}), buildFont('true', [])), message: 'Font is damaged.' },
+  { bytes: collectionOf(fontNamed({}), Buffer.from(buildFont('true', []))), message: 'Font is damaged.' },
   { bytes: collectionOf(fontNamed({}), fontNamed({ 1: 'Cut' })).subarray(0, -4), message: 'Font file ends too early.' },
 ])('a collection that has changed since the list: $message', async ({ bytes, message }) => {
   install('two.otc', collectionOf(fontNamed({ 1: 'A' }), fontNamed({ 1: 'B' })));

@@ -1,6 +1,6 @@
 // Reads the faces of a TrueType or OpenType file, touching no more of it than is asked for.
 import { open, type FileHandle } from 'node:fs/promises';
-import { buildFont, HEADER_BYTES, RECORD_BYTES, type FontTable } from './buildFont';
+import { buildFont, HEADER_BYTES, RECORD_BYTES, type FontTable } from '../../shared/text/buildFont';
 
 export interface FaceName {
   family: string;
@@ -80,7 +80,7 @@ async function readFace(file: FileHandle, offset: number, only?: string[]): Prom
     checkSize(total);
     tables.push({ tag, data: await readAt(file, records.readUInt32BE(record + 8), length) });
   }
-  return buildFont(version, tables);
+  return Buffer.from(buildFont(version, tables).buffer);
 }
 
 const tagAt = (bytes: Buffer, at: number) => bytes.toString('latin1', at, at + 4);

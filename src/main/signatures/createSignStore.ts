@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { requests, type Answer, type SignItem } from '../../shared/requests';
 import { makePrivateFolder, unlessMissing } from '../files/disk';
 import { isRecord } from '../files/jsonFile';
-import { Queue } from '../files/Queues';
+import { Queue } from '../../shared/Queues';
 import { saveAtomically } from '../files/saveAtomically';
 
 export interface EncryptionProvider {

@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import type { AppWindow, SpellChecker } from '../../desktop/types';
 import type { SpellingPatch, SpellingState, TextMenuAction } from '../../shared/requests';
-import { Queue } from '../files/Queues';
+import { Queue } from '../../shared/Queues';
 import { chooseProfile } from './chooseProfile';
 import { defaultLanguages } from './defaultLanguages';
 import { Dictionaries, SHIPPED, type ShippedDictionary } from './Dictionaries';

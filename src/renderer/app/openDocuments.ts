@@ -2,6 +2,7 @@
 import type { DocumentInfo } from '../../shared/documents';
 import { DAMAGED_FILE, PASSWORD_INCORRECT, PASSWORD_REQUIRED, UNSUPPORTED_FILE } from '../../shared/errorCodes';
 import type { FileDescriptor, FileHandle, RecoveryEntry, ViewState } from '../../shared/files';
+import { Queue } from '../../shared/Queues';
 import { bridge } from '../bridge';
 import { prepareWorker } from '../engine-client/windowWorkers';
 import { errorText } from '../kit/errorText';
@@ -17,14 +18,8 @@ import { withDefaultZoom } from './zoom';
 
 const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
 
-let queue: Promise<unknown> = Promise.resolve();
-
 /** One opening at a time: two at once could give one file two tabs, or ask for two passwords in one dialog. */
-function inTurn(opening: () => Promise<void>): Promise<void> {
-  const done = queue.then(opening);
-  queue = done.catch(() => {});
-  return done;
-}
+const openings = new Queue();
 
 /** Never fails: what goes wrong with a file is told to the user, and the next one is opened. */
 export async function openFiles(files: FileDescriptor[]): Promise<void> {
@@ -33,7 +28,7 @@ export async function openFiles(files: FileDescriptor[]): Promise<void> {
     failures.push(openFailureText(file.name, error));
     toast(failures.join(' ')); // a toast takes the place of the one before
   }
-  await Promise.all(files.map(file => inTurn(() => openFile(file)).catch(error => tell(file, error))));
+  await Promise.all(files.map(file => openings.run(() => openFile(file)).catch(error => tell(file, error))));
 }
 
 export async function chooseAndOpenFiles(): Promise<void> {
@@ -43,7 +38,7 @@ export async function chooseAndOpenFiles(): Promise<void> {
 
 /** Opens a PDF as a new document that has no file yet. The bytes move to the engine. */
 export function openBytes(bytes: ArrayBuffer, name: string): Promise<void> {
-  return inTurn(async () => {
+  return openings.run(async () => {
     const file: FileDescriptor = { handle: '', name, kind: 'pdf', size: bytes.byteLength, lastModified: Date.now() };
     const info = await engine.call('core.open', { bytes, unsaved: true });
     showOpened({ info, file, ...PLAIN_VIEW });
@@ -52,18 +47,20 @@ export function openBytes(bytes: ArrayBuffer, name: string): Promise<void> {
 
 /** Never fails. The copy stays on the disk until the restored document is saved. */
 export function restoreRecovery({ id, name, originalHandle = '', createdAt, encrypted, redacted }: RecoveryEntry): Promise<void> {
-  return inTurn(async () => {
-    const bytes = await bridge.recovery.read(id);
-    const size = bytes.byteLength;
-    const info = await engine.call('core.open', { bytes, unsaved: true });
-    // With one handle in two tabs, each would save over the other's work without a question.
-    const handle = tabOfFile(originalHandle) ? '' : originalHandle;
-    const file: FileDescriptor = { handle, name, kind: 'pdf', size, lastModified: createdAt };
-    if (redacted) redactionPending.add(info.docId);
-    host.ctx.selection.set([]);
-    addTab({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW });
-    toast(`Restored ${name}. Save a copy to keep it.`);
-  }).catch(error => toast(unreadableText(`The copy of ${name}`, error) ?? errorText(error)));
+  return openings
+    .run(async () => {
+      const bytes = await bridge.recovery.read(id);
+      const size = bytes.byteLength;
+      const info = await engine.call('core.open', { bytes, unsaved: true });
+      // With one handle in two tabs, each would save over the other's work without a question.
+      const handle = tabOfFile(originalHandle) ? '' : originalHandle;
+      const file: FileDescriptor = { handle, name, kind: 'pdf', size, lastModified: createdAt };
+      if (redacted) redactionPending.add(info.docId);
+      host.ctx.selection.set([]);
+      addTab({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW });
+      toast(`Restored ${name}. Save a copy to keep it.`);
+    })
+    .catch(error => toast(unreadableText(`The copy of ${name}`, error) ?? errorText(error)));
 }
 
 async function openFile(file: FileDescriptor): Promise<void> {

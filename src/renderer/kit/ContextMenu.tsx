@@ -8,6 +8,7 @@ import {
   type ReactNode,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { clamp } from '../../shared/clamp';
 import { classNames } from './classNames';
 import { useFocusReturn } from './focus';
 
@@ -72,8 +73,8 @@ export function ContextMenu({ x, y, onClose, children, label = 'Menu', className
 function place(menu: HTMLElement, x: number, y: number): void {
   const width = Math.max(ROOM.width, menu.offsetWidth + EDGE_GAP);
   const height = Math.max(ROOM.height, menu.offsetHeight + EDGE_GAP);
-  menu.style.left = `${Math.max(0, Math.min(x, window.innerWidth - width))}px`;
-  menu.style.top = `${Math.max(0, Math.min(y, window.innerHeight - height))}px`;
+  menu.style.left = `${clamp(x, 0, window.innerWidth - width)}px`;
+  menu.style.top = `${clamp(y, 0, window.innerHeight - height)}px`;
 }
 
 function entriesOf(menu: HTMLElement): HTMLElement[] {

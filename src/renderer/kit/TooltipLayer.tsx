@@ -1,5 +1,6 @@
 // Draws the title of any button, and of any text that may be cut, as a tooltip in the window's own look, for the pointer and for the keyboard.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { clamp } from '../../shared/clamp';
 import { splitTitle } from './shortcutHints';
 
 const DELAY_MILLISECONDS = 400;
@@ -36,7 +37,7 @@ function place(tooltip: HTMLElement, button: DOMRect): void {
   const { offsetWidth: width, offsetHeight: height, style } = tooltip;
   const centred = button.left + (button.width - width) / 2;
   const below = button.bottom + BUTTON_GAP;
-  style.left = `${Math.max(EDGE_GAP, Math.min(centred, window.innerWidth - width - EDGE_GAP))}px`;
+  style.left = `${clamp(centred, EDGE_GAP, window.innerWidth - width - EDGE_GAP)}px`;
   style.top = `${below + height > window.innerHeight ? button.top - BUTTON_GAP - height : below}px`;
 }
 

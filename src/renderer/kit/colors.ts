@@ -1,5 +1,5 @@
 // Colours between a PDF's three numbers from 0 to 1 and a colour field's "#rrggbb".
-import { clamp } from '../geometry';
+import { clamp } from '../../shared/clamp';
 
 type Rgb = [red: number, green: number, blue: number];
 

@@ -1,5 +1,6 @@
 // The application store, and the few functions that write its tabs. Its other fields are set with `useApp.setState`.
 import { create } from 'zustand';
+import { clamp } from '../../shared/clamp';
 import type { DocumentInfo } from '../../shared/documents';
 import type { ViewState } from '../../shared/files';
 import { DEFAULT_SETTINGS } from '../../shared/settings';
@@ -93,5 +94,5 @@ export function updateInfo(docId: string, patch: Partial<DocumentInfo>): void {
 
 /** Every write passes here, so that nobody ever sees a tab on a page that its document lacks. */
 function onExistingPage(tab: DocumentTab): DocumentTab {
-  return { ...tab, page: Math.max(0, Math.min(Math.trunc(tab.page), tab.info.pageCount - 1)) };
+  return { ...tab, page: clamp(Math.trunc(tab.page), 0, tab.info.pageCount - 1) };
 }

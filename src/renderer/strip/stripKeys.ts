@@ -1,6 +1,6 @@
 // The keys that select and move pages in the strip.
+import { clamp } from '../../shared/clamp';
 import type { PageInfo } from '../../shared/documents';
-import { clamp } from '../geometry';
 import { shortcutForEvent, type KeyPress } from '../host/shortcuts';
 import { everyPage, keySelection, shownSelection, type PageSelection } from '../services/pages/selection';
 

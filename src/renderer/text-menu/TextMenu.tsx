@@ -1,4 +1,5 @@
 // Draws the menu of text fields. It handles no event itself: see textMenuInput.ts.
+import { clamp } from '../../shared/clamp';
 import './TextMenu.css';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { TextMenuData } from '../../shared/requests';
@@ -76,8 +77,8 @@ function announcement(data: TextMenuData | null): string {
 
 function menuPlace(at: { x: number; y: number }, size: Size, window: Size): { left: number; top: number } {
   return {
-    left: Math.max(EDGE_GAP, Math.min(at.x, window.width - size.width - EDGE_GAP)),
-    top: Math.max(EDGE_GAP, Math.min(at.y, window.height - size.height - EDGE_GAP)),
+    left: clamp(at.x, EDGE_GAP, window.width - size.width - EDGE_GAP),
+    top: clamp(at.y, EDGE_GAP, window.height - size.height - EDGE_GAP),
   };
 }
 

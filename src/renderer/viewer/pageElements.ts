@@ -1,5 +1,6 @@
 // Finds the viewer's pages by what lies on them. Every page's box carries its 1-based number as `data-page`.
 import { useSyncExternalStore } from 'react';
+import { clamp } from '../../shared/clamp';
 
 /** An editor whose typed text would be lost with its page carries this mark while it is open. */
 export const OPEN_EDITORS = '[data-open-editor]';
@@ -50,5 +51,5 @@ export function shareAboveView(docId: string, index: number): number {
   const viewer = document.querySelector<HTMLElement>('.viewer');
   const box = viewer?.querySelector(`.page-box[data-page="${index + 1}"]`)?.getBoundingClientRect();
   if (viewer?.dataset.docId !== docId || !box?.height) return 0;
-  return Math.min(1, Math.max(0, (viewer.getBoundingClientRect().top - box.top) / box.height));
+  return clamp((viewer.getBoundingClientRect().top - box.top) / box.height, 0, 1);
 }

@@ -1,4 +1,5 @@
 // Operators that set the fill and the stroke colour.
+import { clamp } from '../../../shared/clamp';
 import type { RGB } from '../model';
 import { serializeName, serializeValue } from '../syntax/operands';
 import type { OperatorHandlers, Step } from '../Walker';
@@ -13,12 +14,14 @@ const SPACE_OPERATOR = { fill: 'cs', stroke: 'CS' };
 export function rgb(values: number[], space: string): RGB {
   const [first = 0, second = 0, third = 0, black = 0] = values;
   if (space === 'DeviceCMYK' || space === 'CMYK' || values.length === 4)
-    return [1 - clamp(first + black), 1 - clamp(second + black), 1 - clamp(third + black)];
-  return values.length >= 3 ? [clamp(first), clamp(second), clamp(third)] : [clamp(first), clamp(first), clamp(first)];
+    return [1 - asLevel(first + black), 1 - asLevel(second + black), 1 - asLevel(third + black)];
+  return values.length >= 3
+    ? [asLevel(first), asLevel(second), asLevel(third)]
+    : [asLevel(first), asLevel(first), asLevel(first)];
 }
 
-function clamp(value: number): number {
-  return Math.max(0, Math.min(1, value));
+function asLevel(value: number): number {
+  return clamp(value, 0, 1);
 }
 
 function written({ operation }: Step): string {

@@ -1,4 +1,5 @@
 // What a stamp's settings must be, and the texts that they give on each page.
+import { clamp } from '../../../shared/clamp';
 import {
   HEADER_SLOTS,
   type BatesNumbering,
@@ -92,7 +93,7 @@ export function expandTokens(template: string, spec: HeaderFooterSpec, { positio
 }
 
 function batesNumber({ prefix = '', start, digits, suffix = '' }: BatesNumbering, position: number): string {
-  const length = Math.max(1, Math.min(Math.trunc(digits || 6), 12));
+  const length = clamp(Math.trunc(digits || 6), 1, 12);
   return prefix + String(Math.trunc(start) + position).padStart(length, '0') + suffix;
 }
 

@@ -1,7 +1,7 @@
 // Removes what lies inside a box, and gives the pictures under it the colour around it.
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { IDENTITY, intersect, type Rect } from '../../base/geometry';
+import { area, IDENTITY, intersect, type Rect } from '../../base/geometry';
 import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
 import { insideRect, mappedCorners } from '../areas';
 import type { Leftovers } from '../page/Leftovers';
@@ -14,7 +14,6 @@ const ERASING: PageOptions = { blackBoxes: false, images: 'pixels', lineArt: 'co
 const NEVER_ERASED = ['Widget', 'Popup', 'Redact'];
 
 const sameRect = (a: Rect, b: Rect) => a.every((edge, at) => Math.abs(edge - b[at]!) < 0.01);
-const area = ([x0, y0, x1, y1]: Rect) => (x1 - x0) * (y1 - y0);
 
 /** `changed` tells whether the box looks different afterwards. */
 export function erasePage(

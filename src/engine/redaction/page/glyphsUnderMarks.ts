@@ -1,5 +1,6 @@
 // Which glyphs go. A mark made from text takes those whose centre it holds, a drawn area all that it touches.
 import type { PDFDocument } from 'mupdf';
+import { clamp } from '../../../shared/clamp';
 import type { TextLine } from '../../../shared/operations/core';
 import { concat, distance, expand, point, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
@@ -70,7 +71,7 @@ export function centreOf([first, , opposite]: Point[]): Point {
 export function glyphCorners(glyph: Glyph, run: TextRun, font: ResolvedFont, toPage: Matrix): Point[] {
   const { ascent, descent, subtype, wmode } = font.info;
   // A Type3 font's size says nothing about its glyphs.
-  const [bottom, top] = subtype === 'Type3' ? [descent, ascent] : [clamp(descent, DESCENT), clamp(ascent, ASCENT)];
+  const [bottom, top] = subtype === 'Type3' ? [descent, ascent] : [within(descent, DESCENT), within(ascent, ASCENT)];
   const width = font.width(glyph.code);
   const { x, y } = wmode === 1 ? font.vertical(glyph.code) : { x: 0, y: 0 };
   const [marginX, marginY] = [width * MARGIN, (top - bottom) * MARGIN];
@@ -79,6 +80,6 @@ export function glyphCorners(glyph: Glyph, run: TextRun, font: ResolvedFont, toP
   return mappedCorners(box, concat(concat(toText, glyph.textMatrix), toPage));
 }
 
-function clamp(value: number, { least, most }: { least: number; most: number }): number {
-  return Math.max(least, Math.min(most, value));
+function within(value: number, { least, most }: { least: number; most: number }): number {
+  return clamp(value, least, most);
 }

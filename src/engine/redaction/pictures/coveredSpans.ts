@@ -1,4 +1,5 @@
 // Which pixels of a picture lie under a shape.
+import { clamp } from '../../../shared/clamp';
 import { bounds, type Point } from '../../base/geometry';
 
 /** The pixels of one row, without the one at `to`. */
@@ -53,6 +54,6 @@ function crossings(corners: Point[], top: number, bottom: number): number[] {
     const [x1, y1] = corners[(index + 1) % corners.length]!;
     if (Math.max(y0, y1) < top || Math.min(y0, y1) > bottom) return [];
     if (y0 === y1) return [x0, x1];
-    return [y0, y1].map(y => x0 + ((Math.max(top, Math.min(bottom, y)) - y0) / (y1 - y0)) * (x1 - x0));
+    return [y0, y1].map(y => x0 + ((clamp(y, top, bottom) - y0) / (y1 - y0)) * (x1 - x0));
   });
 }

@@ -2,6 +2,7 @@
 import type { Image, PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
+import { clamp } from '../../../shared/clamp';
 import { elements, get, nameOf, streamBytes } from '../../base/pdfObjects';
 import { deflated, packedBitmap, streamLike, type StoredData } from '../streams';
 
@@ -118,6 +119,6 @@ function qualityOf(picture: PDFObject): number | undefined {
     const hasPlainTable = bytes[0] === 0xff && bytes[at] === 0xff && bytes[at + 4] === 0;
     if (!hasPlainTable) return undefined;
     const percent = (100 * bytes.subarray(at + 5, at + 69).reduce((sum, step) => sum + step, 0)) / STANDARD_TABLE_SUM;
-    return Math.max(40, Math.min(95, Math.round(percent <= 100 ? 100 - percent / 2 : 5000 / percent)));
+    return clamp(Math.round(percent <= 100 ? 100 - percent / 2 : 5000 / percent), 40, 95);
   });
 }

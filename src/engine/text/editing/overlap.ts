@@ -1,5 +1,5 @@
 // Tells whether newly set text runs into something else on the page.
-import { intersect, transformRect, type Rect } from '../../base/geometry';
+import { area, intersect, transformRect, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
 import { Grid } from '../Grid';
@@ -78,8 +78,6 @@ function lettersOnText(model: PageModel, paragraph: PageParagraph, layout: Parag
   return countOnText(laidLetters(layout)) > countOnText([...own].flatMap(lettersOf));
 }
 
-const areaOf = ([left, top, right, bottom]: Rect) => (right - left) * (bottom - top);
-
 function sharedPart(letter: Rect, other: Rect): number {
-  return areaOf(letter) > 0 ? areaOf(intersect(letter, other)) / areaOf(letter) : 0;
+  return area(letter) > 0 ? area(intersect(letter, other)) / area(letter) : 0;
 }

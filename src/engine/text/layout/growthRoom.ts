@@ -1,4 +1,5 @@
 // Measures how far a single line may grow along itself: up to other text, a drawing, its cell, or the edge of the column.
+import { clamp } from '../../../shared/clamp';
 import type { GrowthRoom } from '../../../shared/text/growth';
 import { transformRect, type Matrix, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel } from '../../content/model';
@@ -121,7 +122,7 @@ function limitsByDrawings(model: PageModel, subject: Subject): Limits[] {
 }
 
 function limitsByDrawing([left, top, right, bottom]: Rect, { from, to, band, size }: Subject): Limits | undefined {
-  const pad = Math.min(5, Math.max(2, 0.3 * size));
+  const pad = clamp(0.3 * size, 2, 5);
   const shared = sharedHeight(band, [top, bottom]);
   const isThinMark = bottom - top <= 0.1 * size && top >= band[0] && bottom <= band[1];
   if (shared <= 0.1 * size && !isThinMark) return undefined;

@@ -1,10 +1,7 @@
 // Reads the tables of a TrueType or OpenType font program.
+import { HEADER_BYTES, RECORD_BYTES, viewOf } from '../../../shared/text/buildFont';
 import { latinText } from '../../base/latinText';
 
-export const HEADER_LENGTH = 12;
-export const RECORD_LENGTH = 16;
-
-export const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 const signatureOf = (program: Uint8Array) => latinText(program.subarray(0, 4));
 
 export const isTrueType = (program: Uint8Array) => ['\0\x01\0\0', 'true'].includes(signatureOf(program));
@@ -15,16 +12,16 @@ export const isOpenType = (program: Uint8Array) =>
 
 /** By tag; of a collection, those of its first font. Nothing when the directory or a table lies outside the program. */
 export function readTables(program: Uint8Array): Map<string, Uint8Array> | undefined {
-  if (program.length < HEADER_LENGTH + 4 || !isOpenType(program)) return undefined;
+  if (program.length < HEADER_BYTES + 4 || !isOpenType(program)) return undefined;
   const view = viewOf(program);
   const header = isCollection(program) ? view.getUint32(12) : 0;
-  const first = header + HEADER_LENGTH;
+  const first = header + HEADER_BYTES;
   if (first > program.length) return undefined;
-  const end = first + RECORD_LENGTH * view.getUint16(header + 4);
+  const end = first + RECORD_BYTES * view.getUint16(header + 4);
   if (end > program.length) return undefined;
 
   const tables = new Map<string, Uint8Array>();
-  for (let record = first; record < end; record += RECORD_LENGTH) {
+  for (let record = first; record < end; record += RECORD_BYTES) {
     const offset = view.getUint32(record + 8);
     const length = view.getUint32(record + 12);
     if (offset + length > program.length) return undefined;

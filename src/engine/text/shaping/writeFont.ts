@@ -1,11 +1,10 @@
 // Writes a TrueType program anew with another character map.
 import { joinBytes } from '../../../shared/joinBytes';
+import { buildFont, viewOf } from '../../../shared/text/buildFont';
 import { latinBytes } from '../../base/latinText';
-import { HEADER_LENGTH, readTables, RECORD_LENGTH, viewOf, type ProgramStyle } from './fontTables';
+import { readTables, type ProgramStyle } from './fontTables';
 
-/** What the 32-bit words of every font file add up to. */
-const FILE_CHECKSUM = 0xb1b0afba;
-const ADJUSTMENT_IN_HEAD = 8;
+const TRUE_TYPE = '\0\x01\0\0';
 
 /** `glyphs` maps code points to glyph ids. Nothing for a program that lacks its basic tables. */
 export function withCharacterMap(program: Uint8Array, glyphs: Map<number, number>, style: ProgramStyle): Uint8Array | undefined {
@@ -19,12 +18,14 @@ export function withCharacterMap(program: Uint8Array, glyphs: Map<number, number
     'cmap',
     joinBytes([shorts(0, 1, 3, 10, 0, 12, 12, 0), longs([16 + 4 * groups.length, 0, codePoints.length, ...groups])]),
   );
-  tables.set('head', head.slice().fill(0, ADJUSTMENT_IN_HEAD, ADJUSTMENT_IN_HEAD + 4));
   if (!tables.has('OS/2')) tables.set('OS/2', styleTable(head, hhea, codePoints, style));
   // The window refuses a font without these two, which many subsets leave out. Both may be empty.
   if (!tables.has('name')) tables.set('name', shorts(0, 0, 6));
   if (!tables.has('post')) tables.set('post', longs([0x30000, 0, 0, 0, 0, 0, 0, 0]));
-  return fontFile(tables);
+  return buildFont(
+    TRUE_TYPE,
+    Array.from(tables, ([tag, data]) => ({ tag, data })),
+  );
 }
 
 function styleTable(head: Uint8Array, hhea: Uint8Array, codePoints: number[], { bold, italic }: ProgramStyle): Uint8Array {
@@ -41,34 +42,6 @@ function styleTable(head: Uint8Array, hhea: Uint8Array, codePoints: number[], { 
     latinBytes('PLLX'),
     shorts(selection, ...range, ascender, descender, lineGap, Math.max(0, ascender), Math.max(0, -descender)),
   ]);
-}
-
-function fontFile(tables: Map<string, Uint8Array>): Uint8Array {
-  const tags = [...tables.keys()].sort();
-  const exponent = Math.floor(Math.log2(tags.length));
-  const searchRange = RECORD_LENGTH * 2 ** exponent;
-  const directory = [shorts(1, 0, tags.length, searchRange, exponent, RECORD_LENGTH * tags.length - searchRange)];
-  const bodies: Uint8Array[] = [];
-  let offset = HEADER_LENGTH + RECORD_LENGTH * tags.length;
-  let headOffset = 0;
-  for (const tag of tags) {
-    const table = tables.get(tag)!;
-    const padded = joinBytes([table, new Uint8Array(-table.length & 3)]);
-    directory.push(latinBytes(tag), longs([checksum(padded), offset, table.length]));
-    bodies.push(padded);
-    if (tag === 'head') headOffset = offset;
-    offset += padded.length;
-  }
-  const file = joinBytes([...directory, ...bodies]);
-  viewOf(file).setUint32(headOffset + ADJUSTMENT_IN_HEAD, FILE_CHECKSUM - checksum(file));
-  return file;
-}
-
-function checksum(padded: Uint8Array): number {
-  const view = viewOf(padded);
-  let sum = 0;
-  for (let at = 0; at < padded.length; at += 4) sum = (sum + view.getUint32(at)) >>> 0;
-  return sum;
 }
 
 const shorts = (...values: number[]): Uint8Array => Uint8Array.from(values.flatMap(value => [value >> 8, value]));

@@ -1,10 +1,11 @@
 // How high Word sets each block. What overlapped on the page cannot there, so the text may stand lower than it did; the
 // gaps that follow are then made smaller until it is back in its place.
+import { clamp } from '../../../shared/clamp';
 import type { WordBlock, WordCell, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { ASCENT, extent, isParagraph } from '../measures/blocks';
 import { height } from '../measures/boxes';
 import { neighbours } from '../measures/groups';
-import { clamp, largest, median, sum } from '../measures/numbers';
+import { largest, median, sum } from '../measures/numbers';
 
 export interface Insets {
   side: number;

@@ -1,7 +1,8 @@
 // The size, margins and border of a run of like pages, taken from how far their content reaches.
+import { clamp } from '../../../shared/clamp';
 import type { Border, PageFrame, PageLayout, WordBlock } from '../../../shared/word/pageLayout';
 import { blocksOf, extent, isParagraph } from '../measures/blocks';
-import { clamp, isNear, largest, smallest } from '../measures/numbers';
+import { isNear, largest, smallest } from '../measures/numbers';
 
 /** In points. */
 export interface Sides {

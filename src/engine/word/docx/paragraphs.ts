@@ -1,9 +1,10 @@
 // Writes every kind of paragraph: text, a drawn rule, a side note, a picture's own, and the empty one that keeps a distance.
 import type { IParagraphOptions, Paragraph } from 'docx';
+import { clamp } from '../../../shared/clamp';
 import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
-import { clamp, isNear } from '../measures/numbers';
+import { isNear } from '../measures/numbers';
 import { bottomAfter, flatPictureLine, HAIRLINE, lineFactor } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';

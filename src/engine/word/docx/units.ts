@@ -1,6 +1,6 @@
 // Points, colours and texts as a Word file states them.
+import { clamp } from '../../../shared/clamp';
 import type { Border, Colour } from '../../../shared/word/pageLayout';
-import { clamp } from '../measures/numbers';
 
 export const twips = (points: number) => Math.round(points * 20);
 export const halfPoints = (points: number) => Math.max(2, Math.round(points * 2));

@@ -1,8 +1,7 @@
 // Keeps vector art as pictures, each with its labels. A small mark before a line is that line's bullet instead.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { expand, intersect, union } from '../../base/geometry';
+import { area, expand, intersect, union } from '../../base/geometry';
 import {
-  area,
   boxAround,
   byLeft,
   height,

@@ -1,8 +1,8 @@
 // Lays out one scanned page: runs the passes in their order, and cuts what they leave into bands.
 import type { LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { expand, intersect } from '../../base/geometry';
+import { area, expand, intersect } from '../../base/geometry';
 import { isParagraph } from '../measures/blocks';
-import { area, byTop, inside, isEmpty } from '../measures/boxes';
+import { byTop, inside, isEmpty } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { best, largest, smallest } from '../measures/numbers';
 import { paragraphText } from '../measures/texts';

@@ -1,6 +1,7 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { area, holdsCentre, meet } from '../measures/boxes';
+import { area } from '../../base/geometry';
+import { holdsCentre, meet } from '../measures/boxes';
 import { commonest, isNear, sum } from '../measures/numbers';
 import { inkCount, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';

@@ -1,6 +1,6 @@
 // Questions about boxes on a page.
 import type { Box, Span } from '../../../shared/word/pageLayout';
-import { intersect, union, type Matrix } from '../../base/geometry';
+import { area, intersect, union, type Matrix } from '../../base/geometry';
 
 export interface Boxed {
   bbox: Box;
@@ -8,7 +8,6 @@ export interface Boxed {
 
 export const width = (box: Box) => box[2] - box[0];
 export const height = (box: Box) => box[3] - box[1];
-export const area = (box: Box) => Math.max(0, width(box)) * Math.max(0, height(box));
 export const middleX = (box: Box) => (box[0] + box[2]) / 2;
 export const middleY = (box: Box) => (box[1] + box[3]) / 2;
 export const isEmpty = (box: Box) => !(width(box) > 0.01 && height(box) > 0.01);

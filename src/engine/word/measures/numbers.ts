@@ -9,9 +9,6 @@ export const spread = (values: readonly number[]) => largest(values) - smallest(
 export const isNear = (a: number, b: number, tolerance: number) => Math.abs(a - b) <= tolerance;
 export const toHalfPoints = (size: number) => Math.round(size * 2) / 2;
 
-/** `low` wins where the limits cross. */
-export const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value));
-
 /** The upper of two middle values; 0 without any. */
 export function median(values: readonly number[]): number {
   return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;

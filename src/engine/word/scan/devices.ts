@@ -2,9 +2,10 @@
 import type { ColorSpace, Device } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { listen, type DeviceCallbacks } from '../../../mupdf/listen';
+import { clamp } from '../../../shared/clamp';
 import type { Colour } from '../../../shared/word/pageLayout';
 import { BLACK } from '../measures/colours';
-import { clamp, mean } from '../measures/numbers';
+import { mean } from '../measures/numbers';
 
 /** Hands `run` a device with these callbacks. What a callback receives is destroyed when it returns. */
 export function withListener(callbacks: DeviceCallbacks, run: (device: Device) => void): void {

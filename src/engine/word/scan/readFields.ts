@@ -1,11 +1,11 @@
 // The values of a page's form fields, as paragraphs.
 import type { PDFPage, PDFWidget } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
+import { clamp } from '../../../shared/clamp';
 import type { Box, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { transformRect, type Matrix } from '../../base/geometry';
 import { height, holdsCentre, middleY } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
-import { clamp } from '../measures/numbers';
 import { RIGHT_TO_LEFT } from '../measures/texts';
 import type { NextId } from './primitives';
 import { wordFont } from './wordFonts';

@@ -3,9 +3,9 @@ import type { Color, Device, DisplayList, Pixmap, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
-import { concat, translate, type Matrix } from '../../base/geometry';
+import { area, concat, translate, type Matrix } from '../../base/geometry';
 import { LEVEL_SLOPE } from '../../text/paragraphs/layoutBasis';
-import { area, height, width } from '../measures/boxes';
+import { height, width } from '../measures/boxes';
 import { withListener } from './devices';
 
 export type Encoded = Pick<WordPicture, 'data' | 'format'>;

@@ -1,11 +1,12 @@
 // A document's scouts, and the checks that they are at.
+import { Queue } from '../../../shared/Queues';
 import type { Scout } from './scouts';
 
 export class ScoutState {
   readonly scouts = new Set<Scout>();
   /** The checks under way, by kind and page. */
   readonly checks = new Map<string, Promise<void>>();
-  lastRequest: Promise<unknown> = Promise.resolve();
+  readonly requests = new Queue();
   /** New pages are being compared with the blocked ones. */
   comparing?: Promise<void>;
 

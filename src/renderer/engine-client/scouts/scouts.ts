@@ -1,4 +1,5 @@
 // Scouts: short-lived workers with a copy of the document, in which a page can hang or crash at no cost.
+import { Queue } from '../../../shared/Queues';
 import type { ClientDocument } from '../document/ClientDocument';
 import { HelperChannel, HelperTrouble, type HelperAnswer } from '../calls/HelperChannel';
 import { SCOUT_IDLE, stuckLimit } from '../watchdog/limits';
@@ -18,7 +19,7 @@ export class Scout {
 
   private readonly channel: HelperChannel;
   private readonly docId: string;
-  private chain: Promise<unknown> = Promise.resolve();
+  private readonly jobs = new Queue();
   /** Watchdog ticks without work. */
   private idle = 0;
 
@@ -67,21 +68,19 @@ export class Scout {
 
   private queue<Answer>(job: () => Promise<Answer>): Promise<Answer> {
     this.busy++;
-    const answer = this.chain.then(job).finally(() => {
-      this.busy--;
-      this.idle = 0;
-      if (this.channel.ended) this.end();
-    });
-    this.chain = answer.catch(() => {});
-    return answer;
+    return this.jobs.run(() =>
+      job().finally(() => {
+        this.busy--;
+        this.idle = 0;
+        if (this.channel.ended) this.end();
+      }),
+    );
   }
 }
 
 /** A scout that holds the page as it is now. Requests take turns, so that a screenful of pages shares one snapshot. */
 export function scoutFor(doc: ClientDocument, pageId: number): Promise<Scout | undefined> {
-  const scout = doc.scouting.lastRequest.then(() => findOrStart(doc, pageId));
-  doc.scouting.lastRequest = scout.catch(() => {});
-  return scout;
+  return doc.scouting.requests.run(() => findOrStart(doc, pageId));
 }
 
 async function findOrStart(doc: ClientDocument, pageId: number): Promise<Scout | undefined> {

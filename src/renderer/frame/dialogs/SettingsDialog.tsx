@@ -1,5 +1,6 @@
 // The settings. Each change is stored at once, and the controls show what is stored.
 import { useState } from 'react';
+import { Queue } from '../../../shared/Queues';
 import type { AppSettings } from '../../../shared/requests';
 import { clampRecoveryInterval } from '../../../shared/settings';
 import { useFrame } from '../../app/frameStore';
@@ -99,12 +100,11 @@ function AuthorName() {
   );
 }
 
-let lastChange = Promise.resolve();
+const changes = new Queue();
 
 /** One after another, so that the last answer is that of the last change. */
 function change(patch: Partial<AppSettings>): Promise<void> {
-  lastChange = lastChange
-    .then(() => host.ctx.settings.set(patch))
+  return changes
+    .run(() => host.ctx.settings.set(patch))
     .catch(error => toast(`The setting was not changed: ${errorText(error)}`));
-  return lastChange;
 }

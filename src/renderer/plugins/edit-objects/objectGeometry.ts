@@ -1,6 +1,7 @@
 // The matrices and rectangles of the object tools.
+import { clamp } from '../../../shared/clamp';
 import type { Matrix, Point, Rect, Space } from '../../../shared/pageSpaces';
-import { clamp, inverse, multiply, type ResizeHandle } from '../../geometry';
+import { inverse, multiply, type ResizeHandle } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
 import { aboutCentre, translation } from '../../viewer/edit-overlay/gestures';
 import { boundsOf } from '../../viewer/edit-overlay/selectionItems';

@@ -1,9 +1,10 @@
 // What lies over a page in Fill & Sign mode: the placed items above the form's fields, or the item that is being placed.
 import { Check, Circle, X } from 'lucide-react';
 import { useState } from 'react';
+import { clamp } from '../../../shared/clamp';
 import type { AnnotationSpec } from '../../../shared/operations/annots';
 import type { Point, Rect } from '../../../shared/pageSpaces';
-import { clamp, contains, pageSize, pctRect } from '../../geometry';
+import { contains, pageSize, pctRect } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import { AnnotLayer } from '../../services/annotations/layer/AnnotLayer';
 import { pictureUrl } from '../../services/annotations/pictures/signStore';

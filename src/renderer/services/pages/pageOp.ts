@@ -1,5 +1,6 @@
 // The one road of every page operation that changes a document or makes files of its pages.
 import type { Method, ResultOf } from '../../../shared/engineOperations';
+import { Queue } from '../../../shared/Queues';
 import { settleDocument } from '../../app/settleDocument';
 import { wasCancelled } from '../../engine-client/errors';
 import { PRIORITY } from '../../engine-client/priorities';
@@ -39,11 +40,5 @@ export async function pageOp<M extends Method>(
   }
 }
 
-let lastInTurn: Promise<unknown> = Promise.resolve();
-
 /** For commands whose keys are pressed in quick succession: each starts from where the one before has left the pages. */
-export function inTurn<T>(command: () => T | Promise<T>): Promise<T> {
-  const done = lastInTurn.then(command);
-  lastInTurn = done.catch(() => {});
-  return done;
-}
+export const quickCommands = new Queue();

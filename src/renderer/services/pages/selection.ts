@@ -1,4 +1,5 @@
 // How clicks and keys turn one selection of pages into the next.
+import { clamp } from '../../../shared/clamp';
 import type { PageInfo } from '../../../shared/documents';
 
 /** It may name pages that are gone, in any order: readers take it through `shownSelection`. */
@@ -76,6 +77,6 @@ export function keySelection(
   if (id === undefined) return selection;
   if (!shift) return ctrl ? { ...selection, focus: id } : alone(id);
   const kept = indexOf(pages, selection.anchor);
-  const anchor = kept >= 0 ? kept : Math.max(0, Math.min(from, pages.length - 1));
+  const anchor = kept >= 0 ? kept : clamp(from, 0, pages.length - 1);
   return { ids: between(pages, anchor, target), anchor: pages[anchor]!.id, focus: id };
 }

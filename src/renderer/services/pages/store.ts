@@ -1,9 +1,9 @@
 // What the page strip and the page tools share: the page selections, the thumbnails' size, the pages' fingerprints, and figures
 // for measuring.
 import { create } from 'zustand';
+import { clamp } from '../../../shared/clamp';
 import { readPreference, writePreference } from '../../kit/preferences';
 import type { PageInfo } from '../../../shared/documents';
-import { clamp } from '../../geometry';
 import type { DocumentTab } from '../../state/types';
 import { inPageOrder, shownSelection, type PageSelection } from './selection';
 

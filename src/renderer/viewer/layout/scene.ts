@@ -1,7 +1,8 @@
 // What the viewer shows, and how that follows from what it showed before. It is decided before anything is drawn, so the
 // document never jumps, and no page is given up or asked for on account of a position that nobody sees.
+import { clamp } from '../../../shared/clamp';
 import type { Rect } from '../../../shared/pageSpaces';
-import { clamp, transformRect, viewMatrix } from '../../geometry';
+import { transformRect, viewMatrix } from '../../geometry';
 import type { DocumentTab } from '../../state/types';
 import { fitZoom } from './fitZoom';
 import {

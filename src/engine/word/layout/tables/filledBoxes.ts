@@ -1,6 +1,7 @@
 // Makes a table of one shaded cell of each coloured box that holds nothing but its own text.
 import type { Box, WordTable } from '../../../../shared/word/pageLayout';
-import { area, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
+import { area } from '../../../base/geometry';
+import { height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
 import { sameColour } from '../../measures/colours';
 import { isNear } from '../../measures/numbers';
 import type { Fill } from '../../scan/primitives';

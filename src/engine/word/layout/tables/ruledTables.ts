@@ -1,8 +1,8 @@
 // Finds the tables that a page draws with lines, and the frames around the page.
 import type { Box, PageFrame, WordCell, WordTable } from '../../../../shared/word/pageLayout';
-import { expand } from '../../../base/geometry';
+import { area, expand } from '../../../base/geometry';
 import { paragraphsInCells } from '../../measures/blocks';
-import { area, height, holds, holdsCentre, sharedArea, width } from '../../measures/boxes';
+import { height, holds, holdsCentre, sharedArea, width } from '../../measures/boxes';
 import { largest, smallest } from '../../measures/numbers';
 import { paragraphText } from '../../measures/texts';
 import { isBar } from '../drawings';

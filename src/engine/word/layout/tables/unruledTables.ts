@@ -1,7 +1,8 @@
 // Finds tables without lines: rows of short texts with the same empty channels running down between them.
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
-import { area, boxAround, byLeft, gutters, middleX, overlap, sharedArea, width } from '../../measures/boxes';
+import { area } from '../../../base/geometry';
+import { boxAround, byLeft, gutters, middleX, overlap, sharedArea, width } from '../../measures/boxes';
 import { neighbours, stretches } from '../../measures/groups';
 import { isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
 import { FIGURES, paragraphText, wordsIn } from '../../measures/texts';

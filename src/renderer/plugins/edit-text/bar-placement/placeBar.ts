@@ -1,5 +1,5 @@
 // Where an editor's bar goes, so that it covers no text and can be reached. All boxes are in the screen's directions.
-import { clamp } from '../../../geometry';
+import { clamp } from '../../../../shared/clamp';
 import { areaOf, boxAt, grown, hits, shared, within, type Box, type Size } from './boxes';
 
 export interface BarScene {

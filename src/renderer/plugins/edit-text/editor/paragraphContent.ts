@@ -1,9 +1,9 @@
 // A paragraph as the editor's content: its lines, and the style of each run that draws a piece of them.
+import { clamp } from '../../../../shared/clamp';
 import type { PageFont } from '../../../../shared/operations/text';
 import { familyOf } from '../../../../shared/text/fontNames';
 import { hasSimulatedItalic } from '../../../../shared/text/ownBoxes';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../../../shared/text/paragraphs';
-import { clamp } from '../../../geometry';
 import { joined, NO_MARKS, plainText, type Marks, type StyledText } from './styledText';
 
 /** The paragraph's lines, and a gap for each empty line that was typed into one of our own boxes: those draw nothing. */

@@ -1,6 +1,7 @@
 // The picture that hides a paragraph while its editor is open: the same piece of the page, without it.
+import { clamp } from '../../../../shared/clamp';
 import type { Rect } from '../../../../shared/pageSpaces';
-import { clamp, pageSize } from '../../../geometry';
+import { pageSize } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { tabFor } from '../../../state/store';
 import { CSS_DPI } from '../../../viewer/layout/rows';

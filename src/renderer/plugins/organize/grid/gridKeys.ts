@@ -1,6 +1,6 @@
 // What a key press does in the grid.
+import { clamp } from '../../../../shared/clamp';
 import type { PageInfo } from '../../../../shared/documents';
-import { clamp } from '../../../geometry';
 import { shortcutForEvent, type KeyPress } from '../../../host/shortcuts';
 import { rotatePages } from '../../../services/pages/commands/pageCommands';
 import { commandOfKey, type PageCommand } from '../../../services/pages/list/commandKeys';

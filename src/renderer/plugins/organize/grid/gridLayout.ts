@@ -1,5 +1,5 @@
 // Where the grid's tiles lie. All have one size, so a long document is laid out without being drawn.
-import { clamp } from '../../../geometry';
+import { clamp } from '../../../../shared/clamp';
 import { thumbBox } from '../../../services/pages/thumbnails/thumbnails';
 import type { Size } from '../../../viewer/layout/rows';
 

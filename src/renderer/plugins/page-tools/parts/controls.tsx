@@ -1,6 +1,6 @@
 // The lists and the length field of the page tools.
 import { useState } from 'react';
-import { clamp } from '../../../geometry';
+import { clamp } from '../../../../shared/clamp';
 import { Select, type Option } from '../../../kit/choices';
 import { NumberInput } from '../../../kit/inputs';
 import { fromPoints, PAPER_NAMES, saveUnit, toPoints, UNITS, type LengthUnit, type Orientation, type PaperName } from './units';

@@ -1,6 +1,6 @@
 // The row that says where new pages go.
 import { useState, type ReactNode } from 'react';
-import { clamp } from '../../../geometry';
+import { clamp } from '../../../../shared/clamp';
 import { Select, type Option } from '../../../kit/choices';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';

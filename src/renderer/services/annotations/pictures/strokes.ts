@@ -1,5 +1,5 @@
 // Smooths hand-drawn lines, and finds how wide the pen was along them.
-import { clamp } from '../../../geometry';
+import { clamp } from '../../../../shared/clamp';
 
 type Position = [x: number, y: number];
 

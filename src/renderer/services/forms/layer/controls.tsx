@@ -1,7 +1,8 @@
 // One control for each kind of form field.
 import type { ChangeEvent, CSSProperties, KeyboardEvent } from 'react';
+import { clamp } from '../../../../shared/clamp';
 import { OUTSIDE_FIELD_FONTS } from '../../../../shared/standardLetters';
-import { clamp, pctRect } from '../../../geometry';
+import { pctRect } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { showToggle, type Widget } from '../formsStore';
 import { fieldMarks, onFieldKey } from './fieldKeys';

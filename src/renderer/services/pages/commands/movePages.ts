@@ -1,6 +1,6 @@
 // Moves pages within their document. They keep their ids, and so stay selected.
 import { tabFor } from '../../../state/store';
-import { inTurn, pageOp } from '../pageOp';
+import { pageOp, quickCommands } from '../pageOp';
 import { inPageOrder } from '../selection';
 import { useOrganize } from '../store';
 import { nudgeGap, orderAfterMove } from './pageOrder';
@@ -16,7 +16,7 @@ export async function movePages(docId: string, ids: number[], before: number): P
 }
 
 export function nudgePages(docId: string, ids: number[], delta: number): Promise<boolean> {
-  return inTurn(() => {
+  return quickCommands.run(() => {
     const gap = nudgeGap(tabFor(docId)?.info.pages ?? [], ids, delta);
     return gap !== null && movePages(docId, ids, gap);
   });

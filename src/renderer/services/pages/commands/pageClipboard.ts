@@ -2,7 +2,7 @@
 import { tabFor } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
-import { inTurn, pageOp } from '../pageOp';
+import { pageOp, quickCommands } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
 import { indexOf, inPageOrder } from '../selection';
 import { targetPages } from '../store';
@@ -39,7 +39,7 @@ function withTargetsInTurn(
   run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>,
 ): Promise<void> {
   return withTargets(ids, ({ info: { docId } }, pageIds) =>
-    inTurn(() => {
+    quickCommands.run(() => {
       const tab = tabFor(docId);
       return tab && run(tab, inPageOrder(tab.info.pages, pageIds));
     }),

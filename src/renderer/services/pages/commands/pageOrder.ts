@@ -1,6 +1,6 @@
 // Where moved pages land. Gap 0 lies before the first page, and the page count behind the last.
+import { clamp } from '../../../../shared/clamp';
 import type { PageInfo } from '../../../../shared/documents';
-import { clamp } from '../../../geometry';
 import { indicesOf } from '../selection';
 
 /** The ids of all pages, the moved ones gathered at the gap in their page order. Null when the order stays. */

@@ -22,37 +22,42 @@ export function checksum(bytes: Uint8Array): number {
   return sum;
 }
 
+export const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+const bytesOf = (tag: string) => Array.from(tag, letter => letter.charCodeAt(0));
+
 /** `version` is the four characters with which the face's header begins. */
-export function buildFont(version: string, tables: FontTable[]): Buffer {
+export function buildFont(version: string, tables: FontTable[]): Uint8Array<ArrayBuffer> {
   let offset = HEADER_BYTES + RECORD_BYTES * tables.length;
-  const font = Buffer.alloc(tables.reduce((size, { data }) => size + padded(data.length), offset));
-  writeHeader(font, version, tables.length);
+  const font = new Uint8Array(tables.reduce((size, { data }) => size + padded(data.length), offset));
+  const view = viewOf(font);
+  font.set(bytesOf(version));
+  writeTableCount(view, tables.length);
 
   let adjustmentAt: number | undefined;
   for (const [index, { tag, data }] of tables.toSorted((a, b) => (a.tag < b.tag ? -1 : 1)).entries()) {
     font.set(data, offset);
     if (tag === 'head' && data.length >= ADJUSTMENT_AT + 4) {
       adjustmentAt = offset + ADJUSTMENT_AT;
-      font.writeUInt32BE(0, adjustmentAt);
+      view.setUint32(adjustmentAt, 0);
     }
     const record = HEADER_BYTES + RECORD_BYTES * index;
-    font.write(tag, record, 'latin1');
-    font.writeUInt32BE(checksum(font.subarray(offset, offset + data.length)), record + 4);
-    font.writeUInt32BE(offset, record + 8);
-    font.writeUInt32BE(data.length, record + 12);
+    font.set(bytesOf(tag), record);
+    view.setUint32(record + 4, checksum(font.subarray(offset, offset + data.length)));
+    view.setUint32(record + 8, offset);
+    view.setUint32(record + 12, data.length);
     offset += padded(data.length);
   }
-  if (adjustmentAt !== undefined) font.writeUInt32BE((FONT_CHECKSUM - checksum(font)) >>> 0, adjustmentAt);
+  if (adjustmentAt !== undefined) view.setUint32(adjustmentAt, FONT_CHECKSUM - checksum(font));
   return font;
 }
 
-function writeHeader(font: Buffer, version: string, tableCount: number): void {
-  font.write(version, 0, 'latin1');
-  font.writeUInt16BE(tableCount, 4);
+/** With the three figures that speed up a search among the records. */
+function writeTableCount(header: DataView, tableCount: number): void {
+  header.setUint16(4, tableCount);
   if (!tableCount) return;
   const entrySelector = Math.floor(Math.log2(tableCount));
   const searchRange = RECORD_BYTES * 2 ** entrySelector;
-  font.writeUInt16BE(searchRange, 6);
-  font.writeUInt16BE(entrySelector, 8);
-  font.writeUInt16BE(RECORD_BYTES * tableCount - searchRange, 10);
+  header.setUint16(6, searchRange);
+  header.setUint16(8, entrySelector);
+  header.setUint16(10, RECORD_BYTES * tableCount - searchRange);
 }
