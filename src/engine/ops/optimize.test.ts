@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { BALANCED, photo, withImage } from '../../../test/support/fixtures/sizeFixture';
-import { pdfOfPages } from '../../../test/support/fixtures/pdfFile';
+import { pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import type { ReduceSettings } from '../../shared/reduceSettings';
@@ -84,4 +84,35 @@ test("the form's fonts stay whole, a font of ours that was cut is not used again
   );
   await engine.call('core.gotoHistory', { docId, position: 1 });
   expect(lengths()).toEqual(whole);
+});
+
+const LETTER = 'BT /Whole 30 Tf 5 5 Td <0030> Tj ET';
+const withLetter = (entries: string) => stream(LETTER, `/BBox[0 0 50 50]/Resources<</Font 6 0 R>>${entries}`);
+const FORM = withLetter('/Subtype/Form');
+const annotation = (entries: string) => ({ entries: `/Annots[<</Subtype/Stamp/Rect[0 0 50 50]${entries}>>]` });
+
+// Object 6 is the list of fonts, and the row's objects follow it.
+test.each([
+  { where: 'in a comment that shows', page: annotation('/AP<</N 7 0 R>>'), objects: [FORM], isCut: true },
+  { where: 'in a hidden comment', page: annotation('/F 2/AP<</N 7 0 R>>'), objects: [FORM] },
+  { where: 'in a state that is not chosen', page: annotation('/AS/Off/AP<</N<</Yes 7 0 R>>>>'), objects: [FORM] },
+  { where: 'in a pattern', page: { resources: '/Pattern<</P 7 0 R>>' }, objects: [withLetter('/PatternType 1')] },
+  {
+    where: 'in a form in a soft mask',
+    page: { resources: '/ExtGState<</G<</SMask<</S/Alpha/G 8 0 R>>>>>>' },
+    objects: [FORM, stream('/Inner Do', '/Subtype/Form/BBox[0 0 50 50]/Resources<</XObject<</Inner 7 0 R>>>>')],
+  },
+])('a font that also draws a letter $where keeps it', async ({ page, objects, isCut = false }) => {
+  const content = 'BT /Whole 9 Tf <0024> Tj ET';
+  const { docId } = await engine.open(pdfOfPages([{ ...page, content }], { objects: ['<<>>', ...objects] }));
+  const { pdf } = engine.context.get(docId);
+  const program = readFileSync('resources/fonts/LiberationSans-Regular.ttf');
+  const fonts = pdf.newIndirect(6);
+  engine.context.mutate(docId, 'Add font', 'all', () => {
+    fonts.put('Whole', addFontSafe(pdf, new mupdf.Font('Whole', program), 'Whole'));
+    pdf.findPage(0).get('Resources').put('Font', fonts);
+  });
+  await engine.call('optimize.apply', { docId, settings: BALANCED, replacements: [] });
+  const left = fonts.get('Whole', 'DescendantFonts', 0, 'FontDescriptor', 'FontFile2').readStream();
+  expect(left.length < program.length).toBe(isCut);
 });

@@ -6,12 +6,13 @@ import { mupdf } from '../../mupdf/library';
 import { catalogOf, entries, nameOf } from '../base/pdfObjects';
 import { invalidateFontCache } from '../fonts/resolveFont';
 import { RESOURCE_KEY } from '../resources/undoSafe';
+import { overlookedFonts } from './overlookedFonts';
 
 const PROGRAM_KEYS = ['FontFile', 'FontFile2', 'FontFile3'];
 
 export function subsetFonts(pdf: PDFDocument): void {
   const formFonts = entries(catalogOf(pdf).get('AcroForm', 'DR', 'Font')).map(([, font]) => font);
-  const putBack = formFonts.flatMap(hidePrograms);
+  const putBack = [...formFonts, ...overlookedFonts(pdf)].flatMap(hidePrograms);
   // MuPDF first reads all pages: when one of them fails, no font has been touched.
   attempt(() => pdf.subsetFonts());
   for (const restore of putBack) restore();
