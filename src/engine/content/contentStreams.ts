@@ -15,6 +15,13 @@ export interface ContentPart {
   index: number;
 }
 
+export interface JoinedContent {
+  parsed: ParsedContent;
+  parts: ContentPart[];
+  /** Of one of the streams only the beginning could be unpacked. */
+  breaksOff: boolean;
+}
+
 interface StreamData {
   bytes: Uint8Array;
   breaksOff: boolean;
@@ -29,12 +36,16 @@ export function contentRefs(page: PDFObject): PDFObject[] {
   return isPresent(contents) ? [contents] : [];
 }
 
+export function parsePageContent(page: PDFObject, budget: PageBudget): JoinedContent {
+  return parseStreams(contentRefs(page), budget);
+}
+
 /** Every stream is followed by a line feed that belongs to none, the last one too. */
-export function parsePageContent(page: PDFObject, budget: PageBudget): { parsed: ParsedContent; parts: ContentPart[] } {
+export function parseStreams(streams: PDFObject[], budget: PageBudget): JoinedContent {
   const pieces: ArrayLike<number>[] = [];
   const breaks: number[] = [];
   let start = 0;
-  const parts = contentRefs(page).map((ref, index) => {
+  const parts = streams.map((ref, index) => {
     const { bytes, breaksOff } = readStream(ref, budget);
     const part = { ref, start, end: start + bytes.length, index };
     pieces.push(bytes, [LINE_FEED]);
@@ -42,7 +53,7 @@ export function parsePageContent(page: PDFObject, budget: PageBudget): { parsed:
     start = part.end + 1;
     return part;
   });
-  return { parsed: parseWithBreaks(joinBytes(pieces), breaks, budget), parts };
+  return { parsed: parseWithBreaks(joinBytes(pieces), breaks, budget), parts, breaksOff: breaks.length > 0 };
 }
 
 /** Each drawing of a form has operations of its own, since editors write into them. The bytes are shared. */

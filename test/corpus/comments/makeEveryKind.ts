@@ -5,7 +5,6 @@ import type { Rect } from '../../../src/shared/pageSpaces';
 import { annotationSpecs } from '../../support/fixtures/annotationSpecs';
 import type { PDFDocumentProxy } from '../../support/secondReader';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
-import { runReader, type JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels, changedPixels, type Picture } from '../frame/Picture';
 
 /** The comments stand in a grid of such cells, which the page must hold at every turn. */
@@ -61,18 +60,12 @@ export async function makeEveryKind(trial: FileTrial): Promise<void> {
       if (kind === 'picture') assertUpright(made, boxAt(index, MOVE));
     }
 
-    if (await makesPopplerStop(turned)) throw new Refusal('poppler may stop at a fault of the page, before what is flattened.');
     await engine.call('annots.flatten', { docId, scope: 'selected', items });
     const flattened = await trial.save();
     // What is flattened lies below the annotations that stay.
     const comparison = { ...LOOKS_ALIKE, outside: await flattened.ask(annotationBoxes) };
     assertSamePixels(made, await flattened.picture(0), 'Flattened, they look different', comparison, STRAY_PIXELS);
   });
-}
-
-async function makesPopplerStop({ path }: JudgedFile): Promise<boolean> {
-  const { complaints } = await runReader('pdftotext', ['-l', '1', path, '-']);
-  return /Too few .* args|Too many errors/.test(complaints);
 }
 
 async function annotationBoxes(document: PDFDocumentProxy): Promise<Rect<'shown'>[]> {

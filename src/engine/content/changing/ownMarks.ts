@@ -12,6 +12,9 @@ export const STAMP_JSON_KEY = 'Json';
 /** On a stamp's font: the tag by which later stamps find and share it. */
 export const STAMP_FONT_KEY = 'PellixFont';
 
+/** With its object number behind it, the name of the form that holds a page's damaged content. */
+export const DAMAGED_PREFIX = 'PellixDamaged';
+
 /** On a page: by tag, each text box's frame and text as JSON. */
 export const TEXT_BOXES_KEY = 'PellixTextBoxes';
 export { TEXT_BOX_PREFIX } from '../../../shared/text/ownBoxes';

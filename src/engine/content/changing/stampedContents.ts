@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { latinBytes } from '../../base/latinText';
 import { get, latin, nameOf, textOf } from '../../base/pdfObjects';
-import { balanceOf, wrappingFor } from './contentBalance';
 import { contentRefs } from '../contentStreams';
+import { enclose } from './enclose';
 import { STAMP_KEY, STAMP_ROLE_KEY } from './ownMarks';
 
 export type StampRole = 'Behind' | 'Front';
@@ -56,15 +56,14 @@ export class ContentsEditor {
   }
 
   write(page: PDFObject, { behind, own, front }: StampedContents): void {
-    const streams = [...behind, ...(front.length > 0 ? this.guarded(own) : own), ...front];
+    const streams = [...behind, ...(front.length > 0 ? this.guarded(page, own) : own), ...front];
     if (streams.length === 0) page.delete('Contents');
     else page.put('Contents', streams.length === 1 ? streams[0] : streams);
   }
 
   /** What follows is drawn in the page's first state, whatever state these streams leave behind. */
-  private guarded(own: PDFObject[]): PDFObject[] {
-    const { open, close } = wrappingFor(balanceOf(own));
-    // The line break ends a comment with which the content may end.
-    return [this.stream(open, 'Guard'), ...own, this.stream(`\n${close}`, 'Close')];
+  private guarded(page: PDFObject, own: PDFObject[]): PDFObject[] {
+    const { open, streams, close } = enclose(this.pdf, page, own);
+    return [this.stream(open, 'Guard'), ...streams, this.stream(close, 'Close')];
   }
 }

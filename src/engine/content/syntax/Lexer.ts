@@ -32,8 +32,6 @@ export class Lexer {
   /** The offset of the next byte to read. */
   pos = 0;
   readonly warnings: string[] = [];
-  /** What would end the values in the middle of which the data have ended, the innermost first. */
-  missingEnds = '';
 
   /** Only a spent `budget` can make a lexer fail. */
   constructor(
@@ -94,7 +92,6 @@ export class Lexer {
       } else bytes.push(this.endsLine(byte) ? LINE_FEED : byte);
     }
     this.warn('Truncated literal string');
-    this.missingEnds += ')'.repeat(level);
     return bytes.toOperand();
   }
 
@@ -114,13 +111,11 @@ export class Lexer {
       const value = this.token(depth);
       if (value === undefined) {
         this.warn('Dictionary value missing');
-        if (this.atEnd) this.missingEnds += 'null ';
         break;
       }
       entries.set(key.value, asOperand(value));
     }
     this.warn('Truncated dictionary');
-    if (this.atEnd) this.missingEnds += '>> ';
     return { type: 'dict', entries };
   }
 
@@ -171,10 +166,7 @@ export class Lexer {
       }
     }
     if (high >= 0) bytes.push(high * 16);
-    if (!this.take(CLOSE_ANGLE)) {
-      this.warn('Truncated hex string');
-      this.missingEnds += '> ';
-    }
+    if (!this.take(CLOSE_ANGLE)) this.warn('Truncated hex string');
     return bytes.toOperand();
   }
 
@@ -186,7 +178,6 @@ export class Lexer {
       if (element !== undefined) elements.push(asOperand(element));
     }
     this.warn('Truncated array');
-    this.missingEnds += ']';
     return elements;
   }
 

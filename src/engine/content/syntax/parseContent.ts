@@ -22,8 +22,6 @@ export interface ParsedContent {
   operations: ContentOperation[];
   /** The end of the last operation. */
   tailStart: number;
-  /** For content that breaks off inside a value: what ends that, so that operations written behind it are read as such. */
-  missingEnds: string;
   /** Content that has any is not edited. */
   warnings: string[];
 }
@@ -51,8 +49,7 @@ export function parseContent(bytes: Uint8Array, budget?: PageBudget): ParsedCont
     operations.push(operation);
   }
   if (pending.length > 0) lexer.warnings.push(`Trailing operands at byte ${start}`);
-  const { missingEnds, warnings } = lexer;
-  return { bytes, operations, tailStart: operations.at(-1)?.end ?? 0, missingEnds, warnings };
+  return { bytes, operations, tailStart: operations.at(-1)?.end ?? 0, warnings: lexer.warnings };
 }
 
 export function serializeContent({ bytes, operations }: ParsedContent): Uint8Array<ArrayBuffer> {

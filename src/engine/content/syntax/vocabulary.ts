@@ -28,6 +28,19 @@ export const understood: ReadonlySet<string> = new Set([...PATH_OPERATORS, ...OB
 /** The parser consumes ID and EI as parts of an inline image. */
 export const knownOps: ReadonlySet<string> = new Set([...understood, 'ID', 'EI']);
 
+/** By their number of operands, the operators that have a fixed one. */
+const TAKING = {
+  1: `w J j M ri i gs g G cs CS Tc Tw Tz TL Ts Tr Tj TJ ' Do sh BMC MP`,
+  2: 'd m l Tf Td TD BDC DP d0',
+  3: 'rg RG "',
+  4: 'k K v y re',
+  6: 'cm c Tm d1',
+};
+
+export const operandCounts: ReadonlyMap<string, number> = new Map(
+  Object.entries(TAKING).flatMap(([count, operators]) => words(operators).map(operator => [operator, Number(count)] as const)),
+);
+
 /** For the keys, colour spaces and filters of inline images alike. */
 export const inlineNames: ReadonlyMap<string, string> = new Map(
   Object.entries({

@@ -37,9 +37,11 @@ export function mapIds(before: PageModel, after: PageModel, relocations: Relocat
   return newIds;
 }
 
-/** For edits that only add content at the end of the page. */
-export function insertionMapping(before: PageModel, after: PageModel): NewIds {
-  const ids = flattenObjects(after.objects).map(({ id }) => id);
+/** For edits that only add content at the end of the page. The old content may have moved into the form `enclosingForm`. */
+export function insertionMapping(before: PageModel, after: PageModel, enclosingForm?: number): NewIds {
+  const ids = flattenObjects(after.objects)
+    .filter(object => object.kind !== 'form' || object.objNum !== enclosingForm)
+    .map(({ id }) => id);
   return new Map(flattenObjects(before.objects).map(({ id }, index) => [id, ids.slice(index, index + 1)]));
 }
 

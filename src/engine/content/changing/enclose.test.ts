@@ -1,0 +1,81 @@
+import { constants, deflateSync } from 'node:zlib';
+import { describe, expect, test } from 'vitest';
+import { annotationSpecs } from '../../../../test/support/fixtures/annotationSpecs';
+import { pdfOfPages, stream } from '../../../../test/support/fixtures/pdfFile';
+import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
+import { textsInSecondReader } from '../../../../test/support/secondReader';
+import { startTestEngine } from '../../../../test/support/testEngine';
+import { interpretPage } from '../interpretPage';
+
+const engine = await startTestEngine();
+
+const OWN = 'BT /F1 18 Tf 40 700 Td (Own) Tj ET\n';
+const margins = { left: 10, right: 10, top: 10, bottom: 10 };
+const HEADER = { kind: 'header-footer', texts: { topLeft: 'Added' }, font: 'Helvetica', size: 8, margins } as const;
+/** Longer than what MuPDF unpacks at a time, and followed by a block of a kind that doesn't exist. */
+const BREAKS_OFF = stream(
+  deflateSync(OWN.padEnd(10_000), { finishFlush: constants.Z_SYNC_FLUSH }).toString('latin1') + '\x07\xff\xff',
+  '/Filter/FlateDecode',
+);
+
+const withStreams = (...streams: string[]) =>
+  pdfOfPages([{ entries: `/Contents[${streams.map((_, index) => `${6 + index} 0 R`).join(' ')}]` }], { objects: streams });
+
+const ADDITIONS: Record<string, (document: OpenDocument) => Promise<unknown>> = {
+  'a header': ({ call }) => call('pages.stamp', { spec: HEADER }),
+  'a text box': ({ call }) =>
+    call('text.commit', {
+      pageId: 1,
+      expectedRevision: 0,
+      box: { bbox: [50, 300, 200, 330], autoWidth: true },
+      spans: [{ text: 'Added' }],
+    }),
+  async 'a flattened comment'({ call }) {
+    await call('annots.create', { pageId: 1, spec: { ...annotationSpecs([50, 300, 200, 330]).textBox, contents: 'Added' } });
+    await call('annots.flatten', { scope: 'comments' });
+  },
+};
+
+describe.each([
+  { why: 'a string that never ends', streams: [stream(`${OWN}BT (Never`)] },
+  { why: 'a stray parenthesis', streams: [stream(`${OWN})`)] },
+  { why: 'an inline image without an end', streams: [stream(`${OWN}BI /W 1 /H 1 /BPC 8 /CS /G ID xxxx`)] },
+  { why: 'too few operands', streams: [stream(`q ${OWN}`), stream(`${'5 l '.repeat(12)} n`)] },
+  { why: 'a hundred unknown operators', streams: [stream(OWN + 'what '.repeat(120))] },
+  { why: 'packed data that break off', streams: [BREAKS_OFF] },
+])('behind $why', ({ streams }) => {
+  test.each(Object.keys(ADDITIONS))('%s is read, and the page itself has no fault', async addition => {
+    const document = await openDocument(engine, withStreams(...streams));
+    await ADDITIONS[addition]!(document);
+    expect(await textsInSecondReader(await document.save())).toEqual([expect.stringContaining('Added')]);
+    expect((await engine.pageTexts(document.docId))[0]!.split(/\s+/).sort()).toEqual(['Added', 'Own']);
+    const { objects } = interpretPage(engine.context.get(document.docId).pdf, 0);
+    expect(objects[0]).toMatchObject({
+      kind: 'form',
+      children: expect.arrayContaining([expect.objectContaining({ text: 'Own' })]),
+    });
+  });
+});
+
+test('a damaged page looks as before when its stamps have gone, and is enclosed only once', async () => {
+  const { call, pixels, docId } = await openDocument(engine, withStreams(stream(`${OWN}[(Never`)));
+  const before = await pixels(1);
+  for (const spec of [{ kind: 'background', color: [1, 1, 0] as [number, number, number] } as const, HEADER, HEADER])
+    await call('pages.stamp', { spec });
+  await call('pages.removeStamps', {});
+  expect((await pixels(1)).equals(before)).toBe(true);
+  expect(interpretPage(engine.context.get(docId).pdf, 0).objects).toMatchObject([{ children: [{ text: 'Own' }] }]);
+});
+
+test('a hidden layer that the content leaves open does not hide what is added', async () => {
+  const page = { content: `${OWN}/OC /Hidden BDC`, resources: '/Properties<</Hidden 6 0 R>>' };
+  const catalog = '/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>';
+  const { call, docId } = await openDocument(engine, pdfOfPages([page], { catalog, objects: ['<</Type/OCG/Name(Hidden)>>'] }));
+  await call('pages.stamp', { spec: HEADER });
+  expect(await engine.pageTexts(docId)).toEqual([expect.stringContaining('Added')]);
+});
+
+test('streams are not joined when that would drop what cannot be unpacked', async () => {
+  const { call } = await openDocument(engine, withStreams(BREAKS_OFF, stream(OWN)));
+  await expect(call('pages.stamp', { spec: HEADER })).rejects.toThrow('A page is so damaged');
+});

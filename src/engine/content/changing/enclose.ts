@@ -1,0 +1,88 @@
+// Encloses a page's content so that what is written behind it is drawn by every reader, and in the page's first state.
+//
+// Sound content stands between saves and restores. At a fault, though, each reader gives up in a place of its own, or takes what
+// follows for part of a string. So damaged content moves into a form: of a form they lose the rest, and go on with the page.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { joinBytes } from '../../../shared/joinBytes';
+import { copyEntries, ownResourceList } from '../../base/dictionaries';
+import { get, isPresent, rectOf } from '../../base/pdfObjects';
+import type { JoinedContent } from '../contentStreams';
+import type { ParsedContent } from '../syntax/parseContent';
+import { operandCounts, PATH_CONSTRUCTION, PATH_PAINTING, understood } from '../syntax/vocabulary';
+import { surveyContent, wrappingFor } from './contentBalance';
+import { DAMAGED_PREFIX, STAMP_KEY } from './ownMarks';
+import { pruneResources } from './pruneResources';
+
+/** The page's content is to be `open`, the `streams`, `close`, and then what is added. */
+export interface Enclosure {
+  open: string;
+  streams: PDFObject[];
+  close: string;
+  /** Where damaged content has moved. */
+  form?: PDFObject;
+}
+
+/** At so many, MuPDF leaves out the rest of a page. */
+const TOO_MANY_UNKNOWN_OPERATORS = 100;
+/** The box of the form, where the page has none that could serve. */
+const EVERYWHERE = [-32767, -32767, 32767, 32767];
+const PATH_STEPS = new Set([...PATH_CONSTRUCTION, ...PATH_PAINTING]);
+
+export function enclose(pdf: PDFDocument, page: PDFObject, streams: PDFObject[]): Enclosure {
+  const { balance, content } = surveyContent(streams);
+  if (!content || !isDamaged(content.parsed)) {
+    const { open, close } = wrappingFor(balance);
+    // The line break ends a comment with which the content may end.
+    return { open, streams, close: `\n${close}` };
+  }
+  const form = formOf(pdf, page, content);
+  const name = DAMAGED_PREFIX + form.asIndirect();
+  ownResourceList(pdf, page, 'XObject').put(name, form);
+  // In pdf.js a form's stray restores and open sections reach the page. Its own end undoes the rest.
+  const { open, close } = wrappingFor({ ...balance, depth: 0, inText: false });
+  return { open, streams: [...streams.filter(isStamp), pdf.addStream(`/${name} Do\n`, {})], close, form };
+}
+
+function isDamaged({ operations, warnings }: ParsedContent): boolean {
+  const lastPathStep = operations.findLast(({ operator }) => PATH_STEPS.has(operator));
+  return (
+    warnings.length > 0 ||
+    // poppler stops there.
+    operations.some(({ operator, operands }) => operands.length < (operandCounts.get(operator) ?? 0)) ||
+    operations.filter(({ operator }) => !understood.has(operator)).length >= TOO_MANY_UNKNOWN_OPERATORS ||
+    // A path that is never painted would become part of the next one.
+    PATH_CONSTRUCTION.includes(lastPathStep?.operator ?? '')
+  );
+}
+
+/** Our stamps stay on the page, where they can be taken off again. */
+function isStamp(stream: PDFObject): boolean {
+  return isPresent(get(stream, STAMP_KEY));
+}
+
+/** A single stream keeps its stored bytes, of which another reader may unpack more than we can. Several have to be joined. */
+function formOf(pdf: PDFDocument, page: PDFObject, { parsed, parts, breaksOff }: JoinedContent): PDFObject {
+  const own = parts.filter(part => !isStamp(part.ref));
+  if (breaksOff && own.length > 1)
+    throw new Error('A page is so damaged that other programs would not show what is added to it.');
+  const form =
+    own.length === 1
+      ? storedCopy(pdf, own[0]!.ref)
+      : pdf.addStream(joinBytes(own.map(({ start, end }) => parsed.bytes.subarray(start, end + 1))), {});
+  const resources = copyEntries(pdf, page.getInheritable('Resources'));
+  const entries = { Type: 'XObject', Subtype: 'Form', BBox: boxFor(page), Resources: resources };
+  for (const [key, value] of Object.entries(entries)) form.put(key, value);
+  pruneResources(pdf, form);
+  return form;
+}
+
+function boxFor(page: PDFObject): number[] {
+  const box = rectOf(page.getInheritable('MediaBox'));
+  return box && box[0] < box[2] && box[1] < box[3] ? box : EVERYWHERE;
+}
+
+function storedCopy(pdf: PDFDocument, stream: PDFObject): PDFObject {
+  const packing = copyEntries(pdf, stream, key => key === 'Filter' || key === 'DecodeParms');
+  return destroyAfter(stream.readRawStream(), data => pdf.addRawStream(data, packing));
+}
