@@ -83,11 +83,13 @@ function registerSettings(handle: Handle, { settings }: Stores): void {
   handle('settings-set', patch => settings.setSettings(patch));
 }
 
-function registerRecovery(handle: Handle, { recovery }: Stores): void {
+function registerRecovery(handle: Handle, { recovery, unsaved }: Stores): void {
   handle('recovery-list', () => recovery.recoveryEntries());
   handle('recovery-write', snapshot => recovery.writeRecovery({ ...snapshot, bytes: new Uint8Array(snapshot.bytes) }));
   handle('recovery-read', async id => wholeBuffer(await recovery.readRecovery(id)));
   handle('recovery-delete', id => recovery.deleteRecovery(id));
+  handle('recovery-unsaved', documents => unsaved.note(documents));
+  handle('recovery-lost', () => unsaved.takeLost());
 }
 
 function registerFonts(handle: Handle, fonts: FontStore): void {

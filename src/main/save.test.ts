@@ -53,6 +53,13 @@ test('a plain save asks nothing, keeps the old version, and retires the snapshot
   expect(await program.ask('reread-file', { handle, docId: 'doc' })).toEqual({ bytes: bufferOf(NEW), revision: 7 });
 });
 
+test('a save deletes what a killed save has left of this file, and of no other', async () => {
+  const [own, other] = ['a.pdf', 'a.pdf.pdf'].map(name => `${name}.pellix-tmp-${randomUUID()}`);
+  for (const name of [own!, other!]) writeFileSync(at(name), OLD);
+  await save();
+  expect(readdirSync(folder).sort()).toEqual(['a.pdf', other, 'data']);
+});
+
 test('a file with the longest name there is can be saved, and gets snapshots', async () => {
   const name = `${'n'.repeat(251)}.pdf`;
   writeFileSync(at(name), OLD);

@@ -7,7 +7,7 @@ import { realPathOf } from './files/disk';
 import { kindOf } from './files/fileKinds';
 import { fingerprintAtPath, sameFingerprint } from './files/fingerprint';
 import { Queues } from '../shared/Queues';
-import { checkDestination, saveAtomically, SaveError } from './files/saveAtomically';
+import { checkDestination, deleteLeftovers, saveAtomically, SaveError } from './files/saveAtomically';
 import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER, warn } from './files/saveDialogs';
 import type { Stores } from './files/stores';
 import { verifyPdf } from './files/verifyPdf';
@@ -119,6 +119,7 @@ export class DocumentSaver {
     openFiles.note(path);
     await this.recordContents(saved.handle, request).catch(logFailure);
     rememberRecent([saved.handle]);
+    await deleteLeftovers(path).catch(logFailure);
     if (request.redactionApplied) await this.deleteEarlierVersions(path, request.recoveryId);
     else await this.retireOutdated(path, request);
     return saved;

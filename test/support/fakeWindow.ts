@@ -29,6 +29,7 @@ export const main = {
     read: vi.fn<Bridge['recovery']['read']>(async () => new ArrayBuffer(20)),
     write: vi.fn<Bridge['recovery']['write']>(async () => {}),
     delete: vi.fn<Bridge['recovery']['delete']>(async () => {}),
+    noteUnsaved: vi.fn<Bridge['recovery']['noteUnsaved']>(async () => {}),
   },
   settings: { set: vi.fn<Bridge['settings']['set']>() },
   menu: { setState: vi.fn<Bridge['menu']['setState']>(async () => {}) },

@@ -1,6 +1,9 @@
-// A document's worker dies in the real window: what the person sees, and what becomes of their work.
+// A document's worker dies in the real window, or the whole program: what the person sees, and what becomes of their work.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import type { UnsavedDocument } from '../../src/shared/files';
 import { numberedPages, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';
 import {
@@ -84,4 +87,33 @@ test('what is left of a lost document outlives its tab, and is offered at the ne
   await button(page, 'Restore').click();
   await page.getByText('Restored atlas.pdf.').waitFor();
   expect(await turnedPages(page)).toEqual([1, 2]);
+});
+
+test('after a kill the next start tells what the recovery copies lack, and after a plain end it tells nothing', async () => {
+  const userData = temporaryFolder();
+  const unsavedRevisions = () =>
+    (JSON.parse(readFileSync(join(userData, 'unsaved.json'), 'utf8')) as UnsavedDocument[]).map(({ revision }) => revision);
+  const first = await withWorkInThreePlaces(userData);
+  first.system.dialogs.answers.open.push([putFile(temporaryFolder(), 'lease.pdf', numberedPages(1))]);
+  await first.page.keyboard.press('Control+o');
+  await first.page.getByRole('tab', { name: 'lease.pdf', selected: true }).waitFor();
+  await turnPage(first.page, 1);
+  await expect.poll(unsavedRevisions).toEqual([3, 1]);
+  await first.stop('SIGKILL');
+
+  const second = await startForTest({ userData });
+  const notices = second.page.getByRole('dialog').getByRole('status');
+  await expect
+    .poll(() => notices.allInnerTexts())
+    .toEqual([
+      'The last changes to atlas.pdf were made after its snapshot, and are lost.',
+      'The unsaved changes to lease.pdf are lost: there is no snapshot of them.',
+    ]);
+  await button(second.page, 'Restore').click();
+  await second.page.getByText('Restored atlas.pdf.').waitFor();
+  expect(await turnedPages(second.page)).toEqual([1, 2]);
+  await second.closeWindow();
+  await button(second.page, "Don't save").click();
+  await second.ended;
+  expect(unsavedRevisions()).toEqual([]);
 });

@@ -195,6 +195,7 @@ describe('every channel', () => {
     'recovery-write': { id: 'doc', name: 'a.pdf', originalHandle: id, bytes, revision: 1, encrypted: false },
     'recovery-read': 'doc',
     'recovery-delete': 'doc',
+    'recovery-unsaved': [{ id: 'doc', name: 'a.pdf', revision: 1, sourceId: 'earlier' }],
     'fonts-read': id,
     reveal: id,
     'p4b-write-file': { token: id, name: 'a.png', bytes, kind: 'png' },

@@ -4,7 +4,7 @@ import type { Stats } from 'node:fs';
 import { access, constants, link, open, readFile, rename, rm, stat, writeFile, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { cutToBytes } from '../../shared/fileNames';
-import { errorCodeOf, isReadOnly, realPathOf, unlessMissing } from './disk';
+import { deleteFiles, errorCodeOf, isReadOnly, namesIn, realPathOf, unlessMissing } from './disk';
 
 /** A failed write, with a message for the user. */
 export class SaveError extends Error {
@@ -22,6 +22,7 @@ export interface SaveOptions {
 }
 
 const TEMPORARY_MARK = '.pellix-tmp-';
+const UUID_LENGTH = 36;
 const LONGEST_NAME_BYTES = 255;
 /** Virus scanners and indexers hold a file for a moment. */
 const BUSY_CODES = ['EBUSY', 'EPERM', 'EACCES'];
@@ -98,8 +99,16 @@ async function checkFolder(folder: string): Promise<void> {
   }
 }
 
-function temporaryPathFor(path: string): string {
-  const ending = TEMPORARY_MARK + randomUUID();
+/** Deletes the temporary files that a killed program has left beside `target`. No write to it may be under way. */
+export async function deleteLeftovers(target: string): Promise<void> {
+  const path = await realPathOf(target);
+  const isLeftover = (name: string) => name === basename(temporaryPathFor(path, name.slice(-UUID_LENGTH)));
+  const names = await namesIn(dirname(path));
+  await deleteFiles(dirname(path), names.filter(isTemporaryName).filter(isLeftover));
+}
+
+function temporaryPathFor(path: string, uuid: string = randomUUID()): string {
+  const ending = TEMPORARY_MARK + uuid;
   return join(dirname(path), cutToBytes(basename(path), LONGEST_NAME_BYTES - ending.length) + ending);
 }
 

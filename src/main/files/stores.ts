@@ -8,6 +8,7 @@ import { OpenFiles } from './OpenFiles';
 import { RecentStore } from './RecentStore';
 import { RecoveryStore } from './RecoveryStore';
 import { SettingsStore } from './SettingsStore';
+import { UnsavedStore } from './UnsavedStore';
 
 export interface Stores {
   files: FileStore;
@@ -15,6 +16,7 @@ export interface Stores {
   recent: RecentStore;
   settings: SettingsStore;
   recovery: RecoveryStore;
+  unsaved: UnsavedStore;
   backups: BackupStore;
   /** Notes the files as opened now, without waiting for the list. Unknown handles are skipped. */
   rememberRecent(handles: FileHandle[]): void;
@@ -25,6 +27,7 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
   const files = new FileStore(platform);
   const recent = new RecentStore(userData, files);
   const recovery = new RecoveryStore(join(userData, 'recovery'), files, keyring, platform);
+  const unsaved = new UnsavedStore(join(userData, 'unsaved.json'), recovery);
   const backups = new BackupStore(join(userData, 'backups'));
   for (const store of [recent, recovery, backups]) {
     store.tidy().catch(error => console.error('Files of an earlier run could not be deleted:', error));
@@ -37,5 +40,5 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
   }
 
   const settings = new SettingsStore(join(userData, 'settings.json'));
-  return { files, openFiles: new OpenFiles(platform), recent, settings, recovery, backups, rememberRecent };
+  return { files, openFiles: new OpenFiles(platform), recent, settings, recovery, unsaved, backups, rememberRecent };
 }

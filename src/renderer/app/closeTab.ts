@@ -9,6 +9,7 @@ import { pageBitmaps } from '../viewer/images/pageBitmaps';
 import { closeChoice } from './questions';
 import { withoutRecoveryCopies } from './saving/recoveryCopies';
 import { sendViewStates } from './rememberViews';
+import { noteUnsavedDocuments } from './reports';
 import { savesEnded, saveTab } from './saving/saveTab';
 import { settleDocument } from './settleDocument';
 import { switchToTab } from './tabs';
@@ -44,6 +45,8 @@ async function closeAllTabs(): Promise<boolean> {
   }
   // A tab that is gone already may still be deleting its recovery copies.
   await Promise.allSettled(underWay.values());
+  // Or the next start would tell of lost changes.
+  await noteUnsavedDocuments();
   return useApp.getState().tabs.length === 0 || closeAllTabs();
 }
 

@@ -1,6 +1,6 @@
 // What only the frame needs to know. It stands apart from the application store, so that a change here redraws little.
 import { create } from 'zustand';
-import type { RecentFile, RecoveryEntry } from '../../shared/files';
+import type { LostWork, RecentFile, RecoveryEntry } from '../../shared/files';
 
 export interface PrintProgress {
   /** From 1, among the chosen pages. */
@@ -16,6 +16,8 @@ interface FrameState {
   recent: RecentFile[] | null;
   /** What the restore dialog still offers. */
   recoveries: RecoveryEntry[];
+  /** What it tells of. */
+  lostWork: LostWork[];
   settingsOpen: boolean;
   aboutOpen: boolean;
   palette: boolean;
@@ -33,6 +35,7 @@ export const useFrame = create<FrameState>(() => ({
   starting: true,
   recent: null,
   recoveries: [],
+  lostWork: [],
   settingsOpen: false,
   aboutOpen: false,
   palette: false,

@@ -1,8 +1,10 @@
 // What the main process and the page's own root element are kept told of.
+import type { UnsavedDocument } from '../../shared/files';
 import { bridge } from '../bridge';
 import type { Dispose } from '../host/types';
 import { host } from '../state/host';
 import { activeTab, useApp } from '../state/store';
+import type { AppState } from '../state/types';
 import { follow } from './follow';
 
 const ignore = () => {};
@@ -23,6 +25,30 @@ export function reportUnsavedWork(): Dispose {
     ({ tabs }) => tabs.some(tab => tab.info.dirty),
     isUnsaved => bridge.expectSave(isUnsaved).catch(ignore),
   );
+}
+
+/** After a crash, the main process knows from this what the recovery copies lack. */
+export function reportUnsavedDocuments(): Dispose {
+  return follow(
+    state => JSON.stringify(unsavedDocuments(state)),
+    (_list, before) => before && noteUnsavedDocuments(),
+  );
+}
+
+/** Settles when the list is on the disk. */
+export function noteUnsavedDocuments(): Promise<void> {
+  return bridge.recovery.noteUnsaved(unsavedDocuments(useApp.getState())).catch(ignore);
+}
+
+function unsavedDocuments({ tabs }: AppState): UnsavedDocument[] {
+  return tabs
+    .filter(tab => tab.info.dirty)
+    .map(({ info, file, recoverySourceId }) => ({
+      id: info.docId,
+      name: file.name,
+      revision: info.revision,
+      sourceId: recoverySourceId,
+    }));
 }
 
 /** Only macOS has a menu that shows this. */

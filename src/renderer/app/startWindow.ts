@@ -16,7 +16,7 @@ import { runMenuCommand, type MenuTargets } from './runMenuCommand';
 import { openBytes, openFiles } from './openDocuments';
 import { copyOneLastTime, startRecoveryCopies } from './saving/recoveryCopies';
 import { rememberViews } from './rememberViews';
-import { followTheme, followTitle, reportMenuState, reportOpenTabs, reportUnsavedWork } from './reports';
+import { followTheme, followTitle, reportMenuState, reportOpenTabs, reportUnsavedDocuments, reportUnsavedWork } from './reports';
 import { smoke } from './smoke';
 import { windowActions } from './windowActions';
 import { setZoom } from './zoom';
@@ -66,6 +66,7 @@ function followStore(): void {
   followSearch();
   reportOpenTabs();
   reportUnsavedWork();
+  reportUnsavedDocuments();
   reportMenuState();
   rememberViews();
   startRecoveryCopies();
@@ -76,6 +77,8 @@ function followStore(): void {
 }
 
 async function openFirstDocuments(): Promise<void> {
+  // Asked before a document of this window can take their place in the list.
+  const lostWork = bridge.recovery.takeLost().catch(() => []);
   useApp.setState({ settings: await bridge.settings.get() });
   const { files, platform, smoke: isSmokeTest } = await bridge.startup();
   useApp.setState({ platform });
@@ -86,7 +89,7 @@ async function openFirstDocuments(): Promise<void> {
     const tab = activeTab();
     return tab ? smoke(tab.info) : bridge.smoke.complete({ checks: { open: false }, error: 'Could not open input' });
   }
-  useFrame.setState({ recoveries: await bridge.recovery.list() });
+  useFrame.setState({ lostWork: await lostWork, recoveries: await bridge.recovery.list() });
   await refreshRecent();
 }
 

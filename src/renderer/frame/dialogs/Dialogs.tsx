@@ -10,22 +10,23 @@ import { About } from './About';
 import { CommandPalette } from './CommandPalette';
 import './Dialogs.css';
 import { RequestDialog } from './RequestDialog';
-import { RestoreDialog } from './RestoreDialog';
+import { LostWorkDialog, RestoreDialog } from './RestoreDialog';
 import { SettingsDialog } from './SettingsDialog';
 
 export function Dialogs() {
-  const { settingsOpen, aboutOpen, palette, recoveries, printing } = useFrame();
+  const { settingsOpen, aboutOpen, palette, recoveries, lostWork, printing } = useFrame();
   const { request, toast } = useUI();
   // A dialog gives the focus back to where it was, which is nowhere when the first document came while it was open.
   useEffect(() => {
     if (document.activeElement === document.body) focusViewer();
-  }, [request, recoveries]);
+  }, [request, recoveries, lostWork]);
   return (
     <>
       {settingsOpen && <SettingsDialog />}
       {aboutOpen && <AboutDialog />}
       {palette && <CommandPalette />}
-      {recoveries.length > 0 && <RestoreDialog entries={recoveries} />}
+      {recoveries.length > 0 && <RestoreDialog entries={recoveries} lostWork={lostWork} />}
+      {recoveries.length === 0 && lostWork.length > 0 && <LostWorkDialog lostWork={lostWork} />}
       {printing && <PrintProgressDialog {...printing} />}
       {request && <RequestDialog request={request} />}
       {toast && <Toast>{toast}</Toast>}

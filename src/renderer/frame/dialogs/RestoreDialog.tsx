@@ -1,15 +1,16 @@
-// Offers the unsaved work that an earlier run has left behind.
+// Offers the unsaved work that an earlier run has left behind, and tells which it has lost.
 import { FileText } from 'lucide-react';
 import { useState } from 'react';
-import type { RecoveryEntry } from '../../../shared/files';
+import type { LostWork, RecoveryEntry } from '../../../shared/files';
 import { useFrame } from '../../app/frameStore';
 import { restoreRecovery } from '../../app/openDocuments';
 import { Button } from '../../kit/Button';
 import { Dialog } from '../../kit/dialogs/Dialog';
+import { Notice } from '../../kit/messages';
 
-export function RestoreDialog({ entries }: { entries: RecoveryEntry[] }) {
+export function RestoreDialog({ entries, lostWork }: { entries: RecoveryEntry[]; lostWork: LostWork[] }) {
   return (
-    <Dialog title="Restore recovered documents?" onClose={offerLater}>
+    <Dialog title="Restore recovered documents?" onClose={dismiss}>
       <div className="body">
         <p>These local snapshots contain changes from an earlier session.</p>
         <ul className="box recoveries">
@@ -17,17 +18,42 @@ export function RestoreDialog({ entries }: { entries: RecoveryEntry[] }) {
             <EntryRow key={entry.id} entry={entry} />
           ))}
         </ul>
+        <Losses lostWork={lostWork} />
       </div>
       <footer>
-        <Button onClick={offerLater}>Later</Button>
+        <Button onClick={dismiss}>Later</Button>
       </footer>
     </Dialog>
   );
 }
 
+/** For when there is nothing to restore. */
+export function LostWorkDialog({ lostWork }: { lostWork: LostWork[] }) {
+  return (
+    <Dialog title="Pellix PDF ended unexpectedly" onClose={dismiss}>
+      <div className="body">
+        <Losses lostWork={lostWork} />
+      </div>
+      <footer>
+        <Button onClick={dismiss}>Close</Button>
+      </footer>
+    </Dialog>
+  );
+}
+
+function Losses({ lostWork }: { lostWork: LostWork[] }) {
+  return lostWork.map(({ name, hasCopy }, index) => (
+    <Notice key={index}>
+      {hasCopy
+        ? `The last changes to ${name} were made after its snapshot, and are lost.`
+        : `The unsaved changes to ${name} are lost: there is no snapshot of them.`}
+    </Notice>
+  ));
+}
+
 /** The copies stay on the disk, and the next start offers them again. */
-function offerLater(): void {
-  useFrame.setState({ recoveries: [] });
+function dismiss(): void {
+  useFrame.setState({ recoveries: [], lostWork: [] });
 }
 
 function EntryRow({ entry }: { entry: RecoveryEntry }) {
@@ -36,7 +62,9 @@ function EntryRow({ entry }: { entry: RecoveryEntry }) {
   async function restore(): Promise<void> {
     setRestoring(true);
     await restoreRecovery(entry);
-    useFrame.setState(({ recoveries }) => ({ recoveries: recoveries.filter(other => other !== entry) }));
+    const recoveries = useFrame.getState().recoveries.filter(other => other !== entry);
+    if (recoveries.length) useFrame.setState({ recoveries });
+    else dismiss();
   }
 
   return (

@@ -1,0 +1,29 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../../../test/support/temporaryFolder';
+import { FakeKeyring } from '../../desktop/fake/FakeKeyring';
+import { FileStore } from './FileStore';
+import { RecoveryStore } from './RecoveryStore';
+import { UnsavedStore } from './UnsavedStore';
+
+test.each([
+  { why: 'without a copy all is lost', revision: 2, copies: {}, hasCopy: [false], offered: [] },
+  { why: 'an older copy lacks the rest', revision: 2, copies: { doc: 1 }, hasCopy: [true], offered: ['doc'] },
+  { why: 'a copy of the last change loses nothing', revision: 2, copies: { doc: 2 }, hasCopy: [], offered: ['doc'] },
+  { why: 'restored and untouched', revision: 0, copies: { source: 7 }, hasCopy: [], offered: ['source'] },
+  { why: 'restored and changed', revision: 1, copies: { source: 7 }, hasCopy: [true], offered: ['source'] },
+  { why: 'a copy takes the place of its source', revision: 1, copies: { source: 7, doc: 1 }, hasCopy: [], offered: ['doc'] },
+])('after a crash: $why', async ({ revision, copies, hasCopy, offered }) => {
+  const folder = temporaryFolder();
+  const recovery = new RecoveryStore(join(folder, 'recovery'), new FileStore(), new FakeKeyring(), 'linux');
+  const startStore = () => new UnsavedStore(join(folder, 'unsaved.json'), recovery);
+  for (const [id, revision] of Object.entries<number | undefined>(copies)) {
+    await recovery.writeRecovery({ id, name: 'a.pdf', bytes: Buffer.from('%PDF-1.7'), revision });
+  }
+  const crashed = startStore();
+  await Promise.all([crashed.note([]), crashed.note([{ id: 'doc', name: 'a.pdf', revision, sourceId: 'source' }])]);
+
+  expect(await startStore().takeLost()).toEqual(hasCopy.map(hasCopy => ({ name: 'a.pdf', hasCopy })));
+  expect((await recovery.recoveryEntries()).map(entry => entry.id)).toEqual(offered);
+  expect(await startStore().takeLost()).toEqual([]);
+});
