@@ -164,6 +164,12 @@ describe('a paragraph that is set anew', () => {
     expect(lettersOf(page)).toHaveLength(4);
   });
 
+  test('draws every kind of space, also in a font that has no no-break space', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'ab')));
+    await page.retype([{ text: 'a\u00a0b\u202fc', style: { family: 'Carlito' } }]);
+    expect((await linesOf(page))[0]!.text.replace(/\s/g, ' ')).toBe('a b c');
+  });
+
   test('keeps the stop after its number', async () => {
     const page = await open(textPage(linesAt(50, 100, '1.') + linesAt(68, 100, 'First')));
     await page.retype('1. Жук');

@@ -66,7 +66,9 @@ export class Shaper {
     if (!isOpenType(program)) return false;
     const { font } = this.faceFor(program);
     const painted = asDrawn(text.replace(NON_PAINTING, ''));
-    if (![...new Set(painted)].every(character => font.nominalGlyph(character.codePointAt(0)!))) return false;
+    // For a space of any kind that the font lacks, HarfBuzz takes the plain one and gives it the right width.
+    const needed = new Set(painted.replace(/\p{Zs}/gu, ' '));
+    if (![...needed].every(character => font.nominalGlyph(character.codePointAt(0)!))) return false;
     return this.shape(program, painted, 12, ARABIC_OR_HEBREW.test(text) ? 'rtl' : 'ltr').glyphs.every(({ gid }) => gid !== 0);
   }
 
