@@ -2,7 +2,11 @@
 import { CANCELLED } from '../../shared/errorCodes';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { writeDocx } from '../word/docx/writeDocx';
+import { LetterWidths } from '../word/fit/LetterWidths';
+import { useStandIns } from '../word/fit/standIns';
 import { layoutPage } from '../word/layout/layoutPage';
+import { paragraphsOf } from '../word/measures/blocks';
+import { runsOf } from '../word/measures/texts';
 import { scanPage } from '../word/scan/scanPage';
 import { shapeDocument } from '../word/structure/shapeDocument';
 
@@ -12,7 +16,7 @@ const page: HandlerOf<'word.page'> = (context, { docId, pageId }) => {
   return scanPage(pdf, index, (primitives, tools) => layoutPage(primitives, index, tools));
 };
 
-const build: HandlerOf<'word.build'> = (context, { docId, pages, title }, request) => {
+const build: HandlerOf<'word.build'> = async (context, { docId, pages, title }, request) => {
   context.get(docId); // fails for a document that is closed
   if (!pages.length) throw new Error('Choose at least one page.');
 
@@ -21,7 +25,10 @@ const build: HandlerOf<'word.build'> = (context, { docId, pages, title }, reques
     request.progress({ done, total });
     await request.yield();
   }
-  return writeDocx(shapeDocument(pages), { title, step });
+  const paragraphs = pages.flatMap(paragraphsOf);
+  const widths = await LetterWidths.of(paragraphs.flatMap(runsOf));
+  useStandIns(paragraphs, widths);
+  return writeDocx(shapeDocument(pages), { title, widths, step });
 };
 
 export const namespace = 'word';

@@ -2,7 +2,7 @@
 import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { extent } from '../measures/blocks';
 import { smallest } from '../measures/numbers';
-import { bottomAfter } from './heights';
+import { bottomAfter, HAIRLINE, squeezed } from './heights';
 import type { SectionGeometry } from './pageGeometry';
 import { sideNote, spacer, writeBlock } from './paragraphs';
 import type { Section } from './sections';
@@ -64,29 +64,35 @@ export class Body {
     blocks.forEach((block, index) => {
       const startsColumn = column[index] !== (column[index - 1] ?? 0);
       if (startsColumn) cursor = top;
-      cursor = this.addBlock(block, areas[column[index]!] ?? areas.at(-1)!, cursor, startsColumn && breaks);
+      if (startsColumn && breaks) cursor += this.breakColumn();
+      cursor = this.addBlock(squeezed(block, cursor), areas[column[index]!] ?? areas.at(-1)!, cursor);
       lowest = Math.max(lowest, cursor);
     });
-    if (!blocks.length || this.unanchored.length) this.children.push(spacer(this.writer, this.takeExtras(false)));
+    if (!blocks.length || this.unanchored.length) this.children.push(spacer(this.writer, this.takeExtras()));
     return lowest;
   }
 
+  /** In a paragraph of text, Word would leave the space above it, and a whole line, in the column before. Answers its height. */
+  private breakColumn(): number {
+    this.children.push(spacer(this.writer, { columnBreak: true }));
+    return HAIRLINE;
+  }
+
   /** Answers the bottom of what now stands in the flow. */
-  private addBlock(block: WordBlock, area: Area, cursor: number, columnBreak: boolean): number {
+  private addBlock(block: WordBlock, area: Area, cursor: number): number {
     const { writer, children } = this;
     if (block.type === 'picture' && block.float) {
-      if (columnBreak) children.push(spacer(writer, { columnBreak }));
       this.unanchored.push(block);
       return cursor;
     }
     if (block.type === 'paragraph' && block.side) {
       // A page break on a framed paragraph would not move the text beside it.
-      if (this.needsPageBreak) children.push(spacer(writer, this.takeExtras(false)));
-      children.push(sideNote(writer, block, this.takeExtras(columnBreak)));
+      if (this.needsPageBreak) children.push(spacer(writer, this.takeExtras()));
+      children.push(sideNote(writer, block, this.takeExtras()));
       return cursor;
     }
 
-    const place = { area, before: extent(block)[0] - cursor, ...this.takeExtras(columnBreak) };
+    const place = { area, before: extent(block)[0] - cursor, ...this.takeExtras() };
     if (block.type === 'table') this.addTable(block, place);
     else if (block.type === 'picture' && block.page)
       children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
@@ -97,14 +103,14 @@ export class Body {
   /** A table can carry nothing, and two that touch would become one. */
   private addTable(table: WordTable, place: Place): void {
     const { writer, children } = this;
-    const carriesExtras = place.pageBreak || place.columnBreak || place.anchored?.length;
+    const carriesExtras = place.pageBreak || place.anchored?.length;
     if (carriesExtras || place.before > 2 || children.at(-1) instanceof writer.docx.Table)
       children.push(spacer(writer, place, place.before));
     children.push(writeTable(writer, table, place.area));
   }
 
-  private takeExtras(columnBreak: boolean): Required<BlockExtras> {
-    const extras = { pageBreak: this.needsPageBreak, columnBreak, anchored: this.unanchored };
+  private takeExtras(): Required<Omit<BlockExtras, 'columnBreak'>> {
+    const extras = { pageBreak: this.needsPageBreak, anchored: this.unanchored };
     this.needsPageBreak = false;
     this.unanchored = [];
     return extras;

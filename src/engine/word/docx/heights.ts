@@ -1,23 +1,52 @@
 // How high Word sets each block. What overlapped on the page cannot there, so the text may stand lower than it did; the
 // gaps that follow are then made smaller until it is back in its place.
-import { clamp } from '../../../shared/clamp';
 import type { WordBlock, WordCell, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import { isMeasured } from '../fit/LetterWidths';
+import { lineSize } from '../layout/paragraphs/lineMeasures';
 import { ASCENT, extent, isParagraph } from '../measures/blocks';
 import { height } from '../measures/boxes';
 import { neighbours } from '../measures/groups';
-import { largest, median, sum } from '../measures/numbers';
+import { isNear, largest, sum, toHalfPoints } from '../measures/numbers';
+import { runsOf } from '../measures/texts';
 
-export interface Insets {
-  side: number;
-  top: number;
+export interface Stacked {
+  block: WordParagraph | WordPicture;
+  /** In points. */
+  before: number;
 }
 
 /** In points: the line of a spacer or of a rule. */
 export const HAIRLINE = 1;
+/** In text sizes. In a lower line, Word cuts the letters off. */
+const LOWEST_LINE = 0.95;
+const [LEAST_FACTOR, MOST_FACTOR] = [0.75, 2.5];
+/** The letters that the measured families all have: Latin, Greek, Cyrillic and common signs. */
+const COMMON_LETTERS = /^[\0-\u052f\u1e00-\u1eff\u2000-\u2122\u2212\ufb00-\ufb06]*$/;
 
-/** The spacing of the lines, as a multiple of the font's own. */
-export function lineFactor({ leading, size, lineHeight }: WordParagraph): number {
-  return size * lineHeight > 0 ? clamp(leading / (size * lineHeight), 0.75, 2.5) : 1;
+/** The spacing of the lines, as a multiple of the font's own. Nothing where that would not give the page's distances. */
+export function lineFactor(paragraph: WordParagraph): number | undefined {
+  const { lines, leading, font, size, lineHeight } = paragraph;
+  const isForeseen = isMeasured(font) && runsOf(paragraph).every(run => isMeasured(run.font) && COMMON_LETTERS.test(run.text));
+  const ownHeights = lines.map(({ runs }) => largest(runs.map(run => run.size * run.lineHeight)));
+  const factor = leading / (size * lineHeight);
+  const isEven = ownHeights.every(own => isNear(own, size * lineHeight, 0.03 * size));
+  // Word sets sizes in half points, and the lines follow.
+  const rounding = size / Math.max(1, toHalfPoints(size));
+  return isForeseen && isEven && factor >= LEAST_FACTOR && factor <= MOST_FACTOR ? factor * rounding : undefined;
+}
+
+/** The height of each line, in points. */
+export function lineStep({ lines, leading, size }: WordParagraph): number {
+  return Math.max(leading, lines.length === 1 ? LOWEST_LINE * lineSize(lines[0]!) : LEAST_FACTOR * size, HAIRLINE);
+}
+
+/** A single line shows no leading of its own. It gets no more than is left between `top` and `bottom`. */
+export function squeezed<Block extends WordBlock>(block: Block, top: number, bottom = Infinity): Block {
+  if (!isParagraph(block) || block.lines.length !== 1) return block;
+  const { lines, leading, size, lineHeight } = block;
+  if (extent(block)[0] >= top && extent(block)[1] <= bottom) return block;
+  const foot = lines[0]!.baseline + (1 - ASCENT) * Math.min(leading, size * lineHeight);
+  return { ...block, leading: Math.min(leading, Math.max(LOWEST_LINE * size, Math.min(foot, bottom) - top)) };
 }
 
 /** Left to itself, the line of a flat picture would be as high as one of text. The picture stands on its baseline. */
@@ -34,33 +63,35 @@ function setHeight(block: WordBlock): number {
   if (block.type === 'table') return tableHeight(block);
   if (block.type === 'picture') return flatPictureLine(block) ?? height(block.bbox);
   if (block.rule) return HAIRLINE + block.rule.width;
-  const ownHeight = (runs: WordParagraph['lines'][number]['runs']) => largest(runs.map(run => run.size * run.lineHeight));
-  return lineFactor(block) * sum(block.lines.map(({ runs }) => ownHeight(runs)));
+  return block.lines.length * lineStep(block);
 }
 
 function tableHeight(table: WordTable): number {
-  const { top } = insetsOf(table);
-  const needed = ({ blocks, rowSpan }: WordCell) => (rowSpan > 1 ? 0 : top + stackHeight(blocks));
   const rows = neighbours(table.ys).map(([from, to], row) => {
-    const cells = table.cells.filter(cell => cell.row === row);
-    return Math.max(to - from, largest(cells.map(needed))) + largest([0, ...cells.map(cell => cell.borders.top?.width ?? 0)]);
+    const cells = table.cells.filter(cell => cell.row === row && cell.rowSpan === 1);
+    const needed = cells.map(cell => stackHeight(stacked(cell.blocks, from, to)));
+    return Math.max(to - from, largest(needed) + borderAbove(table, row));
   });
   return sum(rows);
 }
 
-function stackHeight(blocks: (WordParagraph | WordPicture)[]): number {
-  const top = blocks[0] ? extent(blocks[0])[0] : 0;
-  return blocks.reduce(bottomAfter, top) - top;
+/** Word adds it to the height that the row states. */
+export function borderAbove({ cells }: WordTable, row: number): number {
+  return largest([0, ...cells.filter(cell => cell.row === row).map(cell => cell.borders.top?.width ?? 0)]);
 }
 
-/** The margins of all cells, as most of them show. */
-export function insetsOf({ cells, ruled }: WordTable): Insets {
-  const measured = (ruled ? cells : []).flatMap(({ bbox, blocks: [first] }) => {
-    if (!first || !isParagraph(first) || !first.lines.length || first.align === 'centre') return [];
-    return { side: Math.min(bbox[2] - first.bbox[2], first.bbox[0] - bbox[0]), top: extent(first)[0] - bbox[1] };
+/** Blocks that follow each other between `top` and `bottom`, each with the space above it. */
+export function stacked(blocks: WordCell['blocks'], top: number, bottom = Infinity): Stacked[] {
+  let cursor = top;
+  return blocks.map(source => {
+    const block = squeezed(source, cursor, bottom);
+    const before = Math.max(0, extent(block)[0] - cursor);
+    cursor = bottomAfter(cursor, block);
+    return { block, before };
   });
-  return {
-    side: clamp(median(measured.map(({ side }) => side)), 0, 12),
-    top: clamp(median(measured.map(({ top }) => top)), 0, 8),
-  };
+}
+
+/** Without the space above the first block. */
+export function stackHeight(stack: Stacked[]): number {
+  return sum(stack.map(({ block, before }, index) => (index ? before : 0) + setHeight(block)));
 }

@@ -21,7 +21,9 @@ export interface SectionGeometry {
 }
 
 /** Left free below the lowest content, for text that Word sets a little longer. */
-const SLACK = 12;
+const SLACK = { least: 12, wanted: 36 };
+/** What printers leave blank. */
+const PRINTABLE_MARGIN = 18;
 const LEAST_ROOM = 144;
 /** The widest that Word allows. */
 const MOST_BORDER_SPACE = 31;
@@ -43,11 +45,13 @@ function marginsOf(pages: PageLayout[], width: number, height: number): Sides {
   const [xs, ys] = [blocks.flatMap(edgesOf), blocks.flatMap(extent)];
   const left = clamp(smallest(xs) - 0.5, 0, width - LEAST_ROOM);
   const top = clamp(smallest(ys) - 0.5, 0, height - LEAST_ROOM);
+  const below = height - largest(ys);
+  const bottom = clamp(PRINTABLE_MARGIN, below - SLACK.wanted, below - SLACK.least);
   return {
     left,
     right: clamp(width - largest(xs) - 0.5, 0, width - left - LEAST_ROOM),
     top,
-    bottom: clamp(Math.min(height - largest(ys) - SLACK, Math.max(top, 54)), 0, height - top - 72),
+    bottom: clamp(Math.min(bottom, Math.max(top, 54)), 0, height - top - 72),
   };
 }
 

@@ -5,7 +5,7 @@ import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pa
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
 import { isNear } from '../measures/numbers';
-import { bottomAfter, flatPictureLine, HAIRLINE, lineFactor } from './heights';
+import { flatPictureLine, HAIRLINE, lineFactor, lineStep, type Stacked } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
@@ -31,12 +31,13 @@ export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Parag
 
 export function sideNote(writer: Writer, source: WordParagraph, extras: BlockExtras): Paragraph {
   const note = withMarkerAsText(source);
+  const room = width(note.bbox) + 2;
   return paragraphWith(writer, extras, {
-    children: inlines(writer, note),
+    children: inlines(writer, note, { first: room, later: room }),
     frame: {
       type: 'absolute',
       position: { x: twips(note.bbox[0]), y: twips(extent(note)[0]) },
-      width: twips(width(note.bbox) + 2),
+      width: twips(room),
       anchor: { horizontal: 'page', vertical: 'page' },
       wrap: 'around',
     },
@@ -63,11 +64,13 @@ function paragraphWith(
 function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): Paragraph {
   const { rtl, align, tabs, list, heading, size } = paragraph;
   const font = xmlSafe(paragraph.font);
+  const indents = indentsOf(paragraph, place.area);
+  const room = place.area.right - place.area.left - indents.start - indents.end;
   if (heading) writer.counts.headings++;
   return paragraphWith(writer, place, {
-    children: inlines(writer, paragraph),
+    children: inlines(writer, paragraph, { first: list ? room : room - indents.shift, later: room }),
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
-    indent: indentOptions(indentsOf(paragraph, place.area), rtl),
+    indent: indentOptions(indents, rtl),
     spacing: spacingOf(paragraph, place.before),
     tabStops: tabs?.map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
     run: { size: halfPoints(size), sizeComplexScript: halfPoints(size), font: { ascii: font, hAnsi: font, cs: font } },
@@ -86,12 +89,11 @@ function indentOptions({ start, end, shift }: Indents, rtl: boolean): IParagraph
 }
 
 function spacingOf(paragraph: WordParagraph, before: number): IParagraphOptions['spacing'] {
-  return {
-    before: twips(Math.max(0, before)),
-    after: 0,
-    line: Math.round(SINGLE_LINE * lineFactor(paragraph)),
-    lineRule: 'auto',
-  };
+  const factor = lineFactor(paragraph);
+  const line = factor
+    ? ({ line: Math.round(SINGLE_LINE * factor), lineRule: 'auto' } as const)
+    : ({ line: twips(lineStep(paragraph)), lineRule: 'exact' } as const);
+  return { before: twips(Math.max(0, before)), after: 0, ...line };
 }
 
 function hairline(before: number): IParagraphOptions['spacing'] {
@@ -126,17 +128,6 @@ function pictureParagraph(writer: Writer, picture: WordPicture, place: Place): P
   });
 }
 
-/** Each block at the distance that it had from the one above; the first at `firstBefore`. */
-export function writeStacked(
-  writer: Writer,
-  blocks: (WordParagraph | WordPicture)[],
-  area: Place['area'],
-  firstBefore = 0,
-): Paragraph[] {
-  let cursor = -Infinity;
-  return blocks.map((block, index) => {
-    const before = index ? extent(block)[0] - cursor : firstBefore;
-    cursor = bottomAfter(cursor, block);
-    return writeBlock(writer, block, { area, before });
-  });
+export function writeStacked(writer: Writer, stack: Stacked[], area: Place['area']): Paragraph[] {
+  return stack.map(({ block, before }) => writeBlock(writer, block, { area, before }));
 }

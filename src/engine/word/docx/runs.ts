@@ -1,16 +1,15 @@
 // Joins a paragraph's lines into one flow of runs, and writes them with their looks and links.
 import type { IRunOptions, ParagraphChild } from 'docx';
 import type { WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { narrowingOf, type Room } from '../fit/narrowing';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { stretches } from '../measures/groups';
-import { lineText } from '../measures/texts';
+import { CJK, lineText } from '../measures/texts';
 import type { Hyphens } from './Hyphens';
 import { halfPoints, hex, xmlSafe } from './units';
 import type { Writer } from './writer';
 
-/** Two of these meet without a space. */
-const CJK = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
-const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl'] as const;
+const LOOK = ['font', 'stretch', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl'] as const;
 
 /** A list item comes without its sign, which the numbering writes. */
 export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): WordRun[] {
@@ -45,9 +44,12 @@ function areAlike(a: WordRun, b: WordRun): boolean {
   return !a.field && !b.field && LOOK.every(key => a[key] === b[key]) && hex(a.color) === hex(b.color);
 }
 
-export function inlines({ docx, hyphens }: Writer, paragraph: WordParagraph): ParagraphChild[] {
+export function inlines({ docx, hyphens, widths }: Writer, paragraph: WordParagraph, room: Room): ParagraphChild[] {
+  const flowing = flow(paragraph, hyphens);
+  const narrowing = narrowingOf(paragraph, flowing, room, widths);
+
   function textRun(run: WordRun) {
-    const options = runOptions(run, paragraph.heading !== undefined);
+    const options = runOptions(run, paragraph.heading !== undefined, narrowing);
     if (run.field)
       return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });
     // A text among a run's children that spells a field's name would be taken for the field.
@@ -56,7 +58,7 @@ export function inlines({ docx, hyphens }: Writer, paragraph: WordParagraph): Pa
       .filter(Boolean)
       .map(text => new docx.TextRun(text === '\t' ? { ...options, children: [new docx.Tab()] } : { ...options, text }));
   }
-  return stretches(flow(paragraph, hyphens), (run, [first]) => run.link === first!.link).flatMap((runs): ParagraphChild[] => {
+  return stretches(flowing, (run, [first]) => run.link === first!.link).flatMap((runs): ParagraphChild[] => {
     const { link } = runs[0]!;
     const children = runs.flatMap(textRun);
     return link ? [new docx.ExternalHyperlink({ link: xmlSafe(link), children })] : children;
@@ -64,12 +66,14 @@ export function inlines({ docx, hyphens }: Writer, paragraph: WordParagraph): Pa
 }
 
 /** An explicit run says "not bold" and "black" too, so that a heading's style does not show through. */
-function runOptions(run: WordRun, isExplicit: boolean): IRunOptions {
+function runOptions(run: WordRun, isExplicit: boolean, narrowing: number): IRunOptions {
+  const scale = Math.floor(100 * (run.stretch ?? 1) * narrowing + 1e-6);
   const font = xmlSafe(run.font);
   return {
     font: { ascii: font, hAnsi: font, cs: font, eastAsia: font },
     size: halfPoints(run.size),
     sizeComplexScript: halfPoints(run.size),
+    ...(scale !== 100 && { scale }),
     ...((run.bold || isExplicit) && { bold: run.bold, boldComplexScript: run.bold }),
     ...((run.italic || isExplicit) && { italics: run.italic, italicsComplexScript: run.italic }),
     ...((isExplicit || run.color.some(channel => channel > 0.02)) && { color: hex(run.color) }),

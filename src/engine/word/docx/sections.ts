@@ -5,6 +5,7 @@ import { extent } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
 import { largest, mean, smallest, spread } from '../measures/numbers';
 import type { RunningParts } from '../structure/runningLines';
+import { stacked } from './heights';
 import type { SectionGeometry } from './pageGeometry';
 import { spacer, writeStacked } from './paragraphs';
 import { borderOf, twips } from './units';
@@ -25,7 +26,7 @@ export function sectionOptions(writer: Writer, section: Section, running?: Runni
   const { geometry, columns, type, children } = section;
   const area = { left: geometry.margins.left, right: geometry.width - geometry.margins.right };
   const linesOf = (paragraphs?: WordParagraph[]) => ({
-    children: paragraphs ? writeStacked(writer, paragraphs, area) : [spacer(writer)],
+    children: paragraphs ? writeStacked(writer, stacked(paragraphs, extent(paragraphs[0]!)[0]), area) : [spacer(writer)],
   });
 
   function group<Part>(make: (paragraphs?: WordParagraph[]) => Part, usual?: WordParagraph[], first?: WordParagraph[]) {

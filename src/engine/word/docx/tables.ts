@@ -1,25 +1,33 @@
 // Writes a table with a fixed grid, and with the insets that its text shows.
 import type { Table, TableCell } from 'docx';
+import { clamp } from '../../../shared/clamp';
 import type { WordCell, WordTable } from '../../../shared/word/pageLayout';
-import { extent } from '../measures/blocks';
+import { extent, isParagraph } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
-import { isNear, sum } from '../measures/numbers';
-import { insetsOf, type Insets } from './heights';
+import { isNear, median, sum } from '../measures/numbers';
+import { borderAbove, stacked, stackHeight, type Stacked } from './heights';
 import { writeStacked } from './paragraphs';
 import { borderOf, hex, twips } from './units';
 import type { Area, Writer } from './writer';
 
+/** In points: what a cell keeps free at its sides, and what the border takes at its top. */
+interface Insets {
+  side: number;
+  top: number;
+}
+
 export function writeTable(writer: Writer, table: WordTable, area: Area): Table {
   const { docx, counts } = writer;
   const { xs, ys, rtl } = table;
-  const insets = insetsOf(table);
+  const inset = sideInset(table);
   const inReadingOrder = <Item>(items: Item[]) => (rtl ? items.toReversed() : items);
   const columnWidths = inReadingOrder(neighbours(xs).map(([from, to]) => twips(Math.max(1, to - from))));
   const rows = neighbours(ys).map(([top, bottom], row) => {
     const cells = inReadingOrder(table.cells.filter(cell => cell.row === row));
+    const border = borderAbove(table, row);
     return new docx.TableRow({
-      children: cells.map(cell => writeCell(writer, cell, table, insets)),
-      height: { value: twips(Math.max(1, bottom - top)), rule: 'atLeast' },
+      children: cells.map(cell => writeCell(writer, cell, table, { side: inset, top: border })),
+      height: { value: twips(Math.max(1, bottom - top - border)), rule: 'atLeast' },
     });
   });
 
@@ -31,30 +39,47 @@ export function writeTable(writer: Writer, table: WordTable, area: Area): Table 
     width: { size: sum(columnWidths), type: 'dxa' },
     layout: 'fixed',
     indent: { size: twips(rtl ? area.right - xs.at(-1)! : xs[0]! - area.left), type: 'dxa' },
-    margins: { top: twips(insets.top), bottom: 0, left: twips(insets.side), right: twips(insets.side) },
+    // Word would add a top margin to the height of each row.
+    margins: { top: 0, bottom: 0, left: twips(inset), right: twips(inset) },
     borders: { top: none, bottom: none, left: none, right: none, insideHorizontal: none, insideVertical: none },
     ...(rtl && { visuallyRightToLeft: true }),
   });
 }
 
-function writeCell(writer: Writer, cell: WordCell, { xs, rtl, box }: WordTable, insets: Insets): TableCell {
+function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, insets: Insets): TableCell {
   const { docx } = writer;
-  const { bbox, blocks, borders, fill, col, colSpan, rowSpan } = cell;
+  const { blocks, borders, fill, row, col, colSpan, rowSpan } = cell;
   const [x0, x1] = [xs[col]!, xs[col + colSpan]!];
   const area = { left: x0 + insets.side, right: x1 - insets.side, isCell: true };
-  const firstBefore = box && blocks[0] ? extent(blocks[0])[0] - bbox[1] - insets.top : 0;
+  const [top, bottom] = [ys[row]! + insets.top, ys[row + rowSpan]!];
+  const verticalAlign = verticalAlignOf(cell);
+  const stack = stacked(blocks, top, bottom);
+  const spare = verticalAlign ? 0 : bottom - top - stackHeight(stack);
   const empty = () => new docx.Paragraph({ spacing: { before: 0, after: 0 }, run: { size: 2 } });
   const [left, right] = rtl ? [borders.right, borders.left] : [borders.left, borders.right];
 
   return new docx.TableCell({
-    children: blocks.length ? writeStacked(writer, blocks, area, firstBefore) : [empty()],
+    children: blocks.length ? writeStacked(writer, startingWithin(stack, spare), area) : [empty()],
     width: { size: twips(x1 - x0), type: 'dxa' },
     borders: { top: borderOf(borders.top), bottom: borderOf(borders.bottom), left: borderOf(left), right: borderOf(right) },
-    verticalAlign: verticalAlignOf(cell),
+    verticalAlign,
     ...(colSpan > 1 && { columnSpan: colSpan }),
     ...(rowSpan > 1 && { rowSpan }),
     ...(fill && { shading: { fill: hex(fill), type: 'clear', color: 'auto' } }),
   });
+}
+
+function startingWithin([first, ...later]: Stacked[], spare: number): Stacked[] {
+  return [{ ...first!, before: clamp(first!.before, 0, spare) }, ...later];
+}
+
+/** The margin of all cells, as most of them show. */
+function sideInset({ cells, ruled }: WordTable): number {
+  const measured = (ruled ? cells : []).flatMap(({ bbox, blocks: [first] }) => {
+    if (!first || !isParagraph(first) || !first.lines.length || first.align === 'centre') return [];
+    return Math.min(bbox[2] - first.bbox[2], first.bbox[0] - bbox[0]);
+  });
+  return clamp(median(measured), 0, 12);
 }
 
 function verticalAlignOf({ bbox, blocks }: WordCell): 'center' | 'bottom' | undefined {

@@ -1,6 +1,7 @@
 // Turns a shaped document into the bytes of a Word file.
 import type { IStylesOptions } from 'docx';
 import type { WordFile } from '../../../shared/operations/word';
+import type { LetterWidths } from '../fit/LetterWidths';
 import { paragraphsOf } from '../measures/blocks';
 import { BLACK } from '../measures/colours';
 import { stretches } from '../measures/groups';
@@ -15,17 +16,19 @@ import type { Writer } from './writer';
 
 export interface WriteOptions {
   title: string;
+  widths: LetterWidths;
   /** Awaited after each page. Its failure ends the writing. */
   step?(done: number, total: number): Promise<void>;
 }
 
 const AUTHOR = 'Pellix PDF';
 
-export async function writeDocx(shaped: ShapedDocument, { title, step }: WriteOptions): Promise<WordFile> {
+export async function writeDocx(shaped: ShapedDocument, { title, widths, step }: WriteOptions): Promise<WordFile> {
   const { pages } = shaped;
   const docx = await import('docx');
   const writer: Writer = {
     docx,
+    widths,
     hyphens: new Hyphens(pages.flatMap(paragraphsOf)),
     counts: { pictures: 0, tables: 0, headings: 0 },
   };

@@ -2,12 +2,14 @@
 import type * as Docx from 'docx';
 import type { WordFile } from '../../../shared/operations/word';
 import type { WordPicture } from '../../../shared/word/pageLayout';
+import type { LetterWidths } from '../fit/LetterWidths';
 import type { Hyphens } from './Hyphens';
 
 export interface Writer {
   /** The builder is large and loaded at first use, so only its types may be imported. */
   docx: typeof Docx;
   hyphens: Hyphens;
+  widths: LetterWidths;
   counts: Omit<WordFile, 'bytes'>;
 }
 

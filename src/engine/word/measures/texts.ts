@@ -3,6 +3,8 @@ import type { WordLine, WordParagraph, WordRun } from '../../../shared/word/page
 
 /** Hebrew, Arabic and their neighbours, with the presentation forms. */
 export const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
+/** Square letters, between any two of which a line may break. */
+export const CJK = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
 export const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
 /** Latin, Arabic-Indic or Extended Arabic-Indic. */
 export const DIGIT = '[0-9\u0660-\u0669\u06f0-\u06f9]';

@@ -21,7 +21,7 @@ export interface TextSetting {
 /** A stretch of one source run, as far as it lies on the page. */
 type Placed = Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>;
 
-const HEAVY = /bold|black|heavy|demi|No9L-Medi|^(CM|SF)BX/i;
+const HEAVY = /bold|black|heavy|demi|No9L-Medi|-Bd|-Blk|^(CM|SF)BX/i;
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 const OUTLINE_MODES = [1, 5];
 const FILL_AND_STROKE_MODE = 2;

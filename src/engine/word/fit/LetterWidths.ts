@@ -1,0 +1,66 @@
+// How wide a word processor sets letters. The fonts that come with the app have the measures of Word's commonest ones.
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
+import type { WordRun } from '../../../shared/word/pageLayout';
+import { bundledProgram } from '../../text/fonts/catalogue';
+import { groupBy } from '../measures/groups';
+import { sum, toHalfPoints } from '../measures/numbers';
+import { CJK } from '../measures/texts';
+
+export type Face = Pick<WordRun, 'font' | 'bold' | 'italic'>;
+
+const MEASURED_BY = new Map([
+  ['Arial', 'Liberation Sans'],
+  ['Times New Roman', 'Liberation Serif'],
+  ['Courier New', 'Liberation Mono'],
+  ['Calibri', 'Carlito'],
+  ['Cambria', 'Caladea'],
+]);
+/** The size of a raised or lowered mark, as a share of its run's. */
+const SCRIPT_SIZE = 0.65;
+const USUAL_EMS = 0.5;
+
+/** Every word processor has the family, or one of the same measures. */
+export const isMeasured = (family: string) => MEASURED_BY.has(family);
+export const faceKey = ({ font, bold, italic }: Face) => `${font} ${bold} ${italic}`;
+
+export class LetterWidths {
+  private constructor(private readonly emsByFace: Map<string, Map<string, number>>) {}
+
+  /** Measures the letters of these runs, each in its own family and in its stand-in. */
+  static async of(runs: WordRun[]): Promise<LetterWidths> {
+    const withStandIns = runs.flatMap(run => (run.standIn ? [run, { ...run, font: run.standIn }] : run));
+    const measured = withStandIns.filter(({ font }) => isMeasured(font));
+    const emsByFace = new Map<string, Map<string, number>>();
+    for (const alike of groupBy(measured, faceKey)) {
+      emsByFace.set(faceKey(alike[0]!), await measure(alike[0]!, new Set(` ${alike.map(({ text }) => text).join('')}`)));
+    }
+    return new LetterWidths(emsByFace);
+  }
+
+  /** Nothing where the family is not measured, or lacks the letter. */
+  ems(letter: string, face: Face): number | undefined {
+    return this.emsByFace.get(faceKey(face))?.get(letter);
+  }
+
+  /** In points, before any stretching. What is not measured is guessed. */
+  width(text: string, run: WordRun): number {
+    const known = this.emsByFace.get(faceKey(run));
+    const ems = sum([...text].map(letter => known?.get(letter) ?? guessedEms(letter)));
+    return ems * toHalfPoints(run.size) * (run.script ? SCRIPT_SIZE : 1);
+  }
+}
+
+function guessedEms(letter: string): number {
+  if (/[\p{M}\p{Cf}]/u.test(letter)) return 0;
+  if (letter === ' ') return USUAL_EMS / 2;
+  return CJK.test(letter) ? 1 : USUAL_EMS;
+}
+
+async function measure({ font: family, bold, italic }: Face, letters: Set<string>): Promise<Map<string, number>> {
+  const program = await bundledProgram(MEASURED_BY.get(family)!, bold, italic);
+  return destroyAfter(new mupdf.Font(family, program), font => {
+    const glyphs = [...letters].map(letter => ({ letter, glyph: font.encodeCharacter(letter.codePointAt(0)!) }));
+    return new Map(glyphs.filter(({ glyph }) => glyph > 0).map(({ letter, glyph }) => [letter, font.advanceGlyph(glyph)]));
+  });
+}
