@@ -10,6 +10,8 @@ import { placeOf, type ContentSource, type ObjectDetail } from './pageDetails';
 export interface ReadingOptions {
   /** A form finds what its own resources lack in those of the content that draws it. */
   formsBorrow?: boolean;
+  /** The form of a soft mask becomes a source where it is set, and what it draws is among the details. */
+  entersMasks?: boolean;
   /** Answers the font by which text is cut into glyphs and measured. */
   adjustFont?: (font: ResolvedFont, ref: PDFObject) => ResolvedFont;
   /** Gets a generous box around a run, on the page as shown. A run that it refuses has no glyphs, which saves most of the time. */

@@ -20,8 +20,10 @@ export interface ContentSource {
   initialCTM: Matrix;
   /** Of the page: where each of its streams lies in the parsed bytes. */
   parts?: ContentPart[];
-  /** Of a form: the operation that draws it. */
+  /** Of a form: the operation that draws it, or sets it as the soft mask. */
   parent?: { source: ContentSource; op: number; name: string; ref: PDFObject };
+  /** A soft mask, or a form inside one. */
+  isInMask?: boolean;
 }
 
 /** Names a resource of the source among those of all sources. A slash in its name must not read as a step into a form. */

@@ -2,9 +2,11 @@
 import type { PDFObject } from 'mupdf';
 import { trapped } from '../../mupdf/library';
 import { messageOf } from '../../shared/errorCodes';
-import { concat, IDENTITY, transformRect, type Rect } from '../base/geometry';
+import { concat, IDENTITY, transformRect, type Matrix, type Rect } from '../base/geometry';
 import { get, matrixOf, rectOf, s } from '../base/pdfObjects';
 import { parseFormContent } from './contentStreams';
+import { maskOf } from './drawings';
+import { initial } from './graphicsState';
 import type { ContentObject } from './model';
 import { name, serializeNumber } from './syntax/operands';
 import { colourOperators } from './operators/colour';
@@ -32,6 +34,7 @@ const HANDLERS = new Map(
     ...markedContentOperators,
     ...pictureOperators,
     Do: drawXObject,
+    gs: setGraphicsState,
   }),
 );
 
@@ -81,17 +84,35 @@ function drawXObject(walker: Walker, step: Step): void {
 }
 
 function drawForm(walker: Walker, step: Step, form: PDFObject): void {
-  const { page, source } = walker;
-  const { objNum, matrix, box, ownResources } = describeForm(form);
+  const { objNum, matrix, box } = describeForm(form);
   const ctm = concat(matrix, walker.state.ctm);
   const bbox = transformRect(box, ctm);
   const children: ContentObject[] = [];
   const object = walker.record(step, bbox, { kind: 'form', resName: step.name, objNum, children });
   object.ctm = [...ctm];
-  if (isBeingDrawn(objNum, source)) return page.warn(`Cyclic form: ${step.name}`);
-  if (source.formPath.length >= page.maxFormDepth) return page.warn(`Form depth limit: ${step.name}`);
+  const source = sourceOfForm(walker, step, form, ctm);
+  if (!source) return;
+  const inner = new Walker(walker.page, source, children, walker.copyState(), walker.marked);
+  inner.state.ctm = ctm;
+  addClip(inner, bbox, rectangleClip(bbox));
+  walk(inner);
+}
 
-  const formSource: ContentSource = {
+function setGraphicsState(walker: Walker, step: Step): void {
+  stateOperators.gs!(walker, step);
+  const mask = walker.page.options.entersMasks && maskOf(walker.resource('ExtGState', step.name));
+  if (!mask || !mask.isStream()) return;
+  const ctm = concat(describeForm(mask).matrix, walker.state.ctm);
+  const source = sourceOfForm(walker, step, mask, ctm);
+  if (source) walk(new Walker(walker.page, { ...source, isInMask: true }, [], { ...initial(), ctm }));
+}
+
+/** Nothing for a form that lies in itself, or too deep. */
+function sourceOfForm({ page, source }: Walker, step: Step, form: PDFObject, ctm: Matrix): ContentSource | undefined {
+  const { objNum, ownResources } = describeForm(form);
+  if (isBeingDrawn(objNum, source)) return void page.warn(`Cyclic form: ${step.name}`);
+  if (source.formPath.length >= page.maxFormDepth) return void page.warn(`Form depth limit: ${step.name}`);
+  return {
     ref: form,
     parsed: parseFormContent(form, page.budget),
     resources: ownResources ?? source.resources,
@@ -100,11 +121,8 @@ function drawForm(walker: Walker, step: Step, form: PDFObject): void {
     formPath: [...source.formPath, step.name],
     initialCTM: [...ctm],
     parent: { source, op: step.index, name: step.name, ref: form },
+    isInMask: source.isInMask,
   };
-  const inner = new Walker(page, formSource, children, walker.copyState(), walker.marked);
-  inner.state.ctm = ctm;
-  addClip(inner, bbox, rectangleClip(bbox));
-  walk(inner);
 }
 
 function isBeingDrawn(objNum: number, { parent }: ContentSource): boolean {

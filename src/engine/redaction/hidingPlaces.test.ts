@@ -1,4 +1,5 @@
 // One small file for each place in which a redacted word could stay behind.
+import type { PDFObject } from 'mupdf';
 import { beforeAll, expect, test } from 'vitest';
 import { form, openPdf } from '../../../test/support/fixtures/contentFixture';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
@@ -7,6 +8,7 @@ import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import type { RedactionOptions } from '../../shared/operations/redact';
+import { entries, latin } from '../base/pdfObjects';
 
 interface Sketch {
   why: string;
@@ -42,6 +44,36 @@ const maskOver = (box: string) => ({
 });
 const GROUP = `${LARGE}/Group<</S/Transparency>>`;
 const FONT = '/Font<</F1 5 0 R>>';
+const INLINE = `BI /W 20 /H 1 /BPC 8 /CS /G ID ${PIXELS} EI`;
+const IN_FORM = { content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET, LARGE)] };
+const IN_FONT = {
+  content: 'BT /F2 12 Tf 100 100 Td (abc) Tj ET',
+  fonts: '/F2 10 0 R',
+  objects: ['<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[97/Secret]>>>>'],
+};
+const IN_SHADING = {
+  content: 'q 100 95 50 20 re W n /S sh Q',
+  resources: '/Shading<</S 10 0 R>>',
+  objects: ['<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 1 1]/Name(Secret)/Function<</FunctionType 2/Domain[0 1]/N 1>>>>'],
+};
+const IN_PROPERTIES = {
+  content: `/Span /P BDC ${show('x')} EMC`,
+  resources: '/Properties<</P 10 0 R>>',
+  objects: ['<</ActualText(Secret)>>'],
+};
+const IN_SIGNATURE = {
+  page: '/Annots[10 0 R]',
+  catalog: '/AcroForm<</Fields[10 0 R]/DR<</XObject<</FRM 13 0 R>>>>>>/Perms<</DocMDP 11 0 R>>/DSS<</Certs[(Secret)]>>',
+  objects: [
+    `<</Subtype/Widget/FT/Sig/T(a)/V 11 0 R/AP<</N 12 0 R>>${UNDER_MARK}>>`,
+    '<</Type/Sig/Name(Secret)>>',
+    form('/FRM Do', `${LARGE}/Resources<</XObject<</FRM 13 0 R>>>>`),
+    form(SECRET, LARGE),
+  ],
+};
+const IN_INDEX = { catalog: '/PieceInfo<</SearchIndex<</Private(Secret)>>>>' };
+const IN_XFA = { catalog: '/AcroForm<</Fields[]/XFA 10 0 R>>', objects: [stream('<text>Secret</text>')] };
+const IN_MASK = { ...maskOver('0 0 300 300'), objects: [form(`${SECRET} ${show('Rest', 250)}`, GROUP)], stays: ['Rest'] };
 const TYPE3 =
   '/Type/Font/Subtype/Type3/FontMatrix[.001 0 0 .001 0 0]/FontBBox[0 0 900 900]/FirstChar 97/LastChar 97/Widths[900]/Encoding<</Differences[97/a]>>';
 
@@ -68,7 +100,7 @@ const PLACES: Sketch[] = [
   { why: 'a picture in shared resources', content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects: [stream(PIXELS, GREY)], stays: ['Visible'] },
   { why: 'the mask of a picture', content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects: [stream('x'.repeat(20), `${GREY}/SMask 11 0 R`), stream(PIXELS, GREY)], stays: ['Visible'] },
   { why: 'another version of a picture', content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects: [stream(PIXELS, `${GREY}/Alternates[<</Image 11 0 R>>]`), stream(PIXELS, GREY)] },
-  { why: 'an inline image', content: placed(`BI /W 20 /H 1 /BPC 8 /CS /G ID ${PIXELS} EI`), stays: ['Visible'] },
+  { why: 'an inline image', content: placed(INLINE), stays: ['Visible'] },
   { why: 'marked content', content: `/P <</Alt (Secret)>> BDC /Span <</ActualText (Secret) /E (Secret)>> BDC ${SECRET} EMC EMC /Span <</Alt (Other)>> BDC ${show('x', 50)} EMC`, stays: ['Other'] },
   { why: 'named properties', content: `/Span /P BDC ${SECRET} EMC`, resources: '/Properties<</P<</ActualText(Secret)>>>>' },
   { why: 'tags and their parents', content: `/P <</MCID 0>> BDC ${SECRET} EMC /P <</MCID 1>> BDC ${show('x', 50)} EMC`, catalog: '/StructTreeRoot<</K 10 0 R>>', objects: ['<</S/Sect/T(Secret)/Pg 3 0 R/K[<</S/P/ActualText(Secret)/K 0>><</S/P/Alt(Other)/K 1>>]>>'], stays: ['Other'] },
@@ -86,7 +118,7 @@ const PLACES: Sketch[] = [
   { why: 'a form without a box', content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET, '')] },
   { why: "a picture that a form takes from the page's resources", content: '/X Do', resources: '/XObject<</X 10 0 R/Y 11 0 R>>', objects: [form(placed('/Y Do'), `${LARGE}/Resources<<>>`), stream(PIXELS, GREY)], stays: ['Visible'] },
   { why: "text in a font that a form takes from the page's resources", content: '/X Do', resources: '/XObject<</X 10 0 R>>', fonts: '/F2 11 0 R', objects: [form('BT /F2 20 Tf 12 100 Td (iiiiiiiSecret) Tj ET', `${LARGE}/Resources<<>>`), '<</Type/Font/Subtype/Type1/BaseFont/Courier>>'] },
-  { why: 'the letters of a font that wrote nothing else', content: 'BT /F2 12 Tf 100 100 Td (abc) Tj ET', fonts: '/F2 10 0 R', objects: ['<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[97/Secret]>>>>'] },
+  { why: 'the letters of a font that wrote nothing else', ...IN_FONT },
   { why: 'a Type 3 glyph', content: 'BT /F2 12 Tf 100 100 Td (a) Tj ET', fonts: '/F2 10 0 R', objects: [`<<${TYPE3}/CharProcs<</a 11 0 R>>>>`, stream(`900 0 d0 900 0 0 900 0 0 cm BI /W 20 /H 1 /BPC 8 /CS /G ID ${PIXELS} EI`)] },
   { why: 'text in a pattern', ...patternOver('0 0 300 300'), objects: [tile(SECRET + show('Rest', 50), FONT)], stays: ['Rest'] },
   { why: 'a picture in a pattern', ...patternOver('0 0 300 300'), objects: [tile(placed('/X Do'), '/XObject<</X 11 0 R>>'), stream(PIXELS, GREY)], stays: ['Visible'] },
@@ -94,8 +126,21 @@ const PLACES: Sketch[] = [
   { why: 'a soft mask over only what is marked', ...maskOver('100 95 50 20'), objects: [form(SECRET, GROUP)] },
   { why: 'a page that only a field leads to', catalog: '/AcroForm<</Fields[11 0 R]>>', objects: ['<</Type/Page/Contents 12 0 R>>', '<</Subtype/Widget/FT/Tx/T(a)/P 10 0 R>>', stream(SECRET)] },
   { why: 'a field whose other widget is on no page', page: '/Annots[11 0 R]', catalog: '/AcroForm<</Fields[10 0 R]>>', objects: ['<</FT/Tx/T(a)/V(Secret)/Kids[11 0 R 12 0 R]>>', `<</Subtype/Widget${UNDER_MARK}/Parent 10 0 R>>`, '<</Subtype/Widget/Rect[0 0 9 9]/Parent 10 0 R>>'] },
-  { why: "the page's text in XFA", catalog: '/AcroForm<</Fields[]/XFA 10 0 R>>', objects: [stream('<text>Secret</text>')] },
-  { why: 'a search index', catalog: '/PieceInfo<</SearchIndex<</Private(Secret)>>>>' },
+  { why: "the page's text in XFA", ...IN_XFA },
+  { why: 'a search index', ...IN_INDEX },
+  { why: 'text in a soft mask', ...IN_MASK },
+  { why: 'a picture in a soft mask', ...maskOver('0 0 300 300'), objects: [form(placed('/X Do'), `${GROUP}/Resources<</XObject<</X 11 0 R>>>>`), stream(PIXELS, GREY)], stays: ['Visible'] },
+  { why: 'a soft mask that is ended, not restored', content: '/G gs 100 95 50 20 re f /N gs 0 0 9 9 re f', resources: '/ExtGState<</G<</SMask<</S/Alpha/G 10 0 R>>>>/N<</SMask/None>>>>', objects: [form(SECRET, GROUP)] },
+  { why: 'a soft mask that goes on over other content', ...maskOver('100 95 50 20 re f 0 0 9 9'), objects: [form(placed(INLINE), GROUP)], stays: ['Visible'] },
+  { why: 'a pattern that fills another shape too', ...patternOver('100 95 50 20 re f 0 0 9 9'), objects: [tile(SECRET, FONT)] },
+  { why: 'an inline image in a pattern', ...patternOver('0 0 300 300'), objects: [tile(placed(INLINE), '')], stays: ['Visible'] },
+  { why: 'a shading', ...IN_SHADING },
+  { why: 'a form that is listed and not drawn', ...IN_FORM, content: SECRET },
+  { why: "another program's header", content: `/Artifact <</Contents (Secret) /Type /Pagination>> BDC ${SECRET} EMC` },
+  { why: 'the tag of text that an edit has set anew', content: `/P <</MCID 0/Alt(Secret)>> BDC EMC /P <</MCID 1>> BDC EMC /P <</MCID 2>> BDC ${show('x', 50)} EMC ${SECRET}`, catalog: '/StructTreeRoot<</K 10 0 R>>', objects: ['<</S/Sect/Pg 3 0 R/K[<</S/P/ActualText(Secret)/K 0>><</S/Figure/Alt(Other)/K[1 2]>>]>>'], stays: ['Other'] },
+  { why: 'a digital signature', ...IN_SIGNATURE },
+  { why: "a field's twin that is on no page", page: '/Annots[11 0 R]', catalog: '/AcroForm<</Fields[10 0 R 12 0 R]>>', objects: ['T(a)/V(Secret)', 'T(a)/V(Secret)', 'T(b)/V(Other)'].map(field => `<</Subtype/Widget/FT/Tx/${field}${UNDER_MARK}>>`), stays: ['Other'] },
+  { why: 'a field that names the page, which does not list it', catalog: '/AcroForm<</Fields[10 0 R]>>', objects: [`<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/P 3 0 R${UNDER_MARK}>>`] },
 ];
 
 let engine: TestEngine;
@@ -119,13 +164,49 @@ test.each(PLACES)('nothing stays in $why', async sketch => {
   expect(await textsInSecondReader(bytes)).toEqual([expect.stringContaining('Public'), 'Next']);
 });
 
+/** Each answers the file that it makes, if that is a new one. */
+const OTHER_REMOVALS = {
+  deleting: (docId: string) => engine.call('pages.delete', { docId, pageIds: [1] }),
+  extracting: async (docId: string) => (await engine.call('pages.extract', { docId, pageIds: [2] })).files[0]!,
+  cropping: (docId: string) =>
+    engine.call('pages.crop', { docId, pageIds: [1], margins: { left: 0, right: 0, top: 0, bottom: 150 }, removeContent: true }),
+  erasing: (docId: string) => engine.call('erase.area', { docId, pageId: 1, rect: [90, 180, 200, 210], scope: 'page' }),
+  async 'deleting text'(docId: string) {
+    const { paragraphs } = await engine.call('text.paragraphs', { docId, pageId: 1 });
+    const paragraphIds = paragraphs.filter(({ text }) => text === 'Secret').map(({ id }) => id);
+    return engine.call('text.delete', { docId, pageId: 1, paragraphIds });
+  },
+};
+
+test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
+  { removal: 'deleting', why: 'a font', ...IN_FONT },
+  { removal: 'deleting', why: 'a shading', ...IN_SHADING },
+  { removal: 'deleting', why: 'named properties', ...IN_PROPERTIES },
+  { removal: 'deleting', why: 'a digital signature', ...IN_SIGNATURE },
+  { removal: 'deleting', why: 'a search index', ...IN_INDEX },
+  { removal: 'extracting', why: 'a shading', ...IN_SHADING },
+  { removal: 'extracting', why: 'named properties', ...IN_PROPERTIES },
+  { removal: 'cropping', why: 'a soft mask', ...IN_MASK },
+  { removal: 'cropping', why: 'XFA', ...IN_XFA },
+  { removal: 'erasing', why: 'a soft mask', ...IN_MASK },
+  { removal: 'deleting text', why: 'a form in shared resources', ...IN_FORM },
+])('after $removal nothing stays in $why', async ({ removal, ...sketch }) => {
+  const { docId } = await engine.open(fileOf(sketch));
+  const result = await OTHER_REMOVALS[removal](docId);
+  const { bytes } = 'bytes' in result ? result : await engine.call('core.save', { docId });
+  const unpacked = unpackedText(bytes);
+  expect(holdsText(unpacked, 'Secret')).toBe(false);
+  expect(['Next', 'Helvetica', ...(sketch.stays ?? [])].filter(text => !holdsText(unpacked, text))).toEqual([]);
+});
+
 // prettier-ignore
 test.each<Sketch & { warns: boolean }>([
   { why: 'text in a pattern that repeats', warns: true, ...patternOver('0 0 300 300'), objects: [tile(SECRET, FONT, 50)] },
+  { why: 'a small picture in a pattern that repeats', warns: true, ...patternOver('0 0 300 300'), objects: [tile('/X Do', '/XObject<</X 11 0 R>>', 50), stream(PIXELS, GREY)] },
+  { why: 'an inline image in a pattern that repeats', warns: true, ...patternOver('0 0 300 300'), objects: [tile(INLINE, '', 50)] },
+  { why: 'a scribble in a pattern that repeats', warns: true, ...patternOver('0 0 300 300'), objects: [tile(`0 0 m ${'1 2 3 4 5 6 c '.repeat(50)} S`, '', 50)] },
   { why: 'a pattern beside the mark', warns: false, ...patternOver('0 0 50 50'), objects: [tile(SECRET, FONT)] },
   { why: 'a pattern without text', warns: false, ...patternOver('0 0 300 300'), objects: [tile('0 0 5 5 re f', '')] },
-  { why: 'text in a soft mask', warns: true, ...maskOver('0 0 300 300'), objects: [form(SECRET, GROUP)] },
-  { why: 'a picture in a soft mask', warns: true, ...maskOver('0 0 300 300'), objects: [form(placed('/X Do'), `${GROUP}/Resources<</XObject<</X 11 0 R>>>>`), stream(PIXELS, GREY)] },
   { why: 'a fading soft mask', warns: false, ...maskOver('0 0 300 300'), objects: [form('0 0 9 9 re f', GROUP)] },
   { why: 'a string that no operator shows', warns: true, content: 'BT /F1 12 Tf 100 100 Td (Secret) ET' },
   { why: 'an array for a string', warns: true, content: 'BT /F1 12 Tf 100 100 Td [(Secret)] Tj ET' },
@@ -139,17 +220,39 @@ test.each<Sketch & { warns: boolean }>([
   expect(residuals.some(({ source }) => source === 'content')).toBe(sketch.warns);
 });
 
-function greyAt(bytes: ArrayBuffer, [x, y]: [number, number]): number {
+function greysOf(bytes: ArrayBuffer | Uint8Array): Buffer {
   const pixmap = openPdf(new Uint8Array(bytes)).loadPage(0).toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceGray);
-  return pixmap.getPixels()[(300 - y) * 300 + x]!;
+  return Buffer.from(pixmap.getPixels());
+}
+
+function greyAt(bytes: ArrayBuffer, [x, y]: [number, number]): number {
+  return greysOf(bytes)[(300 - y) * 300 + x]!;
 }
 
 // prettier-ignore
 test.each<Sketch & { grey: number }>([
   { why: 'what showed only through removed letters does not spread', grey: 255, content: `q 7 Tr ${SECRET} 0 0 300 300 re f Q` },
+  { why: 'the rest of a soft mask goes on showing, with its opacity', grey: 128, content: '/G gs 0 0 300 300 re f', resources: '/ExtGState<</G<</ca .5/SMask<</S/Alpha/G 10 0 R>>>>>>', objects: [form(`${SECRET} 18 18 4 4 re f`, GROUP)] },
+  { why: 'the rest of a soft mask goes on hiding', grey: 255, ...IN_MASK },
   { why: 'the rest of a pattern keeps its place and its colour', grey: 0, ...patternOver('0 0 300 300'), content: '.5 0 0 .5 9 9 cm /Pattern cs /P scn 0 0 500 500 re f', objects: [tile(`${SECRET} 18 18 4 4 re f`, FONT)] },
 ])('$why', async sketch => {
   expect(greyAt((await redacted(sketch)).bytes, [20, 20])).toBe(sketch.grey);
+});
+
+test.each(['S', 'f', 'W n 0 0 300 300 re f'])('of a signature whose tail is not marked, only that stays: %s', async painting => {
+  const hidden = '123.45 115 130 95 140 110 c 150 95 l 160 115 170 115 180 100 c';
+  const sketch = { content: `q 1 j 20 20 m 100 100 l ${hidden} 250 20 l ${painting} Q` };
+  const { bytes } = await redacted(sketch);
+  expect(unpackedText(bytes)).not.toMatch(/123\.45|150 95/);
+  const withBox = fileOf({ content: `${sketch.content} 90 90 110 30 re f` });
+  expect(greysOf(bytes).equals(greysOf(withBox)), 'the page looks as if only the box had been added').toBe(true);
+});
+
+test('a broken picture is not filled up: each reader goes on showing it its own way', async () => {
+  const objects = [stream(PIXELS, GREY.replace('Height 1', 'Height 5'))];
+  const { bytes } = await redacted({ content: placed('/X Do'), resources: '/XObject<</X 10 0 R>>', objects });
+  const [[, picture]] = entries(openPdf(new Uint8Array(bytes)).findPage(0).get('Resources', 'XObject')) as [[string, PDFObject]];
+  expect(latin(picture)).toBe(`${'\xff'.repeat(10)}--Visible-`);
 });
 
 test('in vertical writing the letter that was found goes, and not the next', async () => {

@@ -4,6 +4,8 @@ import { deleteEntries, deleteFromArray, emptyDictionary } from '../base/diction
 import { forgetXfa } from '../base/forgetXfa';
 import { transformRect, type Matrix, type Rect } from '../base/geometry';
 import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, rectOf, subtypeOf } from '../base/pdfObjects';
+import { fullName } from '../forms/fieldTree';
+import { appearanceStreams } from '../resources/scanResources';
 import { intersects, type Patch } from './areas';
 import type { Leftovers } from './page/Leftovers';
 
@@ -23,10 +25,15 @@ export function removeOverlappingAnnotations(
   userToPage: Matrix,
   leftovers: Leftovers,
 ): number {
-  const overlapping = annotationsOf(page).filter(annotation => {
+  function overlaps(annotation: PDFObject): boolean {
     const rect = !['Redact', 'Popup'].includes(subtypeOf(annotation)) && annotationRect(annotation, userToPage);
-    return rect && patches.some(patch => intersects(patch.box, rect));
-  });
+    return rect ? patches.some(patch => intersects(patch.box, rect)) : false;
+  }
+  const overlapping = annotationsOf(page).filter(overlaps);
+  const fieldNames = new Set(overlapping.filter(annotation => subtypeOf(annotation) === 'Widget').map(fullName));
+  const belongsHere = (stray: PDFObject) => identityOf(get(stray, 'P')) === identityOf(page) || fieldNames.has(fullName(stray));
+  const strays = leftovers.strayWidgets().filter(stray => overlaps(stray) && belongsHere(stray));
+  removeAnnotations(pdf, page, strays, leftovers);
   return removeAnnotations(pdf, page, overlapping, leftovers);
 }
 
@@ -58,6 +65,8 @@ function removeField(pdf: PDFDocument, widget: PDFObject, leftovers: Leftovers):
   const form = get(catalogOf(pdf), 'AcroForm');
   const isStrayWidget = (kid: PDFObject) => subtypeOf(kid) === 'Widget' && !isPresent(get(kid, 'T')) && !leftovers.isOnPage(kid);
   forgetXfa(pdf);
+  // The form lists the parts of a signature's appearance once more.
+  for (const appearance of appearanceStreams(widget)) leftovers.noteUsedBy(appearance);
   let field = widget;
   for (let level = 0; level < DEEPEST_FIELD; level++) {
     const identity = identityOf(field);

@@ -1,5 +1,6 @@
-// Copies of the pages' words that nobody can see, and so nobody can mark. They go with every redaction.
+// Copies of the pages' words that nobody can see, and so nobody can mark. They go with every redaction and permanent crop.
 import type { PDFDocument } from 'mupdf';
+import { forgetSigners } from '../base/catalogCopies';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
 import { catalogOf, elements, get, identityOf, nameOf } from '../base/pdfObjects';
@@ -7,6 +8,7 @@ import { treePairs } from '../base/trees';
 
 export function removeUnseenCopies(pdf: PDFDocument): void {
   forgetXfa(pdf);
+  forgetSigners(pdf);
   // Where editors keep their own version of the document, and a search index of all its words.
   deleteEntries(catalogOf(pdf), key => key === 'PieceInfo');
   emptyStrayPages(pdf);

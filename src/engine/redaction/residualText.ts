@@ -16,14 +16,12 @@ import { readExactly } from './page/readExactly';
 import { SHOWS } from './page/removeGlyphs';
 import { isBlank, linesAround } from './textLines';
 
-const IN_PATTERN = '[text or a picture in a pattern or a mask]';
+const IN_PATTERN = '[text or a picture in a pattern]';
 const UNREADABLE = '[content that could not be read]';
 /** The parser's warnings behind which text may be lost. */
 const LOSES_CONTENT = /^(Damaged stream|Truncated|Nesting limit|Inline image boundary)/;
 /** The interpreter's. */
 const LOSES_TEXT = /text without a font|^Form depth limit|operator \d+ \((Do|Tf|Tj|TJ|'|")\)/;
-/** A smaller picture in a pattern that repeats is a texture. In a mask even a small one may be a signature. */
-const LEAST_PIXELS = { Pattern: 300 * 300, ExtGState: 16 };
 const NUMBERS_THAT_PLACE = new Map(Object.entries({ cm: 6, Tm: 6, Td: 2, TD: 2 }));
 
 /** At most two: what the PDF library still extracts, then what the content still draws or may draw. */
@@ -71,11 +69,11 @@ function unseenText(model: PageModel, patches: Patch[]): string {
     const box = transformRect(object.clipBBox ?? object.bbox, model.userToPage);
     return patches.some(patch => intersects(patch.box, box));
   });
-  const liesUnderMarks = ({ parent }: ContentSource) =>
-    !parent || underMarks.some(({ source, object }) => source === parent.source && object.ops.last === parent.op);
+  const liesUnderMarks = ({ parent, isInMask }: ContentSource) =>
+    !parent || isInMask || underMarks.some(({ source, object }) => source === parent.source && object.ops.last === parent.op);
   if (model.warnings.some(warning => LOSES_TEXT.test(warning))) return UNREADABLE;
   if (sources.some(source => isDamaged(source) && liesUnderMarks(source))) return UNREADABLE;
-  return underMarks.some(paintsWithContent) ? IN_PATTERN : '';
+  return paintsWithContent(underMarks) ? IN_PATTERN : '';
 }
 
 function isDamaged(source: ContentSource): boolean {
@@ -109,11 +107,11 @@ function drawsUnknown({ operator, operands }: ContentOperation, source: ContentS
   return xobject.isStream() && !['Image', 'Form'].includes(subtypeOf(xobject));
 }
 
-function paintsWithContent(detail: ObjectDetail): boolean {
-  const { source } = detail;
-  return paintsOf(detail).some(
-    paint =>
-      paint.category !== 'Font' &&
-      holdsContent(lookUp(source, paint.category, paint.name), source.resources, LEAST_PIXELS[paint.category]),
-  );
+function paintsWithContent(details: ObjectDetail[]): boolean {
+  const visited = new Set<number>();
+  return details.some(detail => {
+    const { source } = detail;
+    const patterns = paintsOf(detail).filter(paint => paint.category === 'Pattern');
+    return patterns.some(paint => holdsContent(lookUp(source, 'Pattern', paint.name), source.resources, visited));
+  });
 }

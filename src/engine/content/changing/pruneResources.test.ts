@@ -1,7 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
+import { captureDiagnostics } from '../../../mupdf/diagnostics';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { documentOf, form, IMAGE } from '../../../../test/support/fixtures/contentFixture';
 import { entries } from '../../base/pdfObjects';
+import { contentRefs } from '../contentStreams';
 import { pruneResources, removeUndrawn } from './pruneResources';
 
 beforeAll(startMuPDFInNode);
@@ -23,6 +25,14 @@ test.each([
   expect(entries(page.get('Resources', 'XObject')).map(([, value]) => value.asIndirect())).toEqual(kept);
   expect(entries(page.get('Parent', 'Resources', 'XObject'))).toHaveLength(4);
   expect(pdf.newIndirect(13).get('Resources', 'XObject', 'Unused').isNull()).toBe(kept.includes(13));
+});
+
+test('a page whose stream breaks off keeps its fonts', () => {
+  captureDiagnostics();
+  const pdf = documentOf('no deflated data', { fonts: '/F2 10 0 R', objects: ['<</Type/Font>>'] });
+  const [content] = contentRefs(pdf.findPage(0));
+  content!.put('Filter', 'FlateDecode');
+  expect(removeUndrawn(pdf, new Set([10]))).toEqual(new Set());
 });
 
 test('what no page draws leaves every dictionary', () => {

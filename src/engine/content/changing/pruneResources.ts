@@ -1,21 +1,23 @@
-// Takes pictures and forms that nothing draws out of resources: while a name leads to them, they are saved.
+// Takes what nothing draws out of resources: while a name leads to them, they are saved.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries, deleteEntries, entryCount } from '../../base/dictionaries';
 import { entries, get, isPresent, objectId } from '../../base/pdfObjects';
 import {
   allDrawings,
+  CATEGORIES,
   DRAWING_CATEGORIES,
   drawingOf,
   drawingOfPage,
   drawingsOnPage,
+  maskOf,
   usedNames,
   type Drawing,
-  type DrawingCategory,
+  type Category,
   type UsedNames,
 } from '../drawings';
 
 /** Fonts stay: form fields and later edits use them without the content naming them. */
-const PRUNED: DrawingCategory[] = ['XObject', 'Pattern', 'ExtGState'];
+const PRUNED: Category[] = ['XObject', 'Pattern', 'ExtGState'];
 
 /** Finds out what drawings use, and reads each of them once. */
 export class Usage {
@@ -32,11 +34,11 @@ export class Usage {
     const used = usedNames(drawing);
     this.namesByHolder.set(key, used);
     this.drawings.push([drawing, used]);
-    const waiting = DRAWING_CATEGORIES.flatMap(category => [...used[category]].map(name => ({ category, name })));
+    const waiting = CATEGORIES.flatMap(category => [...used[category]].map(name => ({ category, name })));
     for (const { category, name } of waiting) {
       const resource = get(get(drawing.resources, category), name);
       this.objects.add(resource.asIndirect());
-      const inner = drawingOf(resource, drawing.resources);
+      const inner = DRAWING_CATEGORIES.some(leading => leading === category) ? drawingOf(resource, drawing.resources) : undefined;
       if (inner) this.objects.add(inner.holder.asIndirect());
       for (const borrowed of inner ? this.borrowedBy(inner) : []) {
         if (!used[borrowed.category].has(borrowed.name)) waiting.push(borrowed);
@@ -46,10 +48,10 @@ export class Usage {
     return used;
   }
 
-  private borrowedBy(drawing: Drawing): { category: DrawingCategory; name: string }[] {
+  private borrowedBy(drawing: Drawing): { category: Category; name: string }[] {
     const used = this.read(drawing);
     const own = get(drawing.holder, 'Resources');
-    return DRAWING_CATEGORIES.flatMap(category =>
+    return CATEGORIES.flatMap(category =>
       [...used[category]].filter(name => !isPresent(get(get(own, category), name))).map(name => ({ category, name })),
     );
   }
@@ -81,7 +83,7 @@ export function prunedCopy(
   pdf: PDFDocument,
   resources: PDFObject,
   used: UsedNames,
-  categories: readonly DrawingCategory[] = PRUNED,
+  categories: readonly Category[] = PRUNED,
 ): PDFObject | undefined {
   let own: PDFObject | undefined;
   for (const category of categories) {
@@ -92,34 +94,36 @@ export function prunedCopy(
   return own;
 }
 
-/** Of these resources, takes those that no page draws any more out of all lists of the `categories`, and answers their numbers. */
-export function removeUndrawn(
-  pdf: PDFDocument,
-  candidates: ReadonlySet<number>,
-  categories: readonly DrawingCategory[] = PRUNED,
-): Set<number> {
+/** Of these resources, takes those that no page draws any more out of all lists, and answers their numbers. */
+export function removeUndrawn(pdf: PDFDocument, candidates: ReadonlySet<number>): Set<number> {
   if (!candidates.size) return new Set();
-  const lists = listsHolding(pdf, candidates, categories);
-  const undrawn = new Set(candidates);
+  const lists = listsHolding(pdf, candidates);
+  const listed = lists.flatMap(list => entries(list).flatMap(([, resource]) => numbersOf(resource)));
+  // What no list holds can't be drawn, so the pages are read only until all others have been met.
+  let sought = [...new Set(listed)].filter(number => candidates.has(number));
   const usage = new Usage();
-  for (let index = 0, count = lists.length && pdf.countPages(); index < count && undrawn.size; index++) {
+  for (let index = 0, count = pdf.countPages(); index < count && sought.length; index++) {
     for (const drawing of drawingsOnPage(pdf.findPage(index))) usage.read(drawing);
-    for (const number of undrawn) if (usage.objects.has(number)) undrawn.delete(number);
+    sought = sought.filter(number => !usage.objects.has(number));
   }
+  const undrawn = new Set([...candidates].filter(number => !usage.objects.has(number)));
   for (const list of lists) deleteEntries(list, (_, value) => isAmong(value, undrawn));
   return undrawn;
 }
 
 /** A graphics state counts by the form of its soft mask too. */
-function isAmong(resource: PDFObject, numbers: ReadonlySet<number>): boolean {
-  const mask = get(get(resource, 'SMask'), 'G');
-  return numbers.has(resource.asIndirect()) || (mask.isIndirect() && numbers.has(mask.asIndirect()));
+function numbersOf(resource: PDFObject): number[] {
+  return [resource, maskOf(resource)].flatMap(object => objectId(object) ?? []);
 }
 
-function listsHolding(pdf: PDFDocument, numbers: ReadonlySet<number>, categories: readonly DrawingCategory[]): PDFObject[] {
+function isAmong(resource: PDFObject, numbers: ReadonlySet<number>): boolean {
+  return numbersOf(resource).some(number => numbers.has(number));
+}
+
+function listsHolding(pdf: PDFDocument, numbers: ReadonlySet<number>): PDFObject[] {
   const lists = new Map<number, PDFObject>();
   const add = (resources: PDFObject) => {
-    for (const list of categories.map(category => get(resources, category))) lists.set(list.pointer, list);
+    for (const list of CATEGORIES.map(category => get(resources, category))) lists.set(list.pointer, list);
   };
   for (const { holder, resources } of allDrawings(pdf)) {
     add(resources);

@@ -7,7 +7,7 @@ import type { PageModel } from '../../content/model';
 import { serializeName } from '../../content/syntax/operands';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { serializeContent } from '../../content/syntax/parseContent';
-import { pruneResources } from '../../content/changing/pruneResources';
+import { pruneResources, removeUndrawn } from '../../content/changing/pruneResources';
 import { PATH_OPERATORS } from '../../content/syntax/vocabulary';
 import { invalidateFontCache } from '../../fonts/resolveFont';
 import { StaleObjectError, UnsupportedEditError } from '../errors';
@@ -108,6 +108,8 @@ export class EditSession {
       else writePageContent(doc, page, source, this.streamsOfTargetsIn(source));
     }
     if (this.leavesUndrawn) for (const holder of [...this.formCopies.values(), page]) pruneResources(doc, holder);
+    // Resources that other pages share would keep a form as it was before the edit.
+    removeUndrawn(doc, new Set([...this.formCopies.keys()].map(form => form.ref.asIndirect())));
     const model = readAgain(doc, pageIndex);
     return { model, newIds: mapIds(this.model, model, this.relocations) };
   }

@@ -2,17 +2,17 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries, entryCount } from '../../base/dictionaries';
 import { elements, get, nameOf } from '../../base/pdfObjects';
-import { DRAWING_CATEGORIES, drawingsOnPage, type UsedNames } from '../../content/drawings';
+import { CATEGORIES, drawingsOnPage, noNames, type UsedNames } from '../../content/drawings';
 import { prunedCopy, Usage } from '../../content/changing/pruneResources';
 
 /** They are drawn anew when their text changes, with fonts that no content names yet. */
 const TYPED_INTO = ['Widget', 'FreeText'];
 
-/** False for the plain page whose content need not be read to know that it draws no picture, form or pattern. */
-export function listsDrawings(page: PDFObject): boolean {
+/** A page that lists one font at most and nothing else need not be read to know what it needs. */
+function isPlain(page: PDFObject): boolean {
   const resources = page.getInheritable('Resources');
-  const listsAny = (category: string) => entryCount(get(resources, category)) > 0;
-  return ['XObject', 'Pattern', 'ExtGState'].some(listsAny) || page.get('Annots').length > 0;
+  const listsFew = (category: string) => entryCount(get(resources, category)) <= (category === 'Font' ? 1 : 0);
+  return CATEGORIES.every(listsFew) && page.get('Annots').length === 0;
 }
 
 /** Never changes the document, and reads each page and form once. */
@@ -33,9 +33,9 @@ export class DrawnResources {
   private read(page: PDFObject): PDFObject {
     const { pdf, usage } = this;
     const resources = page.getInheritable('Resources');
-    if (!listsDrawings(page) && entryCount(get(resources, 'Font')) <= 1) return resources;
+    if (isPlain(page)) return resources;
     const keepsFonts = elements(page.get('Annots')).some(annotation => TYPED_INTO.includes(nameOf(annotation.get('Subtype'))));
-    const categories = DRAWING_CATEGORIES.filter(category => category !== 'Font' || !keepsFonts);
+    const categories = CATEGORIES.filter(category => category !== 'Font' || !keepsFonts);
 
     const readBefore = usage.drawings.length;
     const onPage = drawingsOnPage(page).map(drawing => ({ ...drawing, used: usage.read(drawing) }));
@@ -52,6 +52,7 @@ export class DrawnResources {
 }
 
 function union(all: UsedNames[]): UsedNames {
-  const names = (category: keyof UsedNames) => new Set(all.flatMap(used => [...used[category]]));
-  return { XObject: names('XObject'), Pattern: names('Pattern'), ExtGState: names('ExtGState'), Font: names('Font') };
+  const names = noNames();
+  for (const used of all) for (const category of CATEGORIES) for (const name of used[category]) names[category].add(name);
+  return names;
 }

@@ -2,13 +2,13 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { Margins } from '../../../shared/operations/pages';
-import type { RedactionOptions } from '../../../shared/operations/redact';
 import { IDENTITY, intersect, transformRect, type Rect } from '../../base/geometry';
 import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
 import { intersects } from '../../redaction/areas';
 import { withLeftovers, type Leftovers } from '../../redaction/page/Leftovers';
-import { redactPage } from '../../redaction/page/redactPage';
+import { redactPage, type PageOptions } from '../../redaction/page/redactPage';
 import { removeAnnotations } from '../../redaction/removeAnnotations';
+import { removeUnseenCopies } from '../../redaction/removeUnseenCopies';
 import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
 import { roundNumber } from '../../content/syntax/numberText';
 import {
@@ -28,7 +28,13 @@ import {
 const NOTHING_LEFT = 'The crop leaves nothing of the page.';
 /** In points. Content may lie far beyond the media box, where no reader shows it and every search finds it. */
 const FAR = 1e7;
-const REMOVAL: RedactionOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: false };
+const REMOVAL: PageOptions = {
+  blackBoxes: false,
+  hidesAreas: true,
+  images: 'pixels',
+  lineArt: 'covered',
+  removeAnnotations: false,
+};
 
 export interface Crop {
   index: number;
@@ -51,6 +57,7 @@ export function cropFromMargins(page: PDFObject, margins: Margins): Rect {
 }
 
 export function cropPages(pdf: PDFDocument, crops: Crop[], removeContent: boolean): void {
+  if (removeContent) removeUnseenCopies(pdf);
   withLeftovers(pdf, leftovers => {
     for (const { index, box } of crops) {
       const page = pdf.findPage(index);

@@ -2,10 +2,10 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
+import { forgetSearchIndex, forgetSigners, isSignatureField } from '../../base/catalogCopies';
 import { forgetXfa } from '../../base/forgetXfa';
 import { drawingsOnPage } from '../../content/drawings';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
-import { listsDrawings } from '../copying/DrawnResources';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';
 import { removeDanglingReferences } from '../references/pageReferences';
@@ -35,11 +35,11 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
 
   removeDanglingReferences(pdf, pages, deleted);
   editPages(pdf, (page, index) => (deleted.has(index) ? [] : [page]));
-  const fields = removeFields(
-    pdf,
-    annotations.filter(annotation => nameOf(annotation.get('Subtype')) === 'Widget'),
-  );
+  const widgets = annotations.filter(annotation => nameOf(annotation.get('Subtype')) === 'Widget');
+  if (widgets.some(isSignatureField)) forgetSigners(pdf);
+  const fields = removeFields(pdf, widgets);
   if (fields.length > 0) forgetXfa(pdf);
+  forgetSearchIndex(pdf);
   silenceTags(pdf, numbersOf(going));
   // Tags, buttons and threads may still refer to these, and would keep all that they hold in the file.
   for (const object of [...going, ...annotations, ...fields]) emptyDictionary(object);
@@ -47,10 +47,10 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
   removeUndrawn(pdf, drawn);
 }
 
-/** The object numbers of the pictures, forms and patterns, which resources that stay may list as well. */
+/** The object numbers of the pictures, forms, fonts and so on, which resources that stay may list as well. */
 function resourcesDrawnBy(pages: PDFObject[]): Set<number> {
   const usage = new Usage();
-  for (const drawing of pages.filter(listsDrawings).flatMap(drawingsOnPage)) usage.read(drawing);
+  for (const drawing of pages.flatMap(drawingsOnPage)) usage.read(drawing);
   usage.objects.delete(0);
   return usage.objects;
 }

@@ -3,8 +3,9 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries } from '../../base/dictionaries';
 import { latinBytes, latinText } from '../../base/latinText';
 import { get, isPresent } from '../../base/pdfObjects';
-import { serializeName } from '../../content/syntax/operands';
+import { name, serializeName } from '../../content/syntax/operands';
 import { STAMP_PREFIX } from '../../content/changing/ownMarks';
+import { maskOf } from '../../content/drawings';
 import { lookUp, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { serializeContent, type ContentOperation } from '../../content/syntax/parseContent';
 import { pruneResources } from '../../content/changing/pruneResources';
@@ -30,7 +31,7 @@ export class ContentRewrite {
   /** The pictures and forms that it no longer draws where it did, by number, each with what stands in its place. */
   readonly replaced = new Map<number, PDFObject | undefined>();
   private readonly repainted = new Set<number>();
-  private readonly added = new Map<string, PDFObject>();
+  private readonly added = { XObject: new Map<string, PDFObject>(), ExtGState: new Map<string, PDFObject>() };
 
   constructor(
     private readonly pdf: PDFDocument,
@@ -57,16 +58,27 @@ export class ContentRewrite {
   }
 
   /** Answers its name as content writes it. */
-  add(xobject: PDFObject, name = this.freeName()): string {
-    this.added.set(name, xobject);
-    return serializeName(name);
+  add(xobject: PDFObject, key = this.freeName('XObject')): string {
+    this.added.XObject.set(key, xobject);
+    return serializeName(key);
   }
 
   /** Has the operation draw another picture or form. A stamp keeps its name, by which it is found. */
   drawInstead(index: number, xobject: PDFObject): void {
     const object = this.objects.get(index)?.object;
-    const name = object?.kind === 'form' && object.resName.startsWith(STAMP_PREFIX) ? object.resName : this.freeName();
-    this.change(index, `${this.add(xobject, name)} Do`, xobject);
+    const stampName = object?.kind === 'form' && object.resName.startsWith(STAMP_PREFIX) ? object.resName : undefined;
+    this.change(index, `${this.add(xobject, stampName)} Do`, xobject);
+  }
+
+  /** Has the operation set a graphics state like its own, with another form as the soft mask. */
+  maskInstead(index: number, form: PDFObject): void {
+    const old = lookUp(this.source, 'ExtGState', name(this.operations[index]!.operands[0]));
+    const state = copyEntries(this.pdf, old);
+    state.put('SMask', copyEntries(this.pdf, get(old, 'SMask'))).put('G', form);
+    const key = this.freeName('ExtGState');
+    this.added.ExtGState.set(key, state);
+    this.replaced.set(maskOf(old).asIndirect(), form);
+    this.change(index, `${serializeName(key)} gs`);
   }
 
   /** Streams that have not changed stay, and the others keep their places and their keys. */
@@ -82,7 +94,7 @@ export class ContentRewrite {
   writeAsForm(leftovers: Leftovers): PDFObject {
     const { ref, parsed } = this.source;
     const bytes = serializeContent(parsed);
-    const added = [...this.added.values()].map(xobject => xobject.asIndirect());
+    const added = Object.values(this.added).flatMap(list => [...list.values()].map(String));
     const write = () => {
       const form = streamLike(this.pdf, ref, bytes);
       this.writeResources(form);
@@ -100,18 +112,21 @@ export class ContentRewrite {
     this.touched.add(index);
   }
 
-  private freeName(): string {
-    let number = this.added.size;
-    while (this.added.has(NEW_NAME + number) || isPresent(lookUp(this.source, 'XObject', NEW_NAME + number))) number++;
+  private freeName(category: keyof typeof this.added): string {
+    const taken = this.added[category];
+    let number = taken.size;
+    while (taken.has(NEW_NAME + number) || isPresent(lookUp(this.source, category, NEW_NAME + number))) number++;
     return NEW_NAME + number;
   }
 
   private writeResources(holder: PDFObject): void {
-    if (!this.added.size && !this.replaced.size) return;
+    const longer = Object.entries(this.added).filter(([, added]) => added.size > 0);
+    if (!longer.length && !this.replaced.size) return;
     const resources = copyEntries(this.pdf, this.source.resources);
-    const xobjects = copyEntries(this.pdf, get(resources, 'XObject'));
-    for (const [name, xobject] of this.added) xobjects.put(name, xobject);
-    resources.put('XObject', xobjects);
+    for (const [category, added] of longer) {
+      const list = resources.put(category, copyEntries(this.pdf, get(resources, category)));
+      for (const [key, resource] of added) list.put(key, resource);
+    }
     holder.put('Resources', resources);
     pruneResources(this.pdf, holder);
   }

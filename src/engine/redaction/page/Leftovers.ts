@@ -1,9 +1,10 @@
 // What removed content leaves elsewhere in the document. Finding that takes a walk through all of it, so pages share one.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
-import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n } from '../../base/pdfObjects';
-import { DRAWING_CATEGORIES, drawingOf, usedNames } from '../../content/drawings';
-import { removeUndrawn } from '../../content/changing/pruneResources';
+import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n, subtypeOf } from '../../base/pdfObjects';
+import { drawingOf, usedNames } from '../../content/drawings';
+import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
+import { fieldNodes } from '../../forms/fieldTree';
 import { DESCRIPTION_KEYS } from './removeDescriptions';
 
 /** An element of the structure tree, with the number of the page that it or its nearest parent names, else 0. */
@@ -26,9 +27,14 @@ export class Leftovers {
   private readonly replaced = new Map<number, PDFObject | undefined>();
   /** "<number of the page or form> <marked-content id>"; and with the number 0, for tags that name no page. */
   private readonly sections = new Set<string>();
+  /** The same for those that drew nothing before, without the number 0. */
+  private readonly emptySections = new Set<string>();
   private readonly annotations = new Set<number>();
-  private readonly fonts = new Set<number>();
+  private readonly unused = new Set<number>();
+  /** By identity. Holding them keeps their addresses from being given to others. */
+  private readonly lists = new Map<number, PDFObject>();
   private annotationsOnPages?: Set<number>;
+  private strays?: PDFObject[];
   private readonly copies = new Map<string, unknown>();
 
   constructor(private readonly pdf: PDFDocument) {}
@@ -53,9 +59,24 @@ export class Leftovers {
       this.noteRemoved(get(get(drawing.resources, 'XObject'), name), drawing.resources);
   }
 
-  /** One with which a page no longer writes. */
-  noteFont(font: PDFObject): void {
-    if (font.isIndirect()) this.fonts.add(font.asIndirect());
+  /** A resource that leaves the lists, unless some page uses it. */
+  noteUnused(resource: PDFObject): void {
+    if (resource.isIndirect()) this.unused.add(resource.asIndirect());
+  }
+
+  /** The same for all that a form uses, at any depth. */
+  noteUsedBy(form: PDFObject): void {
+    const drawing = drawingOf(form, get(form, 'Resources'));
+    const usage = new Usage();
+    if (drawing) usage.read(drawing);
+    for (const number of usage.objects) if (number) this.unused.add(number);
+  }
+
+  /** Many pages may share one list of resources. */
+  isFirstLookAt(list: PDFObject): boolean {
+    if (this.lists.has(identityOf(list))) return false;
+    this.lists.set(identityOf(list), list);
+    return true;
   }
 
   /** As the pages were when this was first asked. */
@@ -67,8 +88,18 @@ export class Leftovers {
     return this.annotationsOnPages.has(identityOf(annotation));
   }
 
+  /** The form's widgets that no page lists: twins of those that show, or what another program has left behind. */
+  strayWidgets(): PDFObject[] {
+    this.strays ??= fieldNodes(this.pdf).filter(node => subtypeOf(node) === 'Widget' && !this.isOnPage(node));
+    return this.strays;
+  }
+
   noteSection(holder: PDFObject, id: number): void {
     this.sections.add(`${holder.asIndirect()} ${id}`).add(`0 ${id}`);
+  }
+
+  noteEmptySection(holder: PDFObject, id: number): void {
+    this.emptySections.add(`${holder.asIndirect()} ${id}`);
   }
 
   noteAnnotation(annotation: PDFObject): void {
@@ -76,8 +107,9 @@ export class Leftovers {
   }
 
   clear(): void {
-    const undrawn = removeUndrawn(this.pdf, new Set([...this.replaced.keys(), ...this.fonts]), DRAWING_CATEGORIES);
-    if (this.replaced.size + this.sections.size + this.annotations.size > 0) this.clearStructure(undrawn);
+    const undrawn = removeUndrawn(this.pdf, new Set([...this.replaced.keys(), ...this.unused]));
+    if (this.replaced.size + this.sections.size + this.emptySections.size + this.annotations.size > 0)
+      this.clearStructure(undrawn);
     // Whatever else may still lead to them, such as a button's icon or an editor's private data, finds nothing.
     for (const number of undrawn) if (number && this.replaced.has(number)) emptyDictionary(this.pdf.newIndirect(number));
   }
@@ -88,6 +120,8 @@ export class Leftovers {
     for (let tag = waiting.pop(); tag; tag = waiting.pop()) {
       const list = get(tag.element, 'K');
       const kids = list.isArray() ? elements(list) : [list];
+      const { page: tagPage } = tag;
+      if (kids.length > 0 && kids.every(kid => this.emptySections.has(sectionOf(kid, tagPage)))) stripTag(tag);
       for (const kid of kids) {
         const page = get(kid, 'Pg').asIndirect() || tag.page;
         if (isPresent(get(kid, 'S'))) {
@@ -105,11 +139,8 @@ export class Leftovers {
 
   /** `content` is a marked-content id, or a reference to marked content or to an object. */
   private hasLost(content: PDFObject, page: number): boolean {
-    if (content.isNumber()) return this.sections.has(`${page} ${n(content)}`);
     const object = get(content, 'Obj').asIndirect();
-    if (object) return this.annotations.has(object) || this.replaced.has(object);
-    const form = get(content, 'Stm').asIndirect();
-    return this.sections.has(`${form || page} ${n(get(content, 'MCID'), -1)}`);
+    return object ? this.annotations.has(object) || this.replaced.has(object) : this.sections.has(sectionOf(content, page));
   }
 
   private followReplacement(content: PDFObject, undrawn: Set<number>): void {
@@ -121,8 +152,16 @@ export class Leftovers {
   }
 }
 
+/** `content` is a marked-content id, or a reference to marked content. */
+function sectionOf(content: PDFObject, page: number): string {
+  const holder = get(content, 'Stm').asIndirect() || get(content, 'Pg').asIndirect() || page;
+  return `${holder} ${n(content.isNumber() ? content : get(content, 'MCID'), -1)}`;
+}
+
+function stripTag({ element }: Tag): void {
+  deleteEntries(element, key => key === 'T' || DESCRIPTION_KEYS.includes(key));
+}
+
 function stripWithParents(first: Tag): void {
-  for (let tag: Tag | undefined = first; tag; tag = tag.parent) {
-    deleteEntries(tag.element, key => key === 'T' || DESCRIPTION_KEYS.includes(key));
-  }
+  for (let tag: Tag | undefined = first; tag; tag = tag.parent) stripTag(tag);
 }

@@ -39,7 +39,7 @@ export function readExactly(pdf: PDFDocument, index: number, patches: Patch[]): 
   }
   const needsGlyphs = (box: Rect) => patches.some(patch => intersects(patch.box, box));
   try {
-    return interpretPage(pdf, index, { fallback: false, formsBorrow: true, adjustFont, needsGlyphs });
+    return interpretPage(pdf, index, { fallback: false, formsBorrow: true, entersMasks: true, adjustFont, needsGlyphs });
   } finally {
     scratch?.destroy();
   }

@@ -5,7 +5,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RedactionOptions } from '../../../shared/operations/redact';
 import type { Rect } from '../../base/geometry';
 import { deleteEntries } from '../../base/dictionaries';
-import { get, isPresent } from '../../base/pdfObjects';
+import { entries, get, isPresent } from '../../base/pdfObjects';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource } from '../../content/pageDetails';
 import { patchesOf, type Patch, type RedactionArea } from '../areas';
@@ -16,7 +16,7 @@ import { ContentRewrite } from './ContentRewrite';
 import { glyphsUnderMarks, type GlyphChoice } from './glyphsUnderMarks';
 import { withLeftovers, type Leftovers } from './Leftovers';
 import { readExactly } from './readExactly';
-import { removeDescriptions } from './removeDescriptions';
+import { emptySectionIds, removeDescriptions } from './removeDescriptions';
 import { keepTextClips, removeGlyphs, type Showing } from './removeGlyphs';
 import { removeLineArt } from './removeLineArt';
 import { removePaints } from './removePaints';
@@ -28,6 +28,8 @@ const BLACK: Colour = [0, 0, 0];
 export interface PageOptions extends Omit<RedactionOptions, 'overlayText'> {
   /** The colour that a picture's pixels get in place of white. */
   paper?: PaperChoice;
+  /** Nobody will see into the areas afterwards, as with black boxes. */
+  hidesAreas?: boolean;
 }
 
 export interface PageOutcome {
@@ -53,9 +55,11 @@ export function redactPage(
   const rewrites = rewritesOf(pdf, model);
   const job: PageJob = { model, patches, choose: glyphsUnderMarks(pdf, model, patches), options, leftovers };
   const repainted = [...rewrites.values()].flatMap(rewrite => removeContent(pdf, rewrite, job));
+  for (const rewrite of rewrites.values()) noteUnseen(page, rewrite, leftovers);
   writeAll(page, rewrites, leftovers, rewrite => {
     removePlacings(rewrite);
-    noteLosses(pdf, page, rewrite, leftovers);
+    const holders = sectionHolders(page, rewrite.source);
+    for (const id of removeDescriptions(pdf, page, rewrite)) for (const holder of holders) leftovers.noteSection(holder, id);
   });
   // Either may hold the whole page as it was.
   deleteEntries(page, key => key === 'Thumb' || key === 'PieceInfo');
@@ -78,7 +82,7 @@ type Rewrites = Map<ContentSource, ContentRewrite>;
 function readUnfolded(pdf: PDFDocument, index: number, patches: Patch[], leftovers: Leftovers): PageModel {
   const model = readExactly(pdf, index, patches);
   const rewrites = rewritesOf(pdf, model);
-  for (const rewrite of rewrites.values()) unfoldPatterns(pdf, rewrite, patches, model.userToPage);
+  unfoldPatterns(pdf, [...rewrites.values()], patches, model.userToPage);
   if (![...rewrites.values()].some(rewrite => rewrite.touched.size)) return model;
   writeAll(pdf.findPage(index), rewrites, leftovers);
   return readExactly(pdf, index, patches);
@@ -93,9 +97,14 @@ function writeAll(page: PDFObject, rewrites: Rewrites, leftovers: Leftovers, fin
     finish?.(rewrite);
     for (const [number, successor] of rewrite.replaced) leftovers.noteReplaced(number, successor);
     const { parent } = rewrite.source;
-    if (parent) rewrites.get(parent.source)!.drawInstead(parent.op, rewrite.writeAsForm(leftovers));
+    if (parent) takePlace(rewrites.get(parent.source)!, parent.op, rewrite.writeAsForm(leftovers));
     else rewrite.writeToPage(page);
   }
+}
+
+function takePlace(around: ContentRewrite, index: number, form: PDFObject): void {
+  if (around.operations[index]!.operator === 'gs') around.maskInstead(index, form);
+  else around.drawInstead(index, form);
 }
 
 function rewritesOf(pdf: PDFDocument, model: PageModel): Rewrites {
@@ -117,9 +126,9 @@ interface PageJob {
 function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, job: PageJob): Rect[] {
   const { model, patches, choose, options, leftovers } = job;
   const { userToPage } = model;
-  const { lineArt, images, paper } = options;
+  const { lineArt, images, paper, blackBoxes, hidesAreas = blackBoxes } = options;
   removeText(rewrite, choose);
-  if (lineArt !== 'none') removeLineArt(rewrite, { patches, method: lineArt, userToPage });
+  if (lineArt !== 'none') removeLineArt(rewrite, { patches, method: lineArt, userToPage, straightens: hidesAreas });
   return images === 'none' ? [] : removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers });
 }
 
@@ -135,11 +144,19 @@ function removeText(rewrite: ContentRewrite, choose: GlyphChoice): void {
   keepTextClips(rewrite.operations, showings);
 }
 
-function noteLosses(pdf: PDFDocument, page: PDFObject, rewrite: ContentRewrite, leftovers: Leftovers): void {
-  const { parent, ref } = rewrite.source;
-  for (const id of removeDescriptions(pdf, page, rewrite)) {
-    if (parent) leftovers.noteSection(ref, id);
-    // A form without a place of its own in the structure tree counts its sections among the page's.
-    if (!parent || !isPresent(get(ref, 'StructParents'))) leftovers.noteSection(page, id);
+/** Earlier edits leave pictures and forms that are listed and not drawn, and tags that describe what is no longer in them. */
+function noteUnseen(page: PDFObject, rewrite: ContentRewrite, leftovers: Leftovers): void {
+  const drawn = new Set([...rewrite.objects.values()].flatMap(({ object }) => ('objNum' in object ? object.objNum : [])));
+  const listed = get(rewrite.source.resources, 'XObject');
+  if (rewrite.source.parsed.warnings.length === 0 && leftovers.isFirstLookAt(listed)) {
+    for (const [, xobject] of entries(listed)) if (!drawn.has(xobject.asIndirect())) leftovers.noteUnused(xobject);
   }
+  const holders = sectionHolders(page, rewrite.source);
+  for (const id of emptySectionIds(rewrite)) for (const holder of holders) leftovers.noteEmptySection(holder, id);
+}
+
+/** A form without a place of its own in the structure tree counts its sections among the page's. */
+function sectionHolders(page: PDFObject, { parent, ref }: ContentSource): PDFObject[] {
+  if (!parent) return [page];
+  return isPresent(get(ref, 'StructParents')) ? [ref] : [ref, page];
 }

@@ -5,43 +5,71 @@ import { get, isPresent, n } from '../../base/pdfObjects';
 import { hasType, name, serializeValue } from '../../content/syntax/operands';
 import { STAMP_JSON_KEY, STAMP_KEY, STAMP_SPEC_KEY, TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
 import type { ContentOperation } from '../../content/syntax/parseContent';
+import { OBJECT_OPERATORS } from '../../content/syntax/vocabulary';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
+import { SHOWS } from './removeGlyphs';
 
-export const DESCRIPTION_KEYS = ['ActualText', 'Alt', 'E'];
+/** Headers and page numbers repeat their words under Contents. */
+export const DESCRIPTION_KEYS = ['ActualText', 'Alt', 'E', 'Contents'];
 
 /** Answers the marked-content ids of the sections that have lost something: the structure tree may describe them too. */
 export function removeDescriptions(pdf: PDFDocument, page: PDFObject, rewrite: ContentRewrite): number[] {
   const { ref, resources, parent } = rewrite.source;
-  const sections = touchedSections(rewrite);
+  const touched = sectionsAround(rewrite, index => rewrite.touched.has(index));
+  const sections = [...touched, ...emptySections(rewrite)];
   forgetTextBoxes(pdf, page, new Set(sections.map(({ operands }) => name(operands[0]))));
   if (parent) deleteEntries(get(get(ref, STAMP_KEY), STAMP_SPEC_KEY), key => key === STAMP_JSON_KEY);
-  return sections.flatMap(section => strip(section, resources) ?? []);
+  for (const section of sections) strip(section, resources);
+  return touched.flatMap(section => idOf(section, resources) ?? []);
+}
+
+/** Of the sections that draw nothing: an edit has deleted their content, or set it anew elsewhere. */
+export function emptySectionIds(rewrite: ContentRewrite): number[] {
+  return emptySections(rewrite).flatMap(section => idOf(section, rewrite.source.resources) ?? []);
+}
+
+function emptySections(rewrite: ContentRewrite): ContentOperation[] {
+  const { operations } = rewrite;
+  const drawing = new Set(sectionsAround(rewrite, index => draws(operations[index]!)));
+  return operations.filter(operation => operation.operator === 'BDC' && !drawing.has(operation));
+}
+
+function draws({ operator, operands }: ContentOperation): boolean {
+  if (!SHOWS.has(operator)) return OBJECT_OPERATORS.has(operator) && operator !== 'n';
+  return operands.flat().some(operand => hasType(operand, 'string') && operand.bytes.length > 0);
 }
 
 /** The operations that open them. */
-function touchedSections({ operations, touched }: ContentRewrite): ContentOperation[] {
+function sectionsAround({ operations }: ContentRewrite, counts: (index: number) => boolean): ContentOperation[] {
   const open: ContentOperation[] = [];
   const found = new Set<ContentOperation>();
   operations.forEach((operation, index) => {
     if (operation.operator === 'BMC' || operation.operator === 'BDC') open.push(operation);
     else if (operation.operator === 'EMC') open.pop();
-    else if (touched.has(index)) for (const section of open) found.add(section);
+    else if (open.length > 0 && counts(index)) for (const section of open) found.add(section);
   });
   return [...found];
 }
 
-/** Answers the section's marked-content id, if it has one. */
-function strip(section: ContentOperation, resources: PDFObject): number | undefined {
+function strip(section: ContentOperation, resources: PDFObject): void {
   const properties = section.operands[1];
-  if (hasType(properties, 'dict')) {
-    const removed = DESCRIPTION_KEYS.filter(key => properties.entries.delete(key));
-    if (removed.length) replaceOperation(section, `${section.operands.map(serializeValue).join(' ')} BDC`);
-    const id = properties.entries.get('MCID');
-    return typeof id === 'number' ? id : undefined;
-  }
-  const named = get(get(resources, 'Properties'), name(properties));
-  deleteEntries(named, key => DESCRIPTION_KEYS.includes(key));
-  return isPresent(get(named, 'MCID')) ? n(get(named, 'MCID')) : undefined;
+  deleteEntries(namedProperties(section, resources), key => DESCRIPTION_KEYS.includes(key));
+  if (!hasType(properties, 'dict')) return;
+  const removed = DESCRIPTION_KEYS.filter(key => properties.entries.delete(key));
+  if (removed.length) replaceOperation(section, `${section.operands.map(serializeValue).join(' ')} BDC`);
+}
+
+/** The section's marked-content id, if it has one. */
+function idOf(section: ContentOperation, resources: PDFObject): number | undefined {
+  const properties = section.operands[1];
+  const id = hasType(properties, 'dict')
+    ? properties.entries.get('MCID')
+    : n(get(namedProperties(section, resources), 'MCID'), -1);
+  return typeof id === 'number' && id >= 0 ? id : undefined;
+}
+
+function namedProperties({ operands }: ContentOperation, resources: PDFObject): PDFObject {
+  return get(get(resources, 'Properties'), name(operands[1]));
 }
 
 function forgetTextBoxes(pdf: PDFDocument, page: PDFObject, tags: Set<string>): void {

@@ -1,13 +1,21 @@
 // Takes line art out from under marks, figure by figure: one path may hold all the outlined letters of a line.
 import { bounds, concat, expand, IDENTITY, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
+import type { PathObject } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
+import { serializeNumber } from '../../content/syntax/operands';
 import type { ContentOperation } from '../../content/syntax/parseContent';
-import { covers, holds, intersects, mappedCorners, type Patch } from '../areas';
+import { covers, intersects, mappedCorners, type Patch } from '../areas';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 
-/** A subpath, with its points on the page as shown. */
+/** An operation that builds a path, with its points on the page as shown. */
+interface Segment {
+  operation: ContentOperation;
+  points: Point[];
+}
+
+/** A subpath, with the points of all its segments. */
 interface Figure {
-  operations: ContentOperation[];
+  segments: Segment[];
   points: Point[];
 }
 
@@ -15,9 +23,12 @@ export interface LineArtJob {
   patches: Patch[];
   method: 'covered' | 'touched';
   userToPage: Matrix;
+  /** What stays of a figure runs straight through the marks, which changes nothing beside them. */
+  straightens: boolean;
 }
 
 const BUILDS = new Set(['m', 'l', 'c', 'v', 'y', 'h', 're']);
+const DRAWS_ON = new Set(['l', 'c', 'v', 'y']);
 const ENDS = new Set(['S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*', 'n']);
 /** A clip of so few points is a frame, and tells nothing. */
 const FRAME_POINTS = 5;
@@ -49,13 +60,17 @@ function numbersOf({ operands }: ContentOperation): number[] {
 
 function addSegment(figures: Figure[], operation: ContentOperation, toPage: Matrix): void {
   const { operator } = operation;
-  if (operator === 'm' || operator === 're' || !figures.length) figures.push({ operations: [], points: [] });
-  const { operations, points } = figures.at(-1)!;
+  if (operator === 'm' || operator === 're' || !figures.length) figures.push({ segments: [], points: [] });
+  const points = pointsOf(operation, toPage);
+  figures.at(-1)!.segments.push({ operation, points });
+  figures.at(-1)!.points.push(...points);
+}
+
+function pointsOf(operation: ContentOperation, toPage: Matrix): Point[] {
   const values = numbersOf(operation);
   const [x = 0, y = 0, width = 0, height = 0] = values;
-  operations.push(operation);
-  if (operator === 're') points.push(...mappedCorners([x, y, x + width, y + height], toPage));
-  else for (let at = 0; at + 1 < values.length; at += 2) points.push(point([values[at]!, values[at + 1]!], toPage));
+  if (operation.operator === 're') return mappedCorners([x, y, x + width, y + height], toPage);
+  return Array.from({ length: values.length >> 1 }, (_, at) => point([values[2 * at]!, values[2 * at + 1]!], toPage));
 }
 
 /** `painted` is missing for a path that only clips. Answers whether anything went. */
@@ -72,17 +87,60 @@ function removeFigures(
   if (stopsPainting) replaceOperation(ending, clips ? 'n' : '');
   // A clip keeps what reaches beyond the marks: without it, other content would spread or vanish there.
   const taken = clips ? drawn.filter(figure => figure.points.length > FRAME_POINTS && isCovered(figure, 0, job)) : going;
-  for (const { operations } of taken) for (const operation of operations) replaceOperation(operation, '');
-  if (clips && taken.length > 0 && taken.length === drawn.length) replaceOperation(taken[0]!.operations[0]!, '0 0 0 0 re');
-  return going.length + taken.length > 0;
+  const stretches = job.straightens ? drawn.flatMap(figure => stretchesUnderMarks(figure, painted, job)) : [];
+  stretches.forEach(straighten);
+  for (const { segments } of taken) for (const { operation } of segments) replaceOperation(operation, '');
+  if (clips && taken.length > 0 && taken.length === drawn.length)
+    replaceOperation(taken[0]!.segments[0]!.operation, '0 0 0 0 re');
+  return going.length + taken.length + stretches.length > 0;
 }
 
-function paintedUnderMarks(figures: Figure[], { object }: ObjectDetail, job: LineArtJob): Figure[] {
+/**
+ * The runs of curves and lines that lie under one mark from end to end: a signature whose tail reaches beyond it.
+ * A dashed line keeps them, since its dashes beside the mark would shift.
+ */
+function stretchesUnderMarks({ segments, points }: Figure, painted: ObjectDetail | undefined, job: LineArtJob): Segment[][] {
+  if (points.length <= FRAME_POINTS || (isStroked(painted) && painted.before.dash.length > 0)) return [];
+  const reach = painted ? reachOf(painted, job) : 0;
+  const box = expand(bounds(points), 1);
+  const near = job.patches.filter(patch => intersects(patch.box, box));
+  const stretches: Segment[][] = [];
+  let around: Patch[] = [];
+  for (let at = 1; near.length > 0 && at < segments.length; at++) {
+    const [start, segment] = [segments[at - 1]!.points.at(-1), segments[at]!];
+    const isDrawnOn = start && DRAWS_ON.has(segment.operation.operator) && segment.points.length > 0;
+    const covering = (patches: Patch[]) =>
+      isDrawnOn ? patches.filter(patch => hides(patch, [start, ...segment.points], reach)) : [];
+    around = covering(around);
+    if (around.length > 0) stretches.at(-1)!.push(segment);
+    else if ((around = covering(near)).length > 0) stretches.push([segment]);
+  }
+  return stretches.filter(stretch => stretch.length > 1 || stretch[0]!.operation.operator !== 'l');
+}
+
+function straighten(stretch: Segment[]): void {
+  const last = stretch.at(-1)!.operation;
+  for (const { operation } of stretch) replaceOperation(operation, '');
+  replaceOperation(last, `${numbersOf(last).slice(-2).map(serializeNumber).join(' ')} l`);
+}
+
+function isStroked(painted: ObjectDetail | undefined): painted is ObjectDetail & { object: PathObject } {
+  return painted?.object.kind === 'path' && painted.object.paint.stroke;
+}
+
+/** How far the ink lies beside the path, on the page. */
+function reachOf(painted: ObjectDetail, { userToPage }: LineArtJob): number {
+  if (!isStroked(painted)) return 0;
+  const [a, b, c, d] = concat(painted.object.ctm, userToPage);
+  return (painted.object.lineWidth * Math.sqrt(Math.abs(a * d - b * c))) / 2;
+}
+
+function paintedUnderMarks(figures: Figure[], painted: ObjectDetail, job: LineArtJob): Figure[] {
+  const { object } = painted;
   const near = job.patches.filter(patch => intersects(patch.box, object.pageBBox));
   if (object.kind !== 'path' || !near.length) return [];
   if (object.clipBBox && isBoxCovered(object.clipBBox, job)) return figures;
-  const [a, b, c, d] = concat(object.ctm, job.userToPage);
-  const reach = object.paint.stroke ? (object.lineWidth * Math.sqrt(Math.abs(a * d - b * c))) / 2 : 0;
+  const reach = reachOf(painted, job);
   if (job.method === 'covered') return figures.filter(figure => isCovered(figure, reach, { ...job, patches: near }));
 
   const boxOf = (figure: Figure) => expand(bounds(figure.points), reach);
@@ -97,9 +155,11 @@ function boxPatch(box: Rect): Patch {
 }
 
 function isCovered({ points }: Figure, reach: number, { patches }: LineArtJob): boolean {
-  return patches.some(
-    patch => holds(patch, points[0]!) && covers(patch, points) && covers(boxPatch(expand(patch.box, -reach)), points),
-  );
+  return patches.some(patch => hides(patch, points, reach));
+}
+
+function hides(patch: Patch, points: Point[], reach: number): boolean {
+  return covers(patch, points) && covers(boxPatch(expand(patch.box, -reach)), points);
 }
 
 function isBoxCovered(box: Rect, { patches, userToPage }: LineArtJob): boolean {

@@ -1,13 +1,13 @@
-// A font, a pattern or a soft mask that painted only what was removed still holds it: the letters in their order, a picture.
+// A font, a pattern or a shading that painted only what was removed still holds it: the letters in their order, a picture.
 // Such a one is no longer chosen, so that it can leave the resources.
-import { get, identityOf, isPresent } from '../../base/pdfObjects';
+import { identityOf, isPresent } from '../../base/pdfObjects';
 import { name } from '../../content/syntax/operands';
-import { lookUp, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
+import { lookUp, type ContentSource } from '../../content/pageDetails';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 import type { Leftovers } from './Leftovers';
 import { paintsOf, type Paint } from './paints';
 
-const CHOOSES: Record<string, Paint['category'] | undefined> = { Tf: 'Font', scn: 'Pattern', SCN: 'Pattern', gs: 'ExtGState' };
+const CHOOSES: Record<string, Paint['category'] | undefined> = { Tf: 'Font', scn: 'Pattern', SCN: 'Pattern', sh: 'Shading' };
 
 /** `rewrites` are those of a whole page, since a form may paint with what the content around it has chosen. */
 export function removePaints(rewrites: ContentRewrite[], leftovers: Leftovers): void {
@@ -15,8 +15,7 @@ export function removePaints(rewrites: ContentRewrite[], leftovers: Leftovers): 
   for (const rewrite of rewrites) {
     for (const paint of distinctPaints(rewrite, true)) {
       const resource = lookUp(rewrite.source, paint.category, paint.name);
-      if (isPresent(paint.category === 'ExtGState' ? get(get(resource, 'SMask'), 'G') : resource))
-        unused.add(identityOf(resource));
+      if (isPresent(resource)) unused.add(identityOf(resource));
     }
   }
   for (const rewrite of rewrites) {
@@ -31,13 +30,8 @@ export function removePaints(rewrites: ContentRewrite[], leftovers: Leftovers): 
 /** Of the objects that have gone whole, or of all others. */
 function distinctPaints(rewrite: ContentRewrite, areGone: boolean): Paint[] {
   const details = [...rewrite.objects].filter(([index]) => rewrite.isGone(index) === areGone).map(([, detail]) => detail);
-  const paints = details.flatMap(areGone ? paintsOf : paintsInForce);
+  const paints = details.flatMap(paintsOf);
   return [...new Map(paints.map(paint => [`${paint.category}/${paint.name}`, paint])).values()];
-}
-
-/** A graphics state sets more than its mask, and that lasts when the mask has ended. */
-function paintsInForce(detail: ObjectDetail): Paint[] {
-  return [...paintsOf(detail), ...detail.before.extStates.map((state): Paint => ({ category: 'ExtGState', name: state }))];
 }
 
 function withParents(source: ContentSource): ContentSource[] {
@@ -51,7 +45,7 @@ function removeChoices({ operations, source }: ContentRewrite, unused: Set<numbe
     const resource = chosen && lookUp(source, category, chosen);
     if (!resource || !unused.has(identityOf(resource))) continue;
     replaceOperation(operation, '');
-    if (category === 'Font') leftovers.noteFont(resource);
-    else leftovers.noteRemoved(category === 'Pattern' ? resource : get(get(resource, 'SMask'), 'G'), source.resources);
+    if (category === 'Pattern') leftovers.noteRemoved(resource, source.resources);
+    else leftovers.noteUnused(resource);
   }
 }

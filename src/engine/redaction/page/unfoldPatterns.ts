@@ -4,7 +4,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { deleteEntries } from '../../base/dictionaries';
 import { concat, IDENTITY, invert, transformRect, translate, type Matrix, type Rect } from '../../base/geometry';
-import { get, matrixOf, n, rectOf, streamBytes } from '../../base/pdfObjects';
+import { get, identityOf, matrixOf, n, rectOf, streamBytes } from '../../base/pdfObjects';
 import { serializeNumber } from '../../content/syntax/operands';
 import { lookUp, type ObjectDetail } from '../../content/pageDetails';
 import { intersects, type Patch } from '../areas';
@@ -21,27 +21,54 @@ const PATTERN_KEYS = ['PatternType', 'PaintType', 'TilingType', 'XStep', 'YStep'
 /** A tile begins with the state in which a page does. */
 const FIRST_STATE = '0 g 0 G 1 w 0 J 0 j [] 0 d';
 
-export function unfoldPatterns(pdf: PDFDocument, rewrite: ContentRewrite, patches: Patch[], userToPage: Matrix): void {
-  for (const [index, detail] of rewrite.objects) {
-    const { object, before, source, hasClip } = detail;
-    if (object.kind !== 'path' || object.paint.stroke || hasClip) continue;
-    const patternName = patternOf(before.fillCommand);
-    const shown = object.clipBBox ?? object.bbox;
-    if (!patternName || !patches.some(patch => intersects(patch.box, transformRect(shown, userToPage)))) continue;
-    const pattern = lookUp(source, 'Pattern', patternName);
-    if (n(get(pattern, 'PaintType')) !== COLOURED || !holdsContent(pattern, source.resources, 1)) continue;
-    const places = attempt(() => tilePlaces(pattern, shown, detail));
-    if (!places?.length) continue;
+/** A shape that is filled with a pattern. */
+interface PatternFill {
+  rewrite: ContentRewrite;
+  detail: ObjectDetail;
+  pattern: PDFObject;
+}
 
-    const formName = rewrite.add(asForm(pdf, pattern, object.opacity.fill < 1));
-    const tiles = places.map(place => `q ${place.map(serializeNumber).join(' ')} cm ${formName} Do Q`);
-    const first = rewrite.operations[object.ops.first]!;
-    replaceOperation(
-      first,
-      `q ${first.operands.map(operand => serializeNumber(Number(operand) || 0)).join(' ')} ${first.operator}`,
-    );
-    rewrite.repaint(index, `${object.paint.evenOdd ? 'W*' : 'W'} n ${FIRST_STATE} ${tiles.join(' ')} Q`);
+/** Also the page's other fills with a pattern that lies under a mark: each of them would keep the whole tile in the file. */
+export function unfoldPatterns(pdf: PDFDocument, rewrites: ContentRewrite[], patches: Patch[], userToPage: Matrix): void {
+  const fills = rewrites.flatMap(patternFills);
+  const isMarked = ({ detail }: PatternFill) =>
+    patches.some(patch => intersects(patch.box, transformRect(shownBox(detail), userToPage)));
+  const marked = new Map(fills.filter(isMarked).map(fill => [identityOf(fill.pattern), fill]));
+  for (const [identity, { pattern, detail }] of marked) {
+    if (n(get(pattern, 'PaintType')) !== COLOURED || !holdsContent(pattern, detail.source.resources)) continue;
+    const forms = new Map<boolean, PDFObject>();
+    const formFor = (isTranslucent: boolean) => {
+      if (!forms.has(isTranslucent)) forms.set(isTranslucent, asForm(pdf, pattern, isTranslucent));
+      return forms.get(isTranslucent)!;
+    };
+    for (const fill of fills) if (identityOf(fill.pattern) === identity) unfold(fill, formFor);
   }
+}
+
+function patternFills(rewrite: ContentRewrite): PatternFill[] {
+  return [...rewrite.objects.values()].flatMap(detail => {
+    const { object, before, source, hasClip } = detail;
+    const patternName = object.kind === 'path' && !object.paint.stroke && !hasClip && patternOf(before.fillCommand);
+    return patternName ? { rewrite, detail, pattern: lookUp(source, 'Pattern', patternName) } : [];
+  });
+}
+
+function shownBox({ object }: ObjectDetail): Rect {
+  return object.clipBBox ?? object.bbox;
+}
+
+function unfold({ rewrite, detail, pattern }: PatternFill, formFor: (isTranslucent: boolean) => PDFObject): void {
+  const { object } = detail;
+  const places = attempt(() => tilePlaces(pattern, shownBox(detail), detail));
+  if (!places?.length || object.kind !== 'path') return;
+  const formName = rewrite.add(formFor(object.opacity.fill < 1));
+  const tiles = places.map(place => `q ${place.map(serializeNumber).join(' ')} cm ${formName} Do Q`);
+  const first = rewrite.operations[object.ops.first]!;
+  replaceOperation(
+    first,
+    `q ${first.operands.map(operand => serializeNumber(Number(operand) || 0)).join(' ')} ${first.operator}`,
+  );
+  rewrite.repaint(object.ops.last, `${object.paint.evenOdd ? 'W*' : 'W'} n ${FIRST_STATE} ${tiles.join(' ')} Q`);
 }
 
 /** The matrix of each tile that shows, from the space in which the shape is drawn. None when they are too many. */

@@ -6,7 +6,7 @@ import { get, isPresent, numbers } from '../../base/pdfObjects';
 import { WHITE, type Colour } from '../paintOver';
 import { streamLike } from '../streams';
 import { coveredSpans, isCoarse, type Span } from './coveredSpans';
-import { readSamples, rowLength, shownSamples, writeSamples, type Samples } from './samples';
+import { isWhole, readSamples, rowLength, shownSamples, writeSamples, type Samples } from './samples';
 
 export interface Blanking {
   /** Convex, in the picture's unit square with the origin at its first pixel. */
@@ -23,7 +23,7 @@ export interface BlankedPicture {
 }
 
 /** In a soft mask. */
-const TRANSPARENT: Colour = [0, 0, 0];
+export const TRANSPARENT: Colour = [0, 0, 0];
 /** Of 255: a colour that is off by no more in any part counts as reached. */
 const NEAR_ENOUGH = 6;
 
@@ -56,7 +56,7 @@ function blankSamples(pdf: PDFDocument, picture: PDFObject, blanking: Blanking, 
   for (const span of spans) fill(samples, span, values);
   return {
     picture: writeSamples(pdf, picture, samples, !blanking.paper),
-    showsPaper: isReached && !isCoarse(samples, blanking.size).includes(true),
+    showsPaper: isReached && isWhole(samples) && !isCoarse(samples, blanking.size).includes(true),
   };
 }
 
@@ -93,7 +93,7 @@ function fill(samples: Samples, { row, from, to }: Span, values: number[]): void
   for (let sample = from * components; sample < to * components; sample++) {
     const value = values[sample % components]!;
     const at = rowStart + Math.floor((sample * bits) / 8);
-    if (bits > 8) data.set([value >> 8, value], at);
+    if (bits > 8) [data[at], data[at + 1]] = [value >> 8, value];
     else {
       const shift = 8 - bits - ((sample * bits) % 8);
       data[at] = (data[at]! & ~((2 ** bits - 1) << shift)) | (value << shift);

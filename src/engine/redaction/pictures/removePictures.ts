@@ -6,7 +6,7 @@ import { covers, mappedCorners, touches, type Patch } from '../areas';
 import type { ContentRewrite } from '../page/ContentRewrite';
 import type { Leftovers } from '../page/Leftovers';
 import type { Colour } from '../paintOver';
-import { blankPicture, type Blanking } from './blankPicture';
+import { blankPicture, TRANSPARENT, type Blanking } from './blankPicture';
 import { inlineAsObject } from './inlineAsObject';
 
 /** Gets the bounds of a picture on the page. */
@@ -26,6 +26,7 @@ const FLIP: Matrix = [1, 0, 0, -1, 0, 1];
 
 /** Answers the bounds of those whose pixels have taken the paper's colour. */
 export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: PictureJob): Rect[] {
+  const { isInMask } = rewrite.source;
   const repainted: Rect[] = [];
   for (const [index, { object }] of rewrite.objects) {
     if (object.kind !== 'image' && object.kind !== 'inline-image') continue;
@@ -48,12 +49,12 @@ export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: P
     const blanking: Blanking = {
       shapes: near.map(patch => patch.corners.map(corner => point(corner, toPicture))),
       size: [Math.hypot(toPage[0], toPage[1]), Math.hypot(toPage[2], toPage[3])],
-      paper: job.paper?.(object.pageBBox),
+      paper: isInMask ? TRANSPARENT : job.paper?.(object.pageBBox),
     };
     const loss = JSON.stringify([picture.asIndirect(), blanking]);
     const blanked = job.leftovers.sharedCopy(loss, () => blankPicture(pdf, picture, blanking));
     if (blanked) rewrite.drawInstead(index, blanked.picture);
-    if (blanked?.showsPaper) repainted.push(object.pageBBox);
+    if (blanked?.showsPaper && !isInMask) repainted.push(object.pageBBox);
   }
   return repainted;
 }

@@ -11,7 +11,7 @@ export interface Samples {
   height: number;
   components: number;
   bits: number;
-  /** Each row begins with a byte. */
+  /** Each row begins with a byte. A broken picture has too few, and stays so: each reader shows the rest its own way. */
   data: Uint8Array;
   /** Set when the stream's own samples can't be had, and these are the picture as the library shows it. */
   shownIn?: 'DeviceGray' | 'DeviceRGB';
@@ -24,6 +24,8 @@ const SMALL_PICTURE = 200 * 200;
 const STANDARD_TABLE_SUM = 3688;
 
 export const rowLength = ({ width, components, bits }: Samples) => Math.ceil((width * components * bits) / 8);
+
+export const isWhole = (samples: Samples) => samples.data.length === rowLength(samples) * samples.height;
 
 function lastFilter(picture: PDFObject): string {
   const filter = get(picture, 'Filter');
@@ -44,11 +46,7 @@ export function readSamples(pdf: PDFDocument, picture: PDFObject): Samples {
     const length = rowLength(samples) * samples.height;
     // What lies behind the last row could be anything, and is left behind.
     if (samples.data.length > length && filter !== 'DCTDecode') return { ...samples, data: samples.data.subarray(0, length) };
-    if (samples.data.length === length) return samples;
-    if (!image.getImageMask()) return shownSamples(image);
-    const data = new Uint8Array(length);
-    data.set(samples.data.subarray(0, length));
-    return { ...samples, data };
+    return samples.data.length === length || filter !== 'DCTDecode' ? samples : shownSamples(image);
   });
 }
 
@@ -97,8 +95,9 @@ export function writeSamples(pdf: PDFDocument, old: PDFObject, samples: Samples,
   return picture;
 }
 
-function withoutLoss({ width, height, components, bits, data }: Samples): StoredData {
-  return components * bits === 1 ? packedBitmap(data, width, height) : deflated(data);
+function withoutLoss(samples: Samples): StoredData {
+  const { width, height, components, bits, data } = samples;
+  return components * bits === 1 && isWhole(samples) ? packedBitmap(data, width, height) : deflated(data);
 }
 
 function asJpeg({ width, height, components, data }: Samples, quality: number): StoredData {

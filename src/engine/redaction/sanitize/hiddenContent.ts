@@ -2,7 +2,7 @@
 // colours, matrices, clips and text positions that are set there.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { entries, get, latin, subtypeOf } from '../../base/pdfObjects';
-import { usedNames, type Drawing } from '../../content/drawings';
+import { CATEGORY_OF_OPERATOR, maskOf, usedNames, type Drawing } from '../../content/drawings';
 import { interpretDrawing } from '../../content/interpretPage';
 import { name } from '../../content/syntax/operands';
 import type { ContentSource } from '../../content/pageDetails';
@@ -89,9 +89,35 @@ export function stripHiddenContent(pdf: PDFDocument, drawing: Drawing, hidden: G
   }
   removeGlyphs(operations, showings);
   for (const id of removeDescriptions(pdf, holder, rewrite)) leftovers.noteSection(holder, id);
-  for (const index of indexes) if (MARKING.has(operations[index]!.operator)) replaceOperation(operations[index]!, '');
+  const enclosed = enclosedOperations(operations, indexes);
+  for (const index of indexes) {
+    const operation = operations[index]!;
+    const resource = namedResource(operation, resources);
+    for (const part of resource ? [resource, maskOf(resource)] : []) leftovers.noteUnused(part);
+    if (MARKING.has(operation.operator) || (resource && enclosed.has(index))) replaceOperation(operation, '');
+  }
 
   // Hidden content is hidden wherever a form is drawn, so the form itself changes.
   if (holder.isStream()) holder.writeStream(serializeContent(rewrite.source.parsed));
   else rewrite.writeToPage(holder);
+}
+
+/** The hidden operations between a q and a Q that are hidden with all between them: what they set reaches nothing that stays. */
+function enclosedOperations(operations: ContentOperation[], hidden: Set<number>): Set<number> {
+  const enclosed = new Set<number>();
+  let open: number[][] = [];
+  operations.forEach(({ operator }, index) => {
+    if (!hidden.has(index)) open = [];
+    else if (operator === 'q') open.push([]);
+    else if (operator === 'Q') for (const inner of open.pop() ?? []) enclosed.add(inner);
+    else open.at(-1)?.push(index);
+  });
+  return enclosed;
+}
+
+/** The font, pattern, graphics state and so on that an operation names. */
+function namedResource({ operator, operands }: ContentOperation, resources: PDFObject): PDFObject | undefined {
+  const category = CATEGORY_OF_OPERATOR[operator];
+  const key = name(operands.at(category === 'Font' ? 0 : -1));
+  return category && key ? get(get(resources, category), key) : undefined;
 }

@@ -1,7 +1,7 @@
 // Counts and removes what a document carries beside what its pages show.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SanitizeCounts, SanitizeKey, SanitizeOptions } from '../../../shared/sanitizeKinds';
-import { deleteEntries, dictionariesWith } from '../../base/dictionaries';
+import { deleteEntries, dictionariesWith, emptyDictionary } from '../../base/dictionaries';
 import {
   annotationsOf,
   catalogOf,
@@ -42,6 +42,7 @@ export function sanitizeDocument(pdf: PDFDocument, options: SanitizeOptions, isD
     findHiddenLayers(findings, hidden, inLayers);
   }
   for (const page of pages) findAnnotations(findings, page, reasonFor);
+  if (options.annotations) findStrayComments(findings, annotations);
 
   if (!isDryRun) withLeftovers(pdf, leftovers => findings.removals.forEach(remove => remove(leftovers)));
   return findings.counts;
@@ -66,6 +67,15 @@ function findAnnotations(
   findings.removals.push(leftovers => removeAnnotations(findings.pdf, page, chosen, leftovers));
 }
 
+/** Comments that another program took off their page, while tags or replies still lead to them. */
+function findStrayComments(findings: Findings, onPages: PDFObject[]): void {
+  const listed = new Set(onPages.map(identityOf));
+  for (const comment of dictionariesWith(findings.pdf, 'Rect')) {
+    const isComment = !['', ...NO_COMMENTS].includes(subtypeOf(comment)) && get(comment, 'Rect').isArray();
+    if (isComment && !listed.has(identityOf(comment))) findings.add('annotations', 1, () => emptyDictionary(comment));
+  }
+}
+
 function findMetadata(findings: Findings, pages: PDFObject[]): void {
   const { pdf } = findings;
   const info = get(pdf.getTrailer(), 'Info');
@@ -79,6 +89,9 @@ function findMetadata(findings: Findings, pages: PDFObject[]): void {
     if (value.isStream() && !['Image', 'Form'].includes(nameOf(get(value, 'Subtype'))))
       findings.addEntry('metadata', holder, 'Metadata');
   }
+  // A placed drawing may carry its editor's whole file.
+  for (const holder of dictionariesWith(pdf, 'PieceInfo'))
+    if (subtypeOf(holder) === 'Form') findings.addEntry('metadata', holder, 'PieceInfo');
 }
 
 /** A file under /AF counts when it is attached in no other way. */
