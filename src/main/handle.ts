@@ -2,8 +2,10 @@
 import type { z } from 'zod';
 import type { FileAnswer, Requests, Sender } from '../desktop/types';
 import { CHANNEL_PREFIX } from '../shared/bridgeMessages';
+import { REFUSED_CHOICES } from '../shared/errorCodes';
 import { requests, type Answer, type Channel, type Payload } from '../shared/requests';
 import { START_PAGE } from './installProtocol';
+import { plainFailure } from './plainFailure';
 
 type Result<C extends Channel> = Answer<C> | (Answer<C> extends ArrayBuffer ? FileAnswer : never);
 
@@ -13,9 +15,13 @@ export type Handle = <C extends Channel>(channel: C, run: (payload: Payload<C>) 
 /** `allowedId` answers the id of the application window's page, or nothing while there is no window. */
 export function createHandle(runtime: Requests, allowedId: () => number | undefined): Handle {
   return (channel, run) =>
-    runtime.handle(CHANNEL_PREFIX + channel, (payload, sender) => {
+    runtime.handle(CHANNEL_PREFIX + channel, async (payload, sender) => {
       assertIpcSender(sender, allowedId());
-      return run(parseIpcPayload(requests[channel].payload, payload) as Payload<typeof channel>);
+      try {
+        return await run(parseIpcPayload(requests[channel].payload, payload) as Payload<typeof channel>);
+      } catch (error) {
+        throw plainFailure(error);
+      }
     });
 }
 
@@ -23,10 +29,11 @@ function assertIpcSender({ pageId, url, isTopFrame }: Sender, allowedId: number 
   if (pageId !== allowedId || !isTopFrame || !url?.startsWith(START_PAGE)) throw new Error('Access denied.');
 }
 
-/** The page may show the failure, so the problems are listed as lines of text, not as the validator's JSON. */
+/** The validator's words are for developers, and stand behind a sentence for the user. A schema's own text is one already. */
 function parseIpcPayload(schema: z.ZodType, payload: unknown): unknown {
   const { success, data, error } = schema.safeParse(payload);
   if (success) return data;
   const problems = error.issues.map(({ path, message }) => (path.length ? `${message} (${path.join('.')})` : message));
-  throw new Error(problems.join('\n'));
+  const sentence = error.issues.find(({ message }) => message.endsWith('.'))?.message ?? REFUSED_CHOICES;
+  throw new Error(`${sentence} (${problems.join('; ')})`);
 }

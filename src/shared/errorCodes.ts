@@ -25,6 +25,9 @@ export const NOTHING_TO_FLATTEN = 'NOTHING_TO_FLATTEN';
 /** A sentence, so that whoever saves can show it as it is. */
 export const NO_MEMORY_TO_SAVE = 'There is not enough memory to save this document: remove a large attachment or some pages.';
 
+/** What the user is told of a request that the main process would not take. */
+export const REFUSED_CHOICES = 'That could not be done with these choices. Change them and try again.';
+
 /** The message of whatever was thrown. */
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);

@@ -64,9 +64,9 @@ test('Escape closes only what lies on top, and never reaches the window', async 
   await expect.poll(dialogCount).toBe(2);
   expect(await press('Tab', 'Escape')).toEqual(['Close dialog', 'Ask a question']);
 
-  // This button disables itself, and the focus falls out of the dialog.
+  // This button disables itself, and the dialog takes its focus.
   await button('Choose folder…').press('Enter');
-  await page.waitForFunction(() => document.activeElement === document.body);
+  await page.locator('[role="dialog"]:focus').waitFor();
   expect(await press('Escape')).toEqual(['Open dialog']);
   expect(await page.title()).not.toBe('Reached');
 });

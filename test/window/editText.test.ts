@@ -195,7 +195,8 @@ test('a shape and a paragraph are nudged and deleted together; text that fails t
   await button(page, 'Bookmarks').click();
   await button(page, 'Add bookmark for the current page').click();
   await page.getByLabel('Bookmark title').press('Enter');
-  await page.getByText('Unsaved changes').waitFor();
+  await button(page, 'History').click();
+  await button(page, 'Add bookmark').waitFor();
   await page.getByLabel('Line spacing').last().fill('16');
   await openEditor(window, RIGHT_COLUMN, 'other');
   expect(await wordsOf(await window.save())).toContain('2024!');

@@ -6,7 +6,6 @@ import { host } from '../state/host';
 import { useApp } from '../state/store';
 import { reportFailure } from '../state/ui';
 import { isTextField } from '../text-menu/textEntries';
-import { execute } from './execute';
 import { useFrame } from './frameStore';
 import { endPresentation } from './windowActions';
 
@@ -31,12 +30,15 @@ export function onWindowKey(event: KeyboardEvent): void {
   const commandId = host.keybindings.get(shortcut);
   if (!commandId || anyDialogOpen() || belongsToField(event, commandId)) return;
   event.preventDefault();
-  execute(commandId);
+  host.execute(commandId).catch(reportFailure);
 }
 
-function belongsToField({ target, ctrlKey, metaKey }: KeyboardEvent, commandId: string): boolean {
+function belongsToField({ key, target, ctrlKey, metaKey }: KeyboardEvent, commandId: string): boolean {
+  const isPlain = !ctrlKey && !metaKey;
+  // In a drop-down a letter goes to the entry that begins with it.
+  if (isPlain && key.length === 1 && target instanceof Element && target.closest('select')) return true;
   if (!isTextField(target)) return false;
-  if (!ctrlKey && !metaKey) return true;
+  if (isPlain) return true;
   // On macOS the application menu hands these to every field. Elsewhere a field has typing to undo, or asks by its mark.
   const hasOwnUndo = isMac() || target === typedIn || target.hasAttribute('data-own-undo');
   return hasOwnUndo && (commandId === 'view.undo' || commandId === 'view.redo');

@@ -1,6 +1,13 @@
 // Every way to a new tab: files, bytes that a tool has made, and recovery copies.
 import type { DocumentInfo } from '../../shared/documents';
-import { DAMAGED_FILE, PASSWORD_INCORRECT, PASSWORD_REQUIRED, UNSUPPORTED_FILE } from '../../shared/errorCodes';
+import {
+  DAMAGED_FILE,
+  hasCode,
+  messageOf,
+  PASSWORD_INCORRECT,
+  PASSWORD_REQUIRED,
+  UNSUPPORTED_FILE,
+} from '../../shared/errorCodes';
 import type { FileDescriptor, FileHandle, RecoveryEntry, ViewState } from '../../shared/files';
 import { Queue } from '../../shared/Queues';
 import { bridge } from '../bridge';
@@ -8,6 +15,7 @@ import { prepareWorker } from '../engine-client/windowWorkers';
 import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
+import { showWhileLong } from '../state/longWork';
 import { redactionPending } from '../state/sharedObjects';
 import { addTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -28,7 +36,9 @@ export async function openFiles(files: FileDescriptor[]): Promise<void> {
     failures.push(openFailureText(file.name, error));
     toast(failures.join(' ')); // a toast takes the place of the one before
   }
-  await Promise.all(files.map(file => openings.run(() => openFile(file)).catch(error => tell(file, error))));
+  await Promise.all(
+    files.map(file => openings.run(() => showWhileLong('Opening…', openFile(file))).catch(error => tell(file, error))),
+  );
 }
 
 export async function chooseAndOpenFiles(): Promise<void> {
@@ -95,7 +105,7 @@ async function openWithPassword(file: FileDescriptor, bytes: ArrayBuffer): Promi
       opened.docId = info.docId;
       return info;
     } catch (error) {
-      if (![PASSWORD_REQUIRED, PASSWORD_INCORRECT].some(code => errorText(error).includes(code))) throw error;
+      if (![PASSWORD_REQUIRED, PASSWORD_INCORRECT].some(code => hasCode(error, code))) throw error;
     }
     const answer = await askPassword(file.name, Boolean(password));
     if (answer === null) return null;
@@ -134,7 +144,7 @@ function openFailureText(name: string, error: unknown): string {
 
 /** A sentence for the failures that the engine tells by a code. */
 export function unreadableText(name: string, error: unknown): string | undefined {
-  const text = errorText(error);
+  const text = messageOf(error);
   if (text.includes(DAMAGED_FILE)) return `${name} is damaged and cannot be opened.`;
   if (text.includes(UNSUPPORTED_FILE)) return `${name} uses a newer kind of PDF that Pellix PDF cannot open yet.`;
   return undefined;

@@ -40,7 +40,7 @@ export const windowActions: Record<ActionName, () => unknown> = {
   sidebar: () => useApp.setState(({ sidebar }) => ({ sidebar: sidebar ? '' : 'Thumbnails' })),
   layout: onActiveTab(({ info, layout }) => setView(info.docId, { layout: NEXT_LAYOUT[layout] })),
   hand: () => useApp.setState(({ hand }) => ({ hand: !hand })),
-  presentation: beginPresentation,
+  presentation: onActiveTab(beginPresentation),
   marquee: () => armMarquee() && toast('Drag a rectangle over the area to zoom.'),
 };
 
@@ -56,9 +56,8 @@ function afterEdits(action: (docId: string) => Promise<unknown>): () => unknown 
   return onActiveTab(async ({ info: { docId } }) => (await settleEdits(docId)) && action(docId));
 }
 
-async function beginPresentation(): Promise<void> {
-  const tab = activeTab();
-  if (tab) setView(tab.info.docId, { layout: 'single' });
+async function beginPresentation(tab: DocumentTab): Promise<void> {
+  setView(tab.info.docId, { layout: 'single' });
   useApp.setState({ presentation: true });
   await bridge.window.fullscreen(true);
   setZoom('fit-page');

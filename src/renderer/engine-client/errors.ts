@@ -11,6 +11,7 @@ export const LOST_TEXT = 'This file could not be reopened. Close it and open it 
 export const CLOSED = 'Document is closed or unavailable.';
 export const ENGINE_FAILED = 'PDF engine failed.';
 export const UNEXPLAINED_TEXT = 'That could not be done. This part of the file may be damaged.';
+const STALE_OBJECT_TEXT = 'The page has changed. Select the object again.';
 export const TOO_COMPLEX_TEXT = 'This page is too complex to show.';
 export const NOT_SHOWN_TEXT =
   'Part of this page uses a newer kind of PDF that Pellix PDF cannot show yet. The file itself is not changed.';
@@ -64,12 +65,19 @@ export function wasLost(error: unknown): boolean {
   return messageOf(error) === LOST_TEXT;
 }
 
-/** MuPDF's own messages begin in lower case and have no full stop; the others are what the language says of a slip of ours. */
-const NO_SENTENCE = /^[a-z]+ [^.(]*(\(|$)|^Cannot (read|set|destructure) propert|is not (a function|iterable)/;
+const NO_SENTENCES = [
+  // MuPDF's own messages begin in lower case and have no full stop.
+  /^[a-z]+ [^.(]*(\(|$)/,
+  // What the language says of a slip of ours.
+  /^Cannot (read|set|destructure) propert|is not (a function|iterable|defined)|^Maximum call stack|^Offset is outside/,
+  // What the engine's own checks say, for developers.
+  /^(Expected|Invalid|Singular|Overlapping|Cannot) [^.(]*(\(|$)|was not (interpreted|resolved|created)/,
+];
 
 /** The error for the text of a worker's failure reply. */
 export function errorOfReply(text: string): Error {
-  if (NO_SENTENCE.test(text)) return new Error(UNEXPLAINED_TEXT, { cause: text });
+  if (text.startsWith('Unknown or stale object id')) return new Error(STALE_OBJECT_TEXT, { cause: text });
+  if (NO_SENTENCES.some(pattern => pattern.test(text))) return new Error(UNEXPLAINED_TEXT, { cause: text });
   return pageNotShown(text) ?? new Error(text || ENGINE_FAILED);
 }
 

@@ -44,6 +44,9 @@ test.each([
   ['cannot find page 7 in page tree (format error: cycle)', UNEXPLAINED_TEXT],
   ["Cannot read properties of undefined (reading 'get')", UNEXPLAINED_TEXT],
   ['The box is outside the page. (unknown font (F1); ... repeated 2 times...)', 'The box is outside the page.'],
+  ['Singular matrix', UNEXPLAINED_TEXT],
+  ['Invalid array length (a warning)', UNEXPLAINED_TEXT],
+  ['Unknown or stale object id: 3.1', 'The page has changed. Select the object again.'],
   ['my scan.pdf has no pages.', 'my scan.pdf has no pages.'],
 ])('of the failure %j the user reads %j', (reply, sentence) => {
   expect(errorText(errorOfReply(reply))).toBe(sentence);

@@ -45,6 +45,8 @@ export interface CommandSpec {
   /** Only shown, in the Ctrl form; the key itself is bound through `keybindings`. */
   shortcut?: string;
   enabled?(): boolean;
+  /** The sentence for someone who asks for it, in an open document, while it is not enabled. */
+  whyDisabled?(): string | undefined;
   /** For a switch or a tool: whether its button shows as pressed. Asked again when the store or the host changes. */
   pressed?(): boolean;
   run(): unknown;

@@ -38,6 +38,8 @@ export function ContextMenu({ x, y, onClose, children, label = 'Menu', className
     const options = { capture: true, signal: listening.signal };
     const onPress = (event: Event) => ref.current?.contains(event.target as Node) || close();
     const onKey = (event: KeyboardEvent) => {
+      // A shortcut goes on to the window, and must not leave the menu standing behind what it opens.
+      if ((event.ctrlKey || event.metaKey) && event.key.length === 1) return close();
       if (event.key !== 'Escape' && event.key !== 'Tab') return;
       event.preventDefault();
       event.stopPropagation();

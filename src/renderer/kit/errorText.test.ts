@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { errorText } from './errorText';
+import { errorText, WENT_WRONG } from './errorText';
 
 test.each([
   new Error('The file is read-only.'),
@@ -7,4 +7,13 @@ test.each([
   new Error("Error invoking remote method 'save-file': Error: The file is read-only."),
 ])('%s', error => {
   expect(errorText(error)).toBe('The file is read-only.');
+});
+
+test.each([
+  new Error('ENCRYPTION_DECISION_REQUIRED'),
+  new Error('DAMAGED_FILE: no objects found'),
+  new TypeError("Cannot read properties of undefined (reading 'id')"),
+  new DOMException('The source image could not be decoded.', 'InvalidStateError'),
+])('%s is not shown', error => {
+  expect(errorText(error)).toBe(WENT_WRONG);
 });

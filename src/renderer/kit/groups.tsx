@@ -35,7 +35,8 @@ export function SegmentedControl<Option extends string>({ label, options, value,
   return (
     <div role="group" aria-label={label} className="segmented">
       {options.map(option => (
-        <Button key={option} aria-pressed={option === value} onClick={() => onChange(option)}>
+        // The browser finds no name in a single letter that is styled as a first letter.
+        <Button key={option} aria-label={option} aria-pressed={option === value} onClick={() => onChange(option)}>
           <span>{option}</span>
         </Button>
       ))}

@@ -1,10 +1,11 @@
 // The window's road to the engine: calls go to the one engine client, and their change results reach the store.
 import { isOpResult, type DocumentInfo, type OpResult } from '../../shared/documents';
 import { createEngineClient } from '../engine-client/createEngineClient';
-import { isRead, type Invocation } from '../engine-client/operationClasses';
+import { isChange, isRead, type Invocation } from '../engine-client/operationClasses';
 import type { Engine } from '../engine-client/types';
 import { Listeners } from '../host/Listeners';
 import type { DocumentRef } from '../host/types';
+import { showWhileLong } from './longWork';
 import { documentRef, tabFor, updateInfo } from './store';
 import { reportFailure, toast } from './ui';
 
@@ -23,7 +24,9 @@ const callsUnderWay = new Map<Promise<unknown>, Invocation>();
 export const engine: Engine = {
   async call(method, args, options) {
     const answer = raw.call(method, args, options).finally(() => callsUnderWay.delete(answer));
-    callsUnderWay.set(answer, { method, args: { ...args } });
+    const call: Invocation = { method, args: { ...args } };
+    callsUnderWay.set(answer, call);
+    if (isChange({ ...call, internal: false })) void showWhileLong('Applying the change…', answer);
     const result = await answer;
     const { docId } = (args ?? {}) as { docId?: string };
     // The window reads the history after every change, so applying that answer would never end.

@@ -6,6 +6,7 @@ import { bridge } from '../../bridge';
 import { errorText } from '../../kit/errorText';
 import { engine } from '../../state/engine';
 import { host } from '../../state/host';
+import { showWhileLong } from '../../state/longWork';
 import { redactionPending, saveProtection } from '../../state/sharedObjects';
 import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
@@ -52,7 +53,7 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
   const stored = saveProtection.get(docId);
   const decision = stored ?? (tab.info.encrypted ? await askProtection(Boolean(tab.recoverySourceId)) : undefined);
   if (decision === null) return false;
-  return withoutRecoveryCopies(docId, () => write(tab, saveAs, decision));
+  return withoutRecoveryCopies(docId, () => showWhileLong('Saving…', write(tab, saveAs, decision)));
 }
 
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {

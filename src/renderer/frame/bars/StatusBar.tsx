@@ -4,8 +4,10 @@ import { useState } from 'react';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
 import { NumberInput } from '../../kit/inputs';
+import { useLongWork } from '../../state/longWork';
 import { activeTab, showPage, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
+import { useHasUnsavedWork } from '../../state/unsavedWork';
 import { focusViewer } from '../focusViewer';
 import { sizeText } from './sizeText';
 import './StatusBar.css';
@@ -13,9 +15,14 @@ import './StatusBar.css';
 export function StatusBar() {
   const tab = useApp(activeTab);
   const starting = useFrame(state => state.starting);
+  const work = useLongWork(({ works }) => works[0]?.label);
   return (
     <footer className="status-bar">
-      {tab ? <DocumentStatus tab={tab} /> : <span className="ready">{starting ? 'Opening…' : 'Ready'}</span>}
+      {tab ? (
+        <DocumentStatus tab={tab} work={work} />
+      ) : (
+        <span className="ready">{starting ? 'Opening…' : (work ?? 'Ready')}</span>
+      )}
       <span className="local">
         <ShieldCheck />
         Local workspace
@@ -24,8 +31,9 @@ export function StatusBar() {
   );
 }
 
-function DocumentStatus({ tab: { info, page, layout } }: { tab: DocumentTab }) {
-  const { docId, pages, pageCount, dirty } = info;
+function DocumentStatus({ tab: { info, page, layout }, work }: { tab: DocumentTab; work?: string }) {
+  const { docId, pages, pageCount } = info;
+  const isUnsaved = useHasUnsavedWork(docId);
   const shown = pages[page];
   return (
     <>
@@ -39,8 +47,11 @@ function DocumentStatus({ tab: { info, page, layout } }: { tab: DocumentTab }) {
         </IconButton>
       </span>
       {shown && <span>{sizeText(shown.width, shown.height)}</span>}
+      <span className="work" aria-live="polite">
+        {work}
+      </span>
       <span className="layout">{layout.replace('-', ' ')}</span>
-      <span>{dirty ? 'Unsaved changes' : 'All changes saved'}</span>
+      <span>{isUnsaved ? 'Unsaved changes' : 'All changes saved'}</span>
     </>
   );
 }

@@ -11,6 +11,7 @@ import { reportFailure } from '../../state/ui';
 import { focusViewer } from '../focusViewer';
 import './TabStrip.css';
 import { useResize } from '../../kit/useResize';
+import { useHasUnsavedWork } from '../../state/unsavedWork';
 
 /** The drag's data is the document id. */
 const TAB_DRAG = 'application/x-pellix-tab';
@@ -54,7 +55,7 @@ function markHiddenEnds(strip: HTMLElement): void {
 
 function DocumentTab({ docId, selected }: { docId: string; selected: boolean }) {
   const name = useApp(state => tabFor(docId, state)?.file.name);
-  const dirty = useApp(state => tabFor(docId, state)?.info.dirty);
+  const isUnsaved = useHasUnsavedWork(docId);
   const close = () => closeTab(docId).catch(reportFailure);
   return (
     <div
@@ -76,7 +77,7 @@ function DocumentTab({ docId, selected }: { docId: string; selected: boolean }) 
       <span className="cut" title={name}>
         {name}
       </span>
-      {dirty && <span className="dirty" role="img" aria-label="Unsaved changes" />}
+      {isUnsaved && <span className="dirty" role="img" aria-label="Unsaved changes" />}
       <IconButton
         label={`Close ${name}`}
         tabIndex={selected ? 0 : -1}

@@ -53,8 +53,15 @@ export function CommandPalette() {
           onKeyDown={onKeyDown}
         />
         <ul id={listId} role="listbox" aria-label="Commands" className="list" tabIndex={-1} hidden={commands.length === 0}>
-          {commands.map(({ id, title, shortcut, icon: Picture = List }, index) => (
-            <li key={id} id={listId + index} role="option" aria-selected={index === chosen} onClick={() => run(id)}>
+          {commands.map(({ id, title, shortcut, enabled, icon: Picture = List }, index) => (
+            <li
+              key={id}
+              id={listId + index}
+              role="option"
+              aria-selected={index === chosen}
+              aria-disabled={enabled?.() === false}
+              onClick={() => run(id)}
+            >
               <Picture />
               <span className="cut">{title}</span>
               {shortcut && <span className="shortcut">{keys(shortcut)}</span>}

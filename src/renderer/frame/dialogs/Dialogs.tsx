@@ -16,10 +16,10 @@ import { SettingsDialog } from './SettingsDialog';
 export function Dialogs() {
   const { settingsOpen, aboutOpen, palette, recoveries, lostWork, printing } = useFrame();
   const { request, toast } = useUI();
-  // A dialog gives the focus back to where it was, which is nowhere when the first document came while it was open.
+  // A dialog gives the focus back to where it was, which may be gone: an editor that closed, or the start screen.
   useEffect(() => {
     if (document.activeElement === document.body) focusViewer();
-  }, [request, recoveries, lostWork]);
+  }, [request, recoveries, lostWork, palette]);
   return (
     <>
       {settingsOpen && <SettingsDialog />}

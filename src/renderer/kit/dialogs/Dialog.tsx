@@ -16,7 +16,10 @@ interface DialogProps {
   className?: string;
 }
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'target' | 'preventDefault' | 'stopPropagation'>;
+type KeyPress = Pick<
+  KeyboardEvent,
+  'key' | 'shiftKey' | 'repeat' | 'defaultPrevented' | 'target' | 'preventDefault' | 'stopPropagation'
+>;
 
 /** While this holds, the window's own keys stand back. */
 export function anyDialogOpen(): boolean {
@@ -28,9 +31,11 @@ export function Dialog({ title, onClose, children, wide, top, className }: Dialo
   const ref = useRef<HTMLDivElement>(null);
   useFocusReturn(ref);
   useLayoutEffect(() => takeFocus(ref.current!), []);
+  useEffect(() => holdFocus(ref.current!), []);
 
   function onKeyDown(event: KeyPress): void {
     if (event.key === 'Tab') keepFocusInside(ref.current!, event);
+    if (event.key === 'Enter' && !event.repeat && !event.defaultPrevented) finishOnEnter(ref.current!, event);
     if (event.key !== 'Escape') return;
     event.stopPropagation();
     // In the open list of a select, Escape closes only that list.
@@ -82,6 +87,29 @@ function takeFocus(dialog: HTMLElement): void {
   if (dialog.contains(document.activeElement)) return;
   const [closeButton, firstOfContent] = tabStops(dialog);
   (firstOfContent ?? closeButton)?.focus();
+}
+
+/** The dialog itself takes the focus of a control that goes or is disabled, and gives it back when that is enabled again. */
+function holdFocus(dialog: HTMLElement): () => void {
+  let last = document.activeElement;
+  dialog.addEventListener('focusin', ({ target }) => {
+    if (target !== dialog) last = target as Element;
+  });
+  const observer = new MutationObserver(() => {
+    if (!document.activeElement?.matches('body, :disabled, .dialog') || !isTopmost(dialog)) return;
+    (tabStops(dialog).find(stop => stop === last) ?? dialog).focus({ preventScroll: true });
+  });
+  observer.observe(dialog, { subtree: true, childList: true, attributeFilter: ['disabled'] });
+  return () => observer.disconnect();
+}
+
+/** Enter presses the finishing button, as the browser does for the fields of a form. */
+function finishOnEnter(dialog: HTMLElement, event: KeyPress): void {
+  const from = event.target as Element;
+  const isLooseField = dialog.contains(from) && from.matches('input:not(form *, [type="color"])');
+  if (from !== dialog && !isLooseField) return;
+  event.preventDefault();
+  dialog.querySelector<HTMLElement>('footer .primary')?.click();
 }
 
 function keepFocusInside(dialog: HTMLElement, event: KeyPress): void {

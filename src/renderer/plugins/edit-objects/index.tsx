@@ -1,8 +1,8 @@
 // Edit mode's tools for pictures, paths, forms and shadings.
-import { Crop, ImagePlus, Replace, SlidersHorizontal } from 'lucide-react';
+import { Crop, ImagePlus, MousePointer2, Replace, SlidersHorizontal } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { definePlugin } from '../../host/definePlugin';
-import type { CommandSpec, Dispose } from '../../host/types';
+import type { CommandSpec, Dispose, PluginContext } from '../../host/types';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { host } from '../../state/host';
 import { useApp } from '../../state/store';
@@ -11,6 +11,11 @@ import { kinds } from './objectItems';
 import { objectProvider } from './objectProvider';
 import { ObjectsController } from './ObjectsController';
 import { addPicture, beginCrop, cancelCrop, firstPicture, pastePicture, replacePicture } from './pictureActions';
+
+const SELECTION_KEYS = [
+  { id: 'objects.selectNext', title: 'Select next object', shortcut: 'N', step: 1 },
+  { id: 'objects.selectPrevious', title: 'Select previous object', shortcut: 'Shift+N', step: -1 },
+] as const;
 
 const ObjectInspector = lazy(async () => ({ default: (await import('./inspector/ObjectInspector')).ObjectInspector }));
 
@@ -34,6 +39,7 @@ export default definePlugin({
       context.commands.register(command);
       context.toolbar.addItem('Edit', { id: command.id, command: command.id });
     }
+    registerSelectionKeys(context);
     const stopListening = listenToWindow(controller);
     return () => {
       stopFollowing();
@@ -44,27 +50,31 @@ export default definePlugin({
 
 function commands(controller: ObjectsController): CommandSpec[] {
   const { documents, ui } = controller.context;
-  const allowsOne = (capability: 'replace' | 'crop') => controller.own().length === 1 && !controller.reason(capability);
+  function onOnePicture(capability: 'replace' | 'crop'): Pick<CommandSpec, 'enabled' | 'whyDisabled'> {
+    const whyDisabled = () => (controller.own().length === 1 ? controller.reason(capability) : 'Select one image first.');
+    return { enabled: () => !whyDisabled(), whyDisabled };
+  }
   return [
     {
       id: 'objects.add',
       title: 'Add image',
       icon: ImagePlus,
       enabled: () => documents.active() !== null && !controller.state.crop,
+      whyDisabled: () => 'Apply or cancel the crop first.',
       run: () => controller.run(() => addPicture(controller)),
     },
     {
       id: 'objects.replace',
       title: 'Replace image',
       icon: Replace,
-      enabled: () => allowsOne('replace'),
+      ...onOnePicture('replace'),
       run: () => controller.run(() => replacePicture(controller)),
     },
     {
       id: 'objects.crop',
       title: 'Crop image',
       icon: Crop,
-      enabled: () => allowsOne('crop'),
+      ...onOnePicture('crop'),
       run: () => controller.run(() => beginCrop(controller)),
     },
     {
@@ -72,12 +82,26 @@ function commands(controller: ObjectsController): CommandSpec[] {
       title: 'Object actions',
       icon: SlidersHorizontal,
       enabled: () => controller.own().length > 0,
+      whyDisabled: () => 'Select an object first.',
       async run() {
         const { ObjectActionsDialog } = await import('./inspector/ObjectActions');
         await ui.dialog(<ObjectActionsDialog controller={controller} />, 'Object actions');
       },
     },
   ];
+}
+
+function registerSelectionKeys({ commands, documents, keybindings }: PluginContext): void {
+  for (const { step, ...command } of SELECTION_KEYS) {
+    commands.register({
+      ...command,
+      icon: MousePointer2,
+      enabled: () => documents.active() !== null && useApp.getState().mode === 'Edit',
+      whyDisabled: () => 'Text and objects are selected in Edit mode.',
+      run: async () => (await import('../../viewer/edit-overlay/selectByKey')).selectNeighbour(step),
+    });
+    keybindings.register(command.shortcut, command.id);
+  }
 }
 
 function followWindow(controller: ObjectsController): Dispose {

@@ -46,6 +46,7 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
     // Who gathers several things means to move them, and an editor would take the arrow keys.
     onActivate([item], page) {
       if (item && selection.get().length === 1) void openAfterClick(item as ParagraphItem, page, lastHit);
+      lastHit = undefined;
     },
 
     async onTransform(items, matrix, page) {

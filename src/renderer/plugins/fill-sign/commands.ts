@@ -23,6 +23,7 @@ export function commands(context: PluginContext): CommandSpec[] {
     const { docId, widgets } = useForms.getState();
     return docId === activeId() && widgets.some(holdsValue);
   }
+  const onFields = { enabled: hasFields, whyDisabled: () => 'This document has no form fields.' };
   const asking = (action: keyof typeof import('./questions')) => async () => {
     const docId = activeId()!;
     await (await import('./questions'))[action](context, docId);
@@ -41,8 +42,8 @@ export function commands(context: PluginContext): CommandSpec[] {
     { id: 'fillsign.cross', title: 'Cross', icon: X, ...placing('cross') },
     { id: 'fillsign.dot', title: 'Dot', icon: Dot, ...placing('dot') },
     { id: 'fillsign.highlight', title: 'Highlight fields', icon: SquareDashed, run: toggleHighlight },
-    { id: 'fillsign.reset', title: 'Reset form', icon: RotateCcw, enabled: hasFields, run: asking('askAndReset') },
-    { id: 'fillsign.flattenForm', title: 'Flatten form', icon: Layers, enabled: hasFields, run: asking('askAndFlattenForm') },
+    { id: 'fillsign.reset', title: 'Reset form', icon: RotateCcw, ...onFields, run: asking('askAndReset') },
+    { id: 'fillsign.flattenForm', title: 'Flatten form', icon: Layers, ...onFields, run: asking('askAndFlattenForm') },
     {
       id: 'fillsign.flattenItems',
       title: 'Flatten signatures and text',

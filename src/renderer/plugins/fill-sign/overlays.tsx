@@ -54,7 +54,7 @@ function PlaceOverlay({ page, placement }: { page: PageGeometry; placement: Plac
       onHover={setHover}
       onBackgroundMove={point => setHover(point)}
       onLeave={() => setHover(undefined)}
-      onBackgroundUp={point => placeAt(page, placement, point)}
+      onPlace={point => placeAt(page, placement, point)}
     >
       {hover && (
         <div

@@ -1,7 +1,7 @@
 // How the page tools word counts, page ranges and failures.
-import { messageOf, NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
+import { messageOf, NOTHING_TO_REMOVE, REFUSED_CHOICES } from '../../../shared/errorCodes';
 import { ascending, parsePageRange } from '../../../shared/pages/pageRange';
-import { errorText } from '../../kit/errorText';
+import { bareMessage, errorText, WENT_WRONG } from '../../kit/errorText';
 
 /** A count with its digits grouped, and its noun: "1 page", "1,204 pages". */
 export function groupedPlural(count: number, one: string, many = `${one}s`): string {
@@ -34,9 +34,9 @@ const SCHEMA_REPORT = /^\$?ZodError|"code"\s*:\s*"/;
 
 /** One sentence for a toast or a dialog. */
 export function friendlyError(error: unknown): string {
-  const text = withoutErrorPrefixes(errorText(withoutErrorPrefixes(messageOf(error))));
-  if (SCHEMA_REPORT.test(text)) return 'That could not be done with these choices. Change them and try again.';
+  const text = withoutErrorPrefixes(bareMessage(withoutErrorPrefixes(messageOf(error))));
+  if (SCHEMA_REPORT.test(text)) return REFUSED_CHOICES;
   if (text.includes(NOTHING_TO_REMOVE)) return 'There is nothing to remove on these pages.';
   if (text.includes('PASSWORD')) return 'This file is protected with a password.';
-  return text || 'The pages could not be changed.';
+  return text && errorText(error) !== WENT_WRONG ? text : 'The pages could not be changed.';
 }

@@ -12,6 +12,7 @@ import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelectio
 import { GesturePreview } from './GesturePreview';
 import { bandOf, translation } from './gestures';
 import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
+import { activateItem } from './selectByKey';
 import { boundsOf } from './selectionItems';
 import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
 import { useGesture } from './useGesture';
@@ -47,6 +48,8 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       cancel();
       return host.ctx.selection.set([]);
     }
+    if (event.key === 'Enter' && event.target === event.currentTarget && selected.length === 1 && !host.activeTool)
+      return reporting(reportFailure, () => activateItem(page, selected[0]!));
     const step = arrowStep(page, event);
     if (selected.length === 0 || !(step || isDeleteKey(event))) return;
     event.preventDefault();

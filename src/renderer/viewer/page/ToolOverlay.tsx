@@ -1,24 +1,26 @@
 // The surface through which the active tool draws on a page and gets the pointer.
-import { memo, type PointerEvent } from 'react';
-import type { Point } from '../../../shared/pageSpaces';
-import { viewPointToPage } from '../../geometry';
+import { memo, useRef } from 'react';
 import type { PageGeometry } from '../../host/types';
 import { PluginBoundary } from '../../kit/PluginBoundary';
 import { host, useHostVersion } from '../../state/host';
 import { reportFailure } from '../../state/ui';
+import { pointOnPage } from '../edit-overlay/pageInput';
+import { useEnterAsClick } from '../input/useEnterAsClick';
 
 export const ToolOverlay = memo(function ToolOverlay({ page, scale }: { page: PageGeometry; scale: number }) {
   useHostVersion();
   const tool = host.activeTool === null ? undefined : host.tools.get(host.activeTool);
+  const element = useRef<HTMLDivElement>(null);
+  const pointOf = (place: { clientX: number; clientY: number }) => pointOnPage(page, element.current!, scale, place);
+  useEnterAsClick(element, place => {
+    tool?.onPointerDown?.(page, pointOf(place));
+    tool?.onPointerUp?.(page, pointOf(place));
+  });
   if (!tool) return null;
-
-  function pointOf({ clientX, clientY, currentTarget }: PointerEvent): Point<'page'> {
-    const { left, top } = currentTarget.getBoundingClientRect();
-    return viewPointToPage(page, [(clientX - left) / scale, (clientY - top) / scale]);
-  }
 
   return (
     <div
+      ref={element}
       className="tool-overlay"
       style={{ cursor: tool.cursor }}
       onPointerDown={press => {

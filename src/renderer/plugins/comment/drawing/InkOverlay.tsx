@@ -6,6 +6,7 @@ import type { PageGeometry } from '../../../host/types';
 import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
 import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
 import { createAnnotation } from '../../../services/annotations/store/changes';
+import { useUnsavedMark } from '../../../state/unsavedWork';
 import { styleOf } from '../tools/toolStore';
 import { previewPen } from './placing';
 import { inkLine, inkSpec, type InkStroke } from './shapes';
@@ -30,6 +31,7 @@ export function InkOverlay({ page }: { page: PageGeometry }) {
     return made;
   }
   useHeldEdit(page.docId, commit);
+  useUnsavedMark(page.docId, shown.length > 0);
 
   function begin(point: Point<'shown'>, { pressure }: PointerEvent): void {
     clearTimeout(timer.current);

@@ -30,7 +30,7 @@ export function StampOverlay({ page }: { page: PageGeometry }) {
     });
   }
   return (
-    <AnnotLayer page={page} capture onHover={setHover} onLeave={() => setHover(undefined)} onBackgroundUp={placeAt}>
+    <AnnotLayer page={page} capture onHover={setHover} onLeave={() => setHover(undefined)} onPlace={placeAt}>
       {hover && (
         <div className="comment-stamp-ghost" style={pctRect(page, rectAround(hover, ...STAMP_SIZE))}>
           {stamp.label}

@@ -26,7 +26,7 @@ export function ClickDraftOverlay({ page, tool }: { page: PageGeometry; tool: 'n
     const spec = { intent: 'FreeTextTypeWriter', fontSize, textColor: color, borderWidth: 0 };
     beginDraft(page, { kind: 'freetext', point: [x, y - 0.7 * fontSize], spec });
   }
-  return <AnnotLayer page={page} capture onBackgroundUp={begin} />;
+  return <AnnotLayer page={page} capture onPlace={begin} />;
 }
 
 export function CalloutOverlay({ page }: { page: PageGeometry }) {

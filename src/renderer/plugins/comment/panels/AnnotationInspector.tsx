@@ -23,10 +23,8 @@ function datesOf({ created, modified }: Annotation): string {
 }
 
 function Properties({ item }: { item: Annotation }) {
-  const text = useHeldText(item.docId, item.contents, typed => changeText(item, typed, 'Edit comment'));
-  const author = useHeldText(item.docId, item.author, typed =>
-    updateAnnotation(item, { author: typed }, 'Change comment author'),
-  );
+  const text = useHeldText(item, 'contents', typed => changeText(item, typed, 'Edit comment'));
+  const author = useHeldText(item, 'author', typed => updateAnnotation(item, { author: typed }, 'Change comment author'));
   const isTextBox = item.type === 'FreeText';
   return (
     <>

@@ -54,7 +54,7 @@ function scrollIntoView(element: HTMLElement | null): void {
 }
 
 function OpenComment({ item }: { item: Annotation }) {
-  const { field, commit } = useHeldText(item.docId, item.contents, text => changeText(item, text, 'Edit comment'));
+  const { field, commit } = useHeldText(item, 'contents', text => changeText(item, text, 'Edit comment'));
   return (
     <div ref={scrollIntoView} className="comment-details">
       <small className="muted">{when(item.modified || item.created)}</small>

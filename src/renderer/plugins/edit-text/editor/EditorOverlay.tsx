@@ -1,10 +1,11 @@
 // A page's open editor: the page without the paragraph, and on it the editable frame with its grip and its bar.
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { fullViewMatrix, pctRect, transformPoint } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { rgbToHex } from '../../../kit/colors';
 import { tabFor, useApp } from '../../../state/store';
+import { useUnsavedMark } from '../../../state/unsavedWork';
 import { CSS_DPI } from '../../../viewer/layout/rows';
 import { useBarPlace } from '../bar-placement/useBarPlace';
 import { declareBundledFaces, fontLook, fontStack } from '../fonts/editorFaces';
@@ -54,6 +55,10 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
     grows ? frame.current!.offsetWidth / scale : width,
   );
 
+  const [wasTypedIn, setWasTypedIn] = useState(session.content !== session.original);
+  // A new box counts as changed from the start, but is dropped while it is empty.
+  useUnsavedMark(page.docId, wasTypedIn || (session.dirty && !session.box));
+
   function lookOf(style: TextStyle): Look {
     const { weight, style: slant } = fontLook(style);
     return {
@@ -76,6 +81,7 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
       lookOf: marks => lookNow({ ...session.style, ...marks }),
       fitLines: () => fitNow(),
       onEdit() {
+        setWasTypedIn(true);
         placeBarSoon();
         planFonts(editing, session);
       },

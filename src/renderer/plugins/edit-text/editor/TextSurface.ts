@@ -7,8 +7,8 @@ import { copyText, pastedText } from './clipboardText';
 import { drawLines, select, selectedRange, shownText, type Look } from './editorNodes';
 import { marksAt, plainText, replaced, retyped, sliced, type Marks, type StyledText, type TextRange } from './styledText';
 
-/** All other keys stay in the editor. Saving applies it first. */
-const SAVING_KEYS = ['ctrl+s', 'ctrl+shift+s'];
+/** Saving and the command palette, which apply the editor as their buttons do. All other keys stay in it. */
+const WINDOW_KEYS = ['ctrl+s', 'ctrl+shift+s', 'ctrl+k'];
 
 interface SurfaceOwner {
   lookOf(marks: Marks): Look;
@@ -93,11 +93,12 @@ export class TextSurface {
   }
 
   private onKeyDown(event: KeyboardEvent): void {
-    if (!SAVING_KEYS.includes(shortcutForEvent(event))) event.stopPropagation();
+    if (!WINDOW_KEYS.includes(shortcutForEvent(event))) event.stopPropagation();
     if (event.isComposing || this.isComposing) return;
     const actions: Record<string, () => unknown> = {
       escape: () => this.owner.onCancel(),
       'ctrl+enter': () => this.session.commit(),
+      'ctrl+k': () => this.session.commit(),
       'ctrl+b': () => this.owner.onToggle('bold'),
       'ctrl+i': () => this.owner.onToggle('italic'),
       'ctrl+z': () => this.travel(this.past, this.future),

@@ -32,7 +32,7 @@ export function NewNotePopup({ page, draft }: { page: PageGeometry; draft: Annot
 }
 
 export function NotePopup({ page, item }: { page: PageGeometry; item: Annotation }) {
-  const { field, commit } = useHeldText(item.docId, item.contents, text => changeText(item, text, 'Edit note'));
+  const { field, commit } = useHeldText(item, 'contents', text => changeText(item, text, 'Edit note'));
   const close = () => useAnnots.setState({ popup: null });
   const author = authorName();
   return (

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { create } from 'zustand';
 import { Button } from '../../../kit/Button';
 import { holdEdit } from '../../../state/pendingEdits';
+import { useUnsavedMark } from '../../../state/unsavedWork';
 import { repliesTo, useAnnots, type AnnotRef } from '../store/annotationStore';
 import { replyToAnnotation } from '../store/changes';
 import { when } from '../store/descriptions';
@@ -30,6 +31,7 @@ export function Replies({ parent, label, placeholder }: { parent: AnnotRef; labe
   const items = useAnnots(state => state.items);
   const text = useUnsentReplies(() => unsentReply(parent));
   const { docId, pageId, id } = parent;
+  useUnsavedMark(docId, text.trim() !== '');
   useEffect(() => holdEdit(docId, () => sendReply({ docId, pageId, id })), [docId, pageId, id]);
   return (
     <>

@@ -1,10 +1,12 @@
 // What is typed or drawn and not yet in the document is neither saved around nor lost with its component.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { holdEdit, type Commit } from '../../../state/pendingEdits';
+import { markUnsaved, useUnsavedMark } from '../../../state/unsavedWork';
+import type { Annotation } from '../store/annotationStore';
 
 /** Saving, closing and undo wait for `work`, and stop when it answers false. */
 export function holdUntilDone(docId: string, work: Promise<boolean>): Promise<boolean> {
-  return work.finally(holdEdit(docId, () => work));
+  return work.finally(holdEdit(docId, () => work)).finally(markUnsaved(docId));
 }
 
 /** Runs `commit` when the document is settled and when the component goes. It must do nothing while nothing waits. */
@@ -22,19 +24,30 @@ export function useHeldEdit(docId: string, commit: Commit): void {
   }, [docId]);
 }
 
-/** A field that shows `stored` until it is typed in, and then keeps what was typed until `send` has succeeded. */
-export function useHeldText(docId: string, stored: string, send: (text: string) => Promise<boolean>) {
-  const [typed, setTyped] = useState<string>();
-  const unsent = useRef<string>(undefined);
+/** What the engine has refused, and the text that it was to replace. Its field may be gone by then: it waits for the next. */
+const refusals = new Map<string, { text: string; stored: string }>();
+
+/** A field that shows the annotation's text until it is typed in, and then keeps what was typed until `send` has succeeded. */
+export function useHeldText(item: Annotation, property: 'contents' | 'author', send: (text: string) => Promise<boolean>) {
+  const { docId, id, [property]: stored } = item;
+  const key = `${docId} ${id} ${property}`;
+  const [typed, setTyped] = useState(() => (refusals.get(key)?.stored === stored ? refusals.get(key)?.text : undefined));
+  const unsent = useRef(typed);
+  useUnsavedMark(docId, typed !== undefined && typed !== stored);
 
   async function commit(): Promise<boolean> {
     const text = unsent.current;
     if (text === undefined) return true;
     unsent.current = undefined;
     const isTaken = text === stored || (await holdUntilDone(docId, send(text)));
-    if (!isTaken) unsent.current ??= text;
-    else if (unsent.current === undefined) setTyped(undefined);
-    return isTaken;
+    if (!isTaken) {
+      unsent.current ??= text;
+      refusals.set(key, { text, stored });
+      return false;
+    }
+    refusals.delete(key);
+    if (unsent.current === undefined) setTyped(undefined);
+    return true;
   }
   useHeldEdit(docId, commit);
 

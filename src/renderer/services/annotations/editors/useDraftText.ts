@@ -1,5 +1,6 @@
 // The text of an editor that closes when it is written, and opens again with that text when the engine refuses it.
 import { useRef, useState } from 'react';
+import { useUnsavedMark } from '../../../state/unsavedWork';
 import { useAnnots, type AnnotationDraft } from '../store/annotationStore';
 import { holdUntilDone, useHeldEdit } from './heldEdits';
 
@@ -27,6 +28,7 @@ export function useDraftText(target: TextTarget) {
   const [text, setText] = useState(target.refusedText ?? target.initial);
   const isDone = useRef(false);
   const wasRefused = text === target.refusedText;
+  useUnsavedMark(target.docId, text !== target.initial);
 
   async function commit(): Promise<boolean> {
     if (isDone.current) return true;

@@ -3,6 +3,7 @@ import { useCallback, useMemo, useRef, type PointerEvent, type ReactNode } from 
 import type { Point } from '../../../../shared/pageSpaces';
 import { eventToP, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
+import { useEnterAsClick } from '../../../viewer/input/useEnterAsClick';
 import { NewNotePopup, NotePopup } from '../editors/NotePopup';
 import { NewTextEditor, TextEditor } from '../editors/TextEditor';
 import { findItem, isOnPage, NOTHING_CHOSEN, useAnnots, type Annotation } from '../store/annotationStore';
@@ -21,6 +22,8 @@ interface AnnotLayerProps {
   /** `points` are all that the pointer has passed since the last call. */
   onBackgroundMove?(point: Point<'shown'>, event: PointerEvent, points: Point<'shown'>[]): void;
   onBackgroundUp?(point: Point<'shown'>, event: PointerEvent): void;
+  /** For a tool that needs only one point: a release on the empty page, or Enter. */
+  onPlace?(point: Point<'shown'>): void;
   /** The system has taken the pointer away in the middle of a press. */
   onBackgroundCancel?(): void;
   onBackgroundDoubleClick?(point: Point<'shown'>): void;
@@ -37,6 +40,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
   const scale = usePageScale(element, page);
   const pointOf = useCallback((event: { clientX: number; clientY: number }) => eventToP(page, event, element.current!), [page]);
   const { gesture, begin, move, end, cancel } = useAnnotGesture(pointOf);
+  useEnterAsClick(element, place => on.onPlace?.(pointOf(place)));
 
   const all = useAnnots(state => state.items);
   const items = useMemo(
@@ -64,8 +68,10 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
 
   function onPointerUp(event: PointerEvent): void {
     end();
-    if (isPressed.current) on.onBackgroundUp?.(pointOf(event), event);
+    if (!isPressed.current) return;
     isPressed.current = false;
+    on.onBackgroundUp?.(pointOf(event), event);
+    on.onPlace?.(pointOf(event));
   }
 
   function onPointerCancel(): void {

@@ -18,6 +18,7 @@ interface AnnotKeyOptions {
 export function installAnnotKeys({ active, allow, onEscape }: AnnotKeyOptions): Dispose {
   function uses(event: KeyboardEvent): boolean {
     if (event.key === 'Escape') return dropSelection() || Boolean(onEscape?.());
+    if (belongsToControl(event)) return false;
     const item = findItem(useAnnots.getState().selected);
     // After a switch of tabs the store holds the former document until the new one is listed.
     if (!item || item.docId !== useApp.getState().activeId || !allow(item)) return false;
@@ -38,6 +39,13 @@ export function installAnnotKeys({ active, allow, onEscape }: AnnotKeyOptions): 
 function isForOthers({ defaultPrevented, isComposing, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
   if (defaultPrevented || isComposing || ctrlKey || metaKey || altKey || takesOwnKeys(target)) return true;
   return anyDialogOpen() || document.querySelector('[role="menu"]') !== null;
+}
+
+/** Delete on a bookmark or a thumbnail is meant for that, and Enter for the button that has the focus, unless it is a comment's row. */
+function belongsToControl({ key, target }: KeyboardEvent): boolean {
+  if (!(target instanceof Element)) return false;
+  if (target.closest('[role="tree"], [role="listbox"], [role="tablist"]')) return true;
+  return key === 'Enter' && target.matches('button:not([aria-expanded])');
 }
 
 function dropSelection(): boolean {

@@ -1,5 +1,6 @@
 // A control's value on its way into the document.
 import { useRef, useState } from 'react';
+import { useUnsavedMark } from '../../../state/unsavedWork';
 import { holdUntilDone, useHeldEdit } from '../../annotations/editors/heldEdits';
 import { setFieldValue, type FieldPatch } from '../changes';
 import type { Widget } from '../formsStore';
@@ -40,6 +41,7 @@ export function useFieldValue<Value>(widget: Widget, stored: Value, patchOf: (va
     return isWritten;
   }
   useHeldEdit(widget.docId, commit);
+  useUnsavedMark(widget.docId, shown !== undefined && shown !== stored);
 
   function choose(value: Value): void {
     change(value);

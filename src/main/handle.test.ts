@@ -1,0 +1,16 @@
+import { readFile } from 'node:fs/promises';
+import { expect, test } from 'vitest';
+import type { Requests } from '../desktop/types';
+import { REFUSED_CHOICES } from '../shared/errorCodes';
+import { createHandle } from './handle';
+import { START_PAGE } from './installProtocol';
+
+test('a vanished file and a refused payload are told in a sentence', async () => {
+  let answer!: Parameters<Requests['handle']>[1];
+  const handle = createHandle({ handle: (_, handler) => (answer = handler) } as Requests, () => 1);
+  handle('read-file', async () => (await readFile('/nowhere/a.pdf')).buffer);
+  const ask = (payload: unknown) => answer(payload, { pageId: 1, url: START_PAGE, isTopFrame: true });
+
+  await expect(ask(crypto.randomUUID())).rejects.toThrow(/^The file is no longer there\./);
+  await expect(ask(7)).rejects.toThrow(`${REFUSED_CHOICES} (`);
+});

@@ -1,0 +1,41 @@
+// Selects without a pointer: steps through the items of the current page from top to bottom, and opens the selected one.
+import { pageModel, transformRect } from '../../geometry';
+import type { PageGeometry, SelectionItem } from '../../host/types';
+import { host } from '../../state/host';
+import { settleEdits } from '../../state/pendingEdits';
+import { activeTab } from '../../state/store';
+import { toast } from '../../state/ui';
+import { revealRect } from '../viewerHandle';
+import { loadCandidates, selectedOn } from './editSteps';
+import { announcePress } from './pressOutcome';
+import { itemKey } from './selectionItems';
+
+export async function selectNeighbour(step: 1 | -1): Promise<void> {
+  const { info, page: index } = activeTab()!;
+  if (!(await settleEdits(info.docId))) return;
+  const page = pageModel(info.docId, info.pages[index]!);
+  const items = inReadingOrder(page, await loadCandidates(page));
+  if (activeTab()?.info.docId !== info.docId) return;
+  if (items.length === 0) return toast('There is nothing to select on this page.');
+
+  const selectedKeys = selectedOn(page).map(itemKey);
+  const current = items.findIndex(item => selectedKeys.includes(itemKey(item)));
+  const start = current < 0 && step < 0 ? 0 : current;
+  const next = items.at((start + step) % items.length)!;
+  host.ctx.selection.set([next]);
+  revealRect(info.docId, index, transformRect(page.pageToView, next.bounds));
+  document.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] .edit-overlay`)?.focus({ preventScroll: true });
+}
+
+function inReadingOrder(page: PageGeometry, items: SelectionItem[]): SelectionItem[] {
+  return items
+    .map(item => ({ item, box: transformRect(page.pageToView, item.bounds) }))
+    .sort((a, b) => a.box[1] - b.box[1] || a.box[0] - b.box[0])
+    .map(({ item }) => item);
+}
+
+/** Does what a click on the item does: a paragraph opens its editor, a picture the inspector. */
+export async function activateItem(page: PageGeometry, item: SelectionItem): Promise<void> {
+  announcePress()('click');
+  await host.providers.get(item.providerId)?.onActivate?.([item], page);
+}
