@@ -1,11 +1,13 @@
 // Deletes objects, and with them what would keep their words or pixels in the saved file.
 import type { PDFDocument } from 'mupdf';
 import { copyEntries, deleteEntries } from '../base/dictionaries';
-import { get } from '../base/pdfObjects';
+import { get, isPresent } from '../base/pdfObjects';
 import { flattenObjects } from '../content/model';
 import { hasType, name, serializeName, serializeValue } from '../content/syntax/operands';
 import { getPageDetails, type ContentSource } from '../content/pageDetails';
 import { removeUndrawn } from '../content/changing/pruneResources';
+import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
+import { dropTagDescriptions, emptySections, type Section } from './dropDescriptions';
 import { spansAround, type TextSpan } from './markedContent';
 import { deletion } from './rewriteForms';
 import { detailOf, type ContentEditOptions, type ContentEditResult, type EditSession } from './session/EditSession';
@@ -31,9 +33,15 @@ export function deleteObjects(
   const goesWhole = ({ source, runs }: TextSpan) =>
     !session.coversSource(source) && runs.every(run => session.covers(run) || drawsNothing(run.object));
   const spans = spansAround(model, details).filter(goesWhole);
-  for (const span of spans) dropActualText(session, span);
+  for (const span of spans) dropProperties(session, span, ['ActualText']);
   for (const span of spans.filter(isUntouchedBox)) emptyBox(session, span);
-  if (spans.length > 0) dropUnusedNames(session, spans);
+  const marked = targets.filter(({ object }) => object.markedContent.length > 0);
+  const empty = [...new Set(marked.map(({ source }) => source))].flatMap(source => emptySections(session, source));
+  const figures = empty.filter(isDescribedFigure);
+  for (const figure of figures) dropProperties(session, figure, DESCRIPTION_KEYS);
+  if (spans.length + figures.length > 0) dropUnusedNames(session, [...spans, ...figures]);
+  const emptyOnPage = empty.filter(({ source }) => !source.parent);
+  dropTagDescriptions(doc, doc.findPage(pageIndex), emptyOnPage);
 
   const xobjects = new Set(deleted.flatMap(object => ('objNum' in object ? object.objNum : [])));
   if (xobjects.size > 0) session.dropUndrawn();
@@ -43,10 +51,19 @@ export function deleteObjects(
   return result;
 }
 
-/** The span keeps its tag and its other properties. */
-function dropActualText(session: EditSession, { source, open }: TextSpan): void {
+function isDescribedFigure({ source, open, lost }: Section): boolean {
+  const properties = source.parsed.operations[open]!.operands[1];
+  const has = (key: string) =>
+    hasType(properties, 'dict')
+      ? properties.entries.has(key)
+      : isPresent(get(get(get(source.resources, 'Properties'), name(properties)), key));
+  return lost.some(({ object }) => object.kind !== 'text') && DESCRIPTION_KEYS.some(has);
+}
+
+/** The marked content keeps its tag and its other properties. */
+function dropProperties(session: EditSession, { source, open }: TextSpan | Section, keys: readonly string[]): void {
   const [tag, properties] = source.parsed.operations[open]!.operands;
-  const isKept = (key: string) => key !== 'ActualText';
+  const isKept = (key: string) => !keys.includes(key);
   let opening = 'BMC';
   if (hasType(properties, 'dict')) {
     const entries = new Map([...properties.entries].filter(([key]) => isKept(key)));
@@ -76,7 +93,7 @@ function emptyBox(session: EditSession, { source, open, close = open }: TextSpan
 }
 
 /** The fonts of emptied boxes, and named properties with the old words, where nothing else on the page names them. */
-function dropUnusedNames(session: EditSession, spans: TextSpan[]): void {
+function dropUnusedNames(session: EditSession, spans: (TextSpan | Section)[]): void {
   const { sources } = getPageDetails(session.model);
   const kinds = [
     { group: 'Font', operator: 'Tf', place: 0 },

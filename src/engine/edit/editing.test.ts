@@ -168,6 +168,23 @@ describe('deleting', () => {
     expect(savedText(doc)).toContain('/Lang');
     expect(savedText(doc)).not.toContain('ActualText');
   });
+
+  test('what tags and marked content say of a figure goes with its last picture', () => {
+    const figure = (id: number, more = '') => `/Figure<</MCID ${id}${more}>>BDC /Im Do EMC `;
+    const tags = [
+      '<</K[12 0 R 13 0 R]/ParentTree<</Nums[7[12 0 R 12 0 R 13 0 R]]>>>>',
+      '<</S/Figure/P 11 0 R/Alt(two halves)/K[0<</MCID 1>>]>>',
+      '<</S/Figure/P 11 0 R/Alt(neighbour)/K 2>>',
+    ];
+    const sketch = { ...WITH_IMAGE, entries: '/StructParents 7', objects: [IMAGE, ...tags] };
+    const { doc, ids } = pageOf(figure(0, '/Alt(left half)') + figure(1) + figure(2), sketch);
+    doc.getTrailer().get('Root').put('StructTreeRoot', doc.newIndirect(11));
+    const described = () => ['left half', 'two halves', 'neighbour'].filter(words => savedText(doc).includes(words));
+    const { model } = deleteObjects(doc, 0, [ids[0]!]);
+    expect(described()).toEqual(['two halves', 'neighbour']);
+    deleteObjects(doc, 0, [model.objects[0]!.id]);
+    expect(described()).toEqual(['neighbour']);
+  });
 });
 
 test('paint applies to its object alone', () => {

@@ -6,7 +6,7 @@ export function namedCharacters(names: string, characters: string): [name: strin
   return names.split(' ').map((name, index) => [name, characters[index]!]);
 }
 
-/** Glyphs of other names have no text here; their characters come from the PDF library, and are not edited. */
+/** A glyph of which no text is known here gets its character from the PDF library, and is not edited. */
 export const glyphs: ReadonlyMap<string, string> = new Map([
   ...namedCharacters('space zero one two three four five six seven eight nine', ' 0123456789'),
   ...namedCharacters('hyphen minus period comma colon semicolon exclam question', '-−.,:;!?'),
@@ -42,4 +42,26 @@ function partUnicode(name: string): string {
   if (!/^u[\dA-Fa-f]{4,6}$/.test(name)) return '';
   const codePoint = parseInt(name.slice(1), 16);
   return codePoint <= 0x10ffff ? String.fromCodePoint(codePoint) : '';
+}
+
+const MORE_TEXT_GLYPHS: ReadonlyMap<string, string> = new Map([
+  ['ff', 'ff'],
+  ...namedCharacters('quotesinglbase quotedblbase guillemotleft guillemotright guilsinglleft guilsinglright', '‚„«»‹›'),
+  ...namedCharacters('exclamdown questiondown ordfeminine ordmasculine periodcentered dagger daggerdbl', '¡¿ªº·†‡'),
+  ...namedCharacters('plusminus perthousand onequarter onehalf threequarters Dcroat dcroat', '±‰¼½¾Đđ'),
+]);
+
+/** By the word that follows the letter in a name such as "ecircumflex", the combining mark. */
+const ACCENTS = new Map([
+  ...namedCharacters('grave acute circumflex tilde macron breve dotaccent', '\u0300\u0301\u0302\u0303\u0304\u0306\u0307'),
+  ...namedCharacters('dieresis ring hungarumlaut caron cedilla ogonek', '\u0308\u030a\u030b\u030c\u0327\u0328'),
+]);
+
+/**
+ * Also knows the rarer glyphs of running text. TeX's files name their glyphs and say no more, so that one unread "ff" or "ê"
+ * would bar its whole paragraph from being edited.
+ */
+export function proseUnicode(name: string): string {
+  const accent = /^[A-Za-z]/.test(name) ? ACCENTS.get(name.slice(1)) : undefined;
+  return glyphUnicode(name) || (accent ? (name[0] + accent).normalize('NFC') : (MORE_TEXT_GLYPHS.get(name) ?? ''));
 }

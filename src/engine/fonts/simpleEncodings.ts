@@ -1,7 +1,7 @@
 // What the one-byte codes of a simple font stand for: a base encoding, changed by the font's Differences.
 import type { PDFObject } from 'mupdf';
 import { elements, get } from '../base/pdfObjects';
-import { glyphUnicode, namedCharacters } from './glyphNames';
+import { glyphUnicode, namedCharacters, proseUnicode } from './glyphNames';
 import { PDF_DOC_CHARACTERS } from './pdfText';
 import { encodedGlyphs, isTabledEncoding, type StandardMetrics } from './standardFonts';
 
@@ -47,7 +47,7 @@ export function differences(encoding: PDFObject, unicode: Map<number, string>, n
     if (element.isNumber()) code = element.asNumber();
     else if (element.isName()) {
       names.set(code, element.asName());
-      unicode.set(code++, glyphUnicode(element.asName()));
+      unicode.set(code++, proseUnicode(element.asName()));
     }
   }
 }

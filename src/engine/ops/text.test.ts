@@ -183,6 +183,29 @@ describe('a paragraph that is set anew', () => {
     expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(right);
   });
 
+  test('needs no glyphs for unusual spaces', async () => {
+    const page = await open(textPage(''));
+    const request = await page.request('a\u00a0b\u202fc\u200bd', { box: BOX, style: { family: 'Carlito', bold: true } });
+    await engine.call('text.commit', request);
+    expect(lettersOf(page).map(glyph => glyph.unicode)).toEqual(['a', 'b', 'c', 'd']);
+  });
+
+  test('keeps an indent that is deeper than that of its list item', async () => {
+    const page = await open(textPage(linesAt(50, 100, '1. An item') + linesAt(64, 112, 'goes on') + linesAt(72, 124, 'deeper')));
+    await page.retype('1. An Жук\ngoes on\ndeeper');
+    expect((await linesOf(page)).map(line => Math.round(line.bbox[0]))).toEqual([50, 64, 72]);
+  });
+
+  test('makes room for a word in a full line, unless that is the last', async () => {
+    const full = 'a line of a good many small words in a row';
+    const longer = full.replace('many', 'many very');
+    const retyped = async (text: string) => (await open(textPage(linesAt(50, 100, full, full)))).retype(text);
+    expect((await retyped(`${longer}\n${full}`)).lineCount).toBe(2);
+    expect((await retyped(`${full}\n${longer}`)).lineCount).toBe(3);
+    const hemmedIn = await open(textPage(linesAt(50, 100, full) + linesAt(275, 100, 'next')));
+    expect((await hemmedIn.retype(longer)).lineCount).toBe(1);
+  });
+
   test('stays a block when its lines were flush', async () => {
     const page = await open(textPage(`3 Tw ${linesAt(50, 100, '11 22 33 44', '55 66 77 88', 'end')}`));
     const rightEdges = async () => (await linesOf(page)).slice(0, 2).map(line => line.bbox[2].toFixed(1));

@@ -9,6 +9,7 @@ import type { PageModel, TextRun } from '../content/model';
 import type { DocumentRecord, EngineContext } from '../document/context';
 import { cachedFont, invalidateFontCache } from '../fonts/resolveFont';
 import { detectParagraphs } from './paragraphs/detectParagraphs';
+import { dividersOf } from './paragraphs/dividers';
 import { layoutBasis } from './paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from './paragraphs/storedBoxes';
@@ -69,7 +70,7 @@ function hasFontsAtHand({ pdf, model }: PageState): boolean {
 function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const { turn } = layoutBasis(model);
   const boxes = storedBoxes(pdf, model.pageIndex);
-  return detectParagraphs(model, stoodPlaces(boxes, turn)).map(detected => {
+  return detectParagraphs(model, stoodPlaces(boxes, turn), dividersOf(model)).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;
     const { dominantStyle, readOnly } = paragraph;

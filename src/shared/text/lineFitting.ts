@@ -2,7 +2,7 @@
 import { commonEnds } from './commonEnds';
 import type { Paragraph, ParagraphLine } from './paragraphs';
 
-/** An old line that another font makes wider is drawn narrower, down to this share, before it drops its last word. */
+/** An old line that another font or a new word makes wider is drawn narrower, down to this share, before it drops its last word. */
 export const NARROWEST = 0.82;
 /** A line of a block that falls short by more than this share is left short. */
 export const MOST_STRETCHED = 0.2;
@@ -13,11 +13,17 @@ const LEAST_INDENT = 1;
 /** In leadings: between two lines whose step is further off, a line was added or removed. */
 const MOST_DROP = 0.5;
 
-/** Whether the edit has left the line at this place alone, or only corrected it. All lines come trimmed. */
+/**
+ * Whether the line at this place is still the old one, and should stay whole. All lines come trimmed.
+ * Only the last of several has somewhere to send new words: what another drops would stand alone amid the paragraph,
+ * and under a single line there mostly stands the next.
+ */
 export function isKeptLine(line: string, place: number, oldLines: readonly string[]): boolean {
   const old = oldLines[place] ?? '';
   const { prefix, suffix } = commonEnds(old, line);
-  return oldLines.includes(line) || (line.length <= old.length + CORRECTION && prefix + suffix >= old.length / 2);
+  const mayGain = Math.max(CORRECTION, oldLines.length === 1 ? (1 - NARROWEST) * old.length : 0);
+  const wasExtended = place >= oldLines.length - 1 && line.length > old.length + mayGain;
+  return oldLines.includes(line) || (!wasExtended && prefix + suffix >= old.length / 2);
 }
 
 /** The margin at which nearly all of these lines end, within one text size of the frame. Nothing for ragged text. */
@@ -39,10 +45,10 @@ export function indentOf({ layoutBBox: frame, direction }: Paragraph, { layoutBB
 
 /** For each typed line, the indent of the old line that it stands for, where that had one of its own. */
 export function keptIndents(paragraph: Paragraph, typed: readonly string[]): (number | undefined)[] {
-  if (paragraph.hangingIndent || !startsAtEdge(paragraph)) return [];
+  if (!startsAtEdge(paragraph)) return [];
   return oldLinesOf(paragraph, typed).map(old => {
     const indent = old ? indentOf(paragraph, old) : 0;
-    return indent >= LEAST_INDENT ? indent : undefined;
+    return indent >= (paragraph.hangingIndent ?? 0) + LEAST_INDENT ? indent : undefined;
   });
 }
 

@@ -71,3 +71,6 @@ export const inlineNames: ReadonlyMap<string, string> = new Map(
 export function fullInlineName(name: string): string {
   return inlineNames.get(name) ?? name;
 }
+
+/** The properties in which marked content, or a tag, says in words what it shows. Headers and page numbers use Contents. */
+export const DESCRIPTION_KEYS = ['ActualText', 'Alt', 'E', 'Contents'];

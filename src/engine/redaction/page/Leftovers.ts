@@ -5,7 +5,7 @@ import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPre
 import { drawingOf, usedNames } from '../../content/drawings';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { fieldNodes } from '../../forms/fieldTree';
-import { DESCRIPTION_KEYS } from './removeDescriptions';
+import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
 
 /** An element of the structure tree, with the number of the page that it or its nearest parent names, else 0. */
 interface Tag {

@@ -5,12 +5,9 @@ import { get, isPresent, n } from '../../base/pdfObjects';
 import { hasType, name, serializeValue } from '../../content/syntax/operands';
 import { STAMP_JSON_KEY, STAMP_KEY, STAMP_SPEC_KEY, TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
 import type { ContentOperation } from '../../content/syntax/parseContent';
-import { OBJECT_OPERATORS } from '../../content/syntax/vocabulary';
+import { DESCRIPTION_KEYS, OBJECT_OPERATORS } from '../../content/syntax/vocabulary';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 import { SHOWS } from './removeGlyphs';
-
-/** Headers and page numbers repeat their words under Contents. */
-export const DESCRIPTION_KEYS = ['ActualText', 'Alt', 'E', 'Contents'];
 
 /** Answers the marked-content ids of the sections that have lost something: the structure tree may describe them too. */
 export function removeDescriptions(pdf: PDFDocument, page: PDFObject, rewrite: ContentRewrite): number[] {

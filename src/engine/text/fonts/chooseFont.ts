@@ -25,6 +25,7 @@ export interface FontChoice extends FontProgram {
 export type FontWish = Pick<TextStyle, 'family' | 'bold' | 'italic'>;
 
 const KNOWN_SANS = /sans|arial|helvet|gothic|myriad|verdana|tahoma|segoe|frutiger|univers|futura|roboto/i;
+const CJK_SERIF = /SimSun|Song|Ming|Mincho|KozMin|HeiseiMin|Ryumin|Batang|My[eu]o?ngjo/i;
 const NO_CJK_FONT =
   'No font on this computer has the Chinese, Japanese or Korean letters of this text. Choose a font that has them.';
 const UNNAMED_LETTERS =
@@ -50,7 +51,7 @@ export async function chooseFont(
   const installed = systemFont(fallback, wish);
   if (installed && serves(installed)) return standIn(installed);
   if (CJK.test(text)) {
-    const anyWithLetters = systemFonts().find(serves);
+    const anyWithLetters = nearestFirst(systemFonts(), wish, wanted).find(serves);
     if (!anyWithLetters) throw new Error(NO_CJK_FONT);
     return standIn(anyWithLetters, true);
   }
@@ -62,6 +63,13 @@ export async function chooseFont(
   }
   const note = `Italic is simulated: ${fallback} has no italic letters of its own in this weight.`;
   return { ...standIn(bundled), ...(wish.italic && !bundled.italic && { note }) };
+}
+
+/** The weight counts most. Among equals, the order stays. */
+function nearestFirst(fonts: FontProgram[], { bold }: FontWish, wanted: string): FontProgram[] {
+  const isSerif = (family: string) => CJK_SERIF.test(family) || fallbackFamily(family, '') === 'Liberation Serif';
+  const distance = (font: FontProgram) => 2 * Number(font.bold !== bold) + Number(isSerif(font.family) !== isSerif(wanted));
+  return fonts.toSorted((a, b) => distance(a) - distance(b));
 }
 
 /** The document's font, when it is the one wished for and embedded whole. */

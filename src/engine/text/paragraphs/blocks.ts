@@ -6,19 +6,22 @@ import { drawnLeading } from './runs';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];
+/** Whether something stands between two lines that would otherwise join. */
+export type AreDivided = (above: Line, below: Line) => boolean;
 
 /** In leadings: a longer step ends a paragraph. */
 const LONGEST_STEP = 1.6;
 const MOST_OPEN = 64;
 
 /** The lines must be sorted by baseline. The blocks come in the order in which they began. */
-export function blocksOf(lines: readonly Line[]): Block[] {
+export function blocksOf(lines: readonly Line[], areDivided: AreDivided = () => false): Block[] {
   const blocks: Block[] = [];
   const boxes = new Map<string, Block>();
   let open: Block[] = [];
   for (const line of lines) {
     if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line));
-    const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(block => continues(block, line));
+    const takesLine = (block: Block) => continues(block, line) && !areDivided(block.at(-1)!, line);
+    const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
     if (continued) {
       continued.push(line);
       continue;

@@ -4,6 +4,7 @@ import { stream } from '../../../../test/support/fixtures/pdfFile';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { interpretPage } from '../../content/interpretPage';
 import { detectParagraphs } from './detectParagraphs';
+import { dividersOf } from './dividers';
 import { layoutBasis } from './layoutBasis';
 import { textRuns } from './runs';
 import { trueTextColours } from './trueTextColours';
@@ -13,7 +14,7 @@ beforeAll(startMuPDFInNode);
 /** F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew. */
 const FONTS: ContentSketch = {
   fonts:
-    '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>',
+    '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>',
   objects: [stream('1 beginbfrange <61> <63> <05d0> endbfrange')],
 };
 /** `down` is measured from the top of the page. */
@@ -47,6 +48,7 @@ test.each([
   ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],
   ['a raised mark follows its word', at(50, 100, 'word') + at(74, 97, '1', '/F2 6'), ['word1']],
   ['gaps read as spaces, kerning does not', at(50, 100, 'Trace)-250(ba)-40(sed )-300(JIT'), ['Trace based JIT']],
+  ['a glyph that is named a no-break space reads as a space', at(50, 100, 'a\\240b', '/F5 10'), ['a b']],
   ['spaced-out letters stay a word', `2 Tc ${at(50, 100, 'TITLE')}`, ['TITLE']],
   ['a spacing that is taken back inside words makes gaps', `3 Tc ${at(50, 100, 'o)300(n)300(et)300(w)300(o')}`, ['one two']],
   ['a span gives its text once', `/Span<</ActualText(whole)>>BDC ${at(50, 100, 'x')}${at(56, 100, 'y')} EMC`, ['whole']],
@@ -54,6 +56,18 @@ test.each([
   ['an own box is one paragraph', `/PellixTextBox_1 BMC ${at(50, 100, 'far')}${at(300, 400, 'apart')} EMC`, ['far apart']],
 ])('%s', (_, content, texts) => {
   expect(paragraphsOf(content).map(({ text }) => text)).toEqual(texts);
+});
+
+test.each([
+  ['a blank line divides', at(50, 128, ' ') + at(50, 142, 'four'), ['one two three', ' ', 'four']],
+  ['so does a stroked rule', '45 696 m 200 696 l S', ['one two', 'three']],
+  ['and a filled one', '45 696 155 0.5 re f', ['one two', 'three']],
+  ['an underline does not', '50 696 42 0.5 re f', ['one two three']],
+  ['nor the edge of a background', '45 696 155 14 re f', ['one two three']],
+  ['nor a rule in another column', '200 696 m 400 696 l S', ['one two three']],
+])('for the editor, %s', (_, between, texts) => {
+  const { model } = readContent(at(50, 100, 'one two') + at(50, 114, 'three') + between, FONTS);
+  expect(detectParagraphs(model, undefined, dividersOf(model)).map(({ text }) => text)).toEqual(texts);
 });
 
 // prettier-ignore

@@ -13,8 +13,8 @@ export const WORD_GAP = 0.15;
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
 
-/** Some programs name the glyph of their spaces a tab. */
-export const asRead = (text: string) => text.replaceAll('\t', ' ');
+/** Some programs name the glyph of their spaces a tab, or a no-break space: their lines could never be broken. */
+export const asRead = (text: string) => text.replace(/[\t\u00a0]/g, ' ');
 
 export function firstStrong(text: string): TextDirection {
   return RIGHT_TO_LEFT.test(STRONG.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr';
@@ -51,7 +51,7 @@ export function tabStops(runs: readonly TextRun[], text: string): Record<number,
   const clusters = clustersOf(runs);
   const stops: Record<number, number> = {};
   let cursor = 0;
-  let reach = Infinity;
+  let reach = clusters[0]?.start ?? 0;
   for (const { text: read, run, start, end } of clusters.filter(cluster => cluster.text.trim())) {
     const at = text.indexOf(read.trim(), cursor);
     if (at < 0) break;
@@ -69,7 +69,8 @@ function clustersOf(runs: readonly TextRun[]): Cluster[] {
   for (const run of runs) {
     const spacing = Math.max(0, letterSpacing(run));
     glyphSpans(run).forEach(([start, end], index) => {
-      const cluster = { text: asRead(run.actualText ?? run.glyphs[index]!.unicode), run, start, end: end + spacing };
+      const text = run.actualText?.replaceAll('\t', ' ') ?? asRead(run.glyphs[index]!.unicode);
+      const cluster = { text, run, start, end: end + spacing };
       const span = bySpan.get(run.actualTextSpan ?? '');
       if (span) Object.assign(span, { start: Math.min(span.start, start), end: Math.max(span.end, cluster.end) });
       else clusters.push(cluster);

@@ -14,7 +14,9 @@ import { stepIsUnderWay } from '../../viewer/edit-overlay/editSteps';
 import { PageReadings } from '../../viewer/edit-overlay/PageReadings';
 import { boundsOf, findAgain, isOnPage } from '../../viewer/edit-overlay/selectionItems';
 import { about, alignment, hostToUserMatrix, type AlignMode, type Flip } from './objectGeometry';
-import { isObjectItem, objectItems, refusal, type ObjectCapability, type ObjectItem } from './objectItems';
+import { hasSlippedBehindClip, isObjectItem, objectItems, refusal, type ObjectCapability, type ObjectItem } from './objectItems';
+
+const BEHIND_CLIP = 'This object shows only inside a frame that it shares with others, and has left it. Undo brings it back.';
 
 export interface Crop {
   page: PageGeometry;
@@ -144,6 +146,12 @@ export class ObjectsController {
     const found = await this.current(items, page);
     const inUserSpace = hostToUserMatrix(page, found[0]!.data.userToPage, matrix);
     await this.edit({ type: 'transform', ids: found.map(item => item.id), matrix: inUserSpace }, page);
+    const fresh = new Map((await this.items(page)).map(item => [item.id, item]));
+    const isHidden = (item: ObjectItem) => {
+      const moved = fresh.get(this.lastNewIds[item.id]?.[0] ?? '');
+      return moved !== undefined && hasSlippedBehindClip(item, moved, page);
+    };
+    if (found.some(isHidden)) this.context.ui.toast(BEHIND_CLIP);
   }
 
   async rotate(degrees: number, flip?: Flip): Promise<void> {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { InspectedObject, InspectedPage } from '../../../shared/operations/objects';
 import { identity } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
-import { hitObject, objectItems } from './objectItems';
+import { hasSlippedBehindClip, hitObject, objectItems } from './objectItems';
 
 const page = { width: 600, height: 800, viewToPage: identity } as PageGeometry;
 const logo = { id: 'logo', kind: 'image', bbox: [0, 0, 100, 100] };
@@ -23,4 +23,14 @@ test.each([
 ])('$why', ({ objects, alt, hit }) => {
   const items = objectItems(page, { objects: objects as InspectedObject[], userToPage: identity as number[] } as InspectedPage);
   expect(hitObject(items, [50, 50], 1, alt)?.id).toBe(hit);
+});
+
+test.each([
+  { why: 'a picture that has left its clip is missed', bbox: [300, 0, 400, 100], clipBBox: [300, 0, 300, 100], slipped: true },
+  { why: 'not one that only touches its edge', bbox: [110, 0, 210, 100], clipBBox: [110, 0, 200, 100], slipped: false },
+  { why: 'nor one that hangs over the page', bbox: [590, 0, 690, 100], clipBBox: [590, 0, 600, 100], slipped: false },
+])('$why', ({ bbox, clipBBox, slipped }) => {
+  const objects = [logo, { ...logo, bbox, clipBBox }] as InspectedObject[];
+  const [before, after] = objectItems(page, { objects, userToPage: identity as number[] } as InspectedPage);
+  expect(hasSlippedBehindClip(before!, after!, page)).toBe(slipped);
 });

@@ -97,3 +97,11 @@ export function refusal(capability: ObjectCapability, items: ObjectItem[]): stri
     }
   }
 }
+
+/** Whether a move has taken most of what showed of the object behind a clip that stayed. The page's own edge doesn't count. */
+export function hasSlippedBehindClip(before: ObjectItem, after: ObjectItem, { width, height }: PageGeometry): boolean {
+  const areaOnPage = ([x0, y0, x1, y1]: Rect<'page'>) =>
+    Math.max(0, Math.min(x1, width) - Math.max(x0, 0)) * Math.max(0, Math.min(y1, height) - Math.max(y0, 0));
+  const shareShown = ({ bounds, data }: ObjectItem) => areaOnPage(data.hitBounds) / areaOnPage(bounds);
+  return shareShown(after) < shareShown(before) / 2;
+}

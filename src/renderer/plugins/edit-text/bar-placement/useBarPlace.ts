@@ -42,7 +42,7 @@ export function useBarPlace(setting: BarSetting) {
   const place = placed?.place;
   const turn = page.viewRotation ?? 0;
 
-  const placeNow = useEffectEvent(() => {
+  const placeBarNow = useEffectEvent(() => {
     if (!ref.current || !session.editing || session.offset) return;
     const { offsetWidth: width, offsetHeight: height } = ref.current;
     if (place?.slot !== 'docked') shapes.current[place?.column ? 'column' : 'row'] = { width, height };
@@ -56,10 +56,10 @@ export function useBarPlace(setting: BarSetting) {
 
   function placeSoon(): void {
     cancelAnimationFrame(request.current);
-    request.current = requestAnimationFrame(() => placeNow());
+    request.current = requestAnimationFrame(() => placeBarNow());
   }
 
-  useEffect(() => placeNow());
+  useEffect(() => placeBarNow());
   useEffect(() => {
     const viewer = layer.current!.closest('.viewer');
     const observer = new ResizeObserver(placeSoon);

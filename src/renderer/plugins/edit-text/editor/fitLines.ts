@@ -123,7 +123,7 @@ function lineShapes(session: TextSession): LineShape[] {
 
   return now.map((line, index) => {
     const isFlush = isBlock && index < now.length - 1;
-    const staysWhole = !grows && session.width === undefined && isKeptLine(line.text.trim(), index, oldTexts);
+    const staysWhole = session.width === undefined && isKeptLine(line.text.trim(), index, oldTexts);
     const own = staysInPlace ? drawn[index] : undefined;
     if (!own) return { indent: indents[index] ?? (index > 0 ? (paragraph.hangingIndent ?? 0) : 0), staysWhole, isFlush };
     const [from, , to] = own.layoutBBox;

@@ -1,0 +1,91 @@
+// A tagged page says in words what its sections show. When the last object of a section is deleted, those words go too.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { deleteEntries } from '../base/dictionaries';
+import { catalogOf, elements, firstVisits, get, isPresent, n } from '../base/pdfObjects';
+import { treePairs } from '../base/trees';
+import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
+import { hasType, name } from '../content/syntax/operands';
+import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
+import type { EditSession } from './session/EditSession';
+import { drawsNothing } from './session/mapIds';
+
+/** Marked content with properties. */
+export interface Section {
+  source: ContentSource;
+  /** The index of its BDC. */
+  open: number;
+  /** Its marked-content id, by which the structure tree names it. */
+  id: number | undefined;
+  /** What the session deletes of it. */
+  lost: ObjectDetail[];
+}
+
+/** The sections in which nothing is drawn once the session's targets are gone, be it since now or from before. */
+export function emptySections(session: EditSession, source: ContentSource): Section[] {
+  const details = [...getPageDetails(session.model).objects.values()];
+  const drawn = details.filter(detail => detail.source === source && !drawsNothing(detail.object));
+  const paintedAt = new Map(drawn.map(detail => [detail.object.ops.last, detail]));
+  const empty = new Set<Section>();
+  const around: Section[] = [];
+  source.parsed.operations.forEach(({ operator }, index) => {
+    if (operator === 'BMC' || operator === 'BDC') around.push({ source, open: index, id: idAt(source, index), lost: [] });
+    if (operator === 'BDC') empty.add(around.at(-1)!);
+    if (operator === 'EMC') around.pop();
+    const painted = paintedAt.get(index);
+    if (!painted) return;
+    for (const section of around) {
+      if (session.covers(painted)) section.lost.push(painted);
+      else empty.delete(section);
+    }
+  });
+  return [...empty];
+}
+
+function idAt({ parsed, resources }: ContentSource, index: number): number | undefined {
+  const properties = parsed.operations[index]!.operands[1];
+  const id = hasType(properties, 'dict')
+    ? properties.entries.get('MCID')
+    : n(get(get(get(resources, 'Properties'), name(properties)), 'MCID'), -1);
+  return typeof id === 'number' && id >= 0 ? id : undefined;
+}
+
+/** `empty` are sections of the page's own content. A tag that still has other content keeps its words. */
+export function dropTagDescriptions(pdf: PDFDocument, page: PDFObject, empty: readonly Section[]): void {
+  const emptied = empty.flatMap(({ id, lost }) => (lost.length > 0 ? (id ?? []) : []));
+  if (emptied.length === 0) return;
+  const emptyIds = new Set(empty.map(({ id }) => id));
+  const tags = tagsOfPage(pdf, page);
+  const isFirstVisit = firstVisits();
+  const isEmpty = (content: PDFObject) => {
+    const id = content.isNumber() ? content : get(content, 'MCID');
+    return isPresent(id) && emptyIds.has(n(id));
+  };
+  for (const id of emptied) {
+    for (let tag = tags[id]; tag?.isDictionary() && isFirstVisit(tag); tag = get(tag, 'P')) {
+      if (!holdsOnly(tag, page, isEmpty)) break;
+      deleteEntries(tag, key => DESCRIPTION_KEYS.includes(key));
+    }
+  }
+}
+
+/** By marked-content id. */
+function tagsOfPage(pdf: PDFDocument, page: PDFObject): PDFObject[] {
+  const parents = get(get(catalogOf(pdf), 'StructTreeRoot'), 'ParentTree');
+  const key = n(get(page, 'StructParents'), -1);
+  const found = parents.isDictionary() && treePairs(parents, 'Nums').find(([number]) => n(number) === key);
+  return found ? elements(found[1]) : [];
+}
+
+/** Whether all content below the tag lies in the page's own content, and passes the test. */
+function holdsOnly(tag: PDFObject, page: PDFObject, passes: (content: PDFObject) => boolean): boolean {
+  const isFirstVisit = firstVisits();
+  const waiting = [tag];
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    const itsPage = get(node, 'Pg').asIndirect();
+    const kids = get(node, 'K');
+    if ((itsPage && itsPage !== page.asIndirect()) || isPresent(get(node, 'Stm'))) return false;
+    if (!isPresent(get(node, 'S')) && !passes(node)) return false;
+    if (isPresent(kids) && isFirstVisit(node)) for (const kid of kids.isArray() ? elements(kids) : [kids]) waiting.push(kid);
+  }
+  return true;
+}
