@@ -1,7 +1,9 @@
 // One page of a real file on which objects are edited, and what must hold after every such edit.
 import { deepStrictEqual, ok, strictEqual } from 'node:assert';
+import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { invert, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
+import { RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { InspectedObject, InspectedPage, ObjectAction } from '../../../src/shared/operations/objects';
 import { startEngineThread } from '../../support/engineThread';
@@ -15,9 +17,20 @@ const LETTER_OVERHANG = 0.5;
 const ROUNDED_SHARE = 0.004;
 const FEW_PIXELS = 50;
 
+export interface Expectation {
+  /** What becomes of the page's letters. They are the same, in the same order, unless this says otherwise. */
+  text?: 'same' | 'reordered' | 'fewer';
+  /** How the touched objects look afterwards, where that is sure. */
+  looks?: 'same' | 'different';
+}
+
 export const visibleBox = ({ bbox, clipBBox }: InspectedObject): Rect => clipBBox ?? bbox;
 
 export class EditedPage {
+  /** The actions since the last undo, and all such series that were judged. */
+  private actions: ObjectAction[] = [];
+  private readonly judged: ObjectAction[][] = [];
+
   private constructor(
     private readonly trial: FileTrial,
     private readonly page: PageInfo,
@@ -43,6 +56,10 @@ export class EditedPage {
     return x0 < 0 || y0 < 0 || x1 > this.page.width || y1 > this.page.height;
   }
 
+  get wasEdited(): boolean {
+    return this.judged.length > 0;
+  }
+
   private get onPage() {
     return { docId: this.trial.docId, pageId: this.page.id };
   }
@@ -52,6 +69,7 @@ export class EditedPage {
     const { engine } = this.trial;
     const { position } = (await engine.call('core.history', this.onPage)).journal;
     const { journal, historyDropped, selectedIds } = await this.trial.act('objects.edit', { ...this.onPage, action });
+    this.actions = position === 0 ? [action] : [...this.actions, action];
     if (action.type !== 'reorder' && !historyDropped)
       strictEqual(journal.position, position + 1, 'The edit was not one undo step.');
     if (historyDropped) throw new Refusal('The history was dropped for want of memory, so undo cannot be judged.');
@@ -64,27 +82,30 @@ export class EditedPage {
    * Saves, compares with the unchanged file, and undoes. Only where the `touched` objects lie may the page look different.
    * Answers how the page looked.
    */
-  async judge(touched: InspectedObject[], { keepsText = true, mustShow = false, deletes = false } = {}): Promise<Picture> {
+  async judge(touched: InspectedObject[], { text = 'same', looks }: Expectation = {}): Promise<Picture> {
+    this.judged.push(this.actions);
     const { index } = this.page;
     const { engine } = this.trial;
     const [before, after] = [await this.trial.unchanged(), await this.trial.save()];
     const [[old, oldNext], [now, next]] = await Promise.all([before.pictureAndNext(index), after.pictureAndNext(index)]);
     const outside = touched.map(object => this.roomOf(object));
-    const allowed = touched.length === 0 ? ROUNDED_SHARE * old.width * old.height : 0;
-    assertSamePixels(old, now, `Page ${index + 1} has changed elsewhere`, { outside }, allowed);
-    if (mustShow && changedPixels(old, now).count === 0) {
+    assertSamePixels(old, now, `Page ${index + 1} has changed elsewhere`, { outside });
+    if (looks === 'same') assertSamePixels(old, now, 'The object looks different', {}, ROUNDED_SHARE * old.width * old.height);
+    if (looks === 'different' && changedPixels(old, now).count === 0) {
       ok(this.listed.warnings.length > 0, 'The edit does not show.');
       throw new Refusal('poppler stops reading the damaged page before the new content.');
     }
     if (oldNext && next) assertSamePixels(oldNext, next, 'The next page has changed');
 
-    const letters = await this.lettersInEngine();
+    const inEngine = await this.textInEngine();
     await engine.call('core.gotoHistory', { ...this.onPage, position: 0 });
     const { contentRevision } = await engine.call('objects.inspect', this.onPage);
     strictEqual(contentRevision, this.listed.contentRevision, 'Undo did not give the content back.');
-    if (!keepsText) return now;
+    if (text === 'fewer') return now;
+    const lettersOf = text === 'same' ? lettersInOrder : sortedLetters;
     // MuPDF also reads what marked content says of a picture, for as long as that is drawn.
-    if (!deletes) strictEqual(letters, await this.lettersInEngine(), 'MuPDF reads another text.');
+    if (this.actions[0]?.type !== 'delete')
+      strictEqual(lettersOf(inEngine), lettersOf(await this.textInEngine()), 'MuPDF reads another text.');
     strictEqual(lettersOf(await after.text(index)), lettersOf(await before.text(index)), 'pdf.js reads another text.');
     deepStrictEqual(await after.fontNames(index), await before.fontNames(index), 'The page has other fonts.');
     return now;
@@ -102,21 +123,34 @@ export class EditedPage {
     return leaving < FEW_PIXELS ? undefined : showingOutside(moved, visibleBox(object)) / leaving;
   }
 
-  /** Two fresh workers must save the same bytes after the action. */
-  async assertRepeatable(action: ObjectAction): Promise<void> {
+  /** Two fresh workers must save the same bytes after each of the edits that were judged. */
+  async assertRepeatable(): Promise<void> {
+    const [first, second] = [await this.savesOfFreshWorker(), await this.savesOfFreshWorker()];
+    const differing = this.judged.filter((_, index) => first[index] !== second[index]);
+    ok(
+      differing.length === 0,
+      `A fresh worker writes other bytes after: ${differing.map(([action]) => action?.type).join(', ')}`,
+    );
+  }
+
+  /** Their hashes. */
+  private async savesOfFreshWorker(): Promise<string[]> {
     const { file, info } = this.trial;
-    const saveInFreshWorker = async () => {
-      const engine = await startEngineThread();
-      try {
-        const { docId } = await engine.open(await readFile(file.path), { password: file.password || undefined, readWhole: true });
-        await engine.call('objects.edit', { docId, pageId: this.page.id, action }, SAME_CHANCE);
-        const encryption = info.encrypted ? ({ mode: 'remove' } as const) : undefined;
-        return Buffer.from((await engine.call('core.save', { docId, encryption }, SAME_CHANCE)).bytes);
-      } finally {
-        await engine.stop();
+    const encryption = info.encrypted ? ({ mode: 'remove' } as const) : undefined;
+    const engine = await startEngineThread();
+    try {
+      const { docId } = await engine.open(await readFile(file.path), { password: file.password || undefined, readWhole: true });
+      const hashes: string[] = [];
+      for (const actions of this.judged) {
+        for (const action of actions) await engine.call('objects.edit', { docId, pageId: this.page.id, action }, SAME_CHANCE);
+        const { bytes } = await engine.call('core.save', { docId, encryption }, SAME_CHANCE);
+        hashes.push(createHash('sha256').update(new Uint8Array(bytes)).digest('hex'));
+        await engine.call('core.gotoHistory', { docId, position: 0 });
       }
-    };
-    ok((await saveInFreshWorker()).equals(await saveInFreshWorker()), 'A fresh worker writes other bytes.');
+      return hashes;
+    } finally {
+      await engine.stop();
+    }
   }
 
   /** The object's own box: `renderBBox` takes in the whole clip around it, and would hide most harm. */
@@ -126,12 +160,16 @@ export class EditedPage {
     return [x0 - margin, y0 - margin, x1 + margin, y1 + margin];
   }
 
-  private async lettersInEngine(): Promise<string> {
-    return lettersOf((await this.trial.engine.call('core.text', this.onPage)).text);
+  private async textInEngine(): Promise<string> {
+    return (await this.trial.engine.call('core.text', this.onPage)).text;
   }
 }
 
-/** Readers guess spaces and the order of right-to-left text from where text objects end, and an edit ends some. */
-function lettersOf(text: string): string {
+function sortedLetters(text: string): string {
   return [...text.replace(/\s/g, '')].sort().join('');
+}
+
+/** Readers guess spaces and the order of right-to-left text from where text objects end, and an edit ends some. */
+function lettersInOrder(text: string): string {
+  return RIGHT_TO_LEFT.test(text) ? sortedLetters(text) : text.replace(/\s/g, '');
 }

@@ -30,6 +30,7 @@ export async function editObjects(trial: FileTrial): Promise<void> {
   }
   const [first] = pages;
   if (first) await trial.attempt('insert a picture', () => insertPicture(first));
+  for (const page of pages) if (page.wasEdited) await trial.attempt('repeat in fresh workers', () => page.assertRepeatable());
 }
 
 async function editObject(trial: FileTrial, page: EditedPage, object: InspectedObject): Promise<void> {
@@ -40,11 +41,13 @@ async function editObject(trial: FileTrial, page: EditedPage, object: InspectedO
 
   await trial.attempt(`delete ${kind}`, async () => {
     await page.edit({ type: 'delete', ids });
-    without = await page.judge([object], { keepsText: !holdsText, deletes: true });
+    without = await page.judge([object], { text: holdsText ? 'fewer' : 'same' });
   });
   await trial.attempt(`move ${kind}`, async () => {
     const moved = await page.edit({ type: 'transform', ids, matrix: STEP });
-    const now = await page.judge([object, ...moved], { keepsText: !holdsText });
+    const leavesPage = [object, ...moved].some(shown => page.overhangs(shown));
+    const movedText = leavesPage ? 'fewer' : 'reordered';
+    const now = await page.judge([object, ...moved], { text: holdsText ? movedText : 'same' });
     if (kind !== 'image' || !without || moved.some(picture => page.overhangs(picture))) return;
     const share = await page.shareArriving(object, STEP, without, now);
     if (share !== undefined) trial.report.measure("share of a moved picture's leading edge that shows", share);
@@ -56,7 +59,7 @@ async function editObject(trial: FileTrial, page: EditedPage, object: InspectedO
   await trial.attempt(`move ${kind} there and back`, async () => {
     const moved = await page.edit({ type: 'transform', ids, matrix: STEP });
     await page.edit({ type: 'transform', ids: moved.map(now => now.id), matrix: STEP_BACK });
-    await page.judge([]);
+    await page.judge([object], { looks: 'same' });
   });
   if (kind !== 'inline-image')
     await trial.attempt(`recolour ${kind}`, async () => {
@@ -66,12 +69,12 @@ async function editObject(trial: FileTrial, page: EditedPage, object: InspectedO
   if (editability.reorder)
     await trial.attempt(`bring ${kind} to the front`, async () => {
       await page.edit({ type: 'reorder', ids, direction: 'front' });
-      await page.judge([object], { keepsText: !holdsText });
+      await page.judge([object], { text: holdsText ? 'reordered' : 'same' });
     });
   if (editForm?.enabled)
     await trial.attempt('expand a form', async () => {
       await page.edit({ type: 'expandForm', id });
-      await page.judge([]);
+      await page.judge([object], { looks: 'same' });
     });
 }
 
@@ -91,8 +94,7 @@ async function editPicture(trial: FileTrial, page: EditedPage, picture: Inspecte
 
 async function insertPicture(page: EditedPage): Promise<void> {
   const action = { type: 'insert', bytes: NEW_PICTURE, rect: middleOf(page.userBox) } as const;
-  await page.judge(await page.edit(action), { mustShow: true });
-  await page.assertRepeatable(action);
+  await page.judge(await page.edit(action), { looks: 'different' });
 }
 
 function shareShown(before: InspectedObject, [after]: InspectedObject[]): number {

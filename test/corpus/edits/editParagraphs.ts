@@ -1,12 +1,15 @@
 // Takes one paragraph of a real file through what people do to text, and asks other readers what came of it.
 import { deepStrictEqual, ok, strictEqual } from 'node:assert';
-import { expand, union, type Rect } from '../../../src/engine/base/geometry';
+import { distance, expand, transformRect, union, type Rect } from '../../../src/engine/base/geometry';
+import { RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
+import { paragraphContent } from '../../../src/renderer/plugins/edit-text/editor/paragraphContent';
+import { marksAt, plainText, replaced, spansOf } from '../../../src/renderer/plugins/edit-text/editor/styledText';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { TextCommitResult, TextEditRequest } from '../../../src/shared/operations/text';
 import type { Paragraph } from '../../../src/shared/text/paragraphs';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
-import { assertSamePixels, changedPixels } from '../frame/Picture';
+import { assertSamePixels, changedPixels, type Picture } from '../frame/Picture';
 
 const PAGES_SEARCHED = 3;
 const LONGEST_PARAGRAPH = 1500;
@@ -14,8 +17,11 @@ const LONGEST_PARAGRAPH = 1500;
 const PICTURE_SIZE = 1600;
 /** A glyph on the border of two pixels falls to either side when its place is rounded anew, but not at two sizes. */
 const SECOND_SIZE = 1511;
+/** In text sizes: letters reach so far beyond the box that their font states. */
+const OVERHANG = 0.3;
 
-const wordsOf = (text: string): string[] => text.normalize('NFKC').match(/\p{L}{3,}/gu) ?? [];
+const wordsOf = (text: string): string[] => text.normalize('NFKC').match(/\p{L}{2,}|\p{N}+/gu) ?? [];
+const timesIn = (words: string[], word: string) => words.filter(other => other === word).length;
 const lettersIn = (paragraphs: Paragraph[]) => paragraphs.reduce((sum, { text }) => sum + text.replace(/\s/g, '').length, 0);
 
 export async function editParagraphs(trial: FileTrial): Promise<void> {
@@ -26,6 +32,7 @@ export async function editParagraphs(trial: FileTrial): Promise<void> {
   const edited = chosen;
   if (!edited) return;
   const { word } = edited;
+  const [rareLetter, longer] = /^[a-z]+$/i.test(word) ? ['þ', 'Quixotic'] : [word[0]!, word];
 
   await trial.attempt('preview a paragraph', () => edited.preview());
   await trial.attempt('delete a paragraph', () => edited.delete());
@@ -33,14 +40,14 @@ export async function editParagraphs(trial: FileTrial): Promise<void> {
     const { tier } = await edited.replaceWord(word[0]! + word[2] + word[1] + word.slice(3));
     trial.report.measure('share of swaps that stay in their own font', tier === 1);
   });
-  await trial.attempt('put in a rare letter', () => edited.replaceWord(`${word.slice(0, 2)}þ${word.slice(3)}`));
-  await trial.attempt('make a word longer', () => edited.replaceWord(`Quixotic${word.slice(2)}`));
+  await trial.attempt('put in a rare letter', () => edited.replaceWord(word.slice(0, 2) + rareLetter + word.slice(3)));
+  await trial.attempt('make a word longer', () => edited.replaceWord(longer + word.slice(2)));
   await trial.attempt('add a text box', () => edited.addBox('Zephyrs'));
 }
 
 class EditedParagraph {
-  /** Not the text layer of a scan, nor what a picture covers. Deleting it tells. */
-  private shows = false;
+  /** The page without the paragraph. None for the text layer of a scan, or for what a picture covers. */
+  private without?: Picture;
 
   private constructor(
     private readonly trial: FileTrial,
@@ -48,7 +55,7 @@ class EditedParagraph {
     private readonly paragraph: Paragraph,
     /** It stands once on the page, and its second and third letters differ. */
     readonly word: string,
-    private readonly pageWords: Set<string>,
+    private readonly pageWords: string[],
     private readonly contentRevision: string,
   ) {}
 
@@ -63,7 +70,7 @@ class EditedParagraph {
     const allText = paragraphs.map(({ text }) => text).join(' ');
     const readByOthers = new Set(wordsOf(await (await trial.unchanged()).text(page.index).catch(() => '')));
     const serves = (word: string) =>
-      /^[a-z]{5,}$/i.test(word) && word[1] !== word[2] && readByOthers.has(word) && allText.split(word).length === 2;
+      /^\p{L}{5,20}$/u.test(word) && word[1] !== word[2] && readByOthers.has(word) && allText.split(word).length === 2;
     for (const paragraph of editable
       .filter(({ text }) => text.length <= LONGEST_PARAGRAPH)
       .sort((a, b) => b.text.length - a.text.length)) {
@@ -74,7 +81,7 @@ class EditedParagraph {
           page,
           paragraph,
           word,
-          new Set(wordsOf(allText)),
+          wordsOf(allText),
           (await trial.act('objects.inspect', onPage)).contentRevision,
         );
     }
@@ -90,26 +97,35 @@ class EditedParagraph {
     this.trial.report.measure('milliseconds for a preview', elapsedMs);
   }
 
-  /** Sends the text line by line, as the editor does. */
+  /** Sends the text as the editor does: line by line, with the styles of its letters. */
   async replaceWord(newWord: string): Promise<TextCommitResult> {
-    const { id, lines } = this.paragraph;
-    const text = lines.map(line => line.text.replace(this.word, newWord)).join('\n');
-    const result = await this.commit({ paragraphId: id, spans: [{ text }] });
-    const after = await this.judge([this.paragraph.bbox, await this.roomOf(result)], { gone: [this.word], added: newWord });
-    if (result.tier === 1) {
-      const before = await this.trial.unchanged();
-      deepStrictEqual(
-        await after.fontNames(this.page.index),
-        await before.fontNames(this.page.index),
-        'The page has other fonts.',
-      );
-    }
+    const { paragraph, word } = this;
+    const { index } = this.page;
+    const { fonts } = await this.trial.act('text.paragraphs', this.onPage);
+    const content = paragraphContent(paragraph, fonts);
+    const from = content.text.indexOf(word);
+    const range = { from, to: from + word.length };
+    const spans = spansOf(replaced(content, range, plainText(newWord, marksAt(content, range))));
+    const result = await this.commit({ paragraphId: paragraph.id, spans });
+
+    const line = paragraph.lines.find(({ text }) => text.includes(word))!;
+    const taken = await this.placeOf(result);
+    const addedLines = result.lineCount - paragraph.lines.length;
+    ok(addedLines <= (newWord.length > word.length ? 1 : 0), `The paragraph has ${addedLines} more lines.`);
+    const room = result.tier === 1 ? line : paragraph;
+    const after = await this.judge(this.grown(room.layoutBBox, addedLines, taken), [word], newWord);
+    if (this.without) await this.assertShows(after, newWord, this.without);
+    const fontsBefore = await (await this.trial.unchanged()).fontNames(index);
+    if (result.tier === 1) deepStrictEqual(await after.fontNames(index), fontsBefore, 'The page has other fonts.');
     return result;
   }
 
   async delete(): Promise<void> {
-    await this.trial.act('text.delete', { ...this.onPage, paragraphIds: [this.paragraph.id] });
-    await this.judge([this.paragraph.bbox], { gone: [this.word], mayGo: wordsOf(this.paragraph.text) });
+    const { trial, paragraph } = this;
+    await trial.act('text.delete', { ...this.onPage, paragraphIds: [paragraph.id] });
+    const after = await this.judge(paragraph.bbox, [this.word, ...wordsOf(paragraph.text.replace(this.word, ' '))]);
+    const [old, now] = await this.pictures(after, PICTURE_SIZE);
+    if (changedPixels(old, now).count > 0) this.without = now;
   }
 
   async addBox(word: string): Promise<void> {
@@ -119,7 +135,11 @@ class EditedParagraph {
       style: { color: [1, 0, 0.5] },
       spans: [{ text: word }],
     });
-    await this.judge([await this.roomOf(result)], { gone: [], added: word });
+    const taken = transformRect(await this.placeOf(result), this.paragraph.layoutToPage);
+    ok(distance([(taken[0] + taken[2]) / 2, (taken[1] + taken[3]) / 2], [x, y]) < 50, 'The box stands elsewhere.');
+    const after = await this.judge(taken, [], word);
+    const [old] = await this.pictures(after, PICTURE_SIZE);
+    await this.assertShows(after, word, old);
   }
 
   private async commit(edit: Pick<TextEditRequest, 'paragraphId' | 'box' | 'style' | 'spans'>): Promise<TextCommitResult> {
@@ -130,40 +150,71 @@ class EditedParagraph {
     return result;
   }
 
-  private async roomOf({ paragraphId, overlap }: TextCommitResult): Promise<Rect> {
+  /** In layout space. */
+  private async placeOf({ paragraphId, overlap }: TextCommitResult): Promise<Rect> {
     const { paragraphs } = await this.trial.engine.call('text.paragraphs', this.onPage);
     const found = paragraphs.find(({ id }) => id === paragraphId);
     ok(found, 'The edited paragraph was not found again.');
     ok(!found.readOnly, `The edited paragraph is read-only: ${found.reason}`);
     if (overlap && found.lines.some(({ bbox }) => bbox[2] > this.page.width))
       throw new Refusal('The word runs off the page, and the user was warned.');
-    return found.lines.map(line => line.bbox).reduce(union, found.bbox);
+    return found.lines.map(line => line.layoutBBox).reduce(union);
   }
 
-  /** Saves, compares with the unchanged file, and undoes. */
-  private async judge(rooms: Rect[], words: { gone: string[]; mayGo?: string[]; added?: string }): Promise<JudgedFile> {
+  /** The room of edited text, as shown: a block keeps its width and goes down by whole lines, a single line grows along itself. */
+  private grown([left, top, right, bottom]: Rect, addedLines: number, taken: Rect): Rect {
+    const { lines, layoutBBox, leading, layoutToPage } = this.paragraph;
+    const [from, , to] = lines.length > 1 ? layoutBBox : taken;
+    return transformRect([Math.min(left, from), top, Math.max(right, to), bottom + addedLines * leading], layoutToPage);
+  }
+
+  private async pictures(after: JudgedFile, size: number): Promise<[old: Picture, now: Picture]> {
+    const before = await this.trial.unchanged();
+    return [await before.picture(this.page.index, size), await after.picture(this.page.index, size)];
+  }
+
+  /** Where poppler reads the word, it must draw something at both its ends. */
+  private async assertShows(after: JudgedFile, word: string, without: Picture): Promise<void> {
+    const spelled = [word, [...word].reverse().join('')];
+    const words = await after.words(this.page.index);
+    const found = words.find(({ text }) => spelled.some(spelling => text.normalize('NFKC').includes(spelling)));
+    ok(found, `poppler does not read "${word}".`);
+    const [x0, y0, x1, y1] = found.box;
+    const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
+    const halves: Rect[] =
+      x1 - x0 > y1 - y0
+        ? [
+            [x0, y0, x, y1],
+            [x, y0, x1, y1],
+          ]
+        : [
+            [x0, y0, x1, y],
+            [x0, y, x1, y1],
+          ];
+    const now = await after.picture(this.page.index, PICTURE_SIZE);
+    for (const inside of halves) ok(changedPixels(without, now, { inside }).count > 0, `"${word}" does not show.`);
+  }
+
+  /** Saves, compares with the unchanged file, and undoes. The first of the `removed` words stood on the page once. */
+  private async judge(room: Rect, removed: string[], added?: string): Promise<JudgedFile> {
     const { trial, paragraph } = this;
     const { index } = this.page;
     const [before, after] = [await trial.unchanged(), await trial.save()];
-    const [old, now] = [await before.picture(index, PICTURE_SIZE), await after.picture(index, PICTURE_SIZE)];
-    // Letters reach beyond the box that their font states.
-    const outside = rooms.map(room => expand(room, 0.5 * Math.max(12, paragraph.dominantStyle.size)));
-    if (changedPixels(old, now, { outside }).count > 0) {
-      const [first, second] = [await before.picture(index, SECOND_SIZE), await after.picture(index, SECOND_SIZE)];
-      assertSamePixels(first, second, `Page ${index + 1} has changed elsewhere`, { outside });
-    }
-    const hasChanged = changedPixels(old, now).count > 0;
-    if (words.added) ok(hasChanged || !this.shows, 'The edit does not show.');
-    else this.shows = hasChanged;
+    const outside = [expand(room, OVERHANG * paragraph.dominantStyle.size)];
+    if (changedPixels(...(await this.pictures(after, PICTURE_SIZE)), { outside }).count > 0)
+      assertSamePixels(...(await this.pictures(after, SECOND_SIZE)), `Page ${index + 1} has changed elsewhere`, { outside });
 
-    const { gone, mayGo = gone, added } = words;
+    // pdf.js goes by the glyphs, and poppler turns the stated text round.
+    if (added && RIGHT_TO_LEFT.test(paragraph.text) && removed.length > 0)
+      throw new Refusal('The other readers cannot read right-to-left text that was set anew.');
     const text = (await after.text(index)).normalize('NFKC');
-    const read = new Set(wordsOf(added ? text.replace(added, ' ') : text));
     if (added) ok(text.includes(added), `pdf.js does not read "${added}".`);
-    for (const word of gone) ok(!read.has(word), `pdf.js still reads "${word}".`);
-    // Only words that both read alike count: readers differ on where words end, and on which way Hebrew runs.
-    const isLost = (word: string) => this.pageWords.has(word) && !mayGo.includes(word) && !read.has(word);
-    const lost = wordsOf(await before.text(index)).filter(isLost);
+    const [read, readBefore] = [wordsOf(added ? text.replace(added, ' ') : text), wordsOf(await before.text(index))];
+    if (removed[0]) ok(!read.includes(removed[0]), `pdf.js still reads "${removed[0]}".`);
+    // Only as often as both read a word alike: readers differ on where words end, and on which way Hebrew runs.
+    const timesDue = (word: string) =>
+      Math.min(timesIn(readBefore, word), timesIn(this.pageWords, word)) - timesIn(removed, word);
+    const lost = [...new Set(readBefore)].filter(word => timesIn(read, word) < timesDue(word));
     ok(lost.length === 0, `pdf.js no longer reads the words ${lost.join(' ')}`);
 
     await trial.engine.call('core.gotoHistory', { ...this.onPage, position: 0 });
