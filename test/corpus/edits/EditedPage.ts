@@ -91,10 +91,7 @@ export class EditedPage {
     const outside = touched.map(object => this.roomOf(object));
     assertSamePixels(old, now, `Page ${index + 1} has changed elsewhere`, { outside });
     if (looks === 'same') assertSamePixels(old, now, 'The object looks different', {}, ROUNDED_SHARE * old.width * old.height);
-    if (looks === 'different' && changedPixels(old, now).count === 0) {
-      ok(this.listed.warnings.length > 0, 'The edit does not show.');
-      throw new Refusal('poppler stops reading the damaged page before the new content.');
-    }
+    if (looks === 'different') ok(changedPixels(old, now).count > 0, 'The edit does not show.');
     if (oldNext && next) assertSamePixels(oldNext, next, 'The next page has changed');
 
     const inEngine = await this.textInEngine();

@@ -28,7 +28,7 @@ interface Face {
 
 const FACES_KEPT = 12;
 const NAMED_LIGATURES = [0xfb00, 0xfb01, 0xfb02, 0xfb03, 0xfb04];
-const NON_PAINTING = /[\n\r\t\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g;
+const NON_PAINTING = /[\n\r\t\u200b-\u200f\u202a-\u202e\u2060\u2066-\u2069\ufeff]/g;
 
 /** Many fonts have no hyphen but the keyboard's, and a soft one that a page shows would be shaped as nothing. */
 const asDrawn = (text: string) => text.replaceAll('\t', ' ').replace(/[\u00ad\u2010\u2011]/g, '-');
