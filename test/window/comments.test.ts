@@ -163,7 +163,7 @@ test('selected text is copied and marked from its bar; tools and the inspector g
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await window.click([300, 500]);
   await window.expectPlaced('Stamp');
-  await page.locator('.annot-inspector').getByLabel('Comment text').selectText();
+  await page.getByLabel('Inspector', { exact: true }).getByLabel('Comment text').selectText();
   await page.keyboard.press('Control+v');
   // A press on the comment takes the keys away from the field.
   await window.click([300, 500]);

@@ -5,6 +5,7 @@ import { execute } from '../app/execute';
 import { useFrame } from '../app/frameStore';
 import { openFiles } from '../app/openDocuments';
 import { Button } from '../kit/Button';
+import { formatDay } from '../kit/formatDate';
 import { EmptyState } from '../kit/messages';
 import { keys } from '../kit/shortcutHints';
 import { host } from '../state/host';
@@ -92,7 +93,7 @@ function RecentDocuments() {
 }
 
 function RecentRow({ file }: { file: RecentFile }) {
-  const date = new Date(file.lastOpened).toLocaleDateString();
+  const date = formatDay(file.lastOpened);
   const kilobytes = Math.max(1, Math.round(file.size / 1024));
   return (
     <Button className="row" onClick={() => openFiles([file])}>

@@ -100,7 +100,7 @@ export function Progress({ label, done, total, onCancel }: ProgressProps) {
         role="progressbar"
         aria-label={label}
         aria-valuenow={percent}
-        className="bar"
+        className={classNames('bar', total === 0 && 'endless')}
         style={{ '--value': `${percent}%` } as CSSProperties}
       />
     </div>

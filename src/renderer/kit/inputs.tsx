@@ -1,4 +1,5 @@
 // Fields for numbers and colours. Name each with a `<label>` or with `aria-label`.
+import { Button } from './Button';
 import { useState, type ComponentProps, type CSSProperties } from 'react';
 
 type InputProps = Omit<ComponentProps<'input'>, 'type'>;
@@ -36,4 +37,28 @@ export function Slider({ style, onChange, ...props }: InputProps) {
 /** Its value is "#" and six hexadecimal digits. */
 export function ColorPicker(props: InputProps) {
   return <input type="color" {...props} />;
+}
+
+interface SwatchProps {
+  label: string;
+  /** Without one it stands for no colour. */
+  color?: string;
+  /** The tooltip, where it is not the label. */
+  title?: string;
+  chosen: boolean;
+  onClick(): void;
+}
+
+/** One colour to choose. It stands in an element of the class "swatches". */
+export function Swatch({ label, color, title = label, chosen, onClick }: SwatchProps) {
+  return (
+    <Button
+      aria-label={label}
+      title={title}
+      aria-pressed={chosen}
+      className={color ? undefined : 'none'}
+      style={{ background: color }}
+      onClick={onClick}
+    />
+  );
 }

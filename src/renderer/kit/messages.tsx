@@ -1,6 +1,7 @@
 // What the window tells the user in a sentence.
 import { CircleAlert, TriangleAlert } from 'lucide-react';
 import { Children, type ReactNode } from 'react';
+import { classNames } from './classNames';
 import { hintText } from './shortcutHints';
 
 /** Stands in for an empty list: an icon, and one sentence that names the next step. */
@@ -29,7 +30,7 @@ export function ErrorText({ children }: { children?: ReactNode }) {
 
 /** A quiet remark on what a dialog will do. */
 export function Note({ children }: { children: ReactNode }) {
-  return <p className="small muted">{children}</p>;
+  return <p className="note">{children}</p>;
 }
 
 /** What the user should know before going on. */
@@ -40,6 +41,11 @@ export function Notice({ children }: { children: ReactNode }) {
       {children}
     </p>
   );
+}
+
+/** A word or two that mark a row. */
+export function Tag({ tone, children }: { tone?: 'warning' | 'success'; children: ReactNode }) {
+  return <span className={classNames('tag', tone)}>{children}</span>;
 }
 
 function withHints(children: ReactNode): ReactNode {

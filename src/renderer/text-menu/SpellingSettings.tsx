@@ -5,6 +5,7 @@ import type { SpellingPatch, SpellingState } from '../../shared/requests';
 import { bridge } from '../bridge';
 import { Button } from '../kit/Button';
 import { Check } from '../kit/forms';
+import { Note } from '../kit/messages';
 
 interface PartProps {
   state: SpellingState;
@@ -45,10 +46,10 @@ function Languages({ state: { source, enabled, languages }, change }: PartProps)
           <Check key={code} label={name} checked={selected} onChange={isOn => tick(code, isOn)} />
         ))}
       </fieldset>
-      <small className="muted">
+      <Note>
         {enabled && !ticked.length && 'Tick a language to check spelling. '}
         The dictionaries are installed with Pellix PDF. Nothing is fetched from the internet.
-      </small>
+      </Note>
     </>
   );
 }
@@ -69,7 +70,7 @@ function AddedWords({ state: { words }, change }: PartProps) {
           ))}
         </ul>
       ) : (
-        <small className="muted">None yet. To add a word, right-click it where it is marked and choose Add to dictionary.</small>
+        <Note>None yet. To add a word, right-click it where it is marked and choose Add to dictionary.</Note>
       )}
     </fieldset>
   );

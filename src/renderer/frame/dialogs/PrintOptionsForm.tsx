@@ -2,8 +2,15 @@
 import { useState, type SyntheticEvent } from 'react';
 import type { PrintChoice } from '../../app/questions';
 import { Button } from '../../kit/Button';
+import { Select, type Option } from '../../kit/choices';
 import { Check, Field } from '../../kit/forms';
 import { NumberInput } from '../../kit/inputs';
+import { Note } from '../../kit/messages';
+
+const SIZINGS: Option<PrintChoice['sizing']>[] = [
+  ['fit', 'Fit to printer paper'],
+  ['actual', 'Actual size'],
+];
 
 interface PrintOptionsFormProps {
   pageCount: number;
@@ -34,16 +41,15 @@ export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps)
           />
         </Field>
         <Field label="Copies">
-          <NumberInput required min={1} max={999} step={1} value={copies} onChange={event => setCopies(event.target.value)} />
+          <div className="inline">
+            <NumberInput required min={1} max={999} step={1} value={copies} onChange={event => setCopies(event.target.value)} />
+          </div>
         </Field>
         <Field label="Page sizing">
-          <select value={sizing} onChange={event => setSizing(event.target.value as PrintChoice['sizing'])}>
-            <option value="fit">Fit to printer paper</option>
-            <option value="actual">Actual size</option>
-          </select>
+          <Select options={SIZINGS} value={sizing} onChange={setSizing} />
         </Field>
         <Check label="Grayscale" checked={grayscale} onChange={setGrayscale} />
-        <small className="muted">Choose your printer and the number of copies in the next step.</small>
+        <Note>Choose your printer and the number of copies in the next step.</Note>
       </div>
       <footer>
         <Button onClick={() => onAnswer(null)}>Cancel</Button>

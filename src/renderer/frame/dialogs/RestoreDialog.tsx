@@ -6,6 +6,7 @@ import { useFrame } from '../../app/frameStore';
 import { restoreRecovery } from '../../app/openDocuments';
 import { Button } from '../../kit/Button';
 import { Dialog } from '../../kit/dialogs/Dialog';
+import { formatMoment } from '../../kit/formatDate';
 import { Notice } from '../../kit/messages';
 
 export function RestoreDialog({ entries, lostWork }: { entries: RecoveryEntry[]; lostWork: LostWork[] }) {
@@ -72,9 +73,7 @@ function EntryRow({ entry }: { entry: RecoveryEntry }) {
       <FileText className="large" />
       <span className="cut" title={entry.name}>
         {entry.name}
-        <small className="muted">
-          {new Date(entry.createdAt).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })}
-        </small>
+        <small className="muted">{formatMoment(entry.createdAt)}</small>
       </span>
       <Button disabled={restoring} onClick={restore}>
         Restore

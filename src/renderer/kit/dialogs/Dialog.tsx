@@ -71,7 +71,7 @@ export function Dialog({ title, onClose, children, wide, top, className }: Dialo
         onKeyDown={event => event.nativeEvent.isComposing || onKeyDown(event)}
       >
         <header>
-          <h2>{title}</h2>
+          <Heading title={title} />
           <IconButton label="Close dialog" onClick={() => onClose()}>
             <X />
           </IconButton>
@@ -80,6 +80,17 @@ export function Dialog({ title, onClose, children, wide, top, className }: Dialo
       </div>
     </div>,
     document.body,
+  );
+}
+
+/** Of a question that goes on to explain itself, only the question is set as a title. */
+function Heading({ title }: { title: string }) {
+  const [, question = title, explanation] = /^(.+\?)( .+\.)$/.exec(title) ?? [];
+  return (
+    <h2>
+      {question}
+      {explanation && <span>{explanation}</span>}
+    </h2>
   );
 }
 

@@ -1,8 +1,8 @@
 // The images that are to become pages, in an order that is changed by dragging or by the arrows.
-import { ArrowDown, ArrowUp, FileImage, X } from 'lucide-react';
+import { FileImage } from 'lucide-react';
 import { useState } from 'react';
-import { IconButton } from '../../kit/Button';
 import { formatBytes } from '../../kit/formatBytes';
+import { OrderButtons, withItemMoved } from '../../kit/OrderButtons';
 import { useObjectUrl } from '../../kit/useObjectUrl';
 
 export interface ImageItem {
@@ -13,9 +13,8 @@ export interface ImageItem {
 
 export function ImageList({ images, onChange }: { images: ImageItem[]; onChange(images: ImageItem[]): void }) {
   const [dragged, setDragged] = useState<number>();
-  const move = (from: number, to: number) => onChange(images.toSpliced(from, 1).toSpliced(to, 0, images[from]!));
   return (
-    <ol aria-label="Images" className="list export-images">
+    <ol aria-label="Images" className="list box export-images">
       {images.map(({ id, name, bytes }, index) => (
         <li
           key={id}
@@ -25,7 +24,7 @@ export function ImageList({ images, onChange }: { images: ImageItem[]; onChange(
           onDragOver={event => event.preventDefault()}
           onDrop={event => {
             event.preventDefault();
-            if (dragged !== undefined) move(dragged, index);
+            if (dragged !== undefined) onChange(withItemMoved(images, dragged, index));
           }}
         >
           <small className="muted">{index + 1}</small>
@@ -34,15 +33,7 @@ export function ImageList({ images, onChange }: { images: ImageItem[]; onChange(
             {name}
           </span>
           <small className="end muted">{formatBytes(bytes.byteLength)}</small>
-          <IconButton label={`Move ${name} up`} disabled={index === 0} onClick={() => move(index, index - 1)}>
-            <ArrowUp />
-          </IconButton>
-          <IconButton label={`Move ${name} down`} disabled={index === images.length - 1} onClick={() => move(index, index + 1)}>
-            <ArrowDown />
-          </IconButton>
-          <IconButton label={`Remove ${name}`} onClick={() => onChange(images.toSpliced(index, 1))}>
-            <X />
-          </IconButton>
+          <OrderButtons items={images} index={index} onChange={onChange} />
         </li>
       ))}
     </ol>

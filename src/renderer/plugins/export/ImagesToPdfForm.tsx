@@ -7,9 +7,10 @@ import { bridge } from '../../bridge';
 import { createEngineClient } from '../../engine-client/createEngineClient';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
+import { Select, type Option } from '../../kit/choices';
 import { errorText } from '../../kit/errorText';
 import { Field, Progress } from '../../kit/forms';
-import { ErrorText } from '../../kit/messages';
+import { ErrorText, Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { safeBaseName } from '../../services/export/exportNames';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
@@ -20,9 +21,18 @@ import './export.css';
 
 type PageSize = ImagesToPdfRequest['pageSize'];
 
-const PAGE_SIZES: Record<PageSize, string> = { fit: 'Same as each image', a4: 'A4', letter: 'Letter' };
+const PAGE_SIZES: Option<PageSize>[] = [
+  ['fit', 'Same as each image'],
+  ['a4', 'A4'],
+  ['letter', 'Letter'],
+];
 /** By points. */
-const MARGINS = { 0: 'None', 18: 'Small (6 mm)', 36: 'Medium (13 mm)', 72: 'Large (25 mm)' };
+const MARGINS: Option<number>[] = [
+  [0, 'None'],
+  [18, 'Small (6 mm)'],
+  [36, 'Medium (13 mm)'],
+  [72, 'Large (25 mm)'],
+];
 
 export function createPdfFromImages(context: PluginContext): Promise<void> {
   return openDialog('Create PDF from images', close => <ImagesToPdfForm context={context} close={close} />, { wide: true });
@@ -65,31 +75,25 @@ function ImagesToPdfForm({ context: { ui }, close }: { context: PluginContext; c
   return (
     <form onSubmit={submit}>
       <div className="body">
-        <div className="export-line">
+        <div className="inline apart">
+          <Note>
+            {images.length
+              ? `${plural(images.length, 'image')}. Drag or use the arrows to change the order.`
+              : 'PNG, JPEG, TIFF, GIF, BMP and WebP images.'}
+          </Note>
           <Button onClick={() => addImages().catch(failure => setError(errorText(failure)))}>
             <Images />
             Add images
           </Button>
-          <small className="muted">
-            {images.length
-              ? `${plural(images.length, 'image')}. Drag or use the arrows to change the order.`
-              : 'PNG, JPEG, TIFF, GIF, BMP and WebP images.'}
-          </small>
         </div>
         {images.length > 0 && <ImageList images={images} onChange={setImages} />}
         <Field label="Page size">
-          <select value={pageSize} onChange={event => setPageSize(event.target.value as PageSize)}>
-            {optionsOf(PAGE_SIZES)}
-          </select>
+          <Select options={PAGE_SIZES} value={pageSize} onChange={setPageSize} />
         </Field>
         <Field label="Margin">
-          <select disabled={pageSize === 'fit'} value={margin} onChange={event => setMargin(Number(event.target.value))}>
-            {optionsOf(MARGINS)}
-          </select>
+          <Select options={MARGINS} disabled={pageSize === 'fit'} value={margin} onChange={setMargin} />
         </Field>
-        <small className="muted">
-          Photos are turned the right way up. Images are never enlarged beyond their own size on A4 or Letter pages.
-        </small>
+        <Note>Photos are turned the right way up. Images are never enlarged beyond their own size on A4 or Letter pages.</Note>
         {progress && <Progress {...progress} />}
       </div>
       <footer>
@@ -101,14 +105,6 @@ function ImagesToPdfForm({ context: { ui }, close }: { context: PluginContext; c
       </footer>
     </form>
   );
-}
-
-function optionsOf(labels: Record<string, string>) {
-  return Object.entries(labels).map(([value, label]) => (
-    <option key={value} value={value}>
-      {label}
-    </option>
-  ));
 }
 
 /** In a worker of its own, since no document need be open. */

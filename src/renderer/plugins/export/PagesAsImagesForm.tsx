@@ -8,11 +8,12 @@ import { bridge } from '../../bridge';
 import type { Engine } from '../../engine-client/types';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
+import { Select, type Option } from '../../kit/choices';
 import { errorText } from '../../kit/errorText';
 import { Field, Progress } from '../../kit/forms';
 import { SegmentedControl } from '../../kit/groups';
 import { Slider } from '../../kit/inputs';
-import { ErrorText } from '../../kit/messages';
+import { ErrorText, Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
 import { exportFileName, USUAL_PATTERN } from '../../services/export/exportNames';
@@ -21,10 +22,10 @@ import { UnprotectedNote } from '../../services/export/UnprotectedNote';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
 import { tabFor } from '../../state/store';
-import './export.css';
 
 const FORMATS = { PNG: { format: 'png', extension: 'png' }, JPEG: { format: 'jpeg', extension: 'jpg' } } as const;
-const RESOLUTIONS = { 72: '', 96: '', 150: ' (screen and email)', 200: '', 300: ' (print)', 600: '' };
+const USES: Record<number, string> = { 150: ' (screen and email)', 300: ' (print)' };
+const RESOLUTIONS = [72, 96, 150, 200, 300, 600].map((dpi): Option<number> => [dpi, `${dpi} dpi${USES[dpi] ?? ''}`]);
 
 export async function exportPagesAsImages(context: PluginContext, docId: string): Promise<void> {
   if (!(await settleDocument(docId))) return;
@@ -91,7 +92,7 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
     );
   }
   return (
-    <form className="export-images-form" onSubmit={submit}>
+    <form onSubmit={submit}>
       <div className="body">
         <Field label="Format">
           <SegmentedControl
@@ -102,13 +103,7 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
           />
         </Field>
         <Field label="Resolution">
-          <select value={dpi} onChange={event => setDpi(Number(event.target.value))}>
-            {Object.entries(RESOLUTIONS).map(([value, use]) => (
-              <option key={value} value={value}>
-                {value} dpi{use}
-              </option>
-            ))}
-          </select>
+          <Select options={RESOLUTIONS} value={dpi} onChange={setDpi} />
         </Field>
         {format === 'jpeg' && (
           <Field label={`JPEG quality ${quality}`}>
@@ -123,7 +118,7 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
         )}
         <PagePicker pages={pages} />
         <Field label="Folder">
-          <span className="export-line">
+          <span className="inline">
             <Button onClick={chooseFolder}>Choose folder</Button>
             <span className={folder ? 'cut' : 'cut muted'} title={folder?.name}>
               {folder?.name ?? 'No folder chosen'}
@@ -138,9 +133,9 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
             onChange={event => setPattern(event.target.value)}
           />
         </Field>
-        <small className="muted export-example">
+        <Note>
           {`Use {name} for the document name, {page} for the page number and {label} for the page label. Example: ${nameOf(indices[0] ?? 0)}. Existing files are never replaced.`}
-        </small>
+        </Note>
         <UnprotectedNote docId={docId} />
       </div>
       <footer>

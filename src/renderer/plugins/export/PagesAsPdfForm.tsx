@@ -4,7 +4,7 @@ import { pageCountText } from '../../../shared/plural';
 import { bridge } from '../../bridge';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
-import { ErrorText } from '../../kit/messages';
+import { ErrorText, Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { useAttempt } from '../../kit/dialogs/useAttempt';
 import { safeBaseName } from '../../services/export/exportNames';
@@ -43,9 +43,7 @@ function PagesAsPdfForm({ context, docId, close }: { context: PluginContext; doc
     <form onSubmit={submit}>
       <div className="body">
         <PagePicker pages={pages} />
-        <small className="muted">
-          The chosen pages are copied into a new PDF in document order. This document is not changed.
-        </small>
+        <Note>The chosen pages are copied into a new PDF in document order. This document is not changed.</Note>
         <UnprotectedNote docId={docId} />
       </div>
       <footer>

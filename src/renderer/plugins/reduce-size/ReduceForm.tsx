@@ -9,7 +9,7 @@ import { Button } from '../../kit/Button';
 import { errorText } from '../../kit/errorText';
 import { formatBytes } from '../../kit/formatBytes';
 import { Progress } from '../../kit/forms';
-import { ErrorText } from '../../kit/messages';
+import { ErrorText, Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
 import { tabFor } from '../../state/store';
@@ -82,17 +82,15 @@ function ReduceForm({ context, docId, close }: { context: PluginContext; docId: 
     return (
       <div className="body">
         <Progress label={stage.phase} done={stage.done} total={stage.total} onCancel={underWay.current && cancel} />
-        <small className="muted">The open document is not changed until the result is ready.</small>
+        <Note>The open document is not changed until the result is ready.</Note>
       </div>
     );
   }
   return (
-    <form className="reduce-settings" noValidate onSubmit={start}>
+    <form noValidate onSubmit={start}>
       <div className="body">
         <SettingsFields choice={choice} onChange={setChoice} />
-        <small className="muted">
-          Current size: {size === undefined ? 'measured when you start (unsaved changes)' : formatBytes(size)}
-        </small>
+        <Note>Current size: {size === undefined ? 'measured when you start (unsaved changes)' : formatBytes(size)}</Note>
       </div>
       <footer>
         <ErrorText>{stage.error}</ErrorText>
@@ -118,13 +116,13 @@ function Outcome({ result, close }: { result: ReduceResult; close(): void }) {
       <div className="body">
         <dl className="reduce-figures">
           {Object.entries(figures).map(([name, figure]) => (
-            <div key={name}>
+            <div key={name} className="box">
               <dt className="muted">{name}</dt>
               <dd>{figure}</dd>
             </div>
           ))}
         </dl>
-        <p className="muted" role="status">
+        <p role="status">
           {kept
             ? 'This file is already as small as these settings allow. Nothing was changed.'
             : `${images}Save the document to keep the smaller file. Undo restores the original.`}

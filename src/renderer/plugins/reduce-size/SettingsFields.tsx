@@ -1,8 +1,9 @@
 // What is to be done to make the file smaller: a preset, or settings of one's own.
 import { JPEG_QUALITY, TARGET_DPI, THRESHOLD_DPI, type ReduceSettings } from '../../../shared/reduceSettings';
-import { Check, Field } from '../../kit/forms';
+import { Check, Field, Section } from '../../kit/forms';
 import { SegmentedControl } from '../../kit/groups';
 import { NumberInput, Slider } from '../../kit/inputs';
+import { Note } from '../../kit/messages';
 import { PRESETS, settingsOf, type Preset } from './presets';
 
 export interface Choice {
@@ -30,11 +31,10 @@ export function SettingsFields({ choice: { preset, settings }, onChange }: { cho
         value={preset}
         onChange={name => onChange({ preset: name, settings: name === 'Custom' ? settings : settingsOf(name) })}
       />
-      <small className="muted">{preset === 'Custom' ? 'Your own settings.' : PRESETS[preset].hint}</small>
-      <fieldset>
-        <legend>Images</legend>
+      <Note>{preset === 'Custom' ? 'Your own settings.' : PRESETS[preset].hint}</Note>
+      <Section title="Images">
         <Field label="Downsample above">
-          <span className="reduce-resolutions">
+          <span className="inline">
             <NumberInput aria-label="Threshold resolution" {...THRESHOLD_DPI} {...number('thresholdDpi')} />
             dpi, to
             <NumberInput aria-label="Target resolution" {...TARGET_DPI} {...number('targetDpi')} />
@@ -50,17 +50,16 @@ export function SettingsFields({ choice: { preset, settings }, onChange }: { cho
           {...tick('convertLossless')}
         />
         <Check label="Convert images to grayscale" {...tick('grayscale')} />
-      </fieldset>
-      <fieldset>
-        <legend>Document</legend>
+      </Section>
+      <Section title="Document">
         <div className="pair">
           <Check label="Keep only the font characters that are used" {...tick('subsetFonts')} />
           <Check label="Remove document information (metadata)" {...tick('removeMetadata')} />
           <Check label="Remove embedded page thumbnails" {...tick('removeThumbnails')} />
           <Check label="Remove attached files" {...tick('removeAttachments')} />
         </div>
-        <small className="muted">Unused objects are always removed and objects are packed together when the file is saved.</small>
-      </fieldset>
+        <Note>Unused objects are always removed and objects are packed together when the file is saved.</Note>
+      </Section>
     </>
   );
 }

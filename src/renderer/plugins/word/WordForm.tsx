@@ -5,7 +5,7 @@ import { bridge } from '../../bridge';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
 import { Progress } from '../../kit/forms';
-import { ErrorText } from '../../kit/messages';
+import { ErrorText, Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
 import { safeBaseName } from '../../services/export/exportNames';
@@ -70,10 +70,10 @@ function WordForm({ context, docId, close }: { context: PluginContext; docId: st
     <form onSubmit={submit}>
       <div className="body">
         <PagePicker pages={pages} />
-        <small className="muted">
+        <Note>
           Text, headings, lists and tables become text you can edit in Word. Photos and drawings come out as pictures. This
           document is not changed.
-        </small>
+        </Note>
         <UnprotectedNote docId={docId} />
       </div>
       <footer>
@@ -93,9 +93,7 @@ function Outcome({ name, token, notes, close }: Finished & { close(): void }) {
       <div className="body">
         <p role="status">Saved {name}.</p>
         {notes.map(note => (
-          <small key={note} className="muted">
-            {note}
-          </small>
+          <Note key={note}>{note}</Note>
         ))}
       </div>
       <footer>

@@ -1,10 +1,10 @@
 // Which pages a dialog exports.
 import { useState } from 'react';
+import { Select, type Option } from '../../kit/choices';
 import { errorText } from '../../kit/errorText';
 import { Field } from '../../kit/forms';
 import { tabFor, useApp } from '../../state/store';
 import { parsePageRange } from './parsePageRange';
-import './PagePicker.css';
 
 interface PageChoice {
   scope: 'all' | 'current' | 'range';
@@ -32,22 +32,20 @@ export function usePages(docId: string, firstScope: PageChoice['scope']): Chosen
   }
 }
 
-export function PagePicker({ pages: { scope, range, pageCount, choose } }: { pages: ChosenPages }) {
+export function PagePicker({ pages: { scope, range, pageCount, error, choose } }: { pages: ChosenPages }) {
+  const scopes: Option<typeof scope>[] = [
+    ['all', `All pages (${pageCount})`],
+    ['current', 'Current page'],
+    ['range', 'Page range'],
+  ];
   return (
     <Field label="Pages">
-      <span className="page-picker">
-        <select
-          aria-label="Pages to export"
-          value={scope}
-          onChange={event => choose({ scope: event.target.value as typeof scope })}
-        >
-          <option value="all">All pages ({pageCount})</option>
-          <option value="current">Current page</option>
-          <option value="range">Page range</option>
-        </select>
+      <span className="inline">
+        <Select label="Pages to export" options={scopes} value={scope} onChange={scope => choose({ scope })} />
         {scope === 'range' && (
           <input
             aria-label="Page range"
+            aria-invalid={Boolean(error)}
             placeholder="For example 1-3, 5"
             spellCheck={false}
             value={range}

@@ -28,32 +28,32 @@ function Properties({ item }: { item: Annotation }) {
   const isTextBox = item.type === 'FreeText';
   return (
     <>
-      <section className="group annot-inspector">
+      <section className="group">
         <h3 className="panel-title">
           {labelFor(item)}
           <small className="muted">Page {item.pageIndex + 1}</small>
         </h3>
         <StyleRows item={item} />
+      </section>
+      <section className="group">
         <Field label={isTextBox ? 'Text' : 'Comment'} stacked>
           <textarea {...text.field} aria-label={isTextBox ? 'Text box text' : 'Comment text'} spellCheck onBlur={text.commit} />
         </Field>
-        <Field label="Author">
+        <Field label="Author" stacked>
           <input {...author.field} autoComplete="off" onBlur={author.commit} />
         </Field>
       </section>
-      <section className="group">
-        <div className="comment-pair">
-          <Button onClick={() => deleteAnnotation(item)}>
-            <Trash2 />
-            Delete
-          </Button>
-          <Button onClick={() => flattenComment(item)}>
-            <Layers />
-            Flatten
-          </Button>
-        </div>
-        <small className="muted">{datesOf(item)}</small>
+      <section className="group actions">
+        <Button onClick={() => deleteAnnotation(item)}>
+          <Trash2 />
+          Delete
+        </Button>
+        <Button onClick={() => flattenComment(item)}>
+          <Layers />
+          Flatten
+        </Button>
       </section>
+      <p className="hint">{datesOf(item)}</p>
     </>
   );
 }

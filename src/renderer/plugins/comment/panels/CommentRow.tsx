@@ -1,6 +1,6 @@
 // One comment of the panel: closed, or open with its text and replies while it is selected.
 import { StickyNote, Trash2 } from 'lucide-react';
-import { memo } from 'react';
+import { memo, type CSSProperties } from 'react';
 import { plural } from '../../../../shared/plural';
 import { Button } from '../../../kit/Button';
 import { classNames } from '../../../kit/classNames';
@@ -26,8 +26,7 @@ export const CommentRow = memo(function CommentRow({
 }) {
   const tool = toolFor(item);
   const Icon = tool ? COMMENT_TOOLS[tool].icon : StickyNote;
-  // With some of the text's colour, or black would vanish in the dark theme and white in the light one.
-  const color = `color-mix(in srgb, ${rgbToHex(item.color ?? item.textColor ?? [0.4, 0.4, 0.4])} 65%, var(--text))`;
+  const colour = rgbToHex(item.color ?? item.textColor ?? [0.4, 0.4, 0.4]);
   function toggle(): void {
     if (active) return select(null);
     select(item, { inspector: true });
@@ -36,7 +35,7 @@ export const CommentRow = memo(function CommentRow({
   return (
     <article className={classNames('comment-row', active && 'open')}>
       <Button className="quiet" aria-expanded={active} onClick={toggle}>
-        <Icon style={{ color }} />
+        <Icon style={{ '--colour': colour } as CSSProperties} />
         <span className="cut">
           {labelFor(item)}
           {item.author && <span className="muted"> · {item.author}</span>}

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import { Button, IconButton } from '../../../kit/Button';
 import { rgbToHex } from '../../../kit/colors';
 import { errorText } from '../../../kit/errorText';
-import { ErrorText } from '../../../kit/messages';
+import { ErrorText, Note, Notice } from '../../../kit/messages';
 import { choosePicture } from '../../../services/annotations/pictures/choosePicture';
 import { browserRaster } from '../../../services/annotations/pictures/raster';
 import { prepareImage } from '../../../services/annotations/pictures/renderPictures';
@@ -57,7 +57,7 @@ export function StampPicker({ onPick, close }: { onPick(choice: StampChoice): vo
           ))}
         </div>
         <h3 className="panel-title">Custom stamps</h3>
-        {custom.length === 0 && <p className="muted">Use a picture of your company stamp or seal (PNG or JPEG).</p>}
+        {custom.length === 0 && <Note>Use a picture of your company stamp or seal (PNG or JPEG).</Note>}
         {custom.length > 0 && (
           <div role="group" aria-label="Custom stamps" className="stamp-list">
             {custom.map(item => (
@@ -78,14 +78,15 @@ export function StampPicker({ onPick, close }: { onPick(choice: StampChoice): vo
           </div>
         )}
         {loaded && !persistent && (
-          <small className="muted">
+          <Notice>
             {reason ?? 'Custom stamps cannot be stored on this computer.'} Imported stamps are kept until you close the app.
-          </small>
+          </Notice>
         )}
-        {persistent && reason && <small className="muted">{reason}</small>}
+        {persistent && reason && <Notice>{reason}</Notice>}
       </div>
       <footer>
         <ErrorText>{error}</ErrorText>
+        <Button onClick={close}>Cancel</Button>
         <Button disabled={isBusy} onClick={runImport}>
           <ImagePlus />
           {isBusy ? 'Importing…' : 'Import picture'}

@@ -1,10 +1,9 @@
 // The fields for colour, opacity and sizes, which the inspector and the tool options share.
-import { useState, type ComponentProps, type CSSProperties } from 'react';
+import { useState, type ComponentProps } from 'react';
 import type { RGB } from '../../../../shared/operations/annots';
-import { Button } from '../../../kit/Button';
 import { hexToRgb, rgbToHex } from '../../../kit/colors';
 import { Field } from '../../../kit/forms';
-import { NumberInput, Slider } from '../../../kit/inputs';
+import { NumberInput, Slider, Swatch } from '../../../kit/inputs';
 import { SettledColorPicker } from '../../../kit/settledInputs';
 import './panels.css';
 
@@ -34,17 +33,16 @@ export function Swatches({ title, label = title, value, onChange, onNone }: Swat
   return (
     <Field label={title} stacked>
       <div role="group" aria-label={label} className="swatches">
-        {onNone && <Button className="none" title="None" aria-label={`${label}: none`} aria-pressed={!value} onClick={onNone} />}
+        {onNone && <Swatch label={`${label}: none`} title="None" chosen={!value} onClick={onNone} />}
         {SWATCHES.map(color => {
           const hex = rgbToHex(color);
-          const style = { '--colour': hex } as CSSProperties;
           return (
-            <Button
+            <Swatch
               key={hex}
+              label={`${label} ${hex}`}
               title={hex}
-              aria-label={`${label} ${hex}`}
-              aria-pressed={hex === chosen}
-              style={style}
+              color={hex}
+              chosen={hex === chosen}
               onClick={() => onChange(color)}
             />
           );
@@ -62,7 +60,7 @@ export function Swatches({ title, label = title, value, onChange, onNone }: Swat
 export function OpacityField({ label, value, onChange }: { label: string; value: number; onChange(opacity: number): void }) {
   const percent = Math.round(value * 100);
   return (
-    <Field label={`Opacity ${percent}%`} stacked>
+    <Field label={`Opacity ${percent}%`}>
       <Slider
         aria-label={label}
         min={10}

@@ -71,13 +71,15 @@ function Row({ item: { name, description, size, pageIndex }, selected, onSelect,
       onDoubleClick={onSave}
     >
       <Paperclip />
-      <span className="cut" title={description || name}>
-        {name}
-      </span>
-      <small className="end muted">
-        {pageIndex !== null && `Page ${pageIndex + 1} · `}
-        {formatBytes(size)}
-      </small>
+      <div className="attachment">
+        <span className="cut" title={description || name}>
+          {name}
+        </span>
+        <small className="muted">
+          {pageIndex !== null && `Page ${pageIndex + 1} · `}
+          {formatBytes(size)}
+        </small>
+      </div>
     </li>
   );
 }

@@ -4,6 +4,7 @@ import type { DocumentProperties } from '../../../../shared/operations/metadata'
 import type { SecurityStatus } from '../../../../shared/operations/security';
 import { PERMISSION_KEYS, PERMISSION_LABELS } from '../../../../shared/permissions';
 import { formatBytes } from '../../../kit/formatBytes';
+import { formatMoment } from '../../../kit/formatDate';
 import type { DocumentTab } from '../../../state/types';
 
 const NOT_RECORDED = 'Not recorded';
@@ -69,5 +70,5 @@ function fileSizeText({ file, info }: DocumentTab): string {
 }
 
 function when(value: string | null): string {
-  return value ? new Date(value).toLocaleString() : NOT_RECORDED;
+  return value ? formatMoment(value) : NOT_RECORDED;
 }

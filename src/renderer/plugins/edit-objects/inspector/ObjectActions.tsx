@@ -95,7 +95,7 @@ export function ObjectActionsDialog({ controller }: { controller: ObjectsControl
     body.current!.querySelector<HTMLElement>('button:enabled')?.focus();
   }, [controller, version]);
   return (
-    <div ref={body} className="object-actions">
+    <div ref={body} className="actions object-actions">
       <ObjectActions controller={controller} />
     </div>
   );

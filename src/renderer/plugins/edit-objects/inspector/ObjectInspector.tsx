@@ -13,10 +13,12 @@ import { useState, useSyncExternalStore } from 'react';
 import type { ImageFit, InspectedObject } from '../../../../shared/operations/objects';
 import type { Icon } from '../../../host/types';
 import { IconButton } from '../../../kit/Button';
+import { Select, type Option } from '../../../kit/choices';
 import { hexToRgb, rgbToHex } from '../../../kit/colors';
 import { Field } from '../../../kit/forms';
 import { Panel } from '../../../kit/groups';
 import { Slider } from '../../../kit/inputs';
+import { Note } from '../../../kit/messages';
 import { SettledColorPicker, SettledNumberInput } from '../../../kit/settledInputs';
 import type { AlignMode } from '../objectGeometry';
 import { isPicture } from '../objectItems';
@@ -38,6 +40,11 @@ const HEADINGS: Record<string, string> = {
   path: 'Vector path',
   shading: 'Shading',
 };
+const FITS: Option<ImageFit>[] = [
+  ['contain', 'Contain'],
+  ['cover', 'Cover'],
+  ['stretch', 'Stretch'],
+];
 const ALIGN_BUTTONS: [AlignMode, Icon][] = [
   ['left', AlignStartVertical],
   ['centre', AlignCenterVertical],
@@ -66,7 +73,7 @@ export function ObjectInspector({ controller }: { controller: ObjectsController 
       {only && isPicture(only) && <PictureSection controller={controller} object={object} />}
       {object?.kind === 'path' && <PathSection controller={controller} object={object} />}
       {!only && <AlignSection controller={controller} />}
-      <section className="group object-actions">
+      <section className="group actions">
         <ObjectActions controller={controller} />
       </section>
       {object?.editability.reason && <p className="hint">{object.editability.reason}</p>}
@@ -90,6 +97,7 @@ function RotationField({ controller, object }: SectionProps) {
 function OpacityField({ controller, object }: SectionProps) {
   const [chosen, setChosen] = useState<number>();
   const reason = controller.reason('opacity');
+  const percent = chosen ?? Math.round((object?.opacity.fill ?? 1) * 100);
 
   async function send(): Promise<void> {
     if (chosen === undefined) return;
@@ -99,10 +107,10 @@ function OpacityField({ controller, object }: SectionProps) {
   }
 
   return (
-    <Field label="Opacity">
+    <Field label={`Opacity ${percent}%`}>
       <Slider
         aria-label="Object opacity"
-        value={chosen ?? Math.round((object?.opacity.fill ?? 1) * 100)}
+        value={percent}
         disabled={Boolean(reason)}
         title={reason}
         onChange={event => setChosen(event.target.valueAsNumber)}
@@ -118,11 +126,7 @@ function PictureSection({ controller, object }: SectionProps) {
   return (
     <section className="group">
       <Field label="Image fit">
-        <select value={fit} onChange={event => controller.set({ fit: event.target.value as ImageFit })}>
-          <option value="contain">Contain</option>
-          <option value="cover">Cover</option>
-          <option value="stretch">Stretch</option>
-        </select>
+        <Select options={FITS} value={fit} onChange={fit => controller.set({ fit })} />
       </Field>
       <label className="check">
         <input
@@ -133,7 +137,7 @@ function PictureSection({ controller, object }: SectionProps) {
         />
         Replace all uses
       </label>
-      {object?.image?.replaceRequiresAlpha && <p className="muted">Use a transparent PNG when replacing this image.</p>}
+      {object?.image?.replaceRequiresAlpha && <Note>Use a transparent PNG when replacing this image.</Note>}
     </section>
   );
 }

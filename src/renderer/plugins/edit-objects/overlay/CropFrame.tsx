@@ -1,4 +1,5 @@
 // The frame that says what is left of a picture, with its two buttons.
+import { Check, X } from 'lucide-react';
 import { useEffect, useRef, type PointerEvent } from 'react';
 import type { Point, Rect } from '../../../../shared/pageSpaces';
 import { pageSize, pctRect, transformRect, type ResizeHandle } from '../../../geometry';
@@ -70,7 +71,7 @@ export function CropFrame({ controller, crop, page, scale }: CropFrameProps) {
         ))}
       </div>
       <div
-        className="crop-bar"
+        className="page-bar crop-bar"
         style={{
           left: Math.max(0, picture[0] * scale),
           top: barTop(picture[1] * scale, picture[3] * scale, pageSize(page)[1] * scale),
@@ -79,9 +80,13 @@ export function CropFrame({ controller, crop, page, scale }: CropFrameProps) {
         onMouseDown={event => event.preventDefault()}
       >
         <Button className="primary" onClick={() => controller.run(() => applyCrop(controller))}>
+          <Check />
           Apply crop
         </Button>
-        <Button onClick={() => cancelCrop(controller)}>Cancel crop</Button>
+        <Button className="quiet" onClick={() => cancelCrop(controller)}>
+          <X />
+          Cancel crop
+        </Button>
       </div>
     </div>
   );

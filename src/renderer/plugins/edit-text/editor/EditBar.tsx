@@ -23,7 +23,7 @@ export function EditBar({ editing, session, bar: { ref, place, style }, moveGrip
       ref={ref}
       role="toolbar"
       aria-label="Text editor"
-      className={classNames('text-bar', place?.column && 'column', dock && 'docked')}
+      className={classNames('page-bar text-bar', place?.column && 'column', dock && 'docked')}
       style={dock ? undefined : style}
       onMouseDown={event => event.preventDefault()}
       onKeyDown={event => event.key === 'Escape' && session.editing && editing.close(session)}

@@ -6,6 +6,7 @@ import { Button } from '../../../kit/Button';
 import { rgbToHex } from '../../../kit/colors';
 import { Check } from '../../../kit/forms';
 import { Tabs } from '../../../kit/groups';
+import { Swatch } from '../../../kit/inputs';
 import { ErrorText, Notice } from '../../../kit/messages';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { addSignItem, useSignStore } from '../../../services/annotations/pictures/signStore';
@@ -54,8 +55,8 @@ export function SignatureDialog({ kind, close, onDone }: { kind: SignKind; close
         <div role="tabpanel" aria-label={wayName} className="signature-way stack">
           {way.panel}
         </div>
-        <div className="signature-row">
-          <div role="group" aria-label="Ink colour" className="ink-colours">
+        <div className="inline apart">
+          <div role="group" aria-label="Ink colour" className="swatches ink-colours">
             {wayName !== 'Image' && <InkColours chosen={color} onChoose={setColor} />}
           </div>
           <Check
@@ -83,13 +84,6 @@ export function SignatureDialog({ kind, close, onDone }: { kind: SignKind; close
 
 function InkColours({ chosen, onChoose }: { chosen: RGB; onChoose(color: RGB): void }) {
   return Object.entries(COLOURS).map(([label, color]) => (
-    <Button
-      key={label}
-      aria-label={label}
-      title={label}
-      aria-pressed={color === chosen}
-      style={{ background: rgbToHex(color) }}
-      onClick={() => onChoose(color)}
-    />
+    <Swatch key={label} label={label} color={rgbToHex(color)} chosen={color === chosen} onClick={() => onChoose(color)} />
   ));
 }

@@ -6,6 +6,7 @@ import { Button } from '../../../kit/Button';
 import { rgbToHex } from '../../../kit/colors';
 import { errorText } from '../../../kit/errorText';
 import { Check, Field } from '../../../kit/forms';
+import { Note } from '../../../kit/messages';
 import { useObjectUrl } from '../../../kit/useObjectUrl';
 import { choosePicture } from '../../../services/annotations/pictures/choosePicture';
 import { browserRaster, type RasterImage } from '../../../services/annotations/pictures/raster';
@@ -93,8 +94,8 @@ export function useDrawnWay(kind: SignKind, color: RGB): Way {
   const panel = (
     <>
       <SignaturePad strokes={strokes} onChange={setStrokes} color={color} />
-      <div className="signature-row">
-        <p className="muted">Draw with a mouse, pen or finger.</p>
+      <div className="inline apart">
+        <Note>Draw with a mouse, pen or finger.</Note>
         <Button disabled={!isReady} onClick={() => setStrokes([])}>
           <Eraser />
           Clear
@@ -150,7 +151,7 @@ export function usePictureWay(kind: SignKind, tellError: TellError): Way {
           <p>A photo or scan of your {kind} on white paper works best.</p>
         )}
       </div>
-      <div className="signature-row">
+      <div className="inline apart">
         <Check label="Remove white background" checked={removeWhite} onChange={setRemoveWhite} />
         <Button onClick={choose}>Choose picture</Button>
       </div>

@@ -85,7 +85,7 @@ export function PageSizeDialog({ tab, close }: ToolProps) {
         <Select label="Orientation" options={ORIENTATIONS} value={orientation} onChange={setOrientation} />
       </Field>
       <Field label="Content">
-        <div>
+        <div className="choices">
           <Radios options={CONTENT_MODES} value={mode} onChange={setMode} />
         </div>
       </Field>

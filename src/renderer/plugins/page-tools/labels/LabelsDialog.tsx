@@ -7,6 +7,7 @@ import { Button, IconButton } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
 import { NumberInput } from '../../../kit/inputs';
 import { useBusy } from '../../../kit/dialogs/useBusy';
+import { Note } from '../../../kit/messages';
 import { notify, pageContext } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import type { ToolProps } from '../dialogs';
@@ -56,9 +57,7 @@ export function LabelsDialog({ tab, close }: ToolProps) {
       }
       onClose={close}
     >
-      <p className="muted">
-        Labels are the page numbers shown in the page box and thumbnails, for example i–iv for a preface, then 1, 2, 3.
-      </p>
+      <Note>Labels are the page numbers shown in the page box and thumbnails, for example i–iv for a preface, then 1, 2, 3.</Note>
       <RangeTable drafts={drafts ?? []} pageCount={pageCount} onChange={setDrafts} />
       <div>
         <Button onClick={() => drafts && setDrafts([...drafts, draftOf(plainRange(nextStart(ranges, tab.page, pageCount)))])}>

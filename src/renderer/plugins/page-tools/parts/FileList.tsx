@@ -1,6 +1,5 @@
 // A list of files that a tool makes or takes.
-import type { ReactNode } from 'react';
-import { classNames } from '../../../kit/classNames';
+import { Tag } from '../../../kit/messages';
 import './FileList.css';
 
 const SHOWN = 200;
@@ -34,10 +33,6 @@ export function FileName({ name }: { name: string }) {
       {name}
     </span>
   );
-}
-
-export function Tag({ tone, children }: { tone?: FileEntry['tone']; children: ReactNode }) {
-  return <span className={classNames('tag', tone)}>{children}</span>;
 }
 
 /** In whole kilobytes, since an estimate tells no more: "1 KB", "740 KB", "5.0 MB". */

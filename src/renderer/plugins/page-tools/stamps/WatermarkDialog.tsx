@@ -1,5 +1,4 @@
 // Lays a text or a picture over or under the content of pages.
-import { FilePlus } from 'lucide-react';
 import { useId, useState } from 'react';
 import { Button } from '../../../kit/Button';
 import { Radios, type Option } from '../../../kit/choices';
@@ -73,11 +72,8 @@ function ImageGroup({ fields: { picture, pictureWidth }, change }: GroupProps) {
   return (
     <Section title="Image">
       <div className="inline">
-        <Button onClick={choose}>
-          <FilePlus />
-          Choose…
-        </Button>
-        <span className="cut muted" title={picture?.name}>
+        <Button onClick={choose}>Choose…</Button>
+        <span className={picture ? 'cut' : 'cut muted'} title={picture?.name}>
           {picture?.name ?? 'No image chosen'}
         </span>
       </div>
@@ -124,7 +120,7 @@ function AppearanceGroup({ fields: { opacity, rotation, position, behind }, chan
               />
             ))}
           </div>
-          <div>
+          <div className="choices">
             <Radios options={LAYERS} value={behind} onChange={behind => change({ behind })} />
           </div>
         </div>

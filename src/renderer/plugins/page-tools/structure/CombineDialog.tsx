@@ -1,17 +1,18 @@
 // "Combine files": the list of what is to be joined, in its order.
-import { ArrowDown, ArrowUp, Combine, X } from 'lucide-react';
+import { Combine } from 'lucide-react';
 import { useState } from 'react';
-import { Button, IconButton } from '../../../kit/Button';
+import { Button } from '../../../kit/Button';
 import { Check } from '../../../kit/forms';
-import { EmptyState } from '../../../kit/messages';
+import { EmptyState, Note, Tag } from '../../../kit/messages';
 import { useBusy } from '../../../kit/dialogs/useBusy';
+import { OrderButtons } from '../../../kit/OrderButtons';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pickFiles } from '../../../services/pages/commands/sourceFiles';
 import { notify } from '../../../services/pages/pageContext';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { DocumentTab } from '../../../state/types';
-import { FileName, roughSize, Tag } from '../parts/FileList';
+import { FileName, roughSize } from '../parts/FileList';
 import { ToolDialog } from '../parts/ToolDialog';
 import { isPlainRange } from '../parts/typedNumbers';
 import './CombineDialog.css';
@@ -53,8 +54,8 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
       onAction={() => run(combine)}
       onClose={close}
     >
-      <div className="inline">
-        <p className="muted">Files are combined in this order into a new document. Your files are not changed.</p>
+      <div className="inline apart">
+        <Note>Files are combined in this order into a new document. Your files are not changed.</Note>
         <Button onClick={addFiles}>Add files…</Button>
       </div>
       <ol aria-label="Files to combine" className="file-list box">
@@ -89,11 +90,9 @@ interface EntryRowProps {
 function EntryRow({ entries, position, onChange }: EntryRowProps) {
   const entry = entries[position]!;
   const { name, range, bytes, docId } = entry;
-  const others = () => entries.toSpliced(position, 1);
-  const moveBy = (places: number) => onChange(others().toSpliced(position + places, 0, entry));
   return (
     <li>
-      <span className="muted position">{position + 1}</span>
+      <small className="muted position">{position + 1}</small>
       <FileName name={name} />
       {docId ? <Tag>Open document</Tag> : <span className="muted small size"> · {roughSize(bytes.byteLength)}</span>}
       <input
@@ -103,17 +102,7 @@ function EntryRow({ entries, position, onChange }: EntryRowProps) {
         value={range}
         onChange={event => onChange(entries.with(position, { ...entry, range: event.target.value }))}
       />
-      <div className="buttons">
-        <IconButton label={`Move ${name} up`} disabled={position === 0} onClick={() => moveBy(-1)}>
-          <ArrowUp />
-        </IconButton>
-        <IconButton label={`Move ${name} down`} disabled={position === entries.length - 1} onClick={() => moveBy(1)}>
-          <ArrowDown />
-        </IconButton>
-        <IconButton label={`Remove ${name}`} onClick={() => onChange(others())}>
-          <X />
-        </IconButton>
-      </div>
+      <OrderButtons items={entries} index={position} onChange={onChange} />
     </li>
   );
 }

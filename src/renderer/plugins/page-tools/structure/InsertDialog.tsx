@@ -91,7 +91,7 @@ export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { bl
       onAction={() => run(insertAndClose)}
       onClose={close}
     >
-      <div role="radiogroup" aria-label="Insert">
+      <div role="radiogroup" aria-label="Insert" className="choices">
         <Radios options={SOURCES} value={isBlank} onChange={isBlank => change({ isBlank })} />
       </div>
       {isBlank ? (

@@ -3,8 +3,8 @@ import { useState, type SyntheticEvent } from 'react';
 import type { EncryptionDecision } from '../../../../shared/documents';
 import { PERMISSION_KEYS, PERMISSION_LABELS } from '../../../../shared/permissions';
 import { Button } from '../../../kit/Button';
-import { Check, Field } from '../../../kit/forms';
-import { ErrorText } from '../../../kit/messages';
+import { Check, Field, Section } from '../../../kit/forms';
+import { ErrorText, Note } from '../../../kit/messages';
 import { decisionOf, FIRST_CHOICES, problemOf, type NewPassword, type PasswordChoices } from './passwordChoices';
 
 export function AddPasswordForm({ close }: { close(decision?: EncryptionDecision): void }) {
@@ -50,8 +50,7 @@ export function AddPasswordForm({ close }: { close(decision?: EncryptionDecision
               password={owner}
               onChange={changed => choose({ owner: changed })}
             />
-            <fieldset>
-              <legend>Allowed actions</legend>
+            <Section title="Allowed actions">
               <div className="pair">
                 {PERMISSION_KEYS.map(key => (
                   <Check
@@ -62,16 +61,14 @@ export function AddPasswordForm({ close }: { close(decision?: EncryptionDecision
                   />
                 ))}
               </div>
-            </fieldset>
-            <small className="muted">
-              Restrictions are honoured by PDF readers that respect them. They do not stop determined copying.
-            </small>
+            </Section>
+            <Note>Restrictions are honoured by PDF readers that respect them. They do not stop determined copying.</Note>
           </>
         )}
-        <small className="muted">
+        <Note>
           The saved file is encrypted with AES 256-bit. You keep editing normally; encryption is applied when the file is saved.
-        </small>
-        {open.wanted && <small className="muted">Backups of earlier versions on this computer stay unprotected.</small>}
+        </Note>
+        {open.wanted && <Note>Backups of earlier versions on this computer stay unprotected.</Note>}
       </div>
       <footer>
         <ErrorText>{error}</ErrorText>

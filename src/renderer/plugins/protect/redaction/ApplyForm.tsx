@@ -5,8 +5,9 @@ import { pageCountText, plural } from '../../../../shared/plural';
 import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
-import { Check, Field, Progress } from '../../../kit/forms';
-import { ErrorText, Notice } from '../../../kit/messages';
+import { Select, type Option } from '../../../kit/choices';
+import { Check, Field, Progress, Section } from '../../../kit/forms';
+import { ErrorText, Note, Notice } from '../../../kit/messages';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { makePermanentAtSave } from '../permanence';
@@ -96,17 +97,17 @@ function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemo
   if (!marks?.length) {
     return (
       <>
-        <div className="redaction-line">
-          <h3>{marks ? 'No redaction marks yet' : 'Loading marks'}</h3>
+        <div className="inline redaction-head">
+          <h3 className="panel-title">{marks ? 'No redaction marks yet' : 'Loading marks'}</h3>
         </div>
-        {marks && <small className="muted">Mark text with Find and redact, Mark selected text, or Mark area first.</small>}
+        {marks && <Note>Mark text with Find and redact, Mark selected text, or Mark area first.</Note>}
       </>
     );
   }
   return (
     <>
-      <div className="redaction-line">
-        <h3>
+      <div className="inline redaction-head">
+        <h3 className="panel-title">
           {plural(marks.length, 'mark')} on {pageCountText(pagesAmong(marks))}
         </h3>
         <Button className="link" onClick={() => onRemove('all')}>
@@ -130,18 +131,23 @@ function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemo
   );
 }
 
+const IMAGE_CHOICES: Option<Choices['images']>[] = [
+  ['pixels', 'Blank the covered pixels'],
+  ['remove', 'Remove the whole image'],
+  ['none', 'Leave images unchanged'],
+];
+
 function Options({ choices, onChange }: { choices: Choices; onChange(changed: Partial<Choices>): void }) {
   const showsText = choices.overlay && choices.blackBoxes;
   return (
-    <fieldset>
-      <legend>Options</legend>
+    <Section title="Options">
       <Check
         label="Fill redacted areas with black boxes"
         help="When off, the areas are left blank."
         checked={choices.blackBoxes}
         onChange={blackBoxes => onChange({ blackBoxes })}
       />
-      <div className="redaction-line">
+      <div className="inline">
         <Check
           label="Show text on the boxes"
           checked={showsText}
@@ -158,11 +164,7 @@ function Options({ choices, onChange }: { choices: Choices; onChange(changed: Pa
         />
       </div>
       <Field label="Images under marks">
-        <select value={choices.images} onChange={event => onChange({ images: event.target.value as Choices['images'] })}>
-          <option value="pixels">Blank the covered pixels</option>
-          <option value="remove">Remove the whole image</option>
-          <option value="none">Leave images unchanged</option>
-        </select>
+        <Select options={IMAGE_CHOICES} value={choices.images} onChange={images => onChange({ images })} />
       </Field>
       <Check
         label="Remove lines and shapes under marks"
@@ -174,6 +176,6 @@ function Options({ choices, onChange }: { choices: Choices; onChange(changed: Pa
         checked={choices.removeAnnotations}
         onChange={removeAnnotations => onChange({ removeAnnotations })}
       />
-    </fieldset>
+    </Section>
   );
 }

@@ -7,7 +7,7 @@ import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
-import { ErrorText, Notice } from '../../../kit/messages';
+import { ErrorText, Note, Notice } from '../../../kit/messages';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { applyRedactions } from './ApplyForm';
@@ -81,9 +81,9 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
           <Results found={found} excluded={excluded} showsLabels={question.mode === 'presets'} onExclude={setExcluded} />
         )}
         {chosen.length > 0 && (
-          <small className="muted">
+          <Note>
             Selected results are on {pageCountText(pagesAmong(chosen))}. Marks can be reviewed before anything is removed.
-          </small>
+          </Note>
         )}
       </div>
       <footer>
@@ -116,8 +116,8 @@ function Results({ found: { hits, truncated }, excluded, showsLabels, onExclude 
 
   return (
     <>
-      <div className="redaction-line">
-        <h3 role="status">
+      <div className="inline redaction-head">
+        <h3 className="panel-title" role="status">
           {hits.length ? `${plural(hits.length, 'result')} on ${pageCountText(pagesAmong(hits))}` : 'No results'}
         </h3>
         {hits.length > 0 && (

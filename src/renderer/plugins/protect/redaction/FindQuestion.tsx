@@ -74,10 +74,10 @@ export function FindQuestion({ question, onChange, onAsk }: FindQuestionProps) {
               />
             ))}
           </div>
-          <div className="redaction-line">{find}</div>
+          <div className="inline">{find}</div>
         </>
       ) : (
-        <div className="redaction-line">
+        <div className="inline">
           <input
             autoFocus
             spellCheck={false}

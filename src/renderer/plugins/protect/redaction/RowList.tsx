@@ -13,7 +13,7 @@ export function RowList<Item extends { id: string }>({ label, items, children }:
   const scroller = useRef<HTMLDivElement>(null);
   const { first, end, onScroll } = useRowsInView(scroller);
   return (
-    <div ref={scroller} className="redaction-rows" onScroll={onScroll}>
+    <div ref={scroller} className="box redaction-rows" onScroll={onScroll}>
       <ul aria-label={label} className="list" style={{ height: items.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}>
         {items.slice(first, end).map((item, index) => (
           <li key={item.id} aria-setsize={items.length} aria-posinset={first + index + 1}>

@@ -5,12 +5,11 @@ import { SANITIZE_KEYS, type SanitizeCounts, type SanitizeKey, type SanitizeOpti
 import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
-import { Check } from '../../../kit/forms';
-import { ErrorText, Notice } from '../../../kit/messages';
+import { Check, Section } from '../../../kit/forms';
+import { ErrorText, Note, Notice, Tag } from '../../../kit/messages';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { makePermanentAtSave } from '../permanence';
-import './SanitizeForm.css';
 
 const SANITIZE_LABELS: Record<SanitizeKey, { label: string; help: string }> = {
   metadata: { label: 'Document metadata', help: 'Title, author, dates, software names and XMP data.' },
@@ -55,11 +54,10 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
   return (
     <>
       <div className="body">
-        <p className="muted">Removes information that is not visible on the pages. Choose what to remove.</p>
-        <fieldset>
-          <legend>Information to remove</legend>
+        <Note>Removes information that is not visible on the pages. Choose what to remove.</Note>
+        <Section title="Information to remove">
           {SANITIZE_KEYS.map(key => (
-            <div key={key} className="sanitize-kind">
+            <div key={key} className="inline apart">
               <Check
                 {...SANITIZE_LABELS[key]}
                 checked={options[key]!}
@@ -68,7 +66,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
               <Count count={counts?.[key]} />
             </div>
           ))}
-        </fieldset>
+        </Section>
         <Notice>
           After you save, undo history and recovery copies are cleared so the removed information cannot be brought back.
         </Notice>
@@ -85,6 +83,6 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
 }
 
 function Count({ count }: { count: number | undefined }) {
-  if (count) return <small className="found">{count} found</small>;
+  if (count) return <Tag>{count} found</Tag>;
   return <small className="muted">{count === undefined ? 'Checking' : 'None found'}</small>;
 }

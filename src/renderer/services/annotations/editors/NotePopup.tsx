@@ -1,6 +1,6 @@
 // The small window beside a sticky note, for its text and its replies.
 import { StickyNote, Trash2, X } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import { useRef, type ComponentProps, type ReactNode } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
 import { pageSize, pctPoint, transformPoint, viewMatrix } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
@@ -13,6 +13,7 @@ import { useHeldText } from './heldEdits';
 import { Replies } from './Replies';
 import { changeText } from './textBoxes';
 import { draftTarget, useDraftText } from './useDraftText';
+import { useKeptInViewer } from './useKeptInViewer';
 
 export const NOTE_SIZE = 20;
 /** Beyond this share of the page, the pop-up opens the other way. */
@@ -57,7 +58,7 @@ function placement(page: PageGeometry, anchor: Point<'shown'>) {
   const [seenWidth, seenHeight] = turn % 180 === 0 ? [width, height] : [height, width];
   const across = x > FAR_SIDE * seenWidth ? 'calc(-100% - 28px)' : '8px';
   const down = y > FAR_SIDE * seenHeight ? 'calc(-100% + 24px)' : '0';
-  return { ...pctPoint(page, anchor), transform: `rotate(${-turn}deg) translate(${across}, ${down})` };
+  return { ...pctPoint(page, anchor), transform: `rotate(${-turn}deg) translate(${across}, ${down}) var(--shift,)` };
 }
 
 interface PopupProps {
@@ -70,9 +71,12 @@ interface PopupProps {
 }
 
 function Popup({ page, anchor, item, onClose, onLeave, children }: PopupProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  useKeptInViewer(ref);
   return (
     <div
       {...EDITOR_PROPS}
+      ref={ref}
       className="annot-popup"
       tabIndex={-1}
       style={placement(page, anchor)}

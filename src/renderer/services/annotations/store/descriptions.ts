@@ -1,5 +1,6 @@
 // What kind of thing an annotation is, and the words under which it is shown.
 import type { AnnotationSummary, FillSignKind } from '../../../../shared/operations/annots';
+import { formatMoment } from '../../../kit/formatDate';
 
 const TYPE_LABELS: Record<string, string> = {
   Highlight: 'Highlight',
@@ -56,5 +57,5 @@ export function titleFor(item: AnnotationSummary): string {
 }
 
 export function when(milliseconds: number | undefined): string {
-  return milliseconds ? new Date(milliseconds).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }) : '';
+  return milliseconds ? formatMoment(milliseconds) : '';
 }
