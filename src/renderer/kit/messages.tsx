@@ -1,5 +1,5 @@
 // What the window tells the user in a sentence.
-import { CircleAlert, TriangleAlert } from 'lucide-react';
+import { CircleAlert, LoaderCircle, TriangleAlert } from 'lucide-react';
 import { Children, type ReactNode } from 'react';
 import { classNames } from './classNames';
 import { hintText } from './shortcutHints';
@@ -39,6 +39,16 @@ export function Notice({ children }: { children: ReactNode }) {
     <p className="notice" role="status">
       <TriangleAlert />
       {children}
+    </p>
+  );
+}
+
+/** Stands in a dialog's footer while its action is under way. */
+export function Working({ progress }: { progress?: string }) {
+  return (
+    <p role="status" className="working">
+      <LoaderCircle />
+      {progress || 'Working…'}
     </p>
   );
 }

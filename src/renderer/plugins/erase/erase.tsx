@@ -5,7 +5,7 @@ import type { Rect } from '../../../shared/pageSpaces';
 import { pageCountText } from '../../../shared/plural';
 import type { PageGeometry, PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
-import { Check } from '../../kit/forms';
+import { Check, Section } from '../../kit/forms';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { tabFor } from '../../state/store';
 
@@ -44,8 +44,7 @@ function ScopeForm({ matching, total, close }: { matching: number; total: number
       <div className="body">
         <p>Everything inside the box will be removed: text, drawings, pictures and stamps. Undo brings it back.</p>
         {matching > 1 && (
-          <fieldset>
-            <legend>Pages</legend>
+          <Section title="Pages">
             <Check radio="scope" label="This page only" checked={scope === 'page'} onChange={() => setScope('page')} />
             <Check
               radio="scope"
@@ -54,7 +53,7 @@ function ScopeForm({ matching, total, close }: { matching: number; total: number
               checked={scope === 'all'}
               onChange={() => setScope('all')}
             />
-          </fieldset>
+          </Section>
         )}
       </div>
       <footer>

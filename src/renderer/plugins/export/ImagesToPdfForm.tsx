@@ -1,6 +1,6 @@
 // "Create PDF from images": puts the chosen image files on pages, and opens them as a new document.
 import { Images } from 'lucide-react';
-import { useRef, useState, type SyntheticEvent } from 'react';
+import { useRef, useState } from 'react';
 import type { ImagesToPdfRequest } from '../../../shared/operations/export';
 import { pageCountText, plural } from '../../../shared/plural';
 import { bridge } from '../../bridge';
@@ -8,9 +8,10 @@ import { createEngineClient } from '../../engine-client/createEngineClient';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
 import { Select, type Option } from '../../kit/choices';
+import { DialogForm } from '../../kit/dialogs/DialogForm';
 import { errorText } from '../../kit/errorText';
 import { Field, Progress } from '../../kit/forms';
-import { ErrorText, Note } from '../../kit/messages';
+import { Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { safeBaseName } from '../../services/export/exportNames';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
@@ -66,44 +67,40 @@ function ImagesToPdfForm({ context: { ui }, close }: { context: PluginContext; c
     close();
   }
 
-  function submit(event: SyntheticEvent): void {
-    event.preventDefault();
+  function submit(): void {
     if (images.length) void run(create, () => {});
     else setError('Add at least one image.');
   }
 
   return (
-    <form onSubmit={submit}>
-      <div className="body">
-        <div className="inline apart">
-          <Note>
-            {images.length
-              ? `${plural(images.length, 'image')}. Drag or use the arrows to change the order.`
-              : 'PNG, JPEG, TIFF, GIF, BMP and WebP images.'}
-          </Note>
-          <Button onClick={() => addImages().catch(failure => setError(errorText(failure)))}>
-            <Images />
-            Add images
-          </Button>
-        </div>
-        {images.length > 0 && <ImageList images={images} onChange={setImages} />}
-        <Field label="Page size">
-          <Select options={PAGE_SIZES} value={pageSize} onChange={setPageSize} />
-        </Field>
-        <Field label="Margin">
-          <Select options={MARGINS} disabled={pageSize === 'fit'} value={margin} onChange={setMargin} />
-        </Field>
-        <Note>Photos are turned the right way up. Images are never enlarged beyond their own size on A4 or Letter pages.</Note>
-        {progress && <Progress {...progress} />}
-      </div>
-      <footer>
-        <ErrorText>{error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
-        <Button type="submit" className="primary" disabled={progress !== undefined || !images.length}>
-          Create PDF
+    <DialogForm
+      action="Create PDF"
+      disabled={progress !== undefined || !images.length}
+      error={error}
+      onAction={submit}
+      onClose={close}
+    >
+      <div className="inline apart">
+        <Note>
+          {images.length
+            ? `${plural(images.length, 'image')}. Drag or use the arrows to change the order.`
+            : 'PNG, JPEG, TIFF, GIF, BMP and WebP images.'}
+        </Note>
+        <Button onClick={() => addImages().catch(failure => setError(errorText(failure)))}>
+          <Images />
+          Add images
         </Button>
-      </footer>
-    </form>
+      </div>
+      {images.length > 0 && <ImageList images={images} onChange={setImages} />}
+      <Field label="Page size">
+        <Select options={PAGE_SIZES} value={pageSize} onChange={setPageSize} />
+      </Field>
+      <Field label="Margin">
+        <Select options={MARGINS} disabled={pageSize === 'fit'} value={margin} onChange={setMargin} />
+      </Field>
+      <Note>Photos are turned the right way up. Images are never enlarged beyond their own size on A4 or Letter pages.</Note>
+      {progress && <Progress {...progress} />}
+    </DialogForm>
   );
 }
 

@@ -1,5 +1,5 @@
 // "Export pages as images": writes the chosen pages into a folder, one PNG or JPEG file each.
-import { useState, type SyntheticEvent } from 'react';
+import { useState } from 'react';
 import type { PageInfo } from '../../../shared/documents';
 import type { ChosenPlace } from '../../../shared/files';
 import { pageCountText, plural } from '../../../shared/plural';
@@ -9,11 +9,12 @@ import type { Engine } from '../../engine-client/types';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
 import { Select, type Option } from '../../kit/choices';
+import { DialogForm } from '../../kit/dialogs/DialogForm';
 import { errorText } from '../../kit/errorText';
 import { Field, Progress } from '../../kit/forms';
 import { SegmentedControl } from '../../kit/groups';
 import { Slider } from '../../kit/inputs';
-import { ErrorText, Note } from '../../kit/messages';
+import { Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
 import { exportFileName, USUAL_PATTERN } from '../../services/export/exportNames';
@@ -53,8 +54,7 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
     );
   }
 
-  function submit(event: SyntheticEvent): void {
-    event.preventDefault();
+  function submit(): void {
     if (!folder) return setError('Choose a folder for the images.');
     const { token, name: folderName } = folder;
     let written = 0;
@@ -92,60 +92,57 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
     );
   }
   return (
-    <form onSubmit={submit}>
-      <div className="body">
-        <Field label="Format">
-          <SegmentedControl
-            label="Format"
-            options={['PNG', 'JPEG'] as const}
-            value={formatName}
-            onChange={name => setFormatName(name)}
+    <DialogForm
+      action={indices.length > 1 ? `Export ${indices.length} pages` : 'Export page'}
+      disabled={!indices.length}
+      error={error || pages.error}
+      onAction={submit}
+      onClose={close}
+    >
+      <Field label="Format">
+        <SegmentedControl
+          label="Format"
+          options={['PNG', 'JPEG'] as const}
+          value={formatName}
+          onChange={name => setFormatName(name)}
+        />
+      </Field>
+      <Field label="Resolution">
+        <Select options={RESOLUTIONS} value={dpi} onChange={setDpi} />
+      </Field>
+      {format === 'jpeg' && (
+        <Field label={`JPEG quality ${quality}`}>
+          <Slider
+            aria-label="JPEG quality"
+            min={10}
+            max={100}
+            value={quality}
+            onChange={event => setQuality(Number(event.target.value))}
           />
         </Field>
-        <Field label="Resolution">
-          <Select options={RESOLUTIONS} value={dpi} onChange={setDpi} />
-        </Field>
-        {format === 'jpeg' && (
-          <Field label={`JPEG quality ${quality}`}>
-            <Slider
-              aria-label="JPEG quality"
-              min={10}
-              max={100}
-              value={quality}
-              onChange={event => setQuality(Number(event.target.value))}
-            />
-          </Field>
-        )}
-        <PagePicker pages={pages} />
-        <Field label="Folder">
-          <span className="inline">
-            <Button onClick={chooseFolder}>Choose folder</Button>
-            <span className={folder ? 'cut' : 'cut muted'} title={folder?.name}>
-              {folder?.name ?? 'No folder chosen'}
-            </span>
+      )}
+      <PagePicker pages={pages} />
+      <Field label="Folder">
+        <span className="inline">
+          <Button onClick={chooseFolder}>Choose folder</Button>
+          <span className={folder ? 'cut' : 'cut muted'} title={folder?.name}>
+            {folder?.name ?? 'No folder chosen'}
           </span>
-        </Field>
-        <Field label="File names">
-          <input
-            aria-label="File name pattern"
-            spellCheck={false}
-            value={pattern}
-            onChange={event => setPattern(event.target.value)}
-          />
-        </Field>
-        <Note>
-          {`Use {name} for the document name, {page} for the page number and {label} for the page label. Example: ${nameOf(indices[0] ?? 0)}. Existing files are never replaced.`}
-        </Note>
-        <UnprotectedNote docId={docId} />
-      </div>
-      <footer>
-        <ErrorText>{error || pages.error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
-        <Button type="submit" className="primary" disabled={!indices.length}>
-          {indices.length > 1 ? `Export ${indices.length} pages` : 'Export page'}
-        </Button>
-      </footer>
-    </form>
+        </span>
+      </Field>
+      <Field label="File names">
+        <input
+          aria-label="File name pattern"
+          spellCheck={false}
+          value={pattern}
+          onChange={event => setPattern(event.target.value)}
+        />
+      </Field>
+      <Note>
+        {`Use {name} for the document name, {page} for the page number and {label} for the page label. Example: ${nameOf(indices[0] ?? 0)}. Existing files are never replaced.`}
+      </Note>
+      <UnprotectedNote docId={docId} />
+    </DialogForm>
   );
 }
 

@@ -1,10 +1,9 @@
 // "Save pages as PDF": the chosen pages as a file of their own.
-import type { SyntheticEvent } from 'react';
 import { pageCountText } from '../../../shared/plural';
 import { bridge } from '../../bridge';
 import type { PluginContext } from '../../host/types';
-import { Button } from '../../kit/Button';
-import { ErrorText, Note } from '../../kit/messages';
+import { DialogForm } from '../../kit/dialogs/DialogForm';
+import { Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { useAttempt } from '../../kit/dialogs/useAttempt';
 import { safeBaseName } from '../../services/export/exportNames';
@@ -34,25 +33,18 @@ function PagesAsPdfForm({ context, docId, close }: { context: PluginContext; doc
     close();
   }
 
-  function submit(event: SyntheticEvent): void {
-    event.preventDefault();
-    void attempt(save);
-  }
-
   return (
-    <form onSubmit={submit}>
-      <div className="body">
-        <PagePicker pages={pages} />
-        <Note>The chosen pages are copied into a new PDF in document order. This document is not changed.</Note>
-        <UnprotectedNote docId={docId} />
-      </div>
-      <footer>
-        <ErrorText>{error || pages.error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
-        <Button type="submit" className="primary" disabled={busy || !indices.length}>
-          Save as PDF
-        </Button>
-      </footer>
-    </form>
+    <DialogForm
+      action="Save as PDF"
+      busy={busy}
+      disabled={!indices.length}
+      error={error || pages.error}
+      onAction={() => attempt(save)}
+      onClose={close}
+    >
+      <PagePicker pages={pages} />
+      <Note>The chosen pages are copied into a new PDF in document order. This document is not changed.</Note>
+      <UnprotectedNote docId={docId} />
+    </DialogForm>
   );
 }

@@ -1,15 +1,16 @@
 // "Reduce file size": tries the settings on a copy, and changes the document only when that comes out smaller.
-import { useEffect, useRef, useState, type SyntheticEvent } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { ReduceProgress, ReduceResult } from '../../../shared/operations/optimize';
 import { settingsProblem } from '../../../shared/reduceSettings';
 import { settleDocument } from '../../app/settleDocument';
 import { wasCancelled } from '../../engine-client/errors';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
+import { DialogForm } from '../../kit/dialogs/DialogForm';
 import { errorText } from '../../kit/errorText';
 import { formatBytes } from '../../kit/formatBytes';
 import { Progress } from '../../kit/forms';
-import { ErrorText, Note } from '../../kit/messages';
+import { Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
 import { tabFor } from '../../state/store';
@@ -61,8 +62,7 @@ function ReduceForm({ context, docId, close }: { context: PluginContext; docId: 
     setStage({ kind: 'done', result });
   }
 
-  function start(event: SyntheticEvent): void {
-    event.preventDefault();
+  function start(): void {
     const problem = settingsProblem(settings);
     if (problem) return setStage({ kind: 'settings', error: problem });
     const controller = (underWay.current = new AbortController());
@@ -87,19 +87,10 @@ function ReduceForm({ context, docId, close }: { context: PluginContext; docId: 
     );
   }
   return (
-    <form noValidate onSubmit={start}>
-      <div className="body">
-        <SettingsFields choice={choice} onChange={setChoice} />
-        <Note>Current size: {size === undefined ? 'measured when you start (unsaved changes)' : formatBytes(size)}</Note>
-      </div>
-      <footer>
-        <ErrorText>{stage.error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
-        <Button type="submit" className="primary">
-          Reduce file size
-        </Button>
-      </footer>
-    </form>
+    <DialogForm action="Reduce file size" error={stage.error} onAction={start} onClose={close}>
+      <SettingsFields choice={choice} onChange={setChoice} />
+      <Note>Current size: {size === undefined ? 'measured when you start (unsaved changes)' : formatBytes(size)}</Note>
+    </DialogForm>
   );
 }
 

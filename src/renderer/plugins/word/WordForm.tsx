@@ -1,11 +1,12 @@
 // "Export to Word": asks for the pages and the place, converts them on a copy, and tells what came of it.
-import { useState, type SyntheticEvent } from 'react';
+import { useState } from 'react';
 import type { PageLayout } from '../../../shared/word/pageLayout';
 import { bridge } from '../../bridge';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
+import { DialogForm } from '../../kit/dialogs/DialogForm';
 import { Progress } from '../../kit/forms';
-import { ErrorText, Note } from '../../kit/messages';
+import { Note } from '../../kit/messages';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { eachPageOfCopy } from '../../services/export/eachPageOfCopy';
 import { safeBaseName } from '../../services/export/exportNames';
@@ -53,11 +54,6 @@ function WordForm({ context, docId, close }: { context: PluginContext; docId: st
     setFinished({ name, token: place.token, notes });
   }
 
-  function submit(event: SyntheticEvent): void {
-    event.preventDefault();
-    void run(convert, () => context.ui.toast('Export to Word cancelled.'));
-  }
-
   if (finished) return <Outcome {...finished} close={close} />;
   if (progress) {
     return (
@@ -67,23 +63,20 @@ function WordForm({ context, docId, close }: { context: PluginContext; docId: st
     );
   }
   return (
-    <form onSubmit={submit}>
-      <div className="body">
-        <PagePicker pages={pages} />
-        <Note>
-          Text, headings, lists and tables become text you can edit in Word. Photos and drawings come out as pictures. This
-          document is not changed.
-        </Note>
-        <UnprotectedNote docId={docId} />
-      </div>
-      <footer>
-        <ErrorText>{error || pages.error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
-        <Button type="submit" className="primary" disabled={!pages.indices.length}>
-          Export
-        </Button>
-      </footer>
-    </form>
+    <DialogForm
+      action="Export"
+      disabled={!pages.indices.length}
+      error={error || pages.error}
+      onAction={() => run(convert, () => context.ui.toast('Export to Word cancelled.'))}
+      onClose={close}
+    >
+      <PagePicker pages={pages} />
+      <Note>
+        Text, headings, lists and tables become text you can edit in Word. Photos and drawings come out as pictures. This document
+        is not changed.
+      </Note>
+      <UnprotectedNote docId={docId} />
+    </DialogForm>
   );
 }
 

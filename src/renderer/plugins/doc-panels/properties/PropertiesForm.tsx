@@ -1,15 +1,14 @@
 // The dialog of a document's properties: four fields to describe it, and what else is known of it.
-import { Fragment, useEffect, useRef, useState, type SyntheticEvent } from 'react';
+import { Fragment, useEffect, useRef, useState } from 'react';
 import { changedFields, DESCRIPTION_FIELDS, INFO_KEYS, type Description } from '../../../../shared/description';
 import type { DocumentProperties } from '../../../../shared/operations/metadata';
 import type { SecurityStatus } from '../../../../shared/operations/security';
 import { PRIORITY } from '../../../engine-client/priorities';
 import type { PluginContext } from '../../../host/types';
-import { Button } from '../../../kit/Button';
+import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { errorText } from '../../../kit/errorText';
 import { Field } from '../../../kit/forms';
 import { Panel } from '../../../kit/groups';
-import { ErrorText } from '../../../kit/messages';
 import type { DocumentTab } from '../../../state/types';
 import { FontTable } from './FontTable';
 import { documentFacts } from './propertyTexts';
@@ -51,8 +50,7 @@ export function PropertiesForm({ context, tab, close }: FormProps) {
   // The fields were disabled when the dialog gave out the focus.
   useEffect(() => void (loaded && form.current!.querySelector('input')!.focus()), [loaded]);
 
-  async function save(event: SyntheticEvent): Promise<void> {
-    event.preventDefault();
+  async function save(): Promise<void> {
     setSaving(true);
     try {
       await context.engine.call('metadata.set', { docId, fields });
@@ -65,31 +63,30 @@ export function PropertiesForm({ context, tab, close }: FormProps) {
   }
 
   return (
-    <form ref={form} onSubmit={save}>
-      <div className="body document-properties">
-        <Panel title="Description">
-          {DESCRIPTION_FIELDS.map(field => (
-            <Field key={field} label={INFO_KEYS[field]}>
-              <input
-                dir="auto"
-                disabled={!loaded}
-                value={fields[field]}
-                onChange={event => setFields({ ...fields, [field]: event.target.value })}
-              />
-            </Field>
-          ))}
-        </Panel>
-        {loaded && <Facts facts={documentFacts(tab, loaded.properties, loaded.status)} />}
-        {loaded && <FontTable fonts={loaded.properties.fonts} truncated={loaded.properties.fontsTruncated} />}
-      </div>
-      <footer>
-        <ErrorText>{error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
-        <Button type="submit" className="primary" disabled={!canSave}>
-          Save changes
-        </Button>
-      </footer>
-    </form>
+    <DialogForm
+      ref={form}
+      bodyClassName="document-properties"
+      action="Save changes"
+      disabled={!canSave}
+      error={error}
+      onAction={save}
+      onClose={close}
+    >
+      <Panel title="Description">
+        {DESCRIPTION_FIELDS.map(field => (
+          <Field key={field} label={INFO_KEYS[field]}>
+            <input
+              dir="auto"
+              disabled={!loaded}
+              value={fields[field]}
+              onChange={event => setFields({ ...fields, [field]: event.target.value })}
+            />
+          </Field>
+        ))}
+      </Panel>
+      {loaded && <Facts facts={documentFacts(tab, loaded.properties, loaded.status)} />}
+      {loaded && <FontTable fonts={loaded.properties.fonts} truncated={loaded.properties.fontsTruncated} />}
+    </DialogForm>
   );
 }
 

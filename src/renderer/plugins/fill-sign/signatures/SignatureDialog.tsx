@@ -4,10 +4,11 @@ import type { RGB } from '../../../../shared/operations/annots';
 import type { SignItem } from '../../../../shared/requests';
 import { Button } from '../../../kit/Button';
 import { rgbToHex } from '../../../kit/colors';
+import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { Check } from '../../../kit/forms';
 import { Tabs } from '../../../kit/groups';
 import { Swatch } from '../../../kit/inputs';
-import { ErrorText, Notice } from '../../../kit/messages';
+import { Notice } from '../../../kit/messages';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { addSignItem, useSignStore } from '../../../services/annotations/pictures/signStore';
 import { toast } from '../../../state/ui';
@@ -38,47 +39,39 @@ export function SignatureDialog({ kind, close, onDone }: { kind: SignKind; close
   }
 
   return (
-    <form
-      onSubmit={event => {
-        event.preventDefault();
-        void attempt(finish);
-      }}
+    <DialogForm
+      action={busy ? 'Preparing…' : 'Use'}
+      disabled={busy || !way.isReady}
+      error={error}
+      onAction={() => attempt(finish)}
+      onClose={close}
     >
-      <div className="body">
-        <Tabs aria-label={`How to create your ${kind}`}>
-          {WAYS.map(name => (
-            <Button key={name} role="tab" aria-selected={name === wayName} onClick={() => switchTo(name)}>
-              {name}
-            </Button>
-          ))}
-        </Tabs>
-        <div role="tabpanel" aria-label={wayName} className="signature-way stack">
-          {way.panel}
-        </div>
-        <div className="inline apart">
-          <div role="group" aria-label="Ink colour" className="swatches ink-colours">
-            {wayName !== 'Image' && <InkColours chosen={color} onChoose={setColor} />}
-          </div>
-          <Check
-            label={`Save ${kind} for next time`}
-            checked={remember && persistent}
-            disabled={!persistent}
-            onChange={setRemember}
-          />
-        </div>
-        {!persistent && (
-          <Notice>{reason ?? 'Saved signatures are not available on this computer.'} It is used for this document only.</Notice>
-        )}
-        {persistent && reason && <Notice>{reason}</Notice>}
+      <Tabs aria-label={`How to create your ${kind}`}>
+        {WAYS.map(name => (
+          <Button key={name} role="tab" aria-selected={name === wayName} onClick={() => switchTo(name)}>
+            {name}
+          </Button>
+        ))}
+      </Tabs>
+      <div role="tabpanel" aria-label={wayName} className="signature-way stack">
+        {way.panel}
       </div>
-      <footer>
-        <ErrorText>{error}</ErrorText>
-        <Button onClick={close}>Cancel</Button>
-        <Button type="submit" className="primary" disabled={busy || !way.isReady}>
-          {busy ? 'Preparing…' : 'Use'}
-        </Button>
-      </footer>
-    </form>
+      <div className="inline apart">
+        <div role="group" aria-label="Ink colour" className="swatches ink-colours">
+          {wayName !== 'Image' && <InkColours chosen={color} onChoose={setColor} />}
+        </div>
+        <Check
+          label={`Save ${kind} for next time`}
+          checked={remember && persistent}
+          disabled={!persistent}
+          onChange={setRemember}
+        />
+      </div>
+      {!persistent && (
+        <Notice>{reason ?? 'Saved signatures are not available on this computer.'} It is used for this document only.</Notice>
+      )}
+      {persistent && reason && <Notice>{reason}</Notice>}
+    </DialogForm>
   );
 }
 

@@ -6,8 +6,9 @@ import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
+import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { Check, Field, Progress, Section } from '../../../kit/forms';
-import { ErrorText, Note, Notice } from '../../../kit/messages';
+import { Note, Notice } from '../../../kit/messages';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { makePermanentAtSave } from '../permanence';
@@ -55,27 +56,25 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
   }
 
   return (
-    <>
-      <div className="body">
-        <Marks marks={marks} onRemove={remove} />
-        <Options choices={choices} onChange={changed => setChoices({ ...choices, ...changed })} />
-        {progress ? (
-          <Progress label="Redacting pages" done={progress.page} total={progress.pages} />
-        ) : (
-          <Notice>
-            Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared
-            so it cannot be brought back.
-          </Notice>
-        )}
-      </div>
-      <footer>
-        <ErrorText>{error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
-        <Button className="primary" disabled={busy || !marks?.length} onClick={() => attempt(apply)}>
-          Apply {marks?.length ? plural(marks.length, 'redaction') : 'redactions'}
-        </Button>
-      </footer>
-    </>
+    <DialogForm
+      action={`Apply ${marks?.length ? plural(marks.length, 'redaction') : 'redactions'}`}
+      busy={busy && !progress}
+      disabled={busy || !marks?.length}
+      error={error}
+      onAction={() => attempt(apply)}
+      onClose={close}
+    >
+      <Marks marks={marks} onRemove={remove} />
+      <Options choices={choices} onChange={changed => setChoices({ ...choices, ...changed })} />
+      {progress ? (
+        <Progress label="Redacting pages" done={progress.page} total={progress.pages} />
+      ) : (
+        <Notice>
+          Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared so
+          it cannot be brought back.
+        </Notice>
+      )}
+    </DialogForm>
   );
 }
 

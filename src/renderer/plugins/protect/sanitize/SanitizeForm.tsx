@@ -4,9 +4,9 @@ import { plural } from '../../../../shared/plural';
 import { SANITIZE_KEYS, type SanitizeCounts, type SanitizeKey, type SanitizeOptions } from '../../../../shared/sanitizeKinds';
 import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
-import { Button } from '../../../kit/Button';
+import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { Check, Section } from '../../../kit/forms';
-import { ErrorText, Note, Notice, Tag } from '../../../kit/messages';
+import { Note, Notice, Tag } from '../../../kit/messages';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { makePermanentAtSave } from '../permanence';
@@ -52,33 +52,31 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
   }
 
   return (
-    <>
-      <div className="body">
-        <Note>Removes information that is not visible on the pages. Choose what to remove.</Note>
-        <Section title="Information to remove">
-          {SANITIZE_KEYS.map(key => (
-            <div key={key} className="inline apart">
-              <Check
-                {...SANITIZE_LABELS[key]}
-                checked={options[key]!}
-                onChange={isTicked => setOptions({ ...options, [key]: isTicked })}
-              />
-              <Count count={counts?.[key]} />
-            </div>
-          ))}
-        </Section>
-        <Notice>
-          After you save, undo history and recovery copies are cleared so the removed information cannot be brought back.
-        </Notice>
-      </div>
-      <footer>
-        <ErrorText>{error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
-        <Button className="primary" disabled={busy || !total} onClick={() => attempt(remove)}>
-          {total ? `Remove ${plural(total, 'item')}` : 'Nothing to remove'}
-        </Button>
-      </footer>
-    </>
+    <DialogForm
+      action={total ? `Remove ${plural(total, 'item')}` : 'Nothing to remove'}
+      busy={busy}
+      disabled={!total}
+      error={error}
+      onAction={() => attempt(remove)}
+      onClose={close}
+    >
+      <Note>Removes information that is not visible on the pages. Choose what to remove.</Note>
+      <Section title="Information to remove">
+        {SANITIZE_KEYS.map(key => (
+          <div key={key} className="inline apart">
+            <Check
+              {...SANITIZE_LABELS[key]}
+              checked={options[key]!}
+              onChange={isTicked => setOptions({ ...options, [key]: isTicked })}
+            />
+            <Count count={counts?.[key]} />
+          </div>
+        ))}
+      </Section>
+      <Notice>
+        After you save, undo history and recovery copies are cleared so the removed information cannot be brought back.
+      </Notice>
+    </DialogForm>
   );
 }
 
