@@ -333,3 +333,21 @@ describe.each([
     expect(await savedShapes()).toEqual([]);
   });
 });
+
+test('in the smallest window, neither a note nor the inspector is cut off', async () => {
+  const window = await CommentWindow.open(numberedPages(1));
+  const { page } = window;
+  await page.setViewportSize({ width: 820, height: 600 });
+  await window.zoom('fit-page');
+
+  await window.take('Rectangle');
+  await window.drag([60, 60], [200, 160]);
+  await button(page, 'Dashed').waitFor();
+  const overflow = await page.locator('.inspector > .panel-body').evaluate(body => body.scrollWidth - body.clientWidth);
+  expect(overflow).toBe(0);
+
+  await window.take('Sticky note');
+  await window.click([420, 300]);
+  const viewer = (await page.locator('.viewer').boundingBox())!;
+  await expect.poll(async () => (await page.locator('.annot-popup').boundingBox())!.x).toBeGreaterThanOrEqual(viewer.x);
+});
