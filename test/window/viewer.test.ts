@@ -60,6 +60,7 @@ describe('a short document', () => {
 
   test('follows its links', async () => {
     const buttons = reader.page.getByRole('button', { name: /^Open link / });
+    expect(await buttons.nth(0).getAttribute('title')).toBe('Go to page 4');
     await buttons.nth(0).click();
     expect([await reader.currentPage(), (await reader.placeOf(4)).y]).toEqual([4, near(22)]);
     await reader.page.keyboard.press('Home');

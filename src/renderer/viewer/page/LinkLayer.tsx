@@ -12,6 +12,13 @@ function targetOf({ page, uri }: LinkInfo): number | undefined {
   return page ?? (number === undefined ? undefined : Number(number) - 1);
 }
 
+/** An address inside the document, such as "#page=28&zoom=nan,90,56", tells a reader nothing. */
+function tooltipOf(link: LinkInfo): string | undefined {
+  if (link.external) return link.uri;
+  const target = targetOf(link);
+  return target === undefined ? undefined : `Go to page ${target + 1}`;
+}
+
 function follow(docId: string, link: LinkInfo, click: MouseEvent): void {
   // An address that is neither web nor mail is refused without a word.
   if (link.external) return void bridge.openExternal(link.uri).catch(() => {});
@@ -29,7 +36,7 @@ export const LinkLayer = memo(function LinkLayer({ page, links }: { page: PageGe
       type="button"
       className="page-link"
       style={pctRect(page, link.bounds)}
-      title={link.uri}
+      title={tooltipOf(link)}
       aria-label={`Open link ${link.uri}`}
       onClick={click => follow(page.docId, link, click)}
     />
