@@ -276,7 +276,29 @@ describe('a paragraph that is set anew', () => {
   });
 });
 
+test('a watermark across the page is no paragraph', async () => {
+  const page = await open(textPage(linesAt(50, 100, 'Body')));
+  await engine.call('pages.stamp', { docId: page.page.docId, spec: { kind: 'watermark', text: 'Draft', opacity: 0.3, rotation: 45 } });
+  expect((await page.paragraphs()).map(paragraph => paragraph.text)).toEqual(['Body']);
+});
+
 describe('a new box', () => {
+  test.each([
+    ['Signed by Jean-Luc Witness; and others', 'Jean-Luc Witness'],
+    ['Monsieur\u00a0Dupont\u2011Witness has come', 'Witness'],
+  ])('is found and redacted like any text: %s', async (text, query) => {
+    const page = await open(textPage(''));
+    const { docId } = page.page;
+    await page.commit(text, { box: BOX });
+    const typed = (await textsInSecondReader(await saved(page)))[0]!;
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query } });
+    await engine.call('redact.markHits', { docId, hits });
+    await engine.call('redact.apply', { docId, options: { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true } });
+    const left = (await textsInSecondReader(await saved(page)))[0]!;
+    expect(typed).toContain(query);
+    expect(left.replace(/\s/g, '')).toBe(typed.replace(query, '').replace(/\s/g, ''));
+  });
+
   test.each([0, 90, 180, 270])('stands upright on a page turned by %i, and moves as it is dragged', async rotation => {
     const page = await open(textPage('', { entries: `/Rotate ${rotation}/UserUnit 2` }));
     const { paragraphId } = await page.commit('Upright', { box: BOX });

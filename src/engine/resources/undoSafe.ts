@@ -4,6 +4,7 @@ import type { Font, FontSimpleEncoding, Image, PDFDocument, PDFObject } from 'mu
 import { copier } from '../../mupdf/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { addGlyphFont } from './addGlyphFont';
 
 /** The entry in which a resource carries its reuse key. */
 export const RESOURCE_KEY = 'PellixKey';
@@ -18,7 +19,7 @@ export function addImageSafe(doc: PDFDocument, image: Image, key: string): PDFOb
 
 /** As a font with two-byte codes, which are the glyph ids. */
 export function addFontSafe(doc: PDFDocument, font: Font, key: string): PDFObject {
-  return grafted(doc, `font:${key}`, scratch => scratch.addFont(font));
+  return grafted(doc, `font:${key}`, scratch => addGlyphFont(scratch, font));
 }
 
 export function addSimpleFontSafe(doc: PDFDocument, font: Font, encoding: FontSimpleEncoding, key: string): PDFObject {

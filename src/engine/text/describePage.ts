@@ -1,16 +1,17 @@
 // What the window is told of a page's paragraphs. Glyphs stay behind: copying them would take longer than finding the paragraphs.
 import type { PageParagraphs } from '../../shared/operations/text';
 import type { ParagraphLine, ParagraphRun } from '../../shared/text/paragraphs';
+import { STAMP_PREFIX } from '../content/changing/ownMarks';
 import type { TextRun } from '../content/model';
 import type { PageState } from './pageState';
 import { layoutBasis } from './paragraphs/layoutBasis';
 import { tabStops } from './paragraphs/lineText';
-import { fontStyle, letterSpacing, type PageLine } from './paragraphs/runs';
+import { fontStyle, letterSpacing, type PageLine, type PageParagraph } from './paragraphs/runs';
 
 export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
   return {
     revision,
-    paragraphs: paragraphs.map(paragraph => ({
+    paragraphs: paragraphs.filter(paragraph => !isWatermark(paragraph)).map(paragraph => ({
       ...paragraph,
       lines: paragraph.lines.map(describeLine),
     })),
@@ -19,6 +20,11 @@ export function describePage({ revision, model, paragraphs }: PageState): PagePa
     rotate: model.rotate,
     layoutToPage: layoutBasis(model).layoutToPage,
   };
+}
+
+/** One of ours that runs across the page. It is changed in its dialog, and its frame would take the clicks for all below it. */
+function isWatermark({ turned, lines }: PageParagraph): boolean {
+  return Boolean(turned && lines[0]!.runs[0]!.formPath.some(name => name.startsWith(STAMP_PREFIX)));
 }
 
 function describeLine(line: PageLine): ParagraphLine {

@@ -3,6 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
 import { ARABIC_FAMILY, type StampFamily } from '../../../shared/operations/pageStamps';
 import { STAMP_FONT_KEY } from '../../content/changing/ownMarks';
+import { addGlyphFont } from '../../resources/addGlyphFont';
 import { grafted } from '../../resources/undoSafe';
 import { bundledProgram } from '../../text/fonts/catalogue';
 import { RIGHT_TO_LEFT } from '../../text/scripts';
@@ -95,7 +96,7 @@ async function loadArabic(): Promise<FontUse> {
 
 function freshFont(pdf: PDFDocument, { tag, kind, font }: FontUse): PDFObject {
   return grafted(pdf, `stamp:${tag}`, scratch => {
-    const object = kind === 'simple' ? scratch.addSimpleFont(font, 'Latin') : scratch.addFont(font);
+    const object = kind === 'simple' ? scratch.addSimpleFont(font, 'Latin') : addGlyphFont(scratch, font);
     object.put(STAMP_FONT_KEY, scratch.newString(tag));
     return object;
   });

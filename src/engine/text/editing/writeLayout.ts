@@ -15,6 +15,9 @@ interface Chunk {
   offset: number;
 }
 
+/** Spaces and hyphens other than the keyboard's. MuPDF misplaces the letters behind a glyph that reads as another character. */
+const BORROWS_GLYPH = /[^\S ]|[\u00ad\u2010\u2011]/;
+
 export function runsToWrite({ lines }: ParagraphLayout, { layoutToUser, textToUser }: LayoutBasis): InsertTextSpec[] {
   return lines.flatMap(({ baseline, runs }) =>
     runs.flatMap(run => {
@@ -58,7 +61,7 @@ function logicalChunks({ text, glyphs, direction }: LaidRun): Chunk[] {
   let open: Chunk | undefined;
   starts.forEach((start, index) => {
     const cluster = { ...clusters.get(start)!, text: text.slice(start, starts[index + 1]) };
-    const isSimple = cluster.glyphs.length === 1 && [...cluster.text].length === 1;
+    const isSimple = cluster.glyphs.length === 1 && [...cluster.text].length === 1 && !BORROWS_GLYPH.test(cluster.text);
     if (isSimple && open) return extend(open, cluster, direction === 'rtl');
     chunks.push(cluster);
     open = isSimple ? cluster : undefined;

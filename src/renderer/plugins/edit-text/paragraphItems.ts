@@ -29,5 +29,12 @@ export function paragraphItems(page: PageGeometry, paragraphs: Paragraph[]): Par
 export function hitParagraph(items: ParagraphItem[], point: Point<'page'>): ParagraphItem | null {
   const isNear = ({ data, bounds: [x0, y0, x1, y1] }: ParagraphItem) =>
     data.boxTag !== undefined && contains<'page'>([x0 - 2, y0 - 2, x1 + 2, y1 + 4], point);
-  return items.findLast(item => contains(item.bounds, point)) ?? items.findLast(isNear) ?? null;
+  return likeliest(items.filter(item => contains(item.bounds, point))) ?? items.findLast(isNear) ?? null;
+}
+
+/** The last one, but not a watermark over other text: the frame of tilted or much larger letters is mostly empty. */
+function likeliest(hits: ParagraphItem[]): ParagraphItem | undefined {
+  const level = hits.filter(({ data }) => !data.turned);
+  const smallest = Math.min(...level.map(({ data }) => data.dominantStyle.size));
+  return level.findLast(({ data }) => data.dominantStyle.size < 2 * smallest) ?? hits.at(-1);
 }
