@@ -278,7 +278,10 @@ describe('a paragraph that is set anew', () => {
 
 test('a watermark across the page is no paragraph', async () => {
   const page = await open(textPage(linesAt(50, 100, 'Body')));
-  await engine.call('pages.stamp', { docId: page.page.docId, spec: { kind: 'watermark', text: 'Draft', opacity: 0.3, rotation: 45 } });
+  await engine.call('pages.stamp', {
+    docId: page.page.docId,
+    spec: { kind: 'watermark', text: 'Draft', opacity: 0.3, rotation: 45 },
+  });
   expect((await page.paragraphs()).map(paragraph => paragraph.text)).toEqual(['Body']);
 });
 
@@ -293,7 +296,10 @@ describe('a new box', () => {
     const typed = (await textsInSecondReader(await saved(page)))[0]!;
     const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query } });
     await engine.call('redact.markHits', { docId, hits });
-    await engine.call('redact.apply', { docId, options: { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true } });
+    await engine.call('redact.apply', {
+      docId,
+      options: { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true },
+    });
     const left = (await textsInSecondReader(await saved(page)))[0]!;
     expect(typed).toContain(query);
     expect(left.replace(/\s/g, '')).toBe(typed.replace(query, '').replace(/\s/g, ''));

@@ -11,10 +11,12 @@ import { fontStyle, letterSpacing, type PageLine, type PageParagraph } from './p
 export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
   return {
     revision,
-    paragraphs: paragraphs.filter(paragraph => !isWatermark(paragraph)).map(paragraph => ({
-      ...paragraph,
-      lines: paragraph.lines.map(describeLine),
-    })),
+    paragraphs: paragraphs
+      .filter(paragraph => !isWatermark(paragraph))
+      .map(paragraph => ({
+        ...paragraph,
+        lines: paragraph.lines.map(describeLine),
+      })),
     fonts: Array.from(model.fonts.values(), font => ({ key: font.key, baseName: font.baseName, ...fontStyle(font) })),
     userToPage: model.userToPage,
     rotate: model.rotate,
