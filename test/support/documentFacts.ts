@@ -4,6 +4,9 @@ import { textOfPieces, textPieces, type PDFDocumentProxy } from './secondReader'
 /** Of longer documents only the pages at both ends are read for their text. */
 const PAGES_READ_AT_EACH_END = 15;
 
+/** The text of a page that pdf.js fails on. */
+export const UNREADABLE = '(unreadable)';
+
 export interface PageFacts {
   /** As shown, in points. */
   size: number[];
@@ -12,6 +15,8 @@ export interface PageFacts {
   links: number[];
   comments: string[];
   fields: { name: string; value: unknown; type?: string }[];
+  /** What the page's buttons and lists offer. */
+  choices: string[];
 }
 
 export interface Bookmark {
@@ -36,6 +41,9 @@ interface Annotation {
   fieldName?: string;
   fieldValue?: unknown;
   fieldType?: string;
+  options?: { exportValue: string }[];
+  exportValue?: string;
+  buttonValue?: string;
 }
 interface OutlineItem {
   title: string;
@@ -46,8 +54,11 @@ interface OutlineItem {
 export async function factsOf(document: PDFDocumentProxy): Promise<DocumentFacts> {
   const indexes = [...Array(document.numPages).keys()];
   const layers = [...(await document.getOptionalContentConfig())] as [string, { name: string; visible: boolean }][];
+  // One after another, so that a damaged file is read the same way each time.
+  const pages: PageFacts[] = [];
+  for (const index of indexes) pages.push(await pageFacts(document, index));
   return {
-    pages: await Promise.all(indexes.map(index => pageFacts(document, index))),
+    pages,
     labels: (await document.getPageLabels()) ?? indexes.map(index => String(index + 1)),
     bookmarks: await bookmarksOf(document, (await document.getOutline()) ?? []),
     layers: layers.map(([, { name, visible }]) => [name, visible]),
@@ -63,7 +74,7 @@ async function pageFacts(document: PDFDocumentProxy, index: number): Promise<Pag
   const isRead = Math.min(index, document.numPages - 1 - index) < PAGES_READ_AT_EACH_END;
   return {
     size: [width, height].map(Math.round),
-    text: isRead ? await textPieces(document, index).then(textOfPieces, () => undefined) : undefined,
+    text: isRead ? await textPieces(document, index).then(textOfPieces, () => UNREADABLE) : undefined,
     links: links.filter(target => target !== undefined),
     comments: annotations
       .filter(({ subtype }) => !['Link', 'Widget', 'Popup'].includes(subtype))
@@ -73,6 +84,9 @@ async function pageFacts(document: PDFDocumentProxy, index: number): Promise<Pag
       value: fieldValue,
       type: fieldType,
     })),
+    choices: ofKind('Widget').flatMap(
+      ({ options, exportValue, buttonValue }) => options?.map(option => option.exportValue) ?? exportValue ?? buttonValue ?? [],
+    ),
   };
 }
 

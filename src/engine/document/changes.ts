@@ -95,14 +95,19 @@ function openTransaction(record: DocumentRecord): Transaction {
 function startJournal(record: DocumentRecord): void {
   if (record.baseObjects !== undefined) return;
   readRest(record);
-  prepareForNewObjects(record.pdf);
-  // MuPDF mends broken bookmarks while it reads them; later that would be an undo step that nobody made.
-  attempt(() => outline(record.pdf));
-  makeInfoIndirect(record.pdf);
-  attempt(() => adoptKids(record.pdf));
-  prewarmFonts(record.pdf);
+  prepareForChanges(record.pdf);
   record.baseObjects = record.pdf.countObjects();
   record.pdf.enableJournal();
+}
+
+/** What a document undergoes before its first change. It takes object numbers, which makes every later save a little longer. */
+export function prepareForChanges(pdf: PDFDocument): void {
+  prepareForNewObjects(pdf);
+  // MuPDF mends broken bookmarks while it reads them; later that would be an undo step that nobody made.
+  attempt(() => outline(pdf));
+  makeInfoIndirect(pdf);
+  attempt(() => adoptKids(pdf));
+  prewarmFonts(pdf);
 }
 
 function guard(record: DocumentRecord, changedPages: ChangedPages): void {

@@ -43,7 +43,7 @@ test('the next save has the size that was promised, and the picture stands as it
   const draw = async () => (await engine.call('core.render', { docId, pageId: 1, scale: 0.2 })).pixels!;
   const before = await draw();
   expect((await engine.call('optimize.apply', { docId, settings, replacements })).imagesReplaced).toBe(1);
-  expect(Math.abs((await engine.call('core.save', { docId })).bytes.byteLength - afterSize)).toBeLessThan(200);
+  expect((await engine.call('core.save', { docId })).bytes.byteLength).toBe(afterSize);
   expect(Math.max(...(await draw()).map((sample, at) => Math.abs(sample - before[at]!)))).toBeLessThan(24);
 });
 

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
+import type { PDFDocument } from 'mupdf';
 import { describe, expect, test } from 'vitest';
 import { factsOf, type Bookmark } from '../../../test/support/documentFacts';
 import { openPdf } from '../../../test/support/fixtures/contentFixture';
 import { openDocument } from '../../../test/support/openDocument';
-import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { numberedPages, pdfOfObjects, pdfOfPages, stream, streamThatBreaksOff } from '../../../test/support/fixtures/pdfFile';
 import { withSecondReader } from '../../../test/support/secondReader';
 import { tangledPdf } from '../../../test/support/fixtures/tangledPdf';
 import { startTestEngine } from '../../../test/support/testEngine';
@@ -325,4 +326,18 @@ test.each<[Method, object, string]>([
   const { call } = await open();
   await expect(call(method, args)).rejects.toThrow(sentence);
   expect(await call('core.history', {})).toMatchObject({ dirty: false, pageCount: 4 });
+});
+
+test('a page whose content breaks off keeps its fonts, for readers that unpack more of it', async () => {
+  const damaged = { entries: '/Contents 8 0 R', resources: '/Font<</F1 3 0 R/F2 9 0 R>>' };
+  const objects = [streamThatBreaksOff('BT /F2 9 Tf (a) Tj ET'), '<</Type/Font/Subtype/Type1/BaseFont/Courier>>'];
+  const { call, save } = await open(
+    pdfOfPages([damaged, { content: 'BT /F2 9 Tf (b) Tj ET', resources: damaged.resources }], { objects }),
+  );
+  const { files } = await call('pages.extract', { pageIds: [1] });
+  await call('pages.delete', { pageIds: [2] });
+  for (const bytes of [files[0]!.bytes, await save()]) {
+    const fontOf = (pdf: PDFDocument) => pdf.findPage(0).get('Resources', 'Font', 'F2', 'BaseFont').asName();
+    expect(destroyAfter(openPdf(new Uint8Array(bytes)), fontOf)).toBe('Courier');
+  }
 });

@@ -5,6 +5,7 @@ import { copyDocument, save } from '../../mupdf/save';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { ImageReplacement, ReduceArgs, ReduceProgress, ReduceResult } from '../../shared/operations/optimize';
 import { settingsProblem, type ReduceSettings } from '../../shared/reduceSettings';
+import { prepareForChanges } from '../document/changes';
 import type { DocumentRecord, EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { applyAll } from './applyAll';
@@ -38,6 +39,7 @@ export async function reduce(context: EngineContext, args: ReduceArgs, request: 
 
   await goOn('Measuring the result', 0, 1);
   const bytes = destroyAfter(copyDocument(pdf), copy => {
+    if (record.baseObjects === undefined) prepareForChanges(copy);
     applyAll(copy, runnableSettings(record, settings), replacements);
     return save(copy);
   });

@@ -1,8 +1,9 @@
 // --comments: a file's own comments are listed as pdf.js lists them, and come to no harm when changed, flattened or deleted.
 import assert from 'node:assert/strict';
 import { NEVER_FLATTENED, type AnnotationSummary } from '../../../src/shared/operations/annots';
-import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
+import { assertNoneLeft } from '../pages/absentPages';
 import { makeEveryKind } from './makeEveryKind';
 
 const PAGES_TRIED = 2;
@@ -19,7 +20,7 @@ export async function checkComments(trial: FileTrial): Promise<void> {
   const tried = items.filter(item => indexes.includes(item.pageIndex));
 
   await trial.attempt('list', async () => {
-    if (trial.info.incomplete) throw new Refusal('The engine has said that it cannot read all of the file.');
+    if (trial.info.incomplete) throw new Unjudged('The engine has said that it cannot read all of the file.');
     const ours = items.map(item => `${item.pageIndex} ${item.type}`);
     assert.equal(ours.sort().join(), (await listedBySecondReader(trial)).sort().join());
   });
@@ -34,7 +35,10 @@ export async function checkComments(trial: FileTrial): Promise<void> {
     }
     const [before, after] = [await trial.unchanged(), await trial.save()];
     for (const index of indexes) {
-      assertSamePixels(await before.picture(index), await after.picture(index), 'A comment has changed', LOOKS_ALIKE);
+      const [old, now] = [await before.picture(index), await after.picture(index)];
+      assertSamePixels(old, now, 'A comment has changed', LOOKS_ALIKE);
+      // A rectangle may come back with another last digit.
+      assertSamePixels(old, now, 'A comment has another shade', {}, STRAY_PIXELS);
     }
   });
 
@@ -56,9 +60,14 @@ export async function checkComments(trial: FileTrial): Promise<void> {
 
   await trial.attempt('delete', async () => {
     const text = 'Only in this comment';
-    for (const { id, pageId } of tried) await trial.act('annots.update', { docId, pageId, id, patch: { contents: text } });
+    for (const { id, pageId } of tried.filter(item => !item.contents))
+      await trial.act('annots.update', { docId, pageId, id, patch: { contents: text } });
     await trial.act('annots.delete', { docId, items: tried });
-    assert(!(await (await trial.save()).holds(text)), 'The text of a deleted comment is still in the file');
+    const saved = await trial.save();
+    const { pages, bookmarks } = await saved.facts();
+    const left = indexes.flatMap(index => pages[index]!.comments);
+    assert.equal(left.length, 0, 'A deleted comment is still on its page');
+    await assertNoneLeft(saved, [text, ...tried.map(item => item.contents)], [pages, bookmarks], 'a deleted comment');
   });
 }
 
@@ -73,7 +82,7 @@ async function listedBySecondReader(trial: FileTrial): Promise<string[]> {
     }
     return listed;
   });
-  return listing.catch(() => Promise.reject(new Refusal('pdf.js cannot read the file.')));
+  return listing.catch(() => Promise.reject(new Unjudged('pdf.js cannot read the file.')));
 }
 
 /** Comments without a stored appearance, which every reader draws in its own way, and icons, whose size readers choose. */

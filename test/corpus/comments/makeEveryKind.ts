@@ -4,14 +4,16 @@ import type { AnnotationSpec } from '../../../src/shared/operations/annots';
 import type { Rect } from '../../../src/shared/pageSpaces';
 import { annotationSpecs } from '../../support/fixtures/annotationSpecs';
 import type { PDFDocumentProxy } from '../../support/secondReader';
-import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { measureOf } from '../frame/comparing';
+import type { FileTrial } from '../frame/FileTrial';
 import { assertSamePixels, changedPixels, type Picture } from '../frame/Picture';
 
 /** The comments stand in a grid of such cells, which the page must hold at every turn. */
 const CELL = 100;
 const COLUMNS = 4;
 const LONGEST_PAGE = 1300;
-const MOVE = 6;
+/** Further than `OVERHANG`, so that a comment which has not moved lies outside its place. */
+const MOVE = 12;
 /** For a line's width, an arrow's head and the round ends of a highlight. */
 const OVERHANG = 5;
 const LOOKS_ALIKE = { tolerance: 80 };
@@ -42,7 +44,7 @@ export async function makeEveryKind(trial: FileTrial): Promise<void> {
   await trial.attempt(`make every kind, turned by ${90 * turns}`, async () => {
     for (let turn = 0; turn < turns; turn++) await trial.act('example.rotate', { docId, pageId });
     const turned = await trial.save();
-    const before = await turned.picture(0).catch(() => Promise.reject(new Refusal('poppler cannot draw the page.')));
+    const before = await measureOf(turned.picture(0));
     const items = [];
     for (const [, spec] of kinds) {
       await trial.act('annots.create', { docId, pageId, spec });
@@ -52,7 +54,8 @@ export async function makeEveryKind(trial: FileTrial): Promise<void> {
       await engine.call('annots.update', { docId, pageId, id, patch: { color: [0.8, 0, 0.8], opacity: 0.95 } });
       items.push({ pageId, id });
     }
-    const made = await (await trial.save()).picture(0);
+    const commented = await trial.save();
+    const made = await commented.picture(0);
     const places = kinds.map((_, index) => widened(boxAt(index, MOVE)));
     assertSamePixels(before, made, 'The page has changed beside the comments', { ...LOOKS_ALIKE, outside: places });
     for (const [index, [kind]] of kinds.entries()) {
@@ -62,8 +65,10 @@ export async function makeEveryKind(trial: FileTrial): Promise<void> {
 
     await engine.call('annots.flatten', { docId, scope: 'selected', items });
     const flattened = await trial.save();
+    const staying = await flattened.ask(annotationBoxes);
+    assert.equal(staying.length, (await commented.ask(annotationBoxes)).length - kinds.length, 'Not all of them were flattened');
     // What is flattened lies below the annotations that stay.
-    const comparison = { ...LOOKS_ALIKE, outside: await flattened.ask(annotationBoxes) };
+    const comparison = { ...LOOKS_ALIKE, outside: staying };
     assertSamePixels(made, await flattened.picture(0), 'Flattened, they look different', comparison, STRAY_PIXELS);
   });
 }

@@ -1,9 +1,10 @@
 // Exports a page as a picture, which must look like poppler's, and two pages as a file that holds nothing of the others.
 import { assertNothingLeft } from '../pages/absentPages';
 import { assertSamePages } from '../pages/samePages';
-import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { assertEqual } from '../frame/comparing';
+import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { runReader } from '../frame/JudgedFile';
-import { meanDifference, pictureOfPpm } from '../frame/Picture';
+import { allowedDifference, meanDifference, pictureOfPpm, type Picture } from '../frame/Picture';
 
 const DPI = 72;
 /** Two programs smooth their edges differently, so the pictures are compared small, and small ones smaller still. */
@@ -11,6 +12,7 @@ const COMPARED_SIDE = 100;
 const LEAST_SHRINKING = 3;
 /** Of 255. */
 const LOOKS_ALIKE = 12;
+const AS_IN_THE_WINDOW = 0.1;
 
 export async function checkExport(trial: FileTrial): Promise<void> {
   await trial.attempt('a page as a picture', () => checkPicture(trial));
@@ -19,6 +21,7 @@ export async function checkExport(trial: FileTrial): Promise<void> {
     const indexes = [...new Set([0, info.pageCount >> 1])];
     const { bytes } = await trial.act('export.extractPages', { docId, pageIds: indexes.map(index => info.pages[index]!.id) });
     const [made, file] = [await trial.judge(bytes), await trial.unchanged()];
+    assertEqual(made.pages.length, indexes.length, 'The page count differs');
     await assertSamePages(made, { file, indexes });
     await assertNothingLeft(made, file, indexes);
   });
@@ -31,23 +34,26 @@ async function checkPicture(trial: FileTrial): Promise<void> {
     throw new Error(`The picture is ${width} × ${height}.`);
   const options = ['-f', '1', '-l', '1', '-cropbox', '-png', '-scale-to', String(Math.max(width, height))];
   const { output } = await runReader('pdftoppm', [...options, (await trial.unchanged()).path]);
-  if (!output.length) throw new Refusal('poppler cannot draw the page.');
+  if (!output.length) throw new Unjudged('poppler cannot draw the page.');
   const side = Math.min(COMPARED_SIDE, Math.ceil(Math.min(width, height) / LEAST_SHRINKING));
-  const difference = meanDifference(await shrunk(trial, bytes, side), await shrunk(trial, output, side));
+  const [ours, theirs] = [await shrunk(trial, bytes, side), await shrunk(trial, output, side)];
+  const difference = meanDifference(ours, theirs);
   trial.report.measure("difference from poppler's picture", difference);
-  if (difference > LOOKS_ALIKE) throw new Error(`The picture differs from poppler's by ${difference.toFixed(1)} of 255.`);
+  if (difference <= allowedDifference(theirs, LOOKS_ALIKE)) return;
+  if (difference <= LOOKS_ALIKE && meanDifference(ours, await asInTheWindow(trial, side)) <= AS_IN_THE_WINDOW)
+    throw new Unjudged('The picture shows the page as our window does, which poppler draws otherwise.');
+  throw new Error(`The picture differs from poppler's by ${difference.toFixed(1)} of 255.`);
 }
 
-async function shrunk(trial: FileTrial, png: ArrayBuffer | Uint8Array, side: number) {
-  const size = `${side}x${side}!`;
-  const { output } = await runReader('convert', [
-    await trial.write(png, 'png'),
-    '-strip',
-    '-scale',
-    size,
-    '-depth',
-    '8',
-    'ppm:-',
-  ]);
+async function asInTheWindow(trial: FileTrial, side: number): Promise<Picture> {
+  const { docId, info } = trial;
+  const { pixels, width, height } = await trial.engine.call('core.render', { docId, pageId: info.pages[0]!.id, scale: DPI / 72 });
+  const rgb = new Uint8Array(pixels!).filter((_, at) => at % 4 < 3);
+  return shrunk(trial, Buffer.concat([Buffer.from(`P6 ${width} ${height} 255\n`), rgb]), side, 'ppm');
+}
+
+async function shrunk(trial: FileTrial, file: ArrayBuffer | Uint8Array, side: number, extension = 'png'): Promise<Picture> {
+  const options = ['-strip', '-scale', `${side}x${side}!`, '-depth', '8', 'ppm:-'];
+  const { output } = await runReader('convert', [await trial.write(file, extension), ...options]);
   return pictureOfPpm(output, side);
 }

@@ -1,25 +1,35 @@
 // --forms: a form is listed as pdf.js lists it, and other readers see what is filled in, reset and flattened.
 import assert from 'node:assert/strict';
 import type { FormWidget, SetFieldValueRequest } from '../../../src/shared/operations/forms';
-import type { FileTrial } from '../frame/FileTrial';
-import type { JudgedFile } from '../frame/JudgedFile';
+import { assertEqual } from '../frame/comparing';
+import { Unjudged, type FileTrial } from '../frame/FileTrial';
+import type { JudgedFile, Word } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 
 type Filling = { widget: FormWidget } & Pick<SetFieldValueRequest, 'value' | 'checked'>;
 
+interface TheirWidget {
+  pageIndex: number;
+  fieldName: string;
+  fieldType: string;
+  fieldValue?: string | string[];
+}
+
 const TEXTS = ['Łódź', 'Привет', 'Việt'];
+const PLAIN_TEXT = 'Ab';
 
 export async function checkForms(trial: FileTrial): Promise<void> {
   const { docId } = trial;
   const list = async () => (await trial.engine.call('forms.list', { docId })).widgets;
   const widgets = await list();
+  await trial.attempt('list', () => assertSameList(trial, widgets));
   if (!widgets.length) return;
   const pageIndexes = [...new Set(widgets.map(widget => widget.pageIndex))];
   const onPage = (pageIndex: number) => widgets.filter(widget => widget.pageIndex === pageIndex);
   const fillings = fillingsOf(widgets);
 
-  async function fill(): Promise<void> {
-    for (const { widget, ...value } of fillings)
+  async function fill(chosen = fillings): Promise<void> {
+    for (const { widget, ...value } of chosen)
       await trial.act('forms.setValue', { docId, pageId: widget.pageId, id: widget.id, ...value });
   }
   async function assertPagesKept(saved: JudgedFile): Promise<void> {
@@ -31,39 +41,45 @@ export async function checkForms(trial: FileTrial): Promise<void> {
       });
     }
   }
-  async function assertValuesAgree(saved: JudgedFile): Promise<void> {
-    const now = await list();
-    for (const pageIndex of pageIndexes) await assertSameValues(saved, now, pageIndex);
+  async function assertAllShown(saved: JudgedFile): Promise<void> {
+    for (const filling of fillings) assertShown(await saved.words(filling.widget.pageIndex), filling);
   }
 
-  await trial.attempt('list', async () => {
-    for (const pageIndex of pageIndexes) {
-      const theirs = (await theirWidgets(trial.original, pageIndex)).map(({ fieldName }) => fieldName);
-      const ours = onPage(pageIndex).map(({ name }) => name);
-      assert.equal(ours.sort().join(), theirs.sort().join());
-    }
-  });
-  await trial.attempt('fill', async () => {
+  await trial.attempt('fill, also after an undo', async () => {
+    await fill(fillings.filter(({ value }) => TEXTS.includes(value!)));
+    await trial.engine.call('core.gotoHistory', { docId, position: 0 });
     await fill();
-    const saved = await trial.save();
-    await assertValuesAgree(saved);
+    const [saved, now] = [await trial.save(), await list()];
+    for (const filling of fillings) assertTaken(now, filling);
+    assertSameValues(await theirWidgets(saved), now);
     await assertPagesKept(saved);
+    await assertAllShown(saved);
   });
   await trial.attempt('fill and reset', async () => {
     await fill();
     await trial.act('forms.reset', { docId });
-    await assertValuesAgree(await trial.save());
+    const [theirs, now] = [await theirWidgets(await trial.save()), await list()];
+    assertSameValues(theirs, now);
+    const kept = now.find(({ type, value }) => type === 'text' && [...TEXTS, PLAIN_TEXT].includes(value));
+    assert(!kept, `${kept?.name} still holds "${kept?.value}"`);
   });
   await trial.attempt('fill and flatten', async () => {
     await fill();
     await trial.act('forms.flatten', { docId });
     const saved = await trial.save();
+    const left = (await theirWidgets(saved)).find(({ fieldType }) => fieldType === 'Tx');
+    assert(!left, `${left?.fieldName} is still a field`);
     await assertPagesKept(saved);
-    for (const pageIndex of pageIndexes) {
-      const words = await saved.words(pageIndex);
-      for (const filling of fillings) if (filling.widget.pageIndex === pageIndex) assertShown(words, filling);
-    }
+    await assertAllShown(saved);
   });
+}
+
+/** On every page, so that a form which we overlook is noticed. */
+async function assertSameList({ original, info }: FileTrial, widgets: FormWidget[]): Promise<void> {
+  if (info.incomplete) throw new Unjudged('The engine has said that it cannot read all of the file.');
+  const theirs = await theirWidgets(original).catch(() => Promise.reject(new Unjudged('pdf.js cannot read the file.')));
+  const ours = widgets.map(({ pageIndex, name }) => `${pageIndex} ${name}`);
+  assertEqual(ours.sort(), theirs.map(({ pageIndex, fieldName }) => `${pageIndex} ${fieldName}`).sort(), 'The fields differ');
 }
 
 function isFillable({ type, readOnly, hidden }: FormWidget): boolean {
@@ -75,23 +91,36 @@ function fillingsOf(widgets: FormWidget[]): Filling[] {
   const oneOfEach = [...new Map(widgets.filter(isFillable).map(widget => [widget.name, widget])).values()];
   let textCount = 0;
   return oneOfEach.map(widget => {
-    if (widget.type === 'text') return { widget, value: (TEXTS[textCount++] ?? 'Ab').slice(0, widget.maxLen || undefined) };
+    if (widget.type === 'text') return { widget, value: (TEXTS[textCount++] ?? PLAIN_TEXT).slice(0, widget.maxLen || undefined) };
     return widget.options ? { widget, value: widget.options.at(-1)?.value } : { widget, checked: true };
   });
 }
 
-async function theirWidgets(file: JudgedFile, pageIndex: number) {
-  const all = await file.ask(async document => (await document.getPage(pageIndex + 1)).getAnnotations({ intent: 'any' }));
-  return all.filter(({ subtype }) => subtype === 'Widget');
+function theirWidgets(file: JudgedFile): Promise<TheirWidget[]> {
+  return file.ask(async document => {
+    const widgets: TheirWidget[] = [];
+    for (let pageIndex = 0; pageIndex < document.numPages; pageIndex++) {
+      const all = await (await document.getPage(pageIndex + 1)).getAnnotations({ intent: 'any' });
+      widgets.push(...all.filter(({ subtype }) => subtype === 'Widget').map(widget => ({ ...widget, pageIndex })));
+    }
+    return widgets;
+  });
+}
+
+/** A field that is worked out from others may have another value by now. */
+function assertTaken(widgets: FormWidget[], { widget, value = '', checked }: Filling): void {
+  const now = widgets.find(({ id }) => id === widget.id)!;
+  const isTaken = checked ? now.checked : now.hasCalculation || (now.options ? now.values.join() : now.value) === value;
+  assert(isTaken, `${widget.name} holds "${now.value}" after it was filled`);
 }
 
 /** Saving renumbers the widgets, so they are found by name; buttons are compared by which of them are on. */
-async function assertSameValues(saved: JudgedFile, widgets: FormWidget[], pageIndex: number): Promise<void> {
-  const all = await theirWidgets(saved, pageIndex);
-  for (const ours of widgets.filter(widget => widget.pageIndex === pageIndex && widget.name && isFillable(widget))) {
+function assertSameValues(all: TheirWidget[], widgets: FormWidget[]): void {
+  for (const ours of widgets.filter(widget => widget.name && isFillable(widget))) {
     const theirs = all
-      .filter(({ fieldName }) => fieldName === ours.name)
+      .filter(({ pageIndex, fieldName }) => pageIndex === ours.pageIndex && fieldName === ours.name)
       .map(({ fieldValue }) => [fieldValue ?? ''].flat().join());
+    assert(theirs.length > 0, `pdf.js does not find ${ours.name}`);
     const complaint = `pdf.js reads "${theirs}" in ${ours.name}, we "${ours.value}"`;
     if (ours.checked) assert(theirs.includes(ours.exportValue!) || theirs.includes(ours.onState!), complaint);
     else if (ours.onState) assert(ours.value !== 'Off' || theirs.every(value => ['', 'Off'].includes(value)), complaint);
@@ -103,7 +132,7 @@ async function assertSameValues(saved: JudgedFile, widgets: FormWidget[], pageIn
   }
 }
 
-function assertShown(words: Awaited<ReturnType<JudgedFile['words']>>, { widget, value }: Filling): void {
+function assertShown(words: Word[], { widget, value }: Filling): void {
   const [left, top, right, bottom] = widget.rect;
   if (widget.type !== 'text' || widget.password || right === left || top === bottom) return;
   const inside = words.filter(({ box }) => box[0] < right && box[2] > left && box[1] < bottom && box[3] > top);

@@ -7,6 +7,7 @@
 //   });
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { MEMORY_CHECKPOINT } from '../../../src/engine/document/checkpoint';
 import type { DocumentInfo, EncryptionDecision } from '../../../src/shared/documents';
 import type { ArgsOf, Method, ResultOf } from '../../../src/shared/engineOperations';
 import { messageOf } from '../../../src/shared/errorCodes';
@@ -16,8 +17,11 @@ import type { CorpusFile } from './corpusFiles';
 import { JudgedFile } from './JudgedFile';
 import type { Report } from './Report';
 
-/** The engine has said no in a sentence of its own. A check throws it, too, for what it cannot judge. */
+/** The engine has said no in a sentence of its own. */
 export class Refusal extends Error {}
+
+/** There is no measure for the result, as when the other reader fails on the unchanged file too. That is no harm. */
+export class Unjudged extends Error {}
 
 /** What the language says of a slip in our code. */
 const SLIP = /Cannot read prop|Cannot destructure|is not a function|is not iterable|is not defined|Maximum call stack/;
@@ -43,7 +47,7 @@ export class FileTrial {
     return new JudgedFile(this.file.path, this.info.pages, this.file.password);
   }
 
-  /** Counts `work` as done, refused or, when it fails otherwise, harmed. Afterwards all its changes are undone. */
+  /** Counts `work` as done, refused, unjudged or, when it fails otherwise, harmed. Afterwards all its changes are undone. */
   async attempt(action: string, work: () => Promise<unknown>): Promise<void> {
     if (this.engine.isLost) return;
     try {
@@ -51,6 +55,7 @@ export class FileTrial {
       this.report.done(action);
     } catch (error) {
       if (error instanceof Refusal) this.report.refused(action, this.file.name, error.message);
+      else if (error instanceof Unjudged) this.report.unjudged(action, this.file.name, error.message);
       else this.report.harmed(action, this.file.name, messageOf(error));
     }
     if (!this.engine.isLost) await this.backToOpened();
@@ -63,6 +68,13 @@ export class FileTrial {
     } catch (error) {
       throw this.engine.isLost || SLIP.test(messageOf(error)) ? error : new Refusal(messageOf(error));
     }
+  }
+
+  /** For a history that has started afresh, of which the window tells. On so few steps only a full heap may cause that. */
+  excuseLostHistory(): Error {
+    const wasShort = this.engine.messages.some(message => 'memory' in message && message.memory! > MEMORY_CHECKPOINT);
+    if (wasShort) return new Unjudged('The history was started afresh for want of memory, so Undo cannot be tried.');
+    return new Error('The history was started afresh without need.');
   }
 
   /** The opened file, saved with no change: the measure for a changed one, since saving repairs a damaged file. */

@@ -16,7 +16,10 @@ export interface Word {
 }
 
 const TIME_LIMIT_MS = 60_000;
+/** It shares this thread with the checks of other files. */
+const PDF_JS_TIME_LIMIT_MS = 240_000;
 const LONGEST_SIDE = 900;
+const PAGES_A_RUN = 32;
 /** qpdf's exit codes, the best first: sound, warnings, errors. */
 const QPDF_GRADES = [0, 3, 2];
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
@@ -55,22 +58,22 @@ export class JudgedFile {
   }
 
   /** The page as poppler draws it, `longestSide` pixels long. `options` are those of pdftoppm. */
-  picture(pageIndex: number, longestSide = LONGEST_SIDE, options: string[] = []): Promise<Picture> {
-    return this.once(`picture ${pageIndex} ${longestSide} ${options}`, async () => {
-      const { output } = await this.poppler('pdftoppm', pageIndex, ['-scale-to', String(longestSide), ...options, this.path]);
-      return pictureOfPpm(output, this.longestSide(pageIndex));
-    });
+  async picture(pageIndex: number, longestSide = LONGEST_SIDE, options: string[] = []): Promise<Picture> {
+    return (await this.pictures(pageIndex, 1, longestSide, options))[0]!;
   }
 
   /** The page and, where there is one, the next, for one run of poppler. */
-  pictureAndNext(pageIndex: number): Promise<[page: Picture, next?: Picture]> {
-    return this.once(`picture and next ${pageIndex}`, async () => {
-      const last = Math.min(pageIndex + 1, this.pages.length - 1);
-      const { output } = await this.poppler('pdftoppm', pageIndex, ['-scale-to', String(LONGEST_SIDE), this.path], last);
-      const page = pictureOfPpm(output, this.longestSide(pageIndex));
-      const rest = output.subarray(page.rgb.byteOffset - output.byteOffset + page.rgb.length);
-      return last > pageIndex ? [page, pictureOfPpm(rest, this.longestSide(last))] : [page];
-    });
+  async pictureAndNext(pageIndex: number): Promise<[page: Picture, next?: Picture]> {
+    const [page, next] = await this.pictures(pageIndex, 2, LONGEST_SIDE);
+    return [page!, next];
+  }
+
+  /** As `picture`, for one who will ask for all pages: poppler takes longer to start than to draw one. */
+  async pictureOfMany(pageIndex: number, longestSide: number, options: string[] = []): Promise<Picture> {
+    if (this.pages.length === 1) return this.picture(pageIndex, longestSide, options);
+    const first = pageIndex - (pageIndex % PAGES_A_RUN);
+    const run = await this.pictures(first, PAGES_A_RUN, longestSide, options).catch(() => []);
+    return run[pageIndex - first] ?? this.picture(pageIndex, longestSide, options);
   }
 
   /** The page's words as poppler reads them. */
@@ -96,9 +99,14 @@ export class JudgedFile {
     });
   }
 
-  /** Any question to pdf.js. */
+  /** Any question to pdf.js. On a damaged file it has been seen never to answer. */
   async ask<T>(question: (document: PDFDocumentProxy) => T | Promise<T>): Promise<T> {
-    return withSecondReader(await this.bytes(), question, this.password);
+    let timer: NodeJS.Timeout | undefined;
+    const silence = new Promise<never>((_, fail) => {
+      timer = setTimeout(() => fail(new Error('pdf.js does not answer.')), PDF_JS_TIME_LIMIT_MS);
+    });
+    const answer = withSecondReader(await this.bytes(), question, this.password);
+    return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
   }
 
   /** The pages, labels, bookmarks and layers as pdf.js reads them. */
@@ -130,6 +138,21 @@ export class JudgedFile {
   async assertNoWorseThan(earlier: JudgedFile): Promise<void> {
     const { grade, complaint } = await this.check();
     if (grade > 0 && grade > (await earlier.check()).grade) throw new Error(`The saved file fares worse in qpdf: ${complaint}`);
+  }
+
+  /** Up to `count` pages. Fails unless poppler draws them all. */
+  private pictures(first: number, count: number, longestSide: number, options: string[] = []): Promise<Picture[]> {
+    const last = Math.min(first + count, this.pages.length) - 1;
+    return this.once(`pictures ${first} ${last} ${longestSide} ${options}`, async () => {
+      let { output } = await this.poppler('pdftoppm', first, ['-scale-to', String(longestSide), ...options, this.path], last);
+      const pictures: Picture[] = [];
+      for (let index = first; index <= last; index++) {
+        const picture = pictureOfPpm(output, this.longestSide(index));
+        output = output.subarray(picture.rgb.byteOffset - output.byteOffset + picture.rgb.length);
+        pictures.push(picture);
+      }
+      return pictures;
+    });
   }
 
   private check(): Promise<{ grade: number; complaint: string }> {

@@ -23,6 +23,8 @@ export interface Comparison {
 /** Smoothed edges reach so many pixels beyond a shape. */
 const EDGE_PIXELS = 2;
 const ROUNDING = 8;
+/** A mean difference such as an icon or a hairline makes, which readers draw in one size at every scale. */
+const FAINT = 0.25;
 
 export function pictureOfPpm(ppm: Buffer, longestSideInPoints: number): Picture {
   const header = /^P6\s(\d+) (\d+)\s255\s/.exec(ppm.toString('latin1', 0, 40));
@@ -59,6 +61,16 @@ export function assertSamePixels(a: Picture, b: Picture, complaint: string, comp
 export function meanDifference(a: Picture, b: Picture): number {
   if (a.rgb.length !== b.rgb.length) return 255;
   return a.rgb.reduce((sum, byte, at) => sum + Math.abs(byte - b.rgb[at]!), 0) / a.rgb.length;
+}
+
+/** The mean difference from white paper. */
+function inkOf({ rgb }: Picture): number {
+  return rgb.reduce((sum, byte) => sum + 255 - byte, 0) / rgb.length;
+}
+
+/** How far two pictures of one page may differ: a page of text that has lost all of it differs by less than any fixed bound. */
+export function allowedDifference(page: Picture, most: number): number {
+  return Math.min(most, inkOf(page) / 2 + FAINT);
 }
 
 function largestDifference(a: Uint8Array, b: Uint8Array, at: number): number {

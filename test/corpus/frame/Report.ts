@@ -1,16 +1,21 @@
-// Counts what was tried, done, refused and harmed, and prints it.
+// Counts what was tried, done, refused, left unjudged and harmed, and prints it.
 
 const LONGEST_REMARK = 300;
 
 interface Tally {
   done: number;
   refused: number;
+  unjudged: number;
   harmed: number;
 }
 
+/** By a sentence, the files of which it was said. */
+type Remarks = Map<string, string[]>;
+
 export class Report {
   private readonly tallies = new Map<string, Tally>();
-  private readonly refusals = new Map<string, string[]>();
+  private readonly refusals: Remarks = new Map();
+  private readonly excuses: Remarks = new Map();
   private readonly figures = new Map<string, number[]>();
 
   get isClean(): boolean {
@@ -23,8 +28,12 @@ export class Report {
 
   refused(action: string, fileName: string, sentence: string): void {
     this.tally(action).refused++;
-    const key = sentence.slice(0, LONGEST_REMARK);
-    this.refusals.set(key, [...(this.refusals.get(key) ?? []), fileName]);
+    addRemark(this.refusals, sentence, fileName);
+  }
+
+  unjudged(action: string, fileName: string, reason: string): void {
+    this.tally(action).unjudged++;
+    addRemark(this.excuses, reason, fileName);
   }
 
   /** Printed at once, since a run is long. */
@@ -39,15 +48,18 @@ export class Report {
   }
 
   print(): void {
-    const columns = (...cells: (string | number)[]) => cells.map(cell => String(cell).padStart(8)).join('');
-    console.log(`\n${columns('tried', 'done', 'refused', 'harmed')}`);
-    for (const [action, { done, refused, harmed }] of this.tallies) {
-      console.log(`${columns(done + refused + harmed, done, refused, harmed)}  ${action}`);
+    const columns = (...cells: (string | number)[]) => cells.map(cell => String(cell).padStart(9)).join('');
+    console.log(`\n${columns('tried', 'done', 'refused', 'unjudged', 'harmed')}`);
+    for (const [action, { done, refused, unjudged, harmed }] of this.tallies) {
+      console.log(`${columns(done + refused + unjudged + harmed, done, refused, unjudged, harmed)}  ${action}`);
     }
     if (this.refusals.size) console.log('\nRefused:');
     for (const [sentence, files] of [...this.refusals].sort((a, b) => b[1].length - a[1].length)) {
       console.log(`${columns(files.length)}  ${sentence} (first in ${files[0]})`);
     }
+    if (this.excuses.size) console.log('\nNot judged:');
+    for (const [reason, files] of this.excuses)
+      console.log(`${columns(files.length)}  ${reason} (${[...new Set(files)].join(', ')})`);
     if (this.figures.size) console.log(`\n${columns('values', 'mean', 'median', 'least', 'most')}`);
     for (const [figure, values] of this.figures) {
       const sorted = values.toSorted((a, b) => a - b);
@@ -58,7 +70,12 @@ export class Report {
   }
 
   private tally(action: string): Tally {
-    if (!this.tallies.has(action)) this.tallies.set(action, { done: 0, refused: 0, harmed: 0 });
+    if (!this.tallies.has(action)) this.tallies.set(action, { done: 0, refused: 0, unjudged: 0, harmed: 0 });
     return this.tallies.get(action)!;
   }
+}
+
+function addRemark(remarks: Remarks, sentence: string, fileName: string): void {
+  const key = sentence.slice(0, LONGEST_REMARK);
+  remarks.set(key, [...(remarks.get(key) ?? []), fileName]);
 }

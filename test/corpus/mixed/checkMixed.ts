@@ -9,7 +9,7 @@ import type { Chance } from '../../../src/shared/engineProtocol';
 import { messageOf } from '../../../src/shared/errorCodes';
 import type { EngineCaller } from '../../support/engineCaller';
 import { startEngineThread } from '../../support/engineThread';
-import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { Refusal, Unjudged, type FileTrial } from '../frame/FileTrial';
 import type { FileCheck } from '../frame/runCheck';
 import { CHANGES, type Change, type Situation } from './changes';
 
@@ -26,15 +26,19 @@ export const checkMixed =
   async trial => {
     await startMuPDFInNode();
     const sent: Sent[] = [];
+    // Already now: a thread runs the engine as it is built when it starts, and the program may be built anew during a long run.
+    const twin = await startEngineThread();
     await trial.attempt('thirty changes', () =>
-      mix(trial, seed, sent).catch(error => {
-        if (error instanceof Refusal) throw error;
-        throw new Error(`With seed ${seed}: ${messageOf(error)}\n  after: ${sent.map(({ name }) => name).join(', ')}`);
-      }),
+      mix(trial, twin, seed, sent)
+        .catch(error => {
+          if (error instanceof Refusal || error instanceof Unjudged) throw error;
+          throw new Error(`With seed ${seed}: ${messageOf(error)}\n  after: ${sent.map(({ name }) => name).join(', ')}`);
+        })
+        .finally(() => twin.stop()),
     );
   };
 
-async function mix(trial: FileTrial, seed: number, sent: Sent[]): Promise<void> {
+async function mix(trial: FileTrial, twin: EngineCaller, seed: number, sent: Sent[]): Promise<void> {
   const { engine, docId, file, report } = trial;
   const random = mulberry32(seed ^ createHash('sha256').update(file.name).digest().readUInt32BE());
   const pick: Situation['pick'] = items => items[Math.floor(random() * items.length)];
@@ -63,9 +67,9 @@ async function mix(trial: FileTrial, seed: number, sent: Sent[]): Promise<void> 
 
   const saved = await trial.save();
   await verifyPdf(await saved.bytes(), saved.pages.length);
-  if ((await savedByTwin(trial, sent)) !== (await snapshot(engine, docId))) throw new Error('A twin saves other bytes.');
+  if ((await savedByTwin(trial, twin, sent)) !== (await snapshot(engine, docId))) throw new Error('A twin saves other bytes.');
   const { dirty } = await engine.call('core.gotoHistory', { docId, position: 0 });
-  if (dirty && !trial.info.dirty) throw new Refusal('The history was started afresh on the way.');
+  if (dirty && !trial.info.dirty) throw trial.excuseLostHistory();
   deepStrictEqual(await look(engine, docId), opened, 'Undoing everything does not give the opened pages back.');
 }
 
@@ -85,13 +89,8 @@ async function look(engine: EngineCaller, docId: string) {
 }
 
 /** It gets the changes, the refused ones too, and none of the reads. */
-async function savedByTwin({ file, docId }: FileTrial, sent: Sent[]): Promise<string> {
-  const twin = await startEngineThread();
-  try {
-    await twin.open(await readFile(file.path), { docId, password: file.password || undefined, readWhole: true });
-    for (const { method, args, chance } of sent) await twin.call(method, args as never, { chance }).catch(() => {});
-    return await snapshot(twin, docId);
-  } finally {
-    await twin.stop();
-  }
+async function savedByTwin({ file, docId }: FileTrial, twin: EngineCaller, sent: Sent[]): Promise<string> {
+  await twin.open(await readFile(file.path), { docId, password: file.password || undefined, readWhole: true });
+  for (const { method, args, chance } of sent) await twin.call(method, args as never, { chance }).catch(() => {});
+  return snapshot(twin, docId);
 }

@@ -1,9 +1,11 @@
 // Looks for what is left of absent pages in a file, among its objects as qpdf lists them.
-import { Refusal } from '../frame/FileTrial';
+import type { PageFacts } from '../../support/documentFacts';
+import { Unjudged } from '../frame/FileTrial';
 import { runReader, type JudgedFile } from '../frame/JudgedFile';
 
 /** Shorter data are too common to tell of one page. */
 const SHORTEST_TELLING = 12;
+const MOST_TEXTS = 50;
 /** In bytes of JSON. */
 const LONGEST_LISTING = 1e8;
 const NOT_FOLLOWED = ['/Parent', '/P', '/Dest', '/A', '/AA', '/B', '/V', '/Resources'];
@@ -38,15 +40,24 @@ export async function assertNothingLeft(made: JudgedFile, file: JudgedFile, kept
   }
 
   const { pages, bookmarks } = await file.facts();
-  const textsOf = ({ comments, fields }: (typeof pages)[number]) => [
+  const textsOf = ({ comments, fields }: PageFacts) => [
     ...comments,
-    // The value of a button or a list is one of its choices, which other fields may offer as well.
-    ...fields.filter(field => field.type === 'Tx').map(field => String(field.value ?? '')),
+    ...fields.flatMap(({ value }) => [value ?? []].flat().map(String)),
   ];
-  const stillSaid = JSON.stringify([pages.filter(isKept), bookmarks, await file.attachments()]);
-  for (const text of new Set(pages.filter(isAbsent).flatMap(textsOf).slice(0, 50))) {
-    if (text.length < SHORTEST_TELLING || stillSaid.includes(JSON.stringify(text).slice(1, -1))) continue;
-    if (await made.holds(text)) throw new Error(`"${text}" of an absent page is still in the file.`);
+  const texts = new Set(pages.filter(isAbsent).flatMap(textsOf));
+  await assertNoneLeft(made, [...texts], [pages.filter(isKept), bookmarks], 'an absent page');
+}
+
+/** Fails when the file holds one of the texts, unless that is too short to tell or is part of what `stays`. */
+export async function assertNoneLeft(file: JudgedFile, texts: string[], stays: unknown, owner: string): Promise<void> {
+  const squeezed = (value: unknown) => JSON.stringify(value).replace(/\\[nrt]|\s/g, '');
+  const stillSaid = squeezed(stays);
+  const telling = texts.filter(text => text.length >= SHORTEST_TELLING && !stillSaid.includes(squeezed(text).slice(1, -1)));
+  for (const text of telling.slice(0, MOST_TEXTS)) {
+    if (!(await file.holds(text))) continue;
+    // A file that a comment carries has its name for a text.
+    const isAttached = Object.keys(await file.attachments()).some(name => name.includes(text));
+    if (!isAttached) throw new Error(`"${text}" of ${owner} is still in the file.`);
   }
 }
 
@@ -58,7 +69,7 @@ function listingOf(file: JudgedFile): Promise<Listing> {
 async function readListing({ path }: JudgedFile): Promise<Listing> {
   const options = ['--json=2', '--json-key=pages', '--json-key=qpdf', '--json-stream-data=inline', '--decode-level=specialized'];
   const { output } = await runReader('qpdf', [...options, path]);
-  if (output.length > LONGEST_LISTING) throw new Refusal('The unpacked file is too large to be searched.');
+  if (output.length > LONGEST_LISTING) throw new Unjudged('The unpacked file is too large to be searched.');
   return JSON.parse(output.toString());
 }
 

@@ -1,9 +1,10 @@
 // Crops a file both ways, resizes it and puts it on sheets. The first page is judged.
+import { assertEqual, measureOf } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
-import type { Word } from '../frame/JudgedFile';
-import { meanDifference, type Picture } from '../frame/Picture';
-import { assertEqual, assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
-import { saveAndUndo } from './saveAndUndo';
+import type { JudgedFile, Word } from '../frame/JudgedFile';
+import { allowedDifference, meanDifference, type Picture } from '../frame/Picture';
+import { assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
+import { saveAndUndo } from '../frame/saveAndUndo';
 
 /** Of each side, what a crop takes off. */
 const CUT = 0.2;
@@ -17,9 +18,12 @@ function firstPages({ docId, info }: FileTrial) {
   return { docId, pageIds: info.pages.slice(0, MOST_PAGES).map(page => page.id) };
 }
 
-function assertAlike(a: Picture, b: Picture, complaint: string): void {
+/** Icons and borders of annotations are drawn as each reader likes, and may be all the ink that a page has. */
+async function assertAlike(a: Picture, b: Picture, complaint: string, withAnnotationsOf?: JudgedFile): Promise<void> {
   const difference = meanDifference(a, b);
-  if (difference > MOST_DIFFERENCE) throw new Error(`${complaint}: by ${difference.toFixed(1)} of 255`);
+  if (difference <= allowedDifference(a, MOST_DIFFERENCE)) return;
+  const annotations = await withAnnotationsOf?.ask(async document => (await document.getPage(1)).getAnnotations());
+  if (difference > MOST_DIFFERENCE || !annotations?.length) throw new Error(`${complaint}: by ${difference.toFixed(1)} of 255`);
 }
 
 function cropFirstPage(trial: FileTrial, removeContent: boolean) {
@@ -28,10 +32,11 @@ function cropFirstPage(trial: FileTrial, removeContent: boolean) {
   return trial.act('pages.crop', { docId: trial.docId, pageIds: [id], margins, removeContent });
 }
 
-async function keepsTheMiddle(trial: FileTrial, removeContent: boolean): Promise<void> {
+async function keepsTheMiddle(trial: FileTrial, removeContent: boolean): Promise<JudgedFile> {
   const { width, height } = trial.info.pages[0]!;
   const [left, top] = [CUT * width, CUT * height];
   const saved = await saveAndUndo(trial, () => cropFirstPage(trial, removeContent));
+  await assertSize(saved, [width - 2 * left, height - 2 * top]);
   const isWellInside = ({ box }: Word) =>
     box[0] > left + SLACK && box[1] > top + SLACK && box[2] < width - left - SLACK && box[3] < height - top - SLACK;
   const kept = await saved.words(0);
@@ -42,6 +47,21 @@ async function keepsTheMiddle(trial: FileTrial, removeContent: boolean): Promise
     );
     if (!isThere) throw new Error(`"${text}" has gone or moved.`);
   }
+  return saved;
+}
+
+/** Pictures and drawings in the middle stay as well. `hidden` is the file whose margins are only hidden. */
+async function cropForGood(trial: FileTrial, hidden?: JudgedFile): Promise<void> {
+  const saved = await keepsTheMiddle(trial, true);
+  if (!hidden) return;
+  const withoutAnnotations = (file: JudgedFile) => file.picture(0, LONGEST_SIDE, ['-hide-annotations']);
+  await assertAlike(await measureOf(withoutAnnotations(hidden)), await withoutAnnotations(saved), 'The middle looks different');
+}
+
+/** Of the first page, as pdf.js reads it. */
+async function assertSize(file: JudgedFile, expected: [width: number, height: number]): Promise<void> {
+  const { width, height } = await file.ask(async document => (await document.getPage(1)).getViewport({ scale: 1 }));
+  if (Math.hypot(width - expected[0], height - expected[1]) > 1) throw new Error(`The page is ${width} × ${height}.`);
 }
 
 /** On a page of the old size again, pdf.js would read whatever is left in the margins. */
@@ -60,13 +80,9 @@ async function doubleTheSize(trial: FileTrial): Promise<void> {
   const saved = await saveAndUndo(trial, () =>
     trial.act('pages.resize', { ...firstPages(trial), size: [2 * width, 2 * height] }),
   );
-  assertEqual(
-    [saved.pages[0]!.width, saved.pages[0]!.height].map(Math.round),
-    [2 * width, 2 * height].map(Math.round),
-    'The size differs',
-  );
-  const before = await pictureBefore(await trial.unchanged(), 0);
-  assertAlike(before, await saved.picture(0, LONGEST_SIDE), 'The resized page looks different');
+  await assertSize(saved, [2 * width, 2 * height]);
+  const file = await trial.unchanged();
+  await assertAlike(await pictureBefore(file, 0), await saved.picture(0, LONGEST_SIDE), 'The resized page looks different', file);
 }
 
 /** On sheets of twice its size without margins, the first page fills the upper left quarter. */
@@ -78,13 +94,14 @@ async function fourOnASheet(trial: FileTrial): Promise<void> {
   const file = await trial.unchanged();
   const page = await pictureBefore(file, 0);
   const quarter = await sheets.picture(0, 2 * LONGEST_SIDE, ['-W', String(page.width), '-H', String(page.height)]);
-  assertAlike(page, quarter, 'The page looks different on its sheet');
+  await assertAlike(page, quarter, 'The page looks different on its sheet', file);
   await assertSameLayers(sheets, file);
 }
 
 export async function checkGeometry(trial: FileTrial): Promise<void> {
-  await trial.attempt('crop', () => keepsTheMiddle(trial, false));
-  await trial.attempt('crop for good: the middle', () => keepsTheMiddle(trial, true));
+  let hidden: JudgedFile | undefined;
+  await trial.attempt('crop', async () => (hidden = await keepsTheMiddle(trial, false)));
+  await trial.attempt('crop for good: the middle', () => cropForGood(trial, hidden));
   await trial.attempt('crop for good: the margins', () => emptiesTheMargins(trial));
   await trial.attempt('resize', () => doubleTheSize(trial));
   await trial.attempt('four on a sheet', () => fourOnASheet(trial));

@@ -4,7 +4,7 @@ import { indexesBetween } from '../../../src/shared/pages/pageRange';
 import type { FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
 import { assertSamePages, LONGEST_SIDE, pictureBefore } from './samePages';
-import { saveAndUndo } from './saveAndUndo';
+import { saveAndUndo } from '../frame/saveAndUndo';
 
 const margins = { left: 10, right: 10, top: 10, bottom: 10 };
 const HEADER: StampSpec = { kind: 'header-footer', texts: { topLeft: 'Stamped{page}' }, font: 'Helvetica', size: 8, margins };

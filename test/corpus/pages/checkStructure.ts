@@ -1,11 +1,12 @@
 // Rearranges a file, takes pages out of it and joins it with others.
 import { indexesBetween } from '../../../src/shared/pages/pageRange';
 import { tangledPdf } from '../../support/fixtures/tangledPdf';
+import { assertEqual } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertNothingLeft } from './absentPages';
-import { saveAndUndo } from './saveAndUndo';
-import { assertEqual, assertSameBookmarks, assertSameLayers, assertSamePages, type Origin } from './samePages';
+import { saveAndUndo } from '../frame/saveAndUndo';
+import { assertSameBookmarks, assertSameLayers, assertSamePages, type Origin } from './samePages';
 
 type Action = (trial: FileTrial, whole: Origin) => Promise<void>;
 
@@ -38,7 +39,7 @@ async function assertExtracted(made: JudgedFile, origin: Origin): Promise<void> 
 
 const reverse: Action = async (trial, whole) => {
   const saved = await saveAndUndo(trial, () => trial.act('pages.reverse', { docId: trial.docId }));
-  await assertKept(saved, { ...whole, indexes: whole.indexes.toReversed() });
+  await assertKept(saved, { ...whole, indexes: whole.indexes.toReversed(), drawsAll: true });
   assertEqual((await saved.facts()).labels, (await whole.file.facts()).labels, 'The labels have moved');
 };
 
@@ -53,12 +54,13 @@ const deleteOdd: Action = async (trial, whole) => {
 const extractOdd: Action = async (trial, whole) => {
   const odd = everySecond(whole, 0);
   const { files } = await trial.act('pages.extract', { docId: trial.docId, pageIds: idsAt(trial, odd.indexes) });
-  await assertExtracted(await trial.judge(files[0]!.bytes), odd);
+  await assertExtracted(await trial.judge(files[0]!.bytes), { ...odd, drawsAll: true });
 };
 
 const splitInThree: Action = async (trial, whole) => {
   const every = Math.ceil(whole.indexes.length / 3);
   const { files } = await trial.act('pages.split', { docId: trial.docId, mode: 'every', every });
+  assertEqual(files.length, Math.ceil(whole.indexes.length / every), 'The number of files differs');
   for (const [part, { bytes }] of files.entries()) {
     await assertExtracted(await trial.judge(bytes), { ...whole, indexes: whole.indexes.slice(part * every, (part + 1) * every) });
   }

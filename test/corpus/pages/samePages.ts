@@ -1,10 +1,12 @@
 // Judges a file by where its pages came from: each is as it was there, and what led to it still does.
-import { Refusal } from '../frame/FileTrial';
+import { assertEqual, measureOf } from '../frame/comparing';
 import { assertSamePixels, type Picture } from '../frame/Picture';
 import type { JudgedFile } from '../frame/JudgedFile';
-import type { Bookmark, PageFacts } from '../../support/documentFacts';
+import { UNREADABLE, type Bookmark, type PageFacts } from '../../support/documentFacts';
 
 export const LONGEST_SIDE = 400;
+/** Of a longer file three pages are drawn, unless the origin asks for all. */
+const MOST_PAGES_ALL_DRAWN = 8;
 
 /** Some pages of one file, as they follow each other in another from the index `at`. */
 export interface Origin {
@@ -17,16 +19,11 @@ export interface Origin {
   hasUndrawnFields?: boolean;
   /** Where the pages begin that its links lead to, when those are not the pages at `at`. */
   linksAt?: number;
+  /** All of its pages are drawn, however many they are. */
+  drawsAll?: boolean;
 }
 
-export function assertEqual(found: unknown, expected: unknown, complaint: string): void {
-  const [foundText, expectedText] = [JSON.stringify(found), JSON.stringify(expected)];
-  if (foundText === expectedText) return;
-  const from = Math.max(0, [...foundText].findIndex((character, at) => character !== expectedText[at]) - 30);
-  throw new Error(`${complaint}: ${foundText.slice(from, from + 90)} instead of ${expectedText.slice(from, from + 90)}`);
-}
-
-/** Size, text, comments, fields and links of all the pages, and the pixels of the first, the middle and the last one. */
+/** Their size, text, comments, fields, links and pixels. */
 export async function assertSamePages(made: JudgedFile, origin: Origin): Promise<void> {
   const { file, indexes, at = 0, renames, linksAt = at } = origin;
   const [before, after] = [await file.facts(), await made.facts()];
@@ -36,7 +33,8 @@ export async function assertSamePages(made: JudgedFile, origin: Origin): Promise
     const page = `Page ${index + 1}, now ${at + position + 1},`;
     if (!now) throw new Error(`${page} is missing.`);
     assertEqual(now.size, old.size, `${page} has another size`);
-    if (now.text !== undefined && old.text !== undefined) assertEqual(now.text, old.text, `${page} has another text`);
+    const isComparable = now.text !== undefined && old.text !== undefined && old.text !== UNREADABLE;
+    if (isComparable) assertEqual(now.text, old.text, `${page} has another text`);
     assertEqual(now.comments, old.comments, `${page} has other comments`);
     assertEqual(valuesOf(now), valuesOf(old), `${page} has other fields`);
     assertEqual(
@@ -45,9 +43,9 @@ export async function assertSamePages(made: JudgedFile, origin: Origin): Promise
       `${page} has other links`,
     );
   });
-  for (const position of new Set([0, indexes.length >> 1, indexes.length - 1])) {
-    await assertSameLook(origin, indexes[position]!, made, at + position);
-  }
+  const drawsAll = origin.drawsAll || file.pages.length <= MOST_PAGES_ALL_DRAWN;
+  const positions = drawsAll ? indexes.keys() : new Set([0, indexes.length >> 1, indexes.length - 1]);
+  for (const position of positions) await assertSameLook({ ...origin, drawsAll }, indexes[position]!, made, at + position);
 }
 
 /** The bookmarks without children that led to these pages are there, in their order, and lead to the same pages. */
@@ -72,18 +70,17 @@ export async function assertSameLayers(made: JudgedFile, ...sources: JudgedFile[
 }
 
 /** The borders of links are left out of it: those to absent pages have gone. */
-async function assertSameLook({ file, hasUndrawnFields }: Origin, index: number, made: JudgedFile, place: number): Promise<void> {
+async function assertSameLook(origin: Origin, index: number, made: JudgedFile, place: number): Promise<void> {
+  const { file, hasUndrawnFields, drawsAll } = origin;
   const linkCounts = [(await file.facts()).pages[index]!.links.length, (await made.facts()).pages[place]!.links.length];
   const options = linkCounts[0] === linkCounts[1] && !hasUndrawnFields ? [] : ['-hide-annotations'];
-  const old = await pictureBefore(file, index, options);
-  assertSamePixels(old, await made.picture(place, LONGEST_SIDE, options), `Page ${index + 1}, now ${place + 1}, looks different`);
+  const draw = drawsAll ? 'pictureOfMany' : 'picture';
+  const old = await measureOf(file[draw](index, LONGEST_SIDE, options));
+  assertSamePixels(old, await made[draw](place, LONGEST_SIDE, options), `Page ${index + 1}, now ${place + 1}, looks different`);
 }
 
-/** A page that poppler cannot draw as it was cannot be judged by its look. */
-export function pictureBefore(file: JudgedFile, index: number, options: string[] = []): Promise<Picture> {
-  return file.picture(index, LONGEST_SIDE, options).catch(() => {
-    throw new Refusal('poppler cannot draw the page as it was.');
-  });
+export function pictureBefore(file: JudgedFile, index: number): Promise<Picture> {
+  return measureOf(file.picture(index, LONGEST_SIDE));
 }
 
 /** pdf.js tells of an empty field in several ways: one whose XFA data name it has "", a copy without them nothing. */

@@ -1,7 +1,7 @@
 // Holds a saved file against its original in readers that are not MuPDF, which forgives its own mistakes.
 import { deepStrictEqual } from 'node:assert';
 import type { PDFDocumentProxy } from '../../support/secondReader';
-import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
 
 const PAGES_DRAWN = 3;
@@ -15,8 +15,8 @@ const countBookmarks = (list: Bookmark[]): number => list.reduce((sum, { items }
 export async function compareInOtherReaders(trial: FileTrial): Promise<void> {
   const { original, info } = trial;
   // Every reader repairs a damaged file in its own way.
-  if (info.repaired) throw new Refusal('The original is damaged, so it is no measure.');
-  const before = await original.ask(inventory).catch(() => Promise.reject(new Refusal('pdf.js cannot read the original.')));
+  if (info.repaired) throw new Unjudged('The original is damaged, so it is no measure.');
+  const before = await original.ask(inventory).catch(() => Promise.reject(new Unjudged('pdf.js cannot read the original.')));
   const saved = await trial.unchanged();
   deepStrictEqual(await saved.ask(inventory), before);
   deepStrictEqual(await saved.attachments(), await original.attachments(), 'The attachments differ.');

@@ -1,16 +1,14 @@
 // Makes a file smaller with "Balanced": it has the promised size, reads the same, and looks the same or nearly so.
-import { strictEqual } from 'node:assert';
 import { BALANCED } from '../../support/fixtures/sizeFixture';
+import { assertEqual, measureOf } from '../frame/comparing';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
-import { assertSamePixels, meanDifference } from '../frame/Picture';
+import { allowedDifference, assertSamePixels, meanDifference } from '../frame/Picture';
+import { saveAndUndo } from '../frame/saveAndUndo';
 
 const PAGES_COMPARED = 6;
 const LONGEST_SIDE = 700;
 /** Of 255. */
 const NEARLY_THE_SAME = 4;
-
-/** Within 1 %. A document's first change lengthens its table of objects, by more than that in a tiny file. */
-const isNear = (length: number, expected: number) => Math.abs(length - expected) <= Math.max(expected / 100, 100);
 
 export async function checkSize(trial: FileTrial): Promise<void> {
   const { docId, engine, info, report } = trial;
@@ -20,23 +18,19 @@ export async function checkSize(trial: FileTrial): Promise<void> {
     const { kept, afterSize, replacements } = await trial.act('optimize.reduce', { docId, settings: BALANCED, baselineSize });
     report.measure('share saved', 1 - afterSize / baselineSize);
     if (kept) throw new Refusal('It is as small as it gets.');
-    await engine.call('optimize.apply', { docId, settings: BALANCED, replacements });
-    const after = await trial.save();
+    const after = await saveAndUndo(trial, () => engine.call('optimize.apply', { docId, settings: BALANCED, replacements }));
     const { length } = await after.bytes();
-    if (!isNear(length, afterSize)) throw new Error(`${afterSize} bytes were promised, and ${length} saved.`);
+    report.measure('bytes beside the promised size', Math.abs(length - afterSize));
+    if (Math.abs(length - afterSize) > afterSize / 100) throw new Error(`${afterSize} bytes were promised, and ${length} saved.`);
 
+    assertEqual(await after.facts(), await before.facts(), 'pdf.js reads another document');
     const replacedOn = new Set(replacements.flatMap(({ paths }) => paths.map(path => path.pageIndex)));
     const step = Math.ceil(info.pageCount / PAGES_COMPARED);
     for (let index = 0; index < info.pageCount; index += step) {
-      strictEqual(await after.text(index), await before.text(index), `Page ${index + 1} reads otherwise.`);
-      const [old, now] = await Promise.all([before.picture(index, LONGEST_SIDE), after.picture(index, LONGEST_SIDE)]);
+      const [old, now] = await Promise.all([measureOf(before.picture(index, LONGEST_SIDE)), after.picture(index, LONGEST_SIDE)]);
       if (!replacedOn.has(index)) assertSamePixels(old, now, `Page ${index + 1} looks different`);
-      else if (meanDifference(old, now) > NEARLY_THE_SAME) throw new Error(`The pictures of page ${index + 1} look different.`);
+      else if (meanDifference(old, now) > allowedDifference(old, NEARLY_THE_SAME))
+        throw new Error(`The pictures of page ${index + 1} look different.`);
     }
-
-    await engine.call('core.undo', { docId });
-    const undone = await trial.save();
-    assertSamePixels(await before.picture(0, LONGEST_SIDE), await undone.picture(0, LONGEST_SIDE), 'Undo left a difference');
-    if (!isNear((await undone.bytes()).length, baselineSize)) throw new Error('Undo did not bring the size back.');
   });
 }

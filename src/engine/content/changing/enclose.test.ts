@@ -1,22 +1,19 @@
-import { constants, deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { annotationSpecs } from '../../../../test/support/fixtures/annotationSpecs';
-import { pdfOfPages, stream } from '../../../../test/support/fixtures/pdfFile';
+import { pdfOfPages, stream, streamThatBreaksOff } from '../../../../test/support/fixtures/pdfFile';
 import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
 import { textsInSecondReader } from '../../../../test/support/secondReader';
 import { startTestEngine } from '../../../../test/support/testEngine';
+import { entries } from '../../base/pdfObjects';
 import { interpretPage } from '../interpretPage';
+import type { FormObject } from '../model';
 
 const engine = await startTestEngine();
 
 const OWN = 'BT /F1 18 Tf 40 700 Td (Own) Tj ET\n';
 const margins = { left: 10, right: 10, top: 10, bottom: 10 };
 const HEADER = { kind: 'header-footer', texts: { topLeft: 'Added' }, font: 'Helvetica', size: 8, margins } as const;
-/** Longer than what MuPDF unpacks at a time, and followed by a block of a kind that doesn't exist. */
-const BREAKS_OFF = stream(
-  deflateSync(OWN.padEnd(10_000), { finishFlush: constants.Z_SYNC_FLUSH }).toString('latin1') + '\x07\xff\xff',
-  '/Filter/FlateDecode',
-);
+const BREAKS_OFF = streamThatBreaksOff(OWN.padEnd(10_000));
 
 const withStreams = (...streams: string[]) =>
   pdfOfPages([{ entries: `/Contents[${streams.map((_, index) => `${6 + index} 0 R`).join(' ')}]` }], { objects: streams });
@@ -78,4 +75,14 @@ test('a hidden layer that the content leaves open does not hide what is added', 
 test('streams are not joined when that would drop what cannot be unpacked', async () => {
   const { call } = await openDocument(engine, withStreams(BREAKS_OFF, stream(OWN)));
   await expect(call('pages.stamp', { spec: HEADER })).rejects.toThrow('A page is so damaged');
+});
+
+test('content that only other readers can unpack keeps its pictures', async () => {
+  const page = { entries: '/Contents 6 0 R', resources: '/XObject<</Logo 7 0 R>>' };
+  const objects = [streamThatBreaksOff('/Logo Do'), stream(OWN, '/Subtype/Form/BBox[0 0 595 842]')];
+  const { call, docId } = await openDocument(engine, pdfOfPages([page], { objects }));
+  await call('pages.stamp', { spec: HEADER });
+  const [form] = interpretPage(engine.context.get(docId).pdf, 0).objects as FormObject[];
+  const list = engine.context.get(docId).pdf.newIndirect(form!.objNum).get('Resources', 'XObject');
+  expect(entries(list).map(([name]) => name)).toEqual(['Logo']);
 });

@@ -5,7 +5,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { joinBytes } from '../../../shared/joinBytes';
-import { copyEntries, ownResourceList } from '../../base/dictionaries';
+import { copyEntries, deleteEntries, ownResourceList } from '../../base/dictionaries';
 import { get, isPresent, rectOf } from '../../base/pdfObjects';
 import type { JoinedContent } from '../contentStreams';
 import type { ParsedContent } from '../syntax/parseContent';
@@ -27,6 +27,8 @@ export interface Enclosure {
 const TOO_MANY_UNKNOWN_OPERATORS = 100;
 /** The box of the form, where the page has none that could serve. */
 const EVERYWHERE = [-32767, -32767, 32767, 32767];
+/** Of content that breaks off we cannot tell what it draws, only that it draws none of these. */
+const ADDED_BY_US = /^(Pellix|Baked)/;
 const PATH_STEPS = new Set([...PATH_CONSTRUCTION, ...PATH_PAINTING]);
 
 export function enclose(pdf: PDFDocument, page: PDFObject, streams: PDFObject[]): Enclosure {
@@ -73,7 +75,9 @@ function formOf(pdf: PDFDocument, page: PDFObject, { parsed, parts, breaksOff }:
   const resources = copyEntries(pdf, page.getInheritable('Resources'));
   const entries = { Type: 'XObject', Subtype: 'Form', BBox: boxFor(page), Resources: resources };
   for (const [key, value] of Object.entries(entries)) form.put(key, value);
-  pruneResources(pdf, form);
+  // What is being added must not stay in the file through the form when it is taken off again.
+  if (breaksOff) deleteEntries(ownResourceList(pdf, form, 'XObject'), name => ADDED_BY_US.test(name));
+  else pruneResources(pdf, form);
   return form;
 }
 
