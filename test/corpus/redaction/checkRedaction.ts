@@ -2,26 +2,35 @@
 import type { PageInfo } from '../../../src/shared/documents';
 import type { RedactionOptions } from '../../../src/shared/operations/redact';
 import { SANITIZE_KEYS, type SanitizeOptions } from '../../../src/shared/sanitizeKinds';
-import type { FileTrial } from '../frame/FileTrial';
+import { Refusal, type FileTrial } from '../frame/FileTrial';
+import type { JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 import { chooseTargets, type Target } from './chooseTargets';
-import { assertFlat, assertGone, assertNotGrown, assertRestUnchanged, assertSameOutside } from './judgeRedaction';
+import { assertAreaEmpty, assertGone, assertLinksAndTagsStay, assertNotGrown, assertSameOutside } from './judgeRedaction';
 
 /** Without black boxes, which would hide from the judges what is left under them. */
 const OPTIONS: RedactionOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: true };
 const EVERYTHING: SanitizeOptions = Object.fromEntries(SANITIZE_KEYS.map(key => [key, true]));
 /** Those that change nothing that a page shows. */
 const UNSEEN: SanitizeOptions = { ...EVERYTHING, annotations: false, links: false };
+const THUMBNAIL_SIDE = 100;
 
 export async function checkRedaction(trial: FileTrial): Promise<void> {
-  const { pages } = trial.info;
+  const { original, info: { pages } } = trial;
   const chosen = [...new Set([pages[0]!, pages[pages.length >> 1]!, pages.at(-1)!])];
-  await trial.attempt('redact, undo, redact and sanitise', () => redact(trial, chosen));
-  await trial.attempt('erase', () => erase(trial, pages[0]!));
-  await trial.attempt('sanitise', () => sanitise(trial, chosen));
+  await trial.attempt('redact, undo, redact and sanitise', () => redact(trial, original, chosen));
+  await trial.attempt('erase', () => erase(trial, original, pages[0]!));
+  await trial.attempt('sanitise', () => sanitise(trial, original, chosen));
 }
 
-async function redact(trial: FileTrial, pages: PageInfo[]): Promise<void> {
+/** Asked last, so that qpdf and pdf.js have had their say. */
+async function assertDrawable(original: JudgedFile, { index }: PageInfo): Promise<void> {
+  await original.picture(index, THUMBNAIL_SIDE).catch(() => {
+    throw new Refusal('poppler cannot draw the original page either, so its look cannot be judged.');
+  });
+}
+
+async function redact(trial: FileTrial, original: JudgedFile, pages: PageInfo[]): Promise<void> {
   const { docId, report, file } = trial;
   const targets: Target[] = [];
   for (const page of pages) targets.push(await chooseTargets(trial, page));
@@ -36,26 +45,32 @@ async function redact(trial: FileTrial, pages: PageInfo[]): Promise<void> {
     console.log(`WARNS   ${file.name}, page ${pageIndex + 1}, ${source}: ${text}`);
 
   const [before, after] = [await trial.unchanged(), await trial.save()];
+  await assertNotGrown(before, after, report, file.name);
+  await trial.act('security.sanitize', { docId, options: EVERYTHING });
+  const sanitised = await trial.save();
   for (const target of targets) {
     const warns = residuals.some(({ pageIndex }) => pageIndex === target.page.index);
     report.measure('pages that warn', warns);
-    await assertRestUnchanged(before, after, target);
-    await assertFlat(after, target);
+    await assertLinksAndTagsStay(before, after, target);
+    if (!warns) await assertGone(before, sanitised, target, report);
   }
-  await assertNotGrown(before, after, report, file.name);
-  await trial.act('security.sanitize', { docId, options: EVERYTHING });
-  if (!residuals.length) await assertGone(before, await trial.save(), targets);
+  for (const target of targets) {
+    await assertDrawable(original, target.page);
+    await assertSameOutside(before, after, target);
+    await assertAreaEmpty(after, target);
+  }
 }
 
-async function erase(trial: FileTrial, page: PageInfo): Promise<void> {
+async function erase(trial: FileTrial, original: JudgedFile, page: PageInfo): Promise<void> {
   const target = await chooseTargets(trial, page);
   await trial.act('erase.area', { docId: trial.docId, pageId: page.id, rect: target.area, scope: 'page' });
   const after = await trial.save();
+  await assertDrawable(original, page);
   await assertSameOutside(await trial.unchanged(), after, { ...target, boxes: [target.area] });
-  await assertFlat(after, target);
+  await assertAreaEmpty(after, target);
 }
 
-async function sanitise(trial: FileTrial, pages: PageInfo[]): Promise<void> {
+async function sanitise(trial: FileTrial, original: JudgedFile, pages: PageInfo[]): Promise<void> {
   const { docId } = trial;
   const found = await trial.act('security.sanitizeScan', { docId, options: UNSEEN });
   const { counts } = await trial.act('security.sanitize', { docId, options: UNSEEN });
@@ -65,7 +80,9 @@ async function sanitise(trial: FileTrial, pages: PageInfo[]): Promise<void> {
   const [before, after] = [await trial.unchanged(), await trial.save()];
   // The icon of an attached file goes with it.
   const look = counts.embeddedFiles ? ['-hide-annotations'] : [];
-  for (const { index } of pages) {
+  for (const page of pages) {
+    const { index } = page;
+    await assertDrawable(original, page);
     const pictures = [await before.picture(index, undefined, look), await after.picture(index, undefined, look)] as const;
     assertSamePixels(...pictures, `Page ${index + 1} has changed`);
   }

@@ -2,7 +2,7 @@
 import { insideRect, intersects } from '../../../src/engine/redaction/areas';
 import { expand, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
 import { holdsText } from '../../support/holdsText';
-import { runReader, type JudgedFile } from '../frame/JudgedFile';
+import { runReader, type JudgedFile, type Word } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 import type { Report } from '../frame/Report';
 import type { Target } from './chooseTargets';
@@ -16,6 +16,8 @@ const STRAY_PIXELS = 4;
 const MOST_GROWTH = 1.05;
 /** What the smallest files need for a few objects more. */
 const SPARE_BYTES = 1000;
+const SHOWS_TEXT = /\bBT\b[^]*[)>\]]\s*T[jJ]\b/;
+const DESCRIPTIONS = /\/(ActualText|Alt|E) ?(\(.*\)|<\w*>)/g;
 
 export async function assertSameOutside(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
   const { index } = target.page;
@@ -29,18 +31,37 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
       STRAY_PIXELS,
     );
   }
-  // poppler snaps glyphs to quarter pixels, so at one size the last digit of a position may tip a letter over.
-  await compareAt(907).catch(() => compareAt(1013));
+  // poppler snaps glyphs, pictures and patterns to its pixels, so at one size an edge may tip over though nothing has moved.
+  // What has moved shows at every size, and the more the larger that is.
+  await compareAt(907).catch(() => compareAt(1013)).catch(() => compareAt(2003));
+  await assertLettersStay(before, after, index, outside);
 }
 
-export async function assertRestUnchanged(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
+/** Invisible ones too, such as those of a scan. As a heap of letters, since a gap changes how poppler joins them to words. */
+async function assertLettersStay(before: JudgedFile, after: JudgedFile, index: number, marked: Rect[]): Promise<void> {
+  const untouched = (await before.words(index)).filter(word => !marked.some(box => intersects(box, word.box)));
+  const left = letterCounts(await after.words(index));
+  const lost = [...letterCounts(untouched)].filter(([letter, count]) => (left.get(letter) ?? 0) < count);
+  if (lost.length) throw new Error(`Page ${index + 1} has lost letters outside the marks: ${lost.map(([letter]) => letter).join('')}`);
+}
+
+function letterCounts(words: Word[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const { text } of words) for (const letter of text) counts.set(letter, (counts.get(letter) ?? 0) + 1);
+  return counts;
+}
+
+export async function assertLinksAndTagsStay(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
   const { index } = target.page;
-  await assertSameOutside(before, after, target);
   const [linksBefore, linksAfter] = [await linkBoxes(before, index), await linkBoxes(after, index)];
   const untouched = linksBefore.filter(link => !target.boxes.some(box => intersects(expand(box, 1), link)));
   if (linksAfter.length < untouched.length) throw new Error(`Page ${index + 1} has lost links outside the marks.`);
   if ((await tagCount(after, index)) < (await tagCount(before, index))) throw new Error(`Page ${index + 1} has lost tags.`);
+}
 
+export async function assertAreaEmpty(after: JudgedFile, target: Target): Promise<void> {
+  const { index } = target.page;
+  await assertFlat(after, target);
   for (const { text, box } of await after.words(index)) {
     const centre: [number, number] = [(box[0] + box[2]) / 2, (box[1] + box[3]) / 2];
     const isInside = insideRect(centre, expand(target.area, -OVERHANG)) && box[0] > target.area[0] && box[2] < target.area[2];
@@ -66,7 +87,7 @@ function tagCount(file: JudgedFile, index: number): Promise<number> {
 }
 
 /** On a page with pictures, nothing of them shows in the area. */
-export async function assertFlat(after: JudgedFile, { page, area }: Target): Promise<void> {
+async function assertFlat(after: JudgedFile, { page, area }: Target): Promise<void> {
   const { output } = await runReader('pdfimages', ['-list', '-f', `${page.index + 1}`, '-l', `${page.index + 1}`, after.path]);
   const { rgb, width, scale } = await after.picture(page.index, undefined, CONTENT_ONLY);
   if (output.toString().trim().split('\n').length <= 2) return;
@@ -94,19 +115,22 @@ export async function assertNotGrown(before: JudgedFile, after: JudgedFile, repo
   }
 }
 
-export async function assertGone(before: JudgedFile, after: JudgedFile, targets: Target[]): Promise<void> {
-  for (const { page, word, hits, isOnlyHere } of targets) {
-    if (!word || !hits.length) continue;
-    if ((await after.text(page.index)).includes(word)) throw new Error(`pdf.js still reads "${word}" on page ${page.index + 1}.`);
-    if (isOnlyHere && (await after.holds(word)) && !(await standsElsewhere(before, word))) {
-      throw new Error(`The saved file still holds "${word}" of page ${page.index + 1}.`);
-    }
-  }
+export async function assertGone(before: JudgedFile, after: JudgedFile, target: Target, report: Report): Promise<void> {
+  const { page, word, hits, isOnlyHere } = target;
+  if (!word || !hits.length) return;
+  if ((await after.text(page.index)).includes(word)) throw new Error(`pdf.js still reads "${word}" on page ${page.index + 1}.`);
+  report.measure('words that stood on one page only, and are sought in the whole file', isOnlyHere);
+  if (!isOnlyHere || !(await after.holds(word))) return;
+  // A word in a bookmark, a name, a field or a font is under no mark. That excuses no copy in a page or a description.
+  const [had, has] = [await placesOf(before, word), await placesOf(after, word)];
+  if (has.inContent || !had.elsewhere) throw new Error(`The saved file still holds "${word}" of page ${page.index + 1}.`);
 }
 
-/** Outside of page content and its descriptions: in a bookmark, a name, a field or a font. */
-async function standsElsewhere(file: JudgedFile, word: string): Promise<boolean> {
-  const unpacked = (await file.unpacked()).toString('latin1');
-  const withoutShownText = unpacked.replace(/\sBT\s[^\0]*?\sET\s/g, '').replace(/\/(ActualText|Alt|E) ?(\(.*\)|<\w*>)/g, '');
-  return holdsText(withoutShownText, word);
+/** Whether the word stands in content and its descriptions, and whether in anything else. */
+async function placesOf(file: JudgedFile, word: string): Promise<{ inContent: boolean; elsewhere: boolean }> {
+  const objects = (await file.unpacked()).toString('latin1').split('\nendobj\n');
+  // Object streams hold once more what qpdf has unpacked from them.
+  const holding = objects.filter(object => !object.includes('/Type /ObjStm') && holdsText(object, word));
+  const isContent = (object: string) => SHOWS_TEXT.test(object) || holdsText(object.match(DESCRIPTIONS)?.join() ?? '', word);
+  return { inContent: holding.some(isContent), elsewhere: !holding.every(isContent) };
 }
