@@ -71,6 +71,12 @@ const IN_SIGNATURE = {
     form(SECRET, LARGE),
   ],
 };
+const IN_TWIN = {
+  page: '/Annots[11 0 R]',
+  catalog: '/AcroForm<</Fields[10 0 R 12 0 R]>>',
+  objects: ['T(a)/V(Secret)', 'T(a)/V(Secret)', 'T(b)/V(Other)'].map(field => `<</Subtype/Widget/FT/Tx/${field}${UNDER_MARK}>>`),
+  stays: ['Other'],
+};
 const IN_INDEX = { catalog: '/PieceInfo<</SearchIndex<</Private(Secret)>>>>' };
 const IN_XFA = { catalog: '/AcroForm<</Fields[]/XFA 10 0 R>>', objects: [stream('<text>Secret</text>')] };
 const IN_MASK = { ...maskOver('0 0 300 300'), objects: [form(`${SECRET} ${show('Rest', 250)}`, GROUP)], stays: ['Rest'] };
@@ -134,12 +140,13 @@ const PLACES: Sketch[] = [
   { why: 'a soft mask that goes on over other content', ...maskOver('100 95 50 20 re f 0 0 9 9'), objects: [form(placed(INLINE), GROUP)], stays: ['Visible'] },
   { why: 'a pattern that fills another shape too', ...patternOver('100 95 50 20 re f 0 0 9 9'), objects: [tile(SECRET, FONT)] },
   { why: 'an inline image in a pattern', ...patternOver('0 0 300 300'), objects: [tile(placed(INLINE), '')], stays: ['Visible'] },
+  { why: 'a comment in the content', content: `% Secret\r${show('100%', 50)} % Secret\n${SECRET} % Secret`, stays: ['100%'] },
   { why: 'a shading', ...IN_SHADING },
   { why: 'a form that is listed and not drawn', ...IN_FORM, content: SECRET },
   { why: "another program's header", content: `/Artifact <</Contents (Secret) /Type /Pagination>> BDC ${SECRET} EMC` },
   { why: 'the tag of text that an edit has set anew', content: `/P <</MCID 0/Alt(Secret)>> BDC EMC /P <</MCID 1>> BDC EMC /P <</MCID 2>> BDC ${show('x', 50)} EMC ${SECRET}`, catalog: '/StructTreeRoot<</K 10 0 R>>', objects: ['<</S/Sect/Pg 3 0 R/K[<</S/P/ActualText(Secret)/K 0>><</S/Figure/Alt(Other)/K[1 2]>>]>>'], stays: ['Other'] },
   { why: 'a digital signature', ...IN_SIGNATURE },
-  { why: "a field's twin that is on no page", page: '/Annots[11 0 R]', catalog: '/AcroForm<</Fields[10 0 R 12 0 R]>>', objects: ['T(a)/V(Secret)', 'T(a)/V(Secret)', 'T(b)/V(Other)'].map(field => `<</Subtype/Widget/FT/Tx/${field}${UNDER_MARK}>>`), stays: ['Other'] },
+  { why: "a field's twin that is on no page", ...IN_TWIN },
   { why: 'a field that names the page, which does not list it', catalog: '/AcroForm<</Fields[10 0 R]>>', objects: [`<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/P 3 0 R${UNDER_MARK}>>`] },
 ];
 
@@ -183,6 +190,7 @@ test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
   { removal: 'deleting', why: 'a shading', ...IN_SHADING },
   { removal: 'deleting', why: 'named properties', ...IN_PROPERTIES },
   { removal: 'deleting', why: 'a digital signature', ...IN_SIGNATURE },
+  { removal: 'deleting', why: "a field's twin", ...IN_TWIN },
   { removal: 'deleting', why: 'a search index', ...IN_INDEX },
   { removal: 'extracting', why: 'a shading', ...IN_SHADING },
   { removal: 'extracting', why: 'named properties', ...IN_PROPERTIES },

@@ -7,6 +7,7 @@ import { joinBytes } from '../../shared/joinBytes';
 import { copyEntries } from '../base/dictionaries';
 import { catalogOf, nameOf } from '../base/pdfObjects';
 import type { ContentPart } from '../content/contentStreams';
+import { CARRIAGE_RETURN, LINE_FEED, PERCENT, SPACE } from '../content/syntax/byteClasses';
 import type { ParsedContent } from '../content/syntax/parseContent';
 
 /** How the old data was stored, and where other versions of it may lie. */
@@ -58,6 +59,18 @@ function packed(bytes: Uint8Array, entries: object): StoredData {
       };
     }),
   );
+}
+
+/** Overwrites the comments between the operations with spaces: some programs note there what the content shows. */
+export function blankComments({ bytes, operations }: ParsedContent): void {
+  let at = 0;
+  for (const { start, end } of [...operations, { start: bytes.length, end: bytes.length }]) {
+    for (let isComment = false; at < start; at++) {
+      isComment = bytes[at] === PERCENT || (isComment && bytes[at] !== LINE_FEED && bytes[at] !== CARRIAGE_RETURN);
+      if (isComment) bytes[at] = SPACE;
+    }
+    at = end;
+  }
 }
 
 /** The new bytes of each stream of a page in which an operation was replaced, by its index. */

@@ -16,7 +16,10 @@ const UNSEEN: SanitizeOptions = { ...EVERYTHING, annotations: false, links: fals
 const THUMBNAIL_SIDE = 100;
 
 export async function checkRedaction(trial: FileTrial): Promise<void> {
-  const { original, info: { pages } } = trial;
+  const {
+    original,
+    info: { pages },
+  } = trial;
   const chosen = [...new Set([pages[0]!, pages[pages.length >> 1]!, pages.at(-1)!])];
   await trial.attempt('redact, undo, redact and sanitise', () => redact(trial, original, chosen));
   await trial.attempt('erase', () => erase(trial, original, pages[0]!));

@@ -33,8 +33,14 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
   }
   // poppler snaps glyphs, pictures and patterns to its pixels, so at one size an edge may tip over though nothing has moved.
   // What has moved shows at every size, and the more the larger that is.
-  await compareAt(907).catch(() => compareAt(1013)).catch(() => compareAt(2003));
-  await assertLettersStay(before, after, index, outside);
+  await compareAt(907)
+    .catch(() => compareAt(1013))
+    .catch(() => compareAt(2003));
+  // poppler also reads the words of fields and comments, which go whole.
+  const removed = (await annotationBoxes(before, index)).filter(annotation =>
+    target.boxes.some(box => intersects(box, annotation)),
+  );
+  await assertLettersStay(before, after, index, [...outside, ...removed]);
 }
 
 /** Invisible ones too, such as those of a scan. As a heap of letters, since a gap changes how poppler joins them to words. */
@@ -42,7 +48,8 @@ async function assertLettersStay(before: JudgedFile, after: JudgedFile, index: n
   const untouched = (await before.words(index)).filter(word => !marked.some(box => intersects(box, word.box)));
   const left = letterCounts(await after.words(index));
   const lost = [...letterCounts(untouched)].filter(([letter, count]) => (left.get(letter) ?? 0) < count);
-  if (lost.length) throw new Error(`Page ${index + 1} has lost letters outside the marks: ${lost.map(([letter]) => letter).join('')}`);
+  if (lost.length)
+    throw new Error(`Page ${index + 1} has lost letters outside the marks: ${lost.map(([letter]) => letter).join('')}`);
 }
 
 function letterCounts(words: Word[]): Map<string, number> {
@@ -53,7 +60,7 @@ function letterCounts(words: Word[]): Map<string, number> {
 
 export async function assertLinksAndTagsStay(before: JudgedFile, after: JudgedFile, target: Target): Promise<void> {
   const { index } = target.page;
-  const [linksBefore, linksAfter] = [await linkBoxes(before, index), await linkBoxes(after, index)];
+  const [linksBefore, linksAfter] = [await annotationBoxes(before, index, 'Link'), await annotationBoxes(after, index, 'Link')];
   const untouched = linksBefore.filter(link => !target.boxes.some(box => intersects(expand(box, 1), link)));
   if (linksAfter.length < untouched.length) throw new Error(`Page ${index + 1} has lost links outside the marks.`);
   if ((await tagCount(after, index)) < (await tagCount(before, index))) throw new Error(`Page ${index + 1} has lost tags.`);
@@ -69,12 +76,12 @@ export async function assertAreaEmpty(after: JudgedFile, target: Target): Promis
   }
 }
 
-function linkBoxes(file: JudgedFile, index: number): Promise<Rect[]> {
+function annotationBoxes(file: JudgedFile, index: number, kind?: string): Promise<Rect[]> {
   return file.ask(async document => {
     const page = await document.getPage(index + 1);
     const viewport = page.getViewport({ scale: 1 });
-    const links = (await page.getAnnotations()).filter(({ subtype }) => subtype === 'Link');
-    return links.map(({ rect }) => transformRect(rect, viewport.transform as Matrix));
+    const annotations = (await page.getAnnotations()).filter(({ subtype }) => !kind || subtype === kind);
+    return annotations.map(({ rect }) => transformRect(rect, viewport.transform as Matrix));
   });
 }
 

@@ -1,6 +1,6 @@
 // Cuts a content stream into values and keywords. Malformed content gives warnings and the best tokens that can be made.
 import { latinText } from '../../base/latinText';
-import { CARRIAGE_RETURN, digitValue, isRegular, isWhitespace, LINE_FEED } from './byteClasses';
+import { CARRIAGE_RETURN, digitValue, isRegular, isWhitespace, LINE_FEED, PERCENT } from './byteClasses';
 import { asOperand, hasType, type DictOperand, type NameOperand, type Operand, type StringOperand, type Token } from './operands';
 import type { PageBudget } from '../PageBudget';
 import { knownOps } from './vocabulary';
@@ -12,7 +12,6 @@ const EXACT_DIGITS = 15;
 const POWERS_OF_TEN = Array.from({ length: EXACT_DIGITS + 1 }, (_, power) => Number(`1e${power}`));
 
 const code = (character: string) => character.charCodeAt(0);
-const PERCENT = code('%');
 const SLASH = code('/');
 const BACKSLASH = code('\\');
 const PLUS = code('+');

@@ -11,6 +11,8 @@ for (const byte of latinBytes('()<>[]{}/%')) classes[byte] = DELIMITER;
 
 export const LINE_FEED = 10;
 export const CARRIAGE_RETURN = 13;
+export const SPACE = 32;
+export const PERCENT = 37;
 
 export const isWhitespace = (byte: number | undefined): boolean => byte !== undefined && classes[byte] === WHITESPACE;
 export const isRegular = (byte: number | undefined): boolean => byte !== undefined && classes[byte] === REGULAR;

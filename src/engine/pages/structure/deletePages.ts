@@ -1,11 +1,12 @@
 // Deletes pages so that nothing leads to them any more, and nothing of them is in the saved file.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
-import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
+import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
 import { forgetSearchIndex, forgetSigners, isSignatureField } from '../../base/catalogCopies';
 import { forgetXfa } from '../../base/forgetXfa';
 import { drawingsOnPage } from '../../content/drawings';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
+import { fieldNodes, fullName } from '../../forms/fieldTree';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';
 import { removeDanglingReferences } from '../references/pageReferences';
@@ -35,9 +36,10 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
 
   removeDanglingReferences(pdf, pages, deleted);
   editPages(pdf, (page, index) => (deleted.has(index) ? [] : [page]));
-  const widgets = annotations.filter(annotation => nameOf(annotation.get('Subtype')) === 'Widget');
+  const widgets = annotations.filter(annotation => subtypeOf(annotation) === 'Widget');
   if (widgets.some(isSignatureField)) forgetSigners(pdf);
-  const fields = removeFields(pdf, widgets);
+  const twins = unlistedWidgets(pdf, widgets, numbersOf(going)).filter(twin => !stillListed.has(twin.asIndirect()));
+  const fields = removeFields(pdf, [...widgets, ...twins]);
   if (fields.length > 0) forgetXfa(pdf);
   forgetSearchIndex(pdf);
   silenceTags(pdf, numbersOf(going));
@@ -53,6 +55,15 @@ function resourcesDrawnBy(pages: PDFObject[]): Set<number> {
   for (const drawing of pages.flatMap(drawingsOnPage)) usage.read(drawing);
   usage.objects.delete(0);
   return usage.objects;
+}
+
+/** Some programs keep a twin of each widget in the form, with its value. Others leave there one that still names its page. */
+function unlistedWidgets(pdf: PDFDocument, widgets: PDFObject[], pages: Set<number>): PDFObject[] {
+  const placeOf = (widget: PDFObject) => `${fullName(widget)} ${numbers(get(widget, 'Rect'))}`;
+  const places = new Set(widgets.map(placeOf));
+  const belongsThere = (node: PDFObject) =>
+    pages.has(get(node, 'P').asIndirect()) || (places.size > 0 && places.has(placeOf(node)));
+  return fieldNodes(pdf).filter(node => node.isIndirect() && subtypeOf(node) === 'Widget' && belongsThere(node));
 }
 
 /** Takes the widgets out of the form, and with them every field that is left without kids. Answers all that have gone. */
@@ -77,6 +88,6 @@ function removeFields(pdf: PDFDocument, widgets: PDFObject[]): PDFObject[] {
 }
 
 function takeOut(arrays: PDFObject[], objects: PDFObject[]): void {
-  const numbers = numbersOf(objects);
-  for (const array of arrays) deleteFromArray(array, element => numbers.has(element.asIndirect()));
+  const going = numbersOf(objects);
+  for (const array of arrays) deleteFromArray(array, element => going.has(element.asIndirect()));
 }

@@ -12,6 +12,7 @@ import { patchesOf, type Patch, type RedactionArea } from '../areas';
 import { paintOver, type Colour } from '../paintOver';
 import { removePictures, type PaperChoice } from '../pictures/removePictures';
 import { removeOverlappingAnnotations } from '../removeAnnotations';
+import { blankComments } from '../streams';
 import { ContentRewrite } from './ContentRewrite';
 import { glyphsUnderMarks, type GlyphChoice } from './glyphsUnderMarks';
 import { withLeftovers, type Leftovers } from './Leftovers';
@@ -58,6 +59,7 @@ export function redactPage(
   for (const rewrite of rewrites.values()) noteUnseen(page, rewrite, leftovers);
   writeAll(page, rewrites, leftovers, rewrite => {
     removePlacings(rewrite);
+    blankComments(rewrite.source.parsed);
     const holders = sectionHolders(page, rewrite.source);
     for (const id of removeDescriptions(pdf, page, rewrite)) for (const holder of holders) leftovers.noteSection(holder, id);
   });

@@ -27,6 +27,8 @@ const FLIP: Matrix = [1, 0, 0, -1, 0, 1];
 /** Answers the bounds of those whose pixels have taken the paper's colour. */
 export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: PictureJob): Rect[] {
   const { isInMask } = rewrite.source;
+  // With a mask's picture, all that shows through it would go.
+  const removesWhole = job.method === 'remove' && !isInMask;
   const repainted: Rect[] = [];
   for (const [index, { object }] of rewrite.objects) {
     if (object.kind !== 'image' && object.kind !== 'inline-image') continue;
@@ -40,7 +42,7 @@ export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: P
 
     const visible = object.clipBBox ? mappedCorners(object.clipBBox, job.userToPage) : outline;
     const toPicture = attempt(() => invert(toPage));
-    if (job.method === 'remove' || !toPicture || near.some(patch => covers(patch, outline) || covers(patch, visible))) {
+    if (removesWhole || !toPicture || near.some(patch => covers(patch, outline) || covers(patch, visible))) {
       rewrite.remove(index);
       continue;
     }
