@@ -2,7 +2,7 @@
 import type { PageInfo } from '../../../src/shared/documents';
 import type { RedactionOptions } from '../../../src/shared/operations/redact';
 import { SANITIZE_KEYS, type SanitizeOptions } from '../../../src/shared/sanitizeKinds';
-import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 import { chooseTargets, type Target } from './chooseTargets';
@@ -29,7 +29,7 @@ export async function checkRedaction(trial: FileTrial): Promise<void> {
 /** Asked last, so that qpdf and pdf.js have had their say. */
 async function assertDrawable(original: JudgedFile, { index }: PageInfo): Promise<void> {
   await original.picture(index, THUMBNAIL_SIDE).catch(() => {
-    throw new Refusal('poppler cannot draw the original page either, so its look cannot be judged.');
+    throw new Unjudged('poppler cannot draw the original page either, so its look cannot be judged.');
   });
 }
 
