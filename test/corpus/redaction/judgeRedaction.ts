@@ -80,7 +80,7 @@ function annotationBoxes(file: JudgedFile, index: number, kind?: string): Promis
   return file.ask(async document => {
     const page = await document.getPage(index + 1);
     const viewport = page.getViewport({ scale: 1 });
-    const annotations = (await page.getAnnotations()).filter(({ subtype }) => !kind || subtype === kind);
+    const annotations = (await page.getAnnotations()).filter(({ subtype, rect }) => rect && (!kind || subtype === kind));
     return annotations.map(({ rect }) => transformRect(rect, viewport.transform as Matrix));
   });
 }
