@@ -39,6 +39,7 @@ async function addNote(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text);
   await page.getByText('Unsaved changes').waitFor();
   await page.keyboard.press('Escape');
+  await focused(page, '.viewer');
   await page.locator('.annot-hit').waitFor();
 }
 
@@ -99,4 +100,11 @@ test('text is corrected and comments are placed without a pointer, and keys go w
   await page.locator('.annot-hit').click();
   await page.keyboard.press('Delete');
   await page.locator('.annot-hit').waitFor({ state: 'detached' });
+
+  // "Sticky note" stands before it in the palette, and has the word in it.
+  await runCommand(page, 'Tick');
+  await button(page, 'Tick').and(page.locator('[aria-pressed="true"]')).waitFor();
+  await page.locator('.annot-layer:not(:has(.forms-layer))').first().waitFor();
+  await page.keyboard.press('Enter');
+  await page.locator('[data-annot-type="Ink"]').waitFor();
 });

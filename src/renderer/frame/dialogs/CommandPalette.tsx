@@ -1,6 +1,6 @@
 // Every command in one list, to be found by its title.
 import { List } from 'lucide-react';
-import { useId, useState, type KeyboardEvent } from 'react';
+import { useEffect, useId, useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { execute } from '../../app/execute';
 import { useFrame } from '../../app/frameStore';
@@ -12,28 +12,25 @@ import { host, useHostVersion } from '../../state/host';
 export function CommandPalette() {
   useHostVersion();
   const query = useFrame(state => state.paletteQuery);
-  const [chosen, setChosen] = useState(0);
+  const [movedTo, setMovedTo] = useState<number>();
   const listId = useId();
   const commands = [...host.commands.values()].filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()));
+  const chosen = movedTo ?? bestMatch(commands, query);
+  useEffect(() => void document.getElementById(listId + chosen)?.scrollIntoView({ block: 'nearest' }), [listId, chosen]);
 
   function filter(paletteQuery: string): void {
     useFrame.setState({ paletteQuery });
-    setChosen(0);
+    setMovedTo(undefined);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
     const command = commands[chosen];
     if (!command || event.nativeEvent.isComposing) return;
     if (event.key === 'Enter') run(command.id);
-    else if (event.key === 'ArrowDown') moveTo((chosen + 1) % commands.length);
-    else if (event.key === 'ArrowUp') moveTo((chosen || commands.length) - 1);
+    else if (event.key === 'ArrowDown') setMovedTo((chosen + 1) % commands.length);
+    else if (event.key === 'ArrowUp') setMovedTo((chosen || commands.length) - 1);
     else return;
     event.preventDefault();
-  }
-
-  function moveTo(index: number): void {
-    setChosen(index);
-    document.getElementById(listId + index)?.scrollIntoView({ block: 'nearest' });
   }
 
   return (
@@ -72,6 +69,12 @@ export function CommandPalette() {
       </div>
     </Dialog>
   );
+}
+
+/** Who types "Save" or "Line" in full means that, and not the first command that has the word in it. */
+function bestMatch(commands: { title: string }[], query: string): number {
+  const named = commands.findIndex(({ title }) => title.toLowerCase() === query.toLowerCase());
+  return Math.max(0, named);
 }
 
 function close(): void {

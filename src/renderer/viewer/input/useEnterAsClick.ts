@@ -1,5 +1,5 @@
 // For those without a pointer: Enter on the pages is a click in the middle of what is seen of the current page.
-import { useEffect, useEffectEvent, type RefObject } from 'react';
+import { useEffectEvent, useLayoutEffect, type RefObject } from 'react';
 import { shortcutForEvent } from '../../host/shortcuts';
 import { activeTab } from '../../state/store';
 import { pageIndexOf } from '../pageElements';
@@ -19,7 +19,7 @@ export function useEnterAsClick(layer: RefObject<HTMLElement | null>, click: (pl
     event.preventDefault(); // or it would begin a line in the editor that opens
     click(middleOfBoth(layer.current.getBoundingClientRect(), viewer.getBoundingClientRect()));
   });
-  useEffect(() => {
+  useLayoutEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event);
     window.addEventListener('keydown', listener);
     return () => window.removeEventListener('keydown', listener);

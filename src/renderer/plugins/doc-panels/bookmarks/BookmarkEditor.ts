@@ -26,7 +26,7 @@ export class BookmarkEditor {
 
   constructor(
     private readonly context: PluginContext,
-    private readonly docId: string,
+    readonly docId: string,
   ) {}
 
   /** Follows the document until the answered function is called. */

@@ -1,8 +1,17 @@
 // One row of the tree of bookmarks.
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { useLayoutEffect, useRef, type ComponentProps, type CSSProperties, type KeyboardEvent, type SyntheticEvent } from 'react';
+import {
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ComponentProps,
+  type CSSProperties,
+  type KeyboardEvent,
+  type SyntheticEvent,
+} from 'react';
 import { ROW_HEIGHT } from '../../../kit/useRowsInView';
 import { IconButton } from '../../../kit/Button';
+import { useUnsavedMark } from '../../../state/unsavedWork';
 import type { BookmarkEditor } from './BookmarkEditor';
 import { UNTITLED } from './newBookmark';
 import type { Place } from './tree';
@@ -68,6 +77,8 @@ function Twisty({ title, expanded, onToggle }: { title: string; expanded: boolea
 
 function TitleField({ editor, text }: { editor: BookmarkEditor; text: string }) {
   const field = useRef<HTMLInputElement>(null);
+  const [firstText] = useState(text);
+  useUnsavedMark(editor.docId, text !== firstText);
   useLayoutEffect(() => {
     field.current!.focus({ preventScroll: true });
     field.current!.select();

@@ -5,6 +5,7 @@ import type { Point } from '../../../../shared/pageSpaces';
 import { pageSize, pctPoint, transformPoint, viewMatrix } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { IconButton } from '../../../kit/Button';
+import { useFocusReturn } from '../../../kit/focus';
 import { useAnnots, type Annotation, type AnnotationDraft } from '../store/annotationStore';
 import { authorName, createAnnotation, deleteAnnotation } from '../store/changes';
 import { when } from '../store/descriptions';
@@ -73,6 +74,7 @@ interface PopupProps {
 function Popup({ page, anchor, item, onClose, onLeave, children }: PopupProps) {
   const ref = useRef<HTMLDivElement>(null);
   useKeptInViewer(ref);
+  useFocusReturn(ref);
   return (
     <div
       {...EDITOR_PROPS}

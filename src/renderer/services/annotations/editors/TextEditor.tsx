@@ -1,8 +1,10 @@
 // Types a text box's text in its place on the page.
+import { useLayoutEffect, useRef } from 'react';
 import type { Rect } from '../../../../shared/pageSpaces';
 import { pctRect } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { rgbToHex } from '../../../kit/colors';
+import { useFocusReturn } from '../../../kit/focus';
 import { refOf, sameRef, useAnnots, type Annotation, type AnnotationDraft } from '../store/annotationStore';
 import { EDITOR_PROPS, editorKeys, takeFocusAndSelect } from './editorFrame';
 import { changeText, createTextBox, fitText, letteringOf, LINE_HEIGHT, sideRoom, TEXT_FONT } from './textBoxes';
@@ -35,11 +37,14 @@ type EditorProps = OnPage & ReturnType<typeof letteringOf> & { label: string; bo
 
 function Editor({ page, scale, fontSize, color, label, box: [x0, y0, x1, y1], target }: EditorProps) {
   const { text, setText, commit, leave, dismiss } = useDraftText(target);
+  const field = useRef<HTMLTextAreaElement>(null);
+  useFocusReturn(field);
+  useLayoutEffect(() => takeFocusAndSelect(field.current), []);
   const [width, height] = fitText(text, fontSize, Math.max(x1 - x0 - sideRoom(fontSize), 6 * fontSize));
   return (
     <textarea
       {...EDITOR_PROPS}
-      ref={takeFocusAndSelect}
+      ref={field}
       className="annot-text-editor"
       aria-label={label}
       dir="auto"
