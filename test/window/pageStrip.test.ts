@@ -81,3 +81,18 @@ test('follows the current page without taking the focus', async () => {
   expect(current.y >= area.y && current.y + current.height <= area.y + area.height).toBe(true);
   expect([await numbersOf('[aria-current="page"]'), await numbersOf(':focus')]).toEqual([[500], []]);
 });
+
+test('stands at the current page after a presentation, with its pictures', async () => {
+  const { page } = reader;
+  await page.keyboard.press('F5');
+  await strip().waitFor({ state: 'hidden' });
+  await page.keyboard.press('End');
+  await reader.sharp(1000);
+  await page.keyboard.press('Escape');
+  const isInView = async () => {
+    const [area, current] = [await page.locator('.page-strip-area').boundingBox(), await tile(1000).boundingBox()];
+    return area && current && current.y >= area.y && current.y + current.height <= area.y + area.height;
+  };
+  await expect.poll(isInView).toBe(true);
+  await tile(1000).locator('canvas:not([hidden])').waitFor();
+});

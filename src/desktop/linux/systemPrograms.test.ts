@@ -85,6 +85,16 @@ describe('the printer', () => {
     expect(argumentsOf('lp').slice(0, 4).join(' ')).toBe(sent);
   });
 
+  test.each([
+    { why: 'the default is first, and called so', script: lpstat, rows: ['Office', '(default)', 'Attic', ''] },
+    { why: 'without a default none is called so', script: '[ "$1" = -d ] || printf "Attic\\nOffice\\n"', rows: ['Attic', '', 'Office', ''] },
+  ])('$why', async ({ script, rows }) => {
+    install({ lpstat: script });
+    const ask = vi.fn(async (_options: string[]) => ({ accepted: false, text: '' }));
+    await createPrinter({ ask }).print(order);
+    expect(ask.mock.lastCall![0].slice(-4)).toEqual(rows);
+  });
+
   test('cancelling prints nothing', async () => {
     install({ lpstat });
     expect(await answering({ accepted: false, text: '' }).print(order)).toBe(false);

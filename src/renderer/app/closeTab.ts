@@ -2,6 +2,7 @@
 import { bridge } from '../bridge';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
+import { commitDrafts } from '../state/pendingEdits';
 import { redactionPending, saveProtection } from '../state/sharedObjects';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -59,6 +60,7 @@ async function close(docId: string): Promise<boolean> {
 
 /** Looks at the document again after every save, since the user can go on working while one runs. */
 async function mayClose(docId: string): Promise<boolean> {
+  await commitDrafts(docId);
   for (;;) {
     await savesEnded(docId);
     if (!(await settleDocument(docId))) return false;

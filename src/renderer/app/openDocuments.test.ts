@@ -71,6 +71,12 @@ test.each([
   expect([openNames(), shownToast()]).toEqual([['a.pdf', 'c.pdf'], told]);
 });
 
+test('two damaged files that are opened together are both named', async () => {
+  open.mockRejectedValueOnce(new Error('DAMAGED_FILE: no pages')).mockRejectedValueOnce(new Error('DAMAGED_FILE: no pages'));
+  await openFiles([a, b]);
+  expect(shownToast()).toBe('a.pdf is damaged and cannot be opened. b.pdf is damaged and cannot be opened.');
+});
+
 test('a failure after the engine has opened the file closes the document again', async () => {
   main.recent.list.mockRejectedValueOnce(new Error('The list is gone.'));
   await openFiles([a]);

@@ -12,12 +12,13 @@ import type { FileDescriptor, FileHandle, RecoveryEntry, ViewState } from '../..
 import { Queue } from '../../shared/Queues';
 import { bridge } from '../bridge';
 import { prepareWorker } from '../engine-client/windowWorkers';
+import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { showWhileLong } from '../state/longWork';
 import { redactionPending } from '../state/sharedObjects';
-import { addTab, tabFor, useApp } from '../state/store';
+import { activeTab, addTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';
 import { askPassword } from './questions';
@@ -75,7 +76,7 @@ export function restoreRecovery({ id, name, originalHandle = '', createdAt, encr
 
 async function openFile(file: FileDescriptor): Promise<void> {
   const open = tabOfFile(file.handle);
-  if (open) return switchToTab(open.info.docId);
+  if (open) return isFrontTaken() ? undefined : switchToTab(open.info.docId);
 
   prepareWorker(); // it starts while the file is read
   const bytes = await bridge.readFile(file.handle);
@@ -87,7 +88,7 @@ async function openFile(file: FileDescriptor): Promise<void> {
   try {
     const view = await remembered;
     const tab = { info, file: descriptorOf(file), ...PLAIN_VIEW, ...view };
-    showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom));
+    showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom), { behind: isFrontTaken() });
   } catch (error) {
     await engine.call('core.close', { docId: info.docId }).catch(console.error);
     throw error;
@@ -122,10 +123,15 @@ async function rememberedView(handle: FileHandle): Promise<ViewState | undefined
   return (await bridge.recent.list()).find(row => row.handle === handle)?.viewState;
 }
 
-function showOpened(tab: DocumentTab): void {
+/** Files arrive unasked. An open dialog is about the document in front: with another there, it would be misread or start anew. */
+function isFrontTaken(): boolean {
+  return activeTab() !== undefined && anyDialogOpen();
+}
+
+function showOpened(tab: DocumentTab, { behind = false } = {}): void {
   const { docId, pages, pageCount } = tab.info;
-  addTab(tab);
-  switchToTab(docId);
+  addTab(tab, { behind });
+  if (!behind) switchToTab(docId);
   host.emitDocument('opened', { docId, name: tab.file.name, pageId: pages[0]?.id, pageCount });
 }
 

@@ -60,6 +60,11 @@ export function wasCancelled(error: unknown): boolean {
   return hasCode(error, CANCELLED);
 }
 
+/** The person has closed the document while this was still being asked of it. */
+export function wasClosed(error: unknown): boolean {
+  return messageOf(error) === CLOSED;
+}
+
 /** The document could not be reopened. A guard event has told so, and with it what became of the unsaved work. */
 export function wasLost(error: unknown): boolean {
   return messageOf(error) === LOST_TEXT;

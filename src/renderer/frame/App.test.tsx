@@ -141,3 +141,11 @@ test('a restored document cannot keep its protection', () => {
   act(() => void encryptionChoice(true));
   expect(button('Keep protection').disabled).toBe(true);
 });
+
+test('the window is not called ready while it opens its first file', () => {
+  useFrame.setState({ starting: true });
+  render(<App />);
+  expect(screen.getByText(/Opening…|Ready/).textContent).toBe('Opening…');
+  act(() => useFrame.setState({ starting: false }));
+  expect(screen.getByText(/Opening…|Ready/).textContent).toBe('Ready');
+});

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { PluginHost } from './PluginHost';
-import type { HostBridge, PluginContext, PluginManifest } from './types';
+import type { HostBridge, PluginContext, PluginManifest, SelectionItem } from './types';
 
 function setUp() {
   const report = vi.fn<HostBridge['report']>();
@@ -89,4 +89,11 @@ test('a listener that fails is reported, and the others are still told, those of
   context.selection.set([]);
   expect(told).toEqual(['selection', 'host']);
   await vi.waitFor(() => expect(report).toHaveBeenCalledTimes(2));
+});
+
+test('nothing of a document behind can be selected', () => {
+  const { ctx } = new PluginHost({ active: () => ({ docId: 'front' }) } as Partial<HostBridge> as HostBridge);
+  const [front, behind] = ['front', 'behind'].map(docId => ({ id: 'same', docId }) as SelectionItem);
+  ctx.selection.set([front!, behind!]);
+  expect(ctx.selection.get()).toEqual([front]);
 });

@@ -206,8 +206,10 @@ export class PluginHost {
     this.emit();
   }
 
+  /** An edit may end after another tab has come to the front, where its items would pass for those with the same ids. */
   private select(items: SelectionItem[]): void {
-    this.selected = items;
+    const isInFront = (item: SelectionItem) => item.docId === this.bridge.active()?.docId;
+    this.selected = items.every(isInFront) ? items : items.filter(isInFront);
     this.selectionListeners.notify();
     this.emit();
   }

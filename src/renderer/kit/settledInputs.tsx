@@ -4,8 +4,10 @@ import { ColorPicker, NumberInput } from './inputs';
 
 type Settled<Props, Value> = Omit<Props, 'value' | 'onChange'> & { value: Value; onSettle(value: Value): unknown };
 
+export type SettledNumberProps = Settled<ComponentProps<typeof NumberInput>, number>;
+
 /** Settles when it loses the focus, which Enter makes it do. What is no number is dropped. */
-export function SettledNumberInput({ value, onSettle, ...props }: Settled<ComponentProps<typeof NumberInput>, number>) {
+export function SettledNumberInput({ value, onSettle, ...props }: SettledNumberProps) {
   const [draft, setDraft] = useState<string>();
   return (
     <NumberInput

@@ -25,6 +25,20 @@ export async function settleEdits(docId: string): Promise<boolean> {
   return settled;
 }
 
+const drafts = new Set<Hold>();
+
+/** For what saving leaves out, such as a reply whose field was closed, and closing must not throw away unasked. */
+export function holdDraft(docId: string, commit: Commit): () => void {
+  const draft = { docId, commit };
+  drafts.add(draft);
+  return () => void drafts.delete(draft);
+}
+
+/** A draft that is refused doesn't keep the document open: what it belongs to may be gone. */
+export async function commitDrafts(docId: string): Promise<void> {
+  for (const draft of [...drafts]) if (draft.docId === docId) await commitOnce(draft);
+}
+
 /** Two callers at once share one commit. */
 function commitOnce(hold: Hold): Promise<boolean> {
   return (hold.running ??= Promise.resolve()

@@ -50,9 +50,9 @@ export function documentRef({ info, file, page }: DocumentTab): DocumentRef {
   return { docId: info.docId, name: file.name, pageId: info.pages[page]?.id, pageCount: info.pageCount };
 }
 
-/** Puts the tab at the end of the row and in front. */
-export function addTab(tab: DocumentTab): void {
-  useApp.setState(({ tabs }) => ({ tabs: [...tabs, onExistingPage(tab)], activeId: tab.info.docId }));
+/** Puts the tab at the end of the row and, unless it is to stay `behind`, in front. */
+export function addTab(tab: DocumentTab, { behind = false } = {}): void {
+  useApp.setState(({ tabs, activeId }) => ({ tabs: [...tabs, onExistingPage(tab)], activeId: behind ? activeId : tab.info.docId }));
 }
 
 export function activateTab(docId: string): void {

@@ -1,6 +1,7 @@
 // The window's toast line and its one pending question.
 import type { ReactNode } from 'react';
 import { create } from 'zustand';
+import { wasClosed } from '../engine-client/errors';
 import { errorText } from '../kit/errorText';
 
 const TOAST_MILLISECONDS = 7000;
@@ -27,6 +28,7 @@ export function toast(message: string): void {
 
 /** For a failure that has no caller to go to. */
 export function reportFailure(error: unknown): void {
+  if (wasClosed(error)) return;
   console.error(error);
   toast(errorText(error));
 }

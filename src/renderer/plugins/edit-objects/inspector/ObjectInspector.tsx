@@ -11,7 +11,7 @@ import {
 } from 'lucide-react';
 import { useState, useSyncExternalStore } from 'react';
 import type { ImageFit, InspectedObject } from '../../../../shared/operations/objects';
-import type { Icon } from '../../../host/types';
+import type { Icon, PageGeometry } from '../../../host/types';
 import { IconButton } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
 import { hexToRgb, rgbToHex } from '../../../kit/colors';
@@ -19,11 +19,13 @@ import { Field } from '../../../kit/forms';
 import { Panel } from '../../../kit/groups';
 import { Slider } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
-import { SettledColorPicker, SettledNumberInput } from '../../../kit/settledInputs';
-import type { AlignMode } from '../objectGeometry';
+import { SettledColorPicker } from '../../../kit/settledInputs';
+import { boundsOf } from '../../../viewer/edit-overlay/selectionItems';
+import { about, type AlignMode } from '../objectGeometry';
 import { isPicture } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { ObjectActions } from './ObjectActions';
+import { ObjectNumberInput } from './ObjectNumberInput';
 import { PlaceFields } from './PlaceFields';
 import { useKeptFocus } from './useKeptFocus';
 
@@ -85,11 +87,12 @@ function RotationField({ controller, object }: SectionProps) {
   const reason = controller.reason('move');
   const angle = object ? (Math.atan2(-object.ctm[1], object.ctm[0]) * 180) / Math.PI : 0;
   const shown = Number(angle.toFixed(2));
-  const turnTo = (degrees: number) =>
-    Math.abs(degrees - shown) > 0.001 && controller.run(() => controller.rotate(degrees - angle));
+  const items = controller.own();
+  const turnTo = (degrees: number, page: PageGeometry) =>
+    Math.abs(degrees - shown) > 0.001 && controller.transform(items, about(boundsOf(items), degrees - angle), page);
   return (
     <Field label="Rotation">
-      <SettledNumberInput unit="°" value={shown} disabled={Boolean(reason)} title={reason} onSettle={turnTo} />
+      <ObjectNumberInput controller={controller} unit="°" value={shown} disabled={Boolean(reason)} title={reason} edit={turnTo} />
     </Field>
   );
 }
@@ -161,14 +164,14 @@ function PathSection({ controller, object }: Required<SectionProps>) {
       {colorField('fill', 'Fill')}
       {colorField('stroke', 'Stroke')}
       <Field label="Stroke width">
-        <SettledNumberInput
+        <ObjectNumberInput controller={controller}
           unit="pt"
           min={0}
           step={0.25}
           value={Number((object.lineWidth ?? 0).toFixed(3))}
           disabled={Boolean(widthReason)}
           title={widthReason ?? 'Stroke width'}
-          onSettle={width => width >= 0 && controller.run(() => controller.edit({ type: 'strokeWidth', ids, width }))}
+          edit={(width, page) => width >= 0 && controller.edit({ type: 'strokeWidth', ids, width }, page)}
         />
       </Field>
     </section>

@@ -1,14 +1,15 @@
 // The position and size of the selected objects, as numbers.
 import { useState } from 'react';
 import type { Matrix } from '../../../../shared/pageSpaces';
+import type { PageGeometry } from '../../../host/types';
 import { Check, Field } from '../../../kit/forms';
 import { SegmentedControl } from '../../../kit/groups';
-import { SettledNumberInput } from '../../../kit/settledInputs';
 import { translation } from '../../../viewer/edit-overlay/gestures';
 import { boundsOf } from '../../../viewer/edit-overlay/selectionItems';
 import { resized } from '../objectGeometry';
 import type { ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
+import { ObjectNumberInput } from './ObjectNumberInput';
 
 /** In points. */
 const units = { pt: 1, mm: 72 / 25.4, in: 72 };
@@ -30,15 +31,15 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
 
   /** `matrixFor` answers nothing for a length that is of no use. */
   function field(label: string, points: number, matrixFor: (wanted: number) => Matrix<'page'> | false) {
-    function take(value: number): void {
+    async function take(value: number, page: PageGeometry): Promise<void> {
       const wanted = value * units[unit];
       const matrix = Math.abs(wanted - points) > 1e-4 && matrixFor(wanted);
-      if (matrix) void controller.run(() => controller.transform(items, matrix));
+      if (matrix) await controller.transform(items, matrix, page);
     }
     const shown = Number((points / units[unit]).toFixed(3));
     return (
       <Field label={label} stacked>
-        <SettledNumberInput unit={unit} step={0.1} value={shown} disabled={Boolean(reason)} title={reason} onSettle={take} />
+        <ObjectNumberInput controller={controller} unit={unit} step={0.1} value={shown} disabled={Boolean(reason)} title={reason} edit={take} />
       </Field>
     );
   }

@@ -2,7 +2,7 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { Button } from '../../../kit/Button';
-import { holdEdit } from '../../../state/pendingEdits';
+import { holdDraft, holdEdit } from '../../../state/pendingEdits';
 import { useUnsavedMark } from '../../../state/unsavedWork';
 import { repliesTo, useAnnots, type AnnotRef } from '../store/annotationStore';
 import { replyToAnnotation } from '../store/changes';
@@ -10,12 +10,19 @@ import { when } from '../store/descriptions';
 import './editors.css';
 import { holdUntilDone } from './heldEdits';
 
-/** By comment. A field that closes sends nothing: its text waits here until it opens again. */
+/** By comment. A field that closes sends nothing: its text waits here until it opens again, or its document is closed. */
 const useUnsentReplies = create<Record<string, string>>(() => ({}));
+const releases = new Map<string, () => void>();
 
 const keyOf = ({ docId, id }: AnnotRef) => `${docId} ${id}`;
 const unsentReply = (parent: AnnotRef) => useUnsentReplies.getState()[keyOf(parent)] ?? '';
-const typeReply = (parent: AnnotRef, text: string) => useUnsentReplies.setState({ [keyOf(parent)]: text });
+
+function typeReply(parent: AnnotRef, text: string): void {
+  const key = keyOf(parent);
+  useUnsentReplies.setState({ [key]: text });
+  releases.get(key)?.();
+  if (text) releases.set(key, holdDraft(parent.docId, () => sendReply(parent)));
+}
 
 /** A refused reply comes back into its field. */
 async function sendReply(parent: AnnotRef): Promise<boolean> {

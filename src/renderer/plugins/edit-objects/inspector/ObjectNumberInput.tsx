@@ -1,0 +1,21 @@
+// A number of the selected objects. Saving and closing take what is typed in it, as Enter does, and wait for that edit.
+import { useEffect, useRef } from 'react';
+import type { PageGeometry } from '../../../host/types';
+import { SettledNumberInput, type SettledNumberProps } from '../../../kit/settledInputs';
+import { holdEdit } from '../../../state/pendingEdits';
+import type { ObjectsController } from '../ObjectsController';
+
+interface ObjectNumberProps extends Omit<SettledNumberProps, 'onSettle'> {
+  controller: ObjectsController;
+  /** Runs as an action of the controller, when another document may be in front. */
+  edit(value: number, page: PageGeometry): unknown;
+}
+
+export function ObjectNumberInput({ controller, edit, ...props }: ObjectNumberProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const page = controller.page();
+  const docId = page?.docId;
+  useEffect(() => (docId ? holdEdit(docId, () => input.current?.blur()) : undefined), [docId]);
+  const settle = (value: number) => page && controller.runInTurn(page.docId, () => edit(value, page));
+  return <SettledNumberInput {...props} ref={input} onSettle={settle} />;
+}
