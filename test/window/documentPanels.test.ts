@@ -131,3 +131,10 @@ test('files are attached, saved and deleted, a layer is hidden, and the descript
   expect(await engine.call('layers.list', { docId })).toMatchObject([{ visible: true }]);
   expect(await engine.call('metadata.get', { docId })).toMatchObject({ title: 'T', author: 'A' });
 });
+
+test('a title that is cut is told whole in our own tooltip', async () => {
+  const title = 'A title that is a good deal too long for the width of the panel';
+  const { page } = await openWithPanel(bookmarkedPdf([{ title, page: 0 }]), 'Bookmarks');
+  await page.getByRole('treeitem').getByText(title).hover();
+  expect(await page.getByRole('tooltip').textContent()).toBe(title);
+});

@@ -2,11 +2,14 @@
 import { readFileSync } from 'node:fs';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { startMuPDFInNode } from '../../src/mupdf/node';
 import { pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
-import { commentsIn } from '../support/window/placedItems';
+import { commentsIn, firstPagePixels } from '../support/window/placedItems';
 import { ToolWindow, type Place } from '../support/window/ToolWindow';
 import { button, drawnPage, openTool, putFile, runCommand } from '../support/window/windowDriver';
+
+await startMuPDFInNode();
 
 const ALL_CASES_MS = 240_000;
 const TWIN = 'document.pdf';
@@ -19,14 +22,13 @@ const FILE = pdfOfPages(
 );
 
 async function stateOf(bytes: Uint8Array) {
-  const [labels, drawing] = await withSecondReader(bytes, async document =>
-    Promise.all([document.getPageLabels(), (await document.getPage(1)).getOperatorList({ annotationMode: 0 })]),
-  );
+  const [x, y] = SQUARE;
+  const redAtSquare = firstPagePixels(bytes)[3 * (y * 600 + x)];
   return {
     text: (await textsInSecondReader(bytes)).join().trim(),
     comments: (await commentsIn(bytes)).map(({ text, box }) => `${text} at ${Math.round(box[0]!)}`),
-    labels,
-    isSquareMoved: drawing.argsArray.some(operands => operands?.length === 6),
+    labels: await withSecondReader(bytes, document => document.getPageLabels()),
+    isSquareMoved: redAtSquare !== 0,
   };
 }
 type State = Awaited<ReturnType<typeof stateOf>>;
@@ -41,7 +43,7 @@ class TwinWindow extends ToolWindow {
 
   async arrive(name: string): Promise<void> {
     this.system.dialogs.answers.open.push([putFile(this.folder, name, FILE)]);
-    await this.press(button(this.page, 'Open files'));
+    await this.press(button(this.page.getByRole('banner'), 'Open files'));
     await this.page.getByRole('tab', { name }).waitFor();
   }
 
@@ -114,6 +116,12 @@ const CASES: Case[] = [
     isSaved: true,
   },
   { why: 'closing asks about such a number', mode: 'Edit', run: window => window.typeX('222'), changes: { isSquareMoved: true } },
+  {
+    why: 'such a number at a switch of tabs',
+    mode: 'Edit',
+    run: window => window.typeX('222').then(() => window.showTwin()),
+    changes: { isSquareMoved: true },
+  },
   {
     why: 'a move that is on its way at a switch of tabs',
     mode: 'Edit',

@@ -87,7 +87,11 @@ describe('the printer', () => {
 
   test.each([
     { why: 'the default is first, and called so', script: lpstat, rows: ['Office', '(default)', 'Attic', ''] },
-    { why: 'without a default none is called so', script: '[ "$1" = -d ] || printf "Attic\\nOffice\\n"', rows: ['Attic', '', 'Office', ''] },
+    {
+      why: 'without a default none is called so',
+      script: '[ "$1" = -d ] || printf "Attic\\nOffice\\n"',
+      rows: ['Attic', '', 'Office', ''],
+    },
   ])('$why', async ({ script, rows }) => {
     install({ lpstat: script });
     const ask = vi.fn(async (_options: string[]) => ({ accepted: false, text: '' }));

@@ -22,6 +22,7 @@ test.each([
   { why: 'a photo at 300 dpi', image: {}, becomes: 'jpeg DeviceRGB 150' },
   { why: 'one at the threshold keeps its pixels', image: { drawnAt: [200] }, becomes: 'jpeg DeviceRGB 300' },
   { why: 'the largest drawing counts', image: { drawnAt: [600, 250] }, becomes: 'jpeg DeviceRGB 180' },
+  { why: 'a page with larger units shows it larger', image: { unit: 2 }, becomes: 'jpeg DeviceRGB 300' },
   { why: 'lossless stays lossless', image: {}, settings: { convertLossless: false }, becomes: 'raw DeviceRGB 150' },
   { why: 'made grey', image: {}, settings: { grayscale: true }, becomes: 'jpeg DeviceGray 150' },
   { why: 'a soft mask keeps it from JPEG', image: { entries: MASK }, becomes: 'raw DeviceRGB 150' },

@@ -2,6 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import type { ImagePath } from '../../shared/operations/optimize';
 import type { ReduceSettings } from '../../shared/reduceSettings';
+import { n } from '../base/pdfObjects';
 import { interpretPage } from '../content/interpretPage';
 import { flattenObjects, type ImageObject } from '../content/model';
 
@@ -24,6 +25,7 @@ export interface ImageUsage extends PixelSize, DrawnSize, Pick<ImageObject, 'obj
 
 /** Adds to `usages`, which go by object number. */
 export function collectPageImages(pdf: PDFDocument, pageIndex: number, usages: Map<number, ImageUsage>): void {
+  const unit = n(pdf.findPage(pageIndex).get('UserUnit'), 1);
   for (const object of flattenObjects(interpretPage(pdf, pageIndex, { fallback: false }).objects)) {
     if (object.kind !== 'image') continue;
     const { objNum, width, height, filter, bpc, hasSMask, isMask, ctm, formPath, resName } = object;
@@ -39,8 +41,8 @@ export function collectPageImages(pdf: PDFDocument, pageIndex: number, usages: M
       drawnHeight: 0,
       paths: [],
     };
-    usage.drawnWidth = Math.max(usage.drawnWidth, Math.hypot(ctm[0], ctm[1]));
-    usage.drawnHeight = Math.max(usage.drawnHeight, Math.hypot(ctm[2], ctm[3]));
+    usage.drawnWidth = Math.max(usage.drawnWidth, unit * Math.hypot(ctm[0], ctm[1]));
+    usage.drawnHeight = Math.max(usage.drawnHeight, unit * Math.hypot(ctm[2], ctm[3]));
     if (usage.paths.length < MOST_PATHS) usage.paths.push({ pageIndex, formPath, resName });
     usages.set(objNum, usage);
   }

@@ -1,8 +1,12 @@
 // Bringing tabs to the front, and changing their order.
 import { host } from '../state/host';
 import { activateTab, useApp } from '../state/store';
+import { isTextField } from '../text-menu/textEntries';
 
 export function switchToTab(docId: string): void {
+  // As a click on the tab does, so that the field hands over what was typed in it.
+  const field = document.activeElement;
+  if (isTextField(field)) field.blur();
   useApp.setState({ query: '', hits: [] });
   host.ctx.selection.set([]);
   activateTab(docId);

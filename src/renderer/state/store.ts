@@ -52,7 +52,10 @@ export function documentRef({ info, file, page }: DocumentTab): DocumentRef {
 
 /** Puts the tab at the end of the row and, unless it is to stay `behind`, in front. */
 export function addTab(tab: DocumentTab, { behind = false } = {}): void {
-  useApp.setState(({ tabs, activeId }) => ({ tabs: [...tabs, onExistingPage(tab)], activeId: behind ? activeId : tab.info.docId }));
+  useApp.setState(({ tabs, activeId }) => ({
+    tabs: [...tabs, onExistingPage(tab)],
+    activeId: behind ? activeId : tab.info.docId,
+  }));
 }
 
 export function activateTab(docId: string): void {

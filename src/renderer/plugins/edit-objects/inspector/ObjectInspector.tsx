@@ -164,7 +164,8 @@ function PathSection({ controller, object }: Required<SectionProps>) {
       {colorField('fill', 'Fill')}
       {colorField('stroke', 'Stroke')}
       <Field label="Stroke width">
-        <ObjectNumberInput controller={controller}
+        <ObjectNumberInput
+          controller={controller}
           unit="pt"
           min={0}
           step={0.25}

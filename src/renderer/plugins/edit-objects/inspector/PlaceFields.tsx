@@ -39,7 +39,15 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
     const shown = Number((points / units[unit]).toFixed(3));
     return (
       <Field label={label} stacked>
-        <ObjectNumberInput controller={controller} unit={unit} step={0.1} value={shown} disabled={Boolean(reason)} title={reason} edit={take} />
+        <ObjectNumberInput
+          controller={controller}
+          unit={unit}
+          step={0.1}
+          value={shown}
+          disabled={Boolean(reason)}
+          title={reason}
+          edit={take}
+        />
       </Field>
     );
   }

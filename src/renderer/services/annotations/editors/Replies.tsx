@@ -21,7 +21,11 @@ function typeReply(parent: AnnotRef, text: string): void {
   const key = keyOf(parent);
   useUnsentReplies.setState({ [key]: text });
   releases.get(key)?.();
-  if (text) releases.set(key, holdDraft(parent.docId, () => sendReply(parent)));
+  if (text)
+    releases.set(
+      key,
+      holdDraft(parent.docId, () => sendReply(parent)),
+    );
 }
 
 /** A refused reply comes back into its field. */
