@@ -128,7 +128,7 @@ export interface WordCell {
   bbox: Box;
   borders: { top?: Border; bottom?: Border; left?: Border; right?: Border };
   fill?: Colour;
-  blocks: (WordParagraph | WordPicture)[];
+  blocks: WordBlock[];
 }
 
 export interface WordTable {

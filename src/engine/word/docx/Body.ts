@@ -11,6 +11,16 @@ import type { Area, BlockExtras, Place, Writer } from './writer';
 
 const columnKey = (columns?: Span[]) => columns?.flat().map(Math.round).join();
 
+/** The outer columns reach to the margins: not every word processor lets those change in the middle of a page. */
+function areasOf(columns: Span[], [left, right]: Span): Area[] {
+  if (columns.length === 1) return [{ left, right }];
+  return columns.map((used, index) => ({
+    left: index === 0 ? left : used[0],
+    right: index === columns.length - 1 ? right : used[1],
+    used,
+  }));
+}
+
 export class Body {
   readonly sections: Section[] = [];
   /** Both wait for the next element that is written. */
@@ -27,14 +37,11 @@ export class Body {
 
     let cursor = top;
     (page.bands.length ? page.bands : [blank]).forEach((band, index) => {
-      const columns = band.columns.length > 1 ? band.columns : undefined;
+      const areas = areasOf(band.columns, between);
+      const columns = areas.length > 1 ? areas.map(({ left, right }): Span => [left, right]) : undefined;
       if (columns && index > 0) cursor = this.spaceAboveColumns(band, cursor);
       this.enterSection(geometry, columns, index === 0);
-      cursor = this.addBand(
-        band,
-        (columns ?? [between]).map(([x0, x1]) => ({ left: x0, right: x1 })),
-        cursor,
-      );
+      cursor = this.addBand(band, areas, cursor);
     });
   }
 

@@ -1,6 +1,6 @@
 // How high Word sets each block. What overlapped on the page cannot there, so the text may stand lower than it did; the
 // gaps that follow are then made smaller until it is back in its place.
-import type { WordBlock, WordCell, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
+import type { WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { isMeasured } from '../fit/LetterWidths';
 import { lineSize } from '../layout/paragraphs/lineMeasures';
 import { ASCENT, extent, isParagraph } from '../measures/blocks';
@@ -9,8 +9,8 @@ import { neighbours } from '../measures/groups';
 import { isNear, largest, sum, toHalfPoints } from '../measures/numbers';
 import { runsOf } from '../measures/texts';
 
-export interface Stacked {
-  block: WordParagraph | WordPicture;
+export interface Stacked<Block = WordBlock> {
+  block: Block;
   /** In points. */
   before: number;
 }
@@ -81,7 +81,7 @@ export function borderAbove({ cells }: WordTable, row: number): number {
 }
 
 /** Blocks that follow each other between `top` and `bottom`, each with the space above it. */
-export function stacked(blocks: WordCell['blocks'], top: number, bottom = Infinity): Stacked[] {
+export function stacked<Block extends WordBlock>(blocks: Block[], top: number, bottom = Infinity): Stacked<Block>[] {
   let cursor = top;
   return blocks.map(source => {
     const block = squeezed(source, cursor, bottom);

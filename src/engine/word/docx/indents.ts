@@ -13,7 +13,7 @@ export interface Indents {
   shift: number;
 }
 
-export function indentsOf(paragraph: WordParagraph, { left, right, isCell }: Area): Indents {
+export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used = [left, right] }: Area): Indents {
   const { lines, rtl, align, bbox, list, marker, size } = paragraph;
   const [areaStart, areaEnd] = rtl ? [-right, -left] : [left, right];
   const starts = lines.map(line => startOf(line, rtl) - areaStart);
@@ -41,8 +41,9 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell }: Are
 
   const wrapped = ends.slice(0, -1);
   if (align === 'justified') return { start, shift, end: isSingle ? 0 : smallest(wrapped) - Math.max(0, spare) };
+  const unused = Math.max(0, (rtl ? used[0] - left : right - used[1]) - 1);
   const wrapsEarly = lines.length >= 3 && spread(wrapped) <= 3 && smallest(wrapped) > 24;
-  return { start, shift, end: wrapsEarly ? smallest(wrapped) - 3 : Math.min(0, smallest(ends) - spare) };
+  return { start, shift, end: wrapsEarly ? smallest(wrapped) - 3 : Math.min(unused, smallest(ends) - spare) };
 }
 
 /** A number that runs into its text would send that to the next tab stop. */

@@ -5,7 +5,7 @@ import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pa
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
 import { isNear } from '../measures/numbers';
-import { flatPictureLine, HAIRLINE, lineFactor, lineStep, type Stacked } from './heights';
+import { flatPictureLine, HAIRLINE, lineFactor, lineStep } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
@@ -16,6 +16,7 @@ import type { BlockExtras, Place, Writer } from './writer';
 const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 'both' } as const;
 const MIRRORED_ALIGNMENTS = { ...ALIGNMENTS, right: 'start', left: 'end' } as const;
 const SINGLE_LINE = 240;
+const MOST_TAB_STOPS = 64;
 const TINY_MARK = { size: 2 };
 
 export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, place: Place): Paragraph {
@@ -72,7 +73,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
     indent: indentOptions(indents, rtl),
     spacing: spacingOf(paragraph, place.before),
-    tabStops: tabs?.map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
+    tabStops: tabs?.slice(0, MOST_TAB_STOPS).map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
     run: { size: halfPoints(size), sizeComplexScript: halfPoints(size), font: { ascii: font, hAnsi: font, cs: font } },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
@@ -126,8 +127,4 @@ function pictureParagraph(writer: Writer, picture: WordPicture, place: Place): P
     spacing: { before: twips(Math.max(0, place.before)), after: 0, ...line },
     run: TINY_MARK,
   });
-}
-
-export function writeStacked(writer: Writer, stack: Stacked[], area: Place['area']): Paragraph[] {
-  return stack.map(({ block, before }) => writeBlock(writer, block, { area, before }));
 }

@@ -1,6 +1,7 @@
 // Writes a picture: in the text, or at its own place on the page.
 import type { IFloating, ImageRun } from 'docx';
 import type { WordPicture } from '../../../shared/word/pageLayout';
+import { WRAP_DISTANCE } from '../measures/blocks';
 import { height, width } from '../measures/boxes';
 import { emu } from './units';
 import type { Writer } from './writer';
@@ -14,10 +15,12 @@ export function inlineImage(writer: Writer, picture: WordPicture, room: number):
 export function floatingImage(writer: Writer, picture: WordPicture): ImageRun {
   const { TextWrappingType, TextWrappingSide } = writer.docx;
   const wraps = !picture.behind && !picture.page;
-  const distance = wraps ? emu(6) : 0;
+  const distance = wraps ? emu(WRAP_DISTANCE) : 0;
   return image(writer, picture, 1, {
     horizontalPosition: { relative: 'page', offset: emu(picture.bbox[0]) },
     verticalPosition: { relative: 'page', offset: emu(picture.bbox[1]) },
+    // Left to the builder, the taller of two pictures would cover the other.
+    zIndex: writer.counts.pictures + 1,
     allowOverlap: true,
     lockAnchor: true,
     behindDocument: picture.behind ?? false,

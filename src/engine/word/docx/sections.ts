@@ -7,7 +7,7 @@ import { largest, mean, smallest, spread } from '../measures/numbers';
 import type { RunningParts } from '../structure/runningLines';
 import { stacked } from './heights';
 import type { SectionGeometry } from './pageGeometry';
-import { spacer, writeStacked } from './paragraphs';
+import { spacer, writeBlock } from './paragraphs';
 import { borderOf, twips } from './units';
 import type { Writer } from './writer';
 
@@ -26,7 +26,7 @@ export function sectionOptions(writer: Writer, section: Section, running?: Runni
   const { geometry, columns, type, children } = section;
   const area = { left: geometry.margins.left, right: geometry.width - geometry.margins.right };
   const linesOf = (paragraphs?: WordParagraph[]) => ({
-    children: paragraphs ? writeStacked(writer, stacked(paragraphs, extent(paragraphs[0]!)[0]), area) : [spacer(writer)],
+    children: paragraphs ? stacked(paragraphs, extent(paragraphs[0]!)[0]).map(({ block, before }) => writeBlock(writer, block, { area, before })) : [spacer(writer)],
   });
 
   function group<Part>(make: (paragraphs?: WordParagraph[]) => Part, usual?: WordParagraph[], first?: WordParagraph[]) {
@@ -48,7 +48,7 @@ export function sectionOptions(writer: Writer, section: Section, running?: Runni
   };
 }
 
-function pageOptions({ geometry, columns }: Section, running?: RunningParts): ISectionPropertiesOptions['page'] {
+function pageOptions({ geometry }: Section, running?: RunningParts): ISectionPropertiesOptions['page'] {
   const { width, height, margins, frame } = geometry;
   const { header, footer, firstNumber } = running ?? {};
   const headerDistance = header ? smallest(header.flatMap(extent)) : Math.min(36, margins.top / 2);
@@ -63,8 +63,8 @@ function pageOptions({ geometry, columns }: Section, running?: RunningParts): IS
     margin: {
       top: length(margins.top),
       bottom: length(margins.bottom),
-      left: length(columns ? columns[0]![0] : margins.left),
-      right: length(columns ? width - columns.at(-1)![1] : margins.right),
+      left: length(margins.left),
+      right: length(margins.right),
       header: length(headerDistance),
       footer: length(footerDistance),
       gutter: 0,

@@ -1,12 +1,12 @@
 // Writes a table with a fixed grid, and with the insets that its text shows.
-import type { Table, TableCell } from 'docx';
+import type { Paragraph, Table, TableCell } from 'docx';
 import { clamp } from '../../../shared/clamp';
 import type { WordCell, WordTable } from '../../../shared/word/pageLayout';
 import { extent, isParagraph } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
 import { isNear, median, sum } from '../measures/numbers';
 import { borderAbove, stacked, stackHeight, type Stacked } from './heights';
-import { writeStacked } from './paragraphs';
+import { spacer, writeBlock } from './paragraphs';
 import { borderOf, hex, twips } from './units';
 import type { Area, Writer } from './writer';
 
@@ -23,10 +23,10 @@ export function writeTable(writer: Writer, table: WordTable, area: Area): Table 
   const inReadingOrder = <Item>(items: Item[]) => (rtl ? items.toReversed() : items);
   const columnWidths = inReadingOrder(neighbours(xs).map(([from, to]) => twips(Math.max(1, to - from))));
   const rows = neighbours(ys).map(([top, bottom], row) => {
-    const cells = inReadingOrder(table.cells.filter(cell => cell.row === row));
+    const cells = inReadingOrder(table.cells.filter(cell => cell.row <= row && row < cell.row + cell.rowSpan).sort((a, b) => a.col - b.col));
     const border = borderAbove(table, row);
     return new docx.TableRow({
-      children: cells.map(cell => writeCell(writer, cell, table, { side: inset, top: border })),
+      children: cells.map(cell => writeCell(writer, cell, table, { side: inset, top: border }, cell.row < row)),
       height: { value: twips(Math.max(1, bottom - top - border)), rule: 'atLeast' },
     });
   });
@@ -46,7 +46,8 @@ export function writeTable(writer: Writer, table: WordTable, area: Area): Table 
   });
 }
 
-function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, insets: Insets): TableCell {
+/** A cell that spans rows is written in each; `goesOn` in all but the first. The builder's own would be a full line high. */
+function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, insets: Insets, goesOn: boolean): TableCell {
   const { docx } = writer;
   const { blocks, borders, fill, row, col, colSpan, rowSpan } = cell;
   const [x0, x1] = [xs[col]!, xs[col + colSpan]!];
@@ -59,14 +60,24 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
   const [left, right] = rtl ? [borders.right, borders.left] : [borders.left, borders.right];
 
   return new docx.TableCell({
-    children: blocks.length ? writeStacked(writer, startingWithin(stack, spare), area) : [empty()],
+    children: blocks.length && !goesOn ? writeStack(writer, startingWithin(stack, spare), area) : [empty()],
     width: { size: twips(x1 - x0), type: 'dxa' },
     borders: { top: borderOf(borders.top), bottom: borderOf(borders.bottom), left: borderOf(left), right: borderOf(right) },
     verticalAlign,
     ...(colSpan > 1 && { columnSpan: colSpan }),
-    ...(rowSpan > 1 && { rowSpan }),
+    ...(rowSpan > 1 && { verticalMerge: goesOn ? 'continue' : 'restart' }),
     ...(fill && { shading: { fill: hex(fill), type: 'clear', color: 'auto' } }),
   });
+}
+
+/** A cell must end in a paragraph, and one must stand between two tables. */
+function writeStack(writer: Writer, stack: Stacked[], area: Area): (Paragraph | Table)[] {
+  const written = stack.flatMap(({ block, before }, index) => {
+    if (block.type !== 'table') return writeBlock(writer, block, { area, before });
+    const table = writeTable(writer, block, area);
+    return before > 2 || stack[index - 1]?.block.type === 'table' ? [spacer(writer, {}, before), table] : table;
+  });
+  return stack.at(-1)!.block.type === 'table' ? [...written, spacer(writer)] : written;
 }
 
 function startingWithin([first, ...later]: Stacked[], spare: number): Stacked[] {

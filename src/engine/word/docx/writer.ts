@@ -1,7 +1,7 @@
 // What the pieces of the writer share.
 import type * as Docx from 'docx';
 import type { WordFile } from '../../../shared/operations/word';
-import type { WordPicture } from '../../../shared/word/pageLayout';
+import type { Span, WordPicture } from '../../../shared/word/pageLayout';
 import type { LetterWidths } from '../fit/LetterWidths';
 import type { Hyphens } from './Hyphens';
 
@@ -18,6 +18,8 @@ export interface Area {
   left: number;
   right: number;
   isCell?: boolean;
+  /** Where the text ended, in a column that had to be widened to the page's margins. */
+  used?: Span;
 }
 
 /** What travels with the next element that is written. */

@@ -1,11 +1,11 @@
 // Cuts a page into bands, and decides for each how what stands side by side in it is written.
 import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { isParagraph, paragraphsInCells } from '../measures/blocks';
-import { boxAround, byTop, byTopThenLeft, gutters, height, middleX, overlapY } from '../measures/boxes';
+import { isParagraph, paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
+import { boxAround, byTop, byTopThenLeft, gutters, height, meet, middleX, overlapY } from '../measures/boxes';
 import { stretches } from '../measures/groups';
 import { smallest, sum } from '../measures/numbers';
 import type { NextId } from '../scan/primitives';
-import { areOneLine, joinLevelLines, joinSideBySide, rowTable, slabsOf, tabbed } from './sideBySide';
+import { areOneLine, joinSideBySide, rowTable, slabsOf, tabbed, untangled } from './sideBySide';
 
 export interface FloatingPicture {
   picture: WordPicture;
@@ -24,6 +24,8 @@ const MOST_COLUMNS = 4;
 const RAGGED_EDGE = 3;
 /** In text sizes. No text can flow through narrower ones, such as a column of check boxes. */
 const NARROWEST_COLUMN = 3;
+/** In points. */
+const USUAL_LINE = 14;
 const leastGutter = (body: number) => Math.max(6, 0.8 * body);
 
 export function bandsOf(blocks: WordBlock[], floats: FloatingPicture[], setting: Setting): LayoutBand[] {
@@ -76,23 +78,22 @@ function bandOf(blocks: WordBlock[], hasGutters: boolean, { body, pageWidth, nex
 
   if (lists.every(list => list.length === 1) && areOneLine(blocks, () => 2)) return singleBand([tabbed(blocks, span, nextId)]);
   if (columns.length > MOST_COLUMNS || lists.some(list => !list.length)) {
-    return singleBand(joinLevelLines(blocks, span, nextId));
+    return singleBand(untangled(blocks, span, nextId));
   }
   const withNotes = bandWithSideNotes(columns, lists);
   if (withNotes) return withNotes;
 
-  // A row has no room for a table, which would follow it instead of standing beside its neighbour.
   const narrowest = smallest(columns.map(([x0, x1]) => x1 - x0));
   const hasTable = narrowest >= 12 * body && blocks.some(block => block.type === 'table');
   const isTall = height(box) >= 8 * body && (hasTable || lists.every(list => sum(list.map(lineCount)) >= 3));
-  if (!isTall || narrowest < NARROWEST_COLUMN * body) return singleBand(rowTable(columns, lists, nextId));
+  if (!isTall || narrowest < NARROWEST_COLUMN * body) return singleBand([rowTable(columns, lists, nextId)]);
   const column = lists.flatMap((list, index) => list.map(() => index));
   return { columns, blocks: lists.flat(), column, breaks: true, top: box[1], bottom: box[3] };
 }
 
 function lineCount(block: WordBlock): number {
   if (block.type === 'table') return block.ys.length;
-  return isParagraph(block) ? block.lines.length : 0;
+  return isParagraph(block) ? block.lines.length : Math.floor(height(block.bbox) / USUAL_LINE);
 }
 
 function bandWithSideNotes(columns: Span[], lists: WordBlock[][]): LayoutBand | undefined {
@@ -116,8 +117,10 @@ function placeFloat(bands: LayoutBand[], { picture, anchor }: FloatingPicture): 
   const holdsInCell = (block: WordBlock) => block.type === 'table' && paragraphsInCells(block).includes(anchor);
   const band = bands.find(({ blocks }) => blocks.includes(anchor)) ?? bands.find(({ blocks }) => blocks.some(holdsInCell));
   if (band) {
-    const index = Math.max(0, band.blocks.indexOf(anchor));
-    insert(band, index, picture, band.column[index]!);
+    const index = band.blocks.findIndex(block => block === anchor || holdsInCell(block));
+    // Text runs around a picture, but a table would be pushed below it.
+    const meetsTable = band.blocks.some(block => block.type === 'table' && meet(block.bbox, picture.bbox, WRAP_DISTANCE));
+    insert(band, index, { ...picture, behind: meetsTable }, band.column[index]!);
   } else bands.push(singleBand([{ ...picture, float: false }]));
 }
 

@@ -1,7 +1,7 @@
 // Lays out one scanned page: runs the passes in their order, and cuts what they leave into bands.
-import type { LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
-import { isParagraph } from '../measures/blocks';
+import { isParagraph, paragraphsInCells } from '../measures/blocks';
 import { byTop, inside, isEmpty } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { best, largest, smallest } from '../measures/numbers';
@@ -12,7 +12,7 @@ import { bandsOf, singleBand } from './bands';
 import { drawings, mergeOverlapping } from './drawings';
 import { markers, type DrawnBullets } from './lists/markers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
-import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines } from './paragraphs/cuts';
+import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitFigures } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
 import { joinLines } from './paragraphs/joinLines';
 import { joinPieces } from './paragraphs/joinPieces';
@@ -23,7 +23,7 @@ import { markLines, markLinks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
 import { darkenTextOnLostGrounds, placePictures } from './placePictures';
 import { kindOfPage } from './scannedPages';
-import { joinLevelLines } from './sideBySide';
+import { untangled } from './sideBySide';
 import { filledBoxes } from './tables/filledBoxes';
 import { segments } from './tables/grid';
 import { ruledTables } from './tables/ruledTables';
@@ -67,7 +67,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   filledBoxes(work);
   const flow = flowOf(work, drawn.bullets);
 
-  const placed = placePictures([...freePictures(work), ...drawn.pictures], flow);
+  const placed = placePictures([...freePictures(work), ...drawn.pictures], flow, work);
   darkenTextOnLostGrounds(flow, placed, work);
   const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
   const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...work.taken.tables, ...placed.inline];
@@ -153,20 +153,30 @@ function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
 
 /** Now that the columns are known, it shows which lines were wrapped and which were broken on purpose. */
 function rebreakParagraphs(bands: LayoutBand[], nextId: NextId): void {
-  const lines = bands.flatMap(({ blocks }) => blocks.flatMap(block => (isParagraph(block) && !block.side ? block.lines : [])));
-  const textArea: Span = [smallest(lines.map(({ bbox }) => bbox[0])), largest(lines.map(({ bbox }) => bbox[2]))];
-  const cut = <Block extends WordBlock>(block: Block, room: Span): (Block | WordParagraph)[] =>
-    isParagraph(block) && !block.side ? splitAtHardBreaks(block, room, nextId) : [block];
+  const widest = bands.flatMap(({ blocks }) => blocks.flatMap(textBoxesOf));
+  const textArea: Span = [smallest(widest.map(box => box[0])), largest(widest.map(box => box[2]))];
+
+  function cut(block: WordBlock, room: Span): WordBlock[] {
+    if (isParagraph(block)) return block.side ? [block] : splitAtHardBreaks(block, room, nextId);
+    for (const cell of block.type === 'table' ? block.cells : []) {
+      const inside: Span = [cell.bbox[0] + 2, cell.bbox[2] - 2];
+      const entries = cell.blocks.flatMap<WordBlock>(entry => (isParagraph(entry) ? splitFigures(entry, nextId) : entry));
+      cell.blocks = untangled(entries, inside, nextId).flatMap(entry => cut(entry, inside));
+    }
+    return [block];
+  }
 
   for (const band of bands) {
     const areaOf = (column: number) => (band.columns.length > 1 ? band.columns[column]! : textArea);
     joinSetLines(band, areaOf, nextId);
-    for (const cell of band.blocks.flatMap(block => (block.type === 'table' ? block.cells : []))) {
-      const room: Span = [cell.bbox[0] + 2, cell.bbox[2] - 2];
-      cell.blocks = joinLevelLines(cell.blocks, room, nextId).flatMap(block => cut(block, room));
-    }
     const parts = band.blocks.map((block, index) => cut(block, areaOf(band.column[index]!)));
     band.column = parts.flatMap((blocks, index) => blocks.map(() => band.column[index]!));
     band.blocks = parts.flat();
   }
+}
+
+/** What shows how wide the page's text may run. */
+function textBoxesOf(block: WordBlock): Box[] {
+  if (block.type === 'table') return paragraphsInCells(block).map(({ bbox }) => bbox);
+  return isParagraph(block) && !block.side ? block.lines.map(({ bbox }) => bbox) : [];
 }

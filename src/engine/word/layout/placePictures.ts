@@ -1,7 +1,7 @@
 // Decides where each picture goes, and keeps text readable whose dark ground will not be behind it.
 import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { isParagraph } from '../measures/blocks';
-import { height, holds, holdsCentre, overlapY } from '../measures/boxes';
+import { boxAround, height, holds, holdsCentre, meet, overlapX, overlapY } from '../measures/boxes';
 import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
 import { runsOf } from '../measures/texts';
@@ -14,20 +14,39 @@ export interface PlacedPictures {
   inline: WordPicture[];
 }
 
+// In points.
+const LEAST_OVERLAP = 4;
+const PAGE_FOOT = 12;
+/** In text sizes. */
+const NEARBY = 3;
+
 /** Marks the paragraphs that lie on a picture. */
-export function placePictures(pictures: WordPicture[], flow: WordParagraph[]): PlacedPictures {
+export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, taken }: PageWork): PlacedPictures {
+  const written = [...flow.flatMap(({ lines }) => lines), ...taken.tables];
   const placed: PlacedPictures = { behind: [], floats: [], inline: [] };
   for (const picture of pictures) {
     const onIt = picture.drawing ? [] : flow.filter(({ bbox }) => holds(picture.bbox, bbox, 1));
-    const beside = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox));
+    const beside = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox) && !areInColumns(bbox, picture.bbox, flow, body));
     const anchor = best(beside, ({ bbox }) => -bbox[1]);
     for (const paragraph of onIt) paragraph.onPicture = true;
 
-    if (onIt.length) placed.behind.push({ ...picture, behind: true });
+    // In the flow, the first would push aside what it overlaps, and the second would slip to the next page.
+    const isPinned = written.some(({ bbox }) => overlaps(bbox, picture.bbox)) || picture.bbox[3] > page[3] - PAGE_FOOT;
+    if (onIt.length || isPinned) placed.behind.push({ ...picture, behind: true });
     else if (anchor) placed.floats.push({ picture: { ...picture, float: true }, anchor });
     else placed.inline.push(picture);
   }
   return placed;
+}
+
+const overlaps = (a: Box, b: Box) => overlapX(a, b) > LEAST_OVERLAP && overlapY(a, b) > LEAST_OVERLAP;
+
+/** Text goes on above or below the picture without ever reaching across to `beside`: the picture is part of its column. */
+function areInColumns(beside: Box, picture: Box, flow: WordParagraph[], body: number): boolean {
+  const surroundings: Box = [picture[0], picture[1] - NEARBY * body, picture[2], picture[3] + NEARBY * body];
+  const near = flow.filter(({ bbox }) => meet(bbox, surroundings));
+  const column = near.length ? boxAround([{ bbox: picture }, ...near]) : undefined;
+  return column !== undefined && !overlapX(column, beside) && !near.some(({ bbox }) => standsBeside(bbox, picture));
 }
 
 function standsBeside(text: Box, picture: Box): boolean {

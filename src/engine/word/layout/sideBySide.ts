@@ -1,22 +1,27 @@
-// Writes blocks that stand side by side as one line with tab stops, or as a table of one row.
-import type { Span, TabStop, WordBlock, WordCell, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
-import { isParagraph, withMarkerAsText } from '../measures/blocks';
-import { boxAround, byLeft, byTop, byTopThenLeft, middleX } from '../measures/boxes';
+// Writes blocks that stand side by side as one line with tab stops, or as a table.
+import type { Box, Span, TabStop, WordBlock, WordCell, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import { isParagraph, leastBox, withMarkerAsText } from '../measures/blocks';
+import { boxAround, byLeft, byTop, byTopThenLeft, middleX, overlapX, overlapY, type Boxed } from '../measures/boxes';
 import { neighbours, stretches } from '../measures/groups';
 import { isNear, mean } from '../measures/numbers';
 import { tabBefore, withSpaceBehind } from '../measures/texts';
 import type { NextId } from '../scan/primitives';
+import { MOST_WORD_COLUMNS } from './tables/grid';
+import { layoutTable } from './tables/layoutTable';
 
 // In text sizes.
 const NARROWEST_SPACE = 0.15;
 const WIDEST_SPACE = 0.5;
 
+/** In points. The lines below make up for less. */
+const LEAST_DISPLACEMENT = 3;
+
 const levelTolerance = ({ size }: WordParagraph) => Math.max(2, 0.15 * size);
 const areApart = (row: WordBlock[]) => neighbours(row.toSorted(byLeft)).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
 
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
-export function slabsOf(blocks: WordBlock[]): WordBlock[][] {
-  const overlapsSlab = ({ bbox }: WordBlock, slab: WordBlock[]) => slab.some(earlier => bbox[1] < earlier.bbox[3] - 1);
+export function slabsOf<Thing extends Boxed>(blocks: Thing[]): Thing[][] {
+  const overlapsSlab = ({ bbox }: Thing, slab: Thing[]) => slab.some(earlier => bbox[1] < earlier.bbox[3] - 1);
   return stretches(blocks.toSorted(byTopThenLeft), overlapsSlab);
 }
 
@@ -30,8 +35,8 @@ export function areOneLine(blocks: WordBlock[], toleranceOf: (paragraph: WordPar
 export function joinSideBySide(blocks: WordBlock[], span: Span, nextId: NextId): WordBlock[] {
   return slabsOf(blocks).flatMap(slab => {
     const row = slab.toSorted(byLeft);
-    const fitInCells = row.every(block => block.type === 'picture' || (isParagraph(block) && block.lines.length > 0));
-    if (row.length < 2 || !areApart(row) || !fitInCells) return joinLevelLines(slab, span, nextId);
+    const fitInCells = row.length <= MOST_WORD_COLUMNS && !row.some(block => isParagraph(block) && block.rule);
+    if (row.length < 2 || !areApart(row) || !fitInCells) return untangled(slab, span, nextId);
     if (areOneLine(row, levelTolerance)) return tabbed(row, span, nextId);
     const columns = row.map(({ bbox }): Span => [bbox[0], bbox[2]]);
     const alone = row.map(block => [block]);
@@ -39,10 +44,25 @@ export function joinSideBySide(blocks: WordBlock[], span: Span, nextId: NextId):
   });
 }
 
-/** Where no table or column has taken them, single lines on one baseline would each stand a line lower than the last. */
-export function joinLevelLines<Block extends WordBlock>(blocks: Block[], span: Span, nextId: NextId): (Block | WordParagraph)[] {
+/** Where no row or column has taken them, blocks that stand side by side would each be set below the last. */
+export function untangled(blocks: WordBlock[], span: Span, nextId: NextId): WordBlock[] {
+  return slabsOf(blocks.map(block => ({ block, bbox: leastBox(block) }))).flatMap(boxed => {
+    const slab = boxed.map(({ block }) => block);
+    const lines = joinLevelLines(slab, span, nextId);
+    const isTangled = displace(lines, () => true) && displace(slab, (a, b) => overlapX(a, b) < 1);
+    return (isTangled && layoutTable(slab, nextId)) || lines;
+  });
+}
+
+/** Whether two of the blocks for which `counts` holds need the same stretch of the page's height. */
+function displace(blocks: WordBlock[], counts: (a: Box, b: Box) => boolean): boolean {
+  const boxes = blocks.map(leastBox);
+  return boxes.some((a, index) => boxes.slice(index + 1).some(b => overlapY(a, b) > LEAST_DISPLACEMENT && counts(a, b)));
+}
+
+function joinLevelLines(blocks: WordBlock[], span: Span, nextId: NextId): WordBlock[] {
   const areLevel = (row: WordBlock[]) => areOneLine(row, levelTolerance);
-  return stretches(blocks, (block, [first]) => areLevel([first!, block])).flatMap((row): (Block | WordParagraph)[] =>
+  return stretches(blocks, (block, [first]) => areLevel([first!, block])).flatMap(row =>
     row.length > 1 && areApart(row) ? [tabbed(row as WordParagraph[], span, nextId)] : row,
   );
 }
@@ -72,17 +92,16 @@ function tabStopOf({ bbox, align, tabs }: WordParagraph, span: Span): TabStop {
   return !tabs && isNear(middleX(bbox), mean(span), 6) ? { x: middleX(bbox), align: 'centre' } : { x: bbox[0], align: 'left' };
 }
 
-/** A cell holds no table, so the tables among the blocks follow the row. */
-export function rowTable(columns: Span[], byColumn: WordBlock[][], nextId: NextId): WordTable[] {
+export function rowTable(columns: Span[], byColumn: WordBlock[][], nextId: NextId): WordTable {
   const all = byColumn.flat();
   const [, top, , bottom] = boxAround(all);
   const cells = columns.map(([x0, x1], col): WordCell => {
-    const blocks = byColumn[col]!.filter(block => block.type !== 'table').sort(byTop);
+    const blocks = byColumn[col]!.toSorted(byTop);
     return { row: 0, col, rowSpan: 1, colSpan: 1, bbox: [x0, top, x1, bottom], borders: {}, blocks };
   });
   const [left, right] = [columns[0]![0] - 2, columns.at(-1)![1] + 2];
   const paragraphs = all.filter(isParagraph);
-  const table: WordTable = {
+  return {
     type: 'table',
     id: nextId(),
     bbox: [left, top - 1, right, bottom + 1],
@@ -92,5 +111,4 @@ export function rowTable(columns: Span[], byColumn: WordBlock[][], nextId: NextI
     ruled: false,
     rtl: 2 * paragraphs.filter(({ rtl }) => rtl).length > paragraphs.length,
   };
-  return [table, ...all.filter(block => block.type === 'table')];
 }

@@ -5,13 +5,25 @@ import { union } from '../../base/geometry';
 /** The share of a paragraph's leading that lies above the baseline. */
 export const ASCENT = 0.8;
 
+/** In points: what text keeps free at the sides of a picture. */
+export const WRAP_DISTANCE = 6;
+
 export const isParagraph = (block: WordBlock): block is WordParagraph => block.type === 'paragraph';
 export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.blocks);
-export const paragraphsInCells = (table: WordTable) => table.cells.flatMap(cell => cell.blocks.filter(isParagraph));
+export const paragraphsInCells = (table: WordTable) => paragraphsIn(table.cells.flatMap(cell => cell.blocks));
+export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
 
 /** In reading order, those in cells too. */
-export function paragraphsOf(page: PageLayout): WordParagraph[] {
-  return blocksOf(page).flatMap(block => (block.type === 'table' ? paragraphsInCells(block) : isParagraph(block) ? [block] : []));
+function paragraphsIn(blocks: WordBlock[]): WordParagraph[] {
+  return blocks.flatMap(block => (block.type === 'table' ? paragraphsInCells(block) : isParagraph(block) ? [block] : []));
+}
+
+/** The room without which a block cannot be set: a single line needs only its letters' size, whatever its leading. */
+export function leastBox(block: WordBlock): Box {
+  const isSingle = isParagraph(block) && block.lines.length === 1;
+  const [top, bottom] = extent(isSingle ? { ...block, leading: block.size } : block);
+  const [left, , right] = isParagraph(block) ? withMarkerAsText(block).bbox : block.bbox;
+  return [left, top, right, bottom];
 }
 
 /** The room that a block takes in Word's flow of text. */

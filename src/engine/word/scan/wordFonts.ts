@@ -34,12 +34,11 @@ const STYLE_ENDING = /( (Identity [HV]|Bold|Semibold|Regular|Italic|It))+$/;
 
 /** The families that come with the operating systems and with the office programs, by their keys. */
 const WIDESPREAD_KEYS = `
-  aptos.* arial arialblack arialnarrow arialunicodems bahnschrift bookantiqua bookmanoldstyle calibri calibrilight cambria
+  aptos.* arial arialblack arialnarrow bahnschrift bookantiqua bookmanoldstyle calibri calibrilight cambria
   cambriamath candara century centurygothic centuryschoolbook comicsansms consolas constantia corbel couriernew dejavu.*
   franklingothic(book|medium|demi|heavy) garamond georgia gillsans impact lucida(sans|sansunicode|console|bright)
   microsoftsansserif notosans notoserif palatinolinotype rockwell segoe.* symbol tahoma timesnewroman trebuchetms verdana
-  webdings wingdings.* batang dengxian dotum fangsong gulim kaiti malgungothic meiryo microsoft(yahei|jhenghei)
-  msp?(gothic|mincho) n?simsun p?mingliu simhei yu(gothic|mincho)`;
+  webdings wingdings.*`;
 const WIDESPREAD = new RegExp(`^(${WIDESPREAD_KEYS.trim().split(/\s+/).join('|')})$`);
 const SANS_SERIF = /sans|helvet|arial|gothic|grotes|frutiger|myriad|univers|futura|avenir|roboto|lato|lucidagrande/i;
 const TYPEWRITER = /monaco|menlo|consol|typewriter|code/i;

@@ -1,5 +1,5 @@
 // Gathers the items into lists with levels, whose numbering goes on across paragraphs, pages and interruptions.
-import type { ListMarker, PageLayout, WordParagraph } from '../../../shared/word/pageLayout';
+import type { ListMarker, PageLayout, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
 import { blocksOf, isParagraph } from '../measures/blocks';
 import { isNear } from '../measures/numbers';
 
@@ -43,16 +43,17 @@ function countsOn({ list, values }: Counting, depth: number, marker: ListMarker)
 /** Gives each item its place. A table's cell holds lists of its own. */
 export function lists(pages: PageLayout[]): ShapedList[] {
   const gatherer = new ListGatherer();
-  for (const block of pages.flatMap(blocksOf)) {
+  function read(block: WordBlock): void {
     // A side note is written without numbering, and stands outside the text that it interrupts.
     if (isParagraph(block) && !block.side) gatherer.read(block);
-    if (block.type !== 'table') continue;
+    if (block.type !== 'table') return;
     for (const cell of block.cells) {
       gatherer.endList();
-      for (const paragraph of cell.blocks.filter(isParagraph)) gatherer.read(paragraph);
+      cell.blocks.forEach(read);
     }
     gatherer.endList();
   }
+  pages.flatMap(blocksOf).forEach(read);
   return gatherer.lists;
 }
 

@@ -2,7 +2,7 @@
 import type { Span, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { width } from '../../measures/boxes';
 import { largest } from '../../measures/numbers';
-import { ENDS_IN_HYPHEN, hasInk, lineText } from '../../measures/texts';
+import { ENDS_IN_HYPHEN, FIGURES, hasInk, lineText } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import {
   beginsSentence,
@@ -41,7 +41,7 @@ export function splitAtHardBreaks(source: WordParagraph, [x0, x1]: Span, nextId:
   if (source.lines.length < 2 || !isPlainText(source)) return [source];
   const paragraph = { ...source, align: lineAlign(source) };
   const { align, rtl } = paragraph;
-  if (align === 'centre') return [paragraph];
+  if (align === 'centre') return splitCentred(paragraph, nextId);
 
   const [areaStart, areaEnd] = rtl ? [-x1, -x0] : [x0, x1];
   const boundary = boundaryOf(paragraph, areaEnd);
@@ -50,6 +50,18 @@ export function splitAtHardBreaks(source: WordParagraph, [x0, x1]: Span, nextId:
     return ENDS_IN_HYPHEN.test(lineText(line).trimEnd()) ? 0 : boundary - endOf(line, rtl);
   }
   return cutParagraph(paragraph, (line, above) => (emsToSpare(roomOn(above), above, line) ?? 0) > 2, nextId);
+}
+
+/** Centred lines do not show their room, but it is at least that of the longest. */
+function splitCentred(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  const roomOn = (line: WordLine) => width(paragraph.bbox) - width(line.bbox);
+  return cutParagraph(paragraph, (line, above) => (emsToSpare(roomOn(above), above, line) ?? 0) > 1, nextId);
+}
+
+/** Figures below each other in a cell are a column, and no text that flows. */
+export function splitFigures(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  const isColumn = isPlainText(paragraph) && paragraph.lines.every(line => FIGURES.test(lineText(line)));
+  return isColumn ? cutParagraph({ ...paragraph, align: lineAlign(paragraph) }, () => true, nextId) : [paragraph];
 }
 
 /** Lines that end steadily near one edge were wrapped there, however wide their area is. */

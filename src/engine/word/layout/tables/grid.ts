@@ -18,6 +18,8 @@ export type GridCell = Pick<WordCell, 'row' | 'col' | 'rowSpan' | 'colSpan'>;
 /** The border that runs at a position from one place to another, if there is one. */
 export type EdgeTest = (position: number, from: number, to: number) => Border | undefined;
 
+/** Word refuses a file with a wider table. */
+export const MOST_WORD_COLUMNS = 63;
 const TOLERANCE = 2.5;
 
 /** The groups of segments that touch each other; in each, the level ones come first. */
@@ -79,7 +81,7 @@ export function edgeTest(parallel: Segment[]): EdgeTest {
   };
 }
 
-/** Places with no edge between them make one cell, if together they are a rectangle. */
+/** Places with no edge between them make one cell, if together they are a rectangle; else one in each row. */
 export function gridCells(xs: number[], ys: number[], levelEdge: EdgeTest, uprightEdge: EdgeTest): GridCell[] {
   const [columns, rows] = [xs.length - 1, ys.length - 1];
   const places = Array.from({ length: rows * columns }, (_, index): GridCell => {
@@ -100,5 +102,8 @@ function merged(places: GridCell[]): GridCell[] {
   const [rows, cols] = [places.map(({ row }) => row), places.map(({ col }) => col)];
   const [row, col] = [smallest(rows), smallest(cols)];
   const [rowSpan, colSpan] = [largest(rows) - row + 1, largest(cols) - col + 1];
-  return rowSpan * colSpan === places.length ? [{ row, col, rowSpan, colSpan }] : places;
+  if (rowSpan * colSpan === places.length) return [{ row, col, rowSpan, colSpan }];
+  const areNeighbours = (place: GridCell, [first, ...later]: GridCell[]) =>
+    place.row === first!.row && place.col === first!.col + later.length + 1;
+  return stretches(places, areNeighbours).flatMap(merged);
 }

@@ -3,7 +3,7 @@ import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout
 import { byLeft } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
-import { ENDS_IN_HYPHEN, isFigure, lineText, wordCount } from '../../measures/texts';
+import { ENDS_IN_HYPHEN, FIGURES, isFigure, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines } from '../pageWork';
 import { cutParagraph, isPlainText, remake, withOwnLeading } from '../paragraphs/lineMeasures';
@@ -25,7 +25,7 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
   /** A figure and its label belong into one row, however the lines around them read. */
   function beginsRow(own: WordLine, owner: WordParagraph): boolean {
     const others = beside(own, owner).map(({ line }) => line);
-    if (owner.lines.map(lineText).every(isFigure)) return others.length > 0;
+    if (owner.lines.every(line => FIGURES.test(lineText(line)))) return others.length > 0;
     const next = others.sort(byLeft).find(({ bbox }) => bbox[0] > own.bbox[0]);
     return next !== undefined && isFigure(lineText(next)) && wordCount(lineText(own)) <= MOST_LABEL_WORDS;
   }

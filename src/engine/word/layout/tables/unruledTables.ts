@@ -2,10 +2,12 @@
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
-import { boxAround, byLeft, gutters, middleX, overlap, sharedArea, width } from '../../measures/boxes';
+import { boxAround, byLeft, gutters, middleX, overlap, sharedArea } from '../../measures/boxes';
+import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
-import { isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
+import { best, isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
 import { FIGURES, paragraphText, wordsIn } from '../../measures/texts';
+import type { Rule } from '../../scan/primitives';
 import { freeFills, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
 import { startAligned } from '../paragraphs/lineMeasures';
 import { asEntry } from './fillCells';
@@ -27,6 +29,8 @@ interface Column {
 }
 
 const MOST_COLUMNS = 12;
+/** In points: how far a rule may lie from the edge of its row. */
+const RULE_REACH = 8;
 
 const baselineOf = ({ lines }: WordParagraph) => lines[0]!.baseline;
 const isCellLike = (paragraph: WordParagraph) => paragraph.lines.length <= 6 && wordsIn(paragraph) <= 60;
@@ -40,7 +44,8 @@ export function unruledTables(flow: WordParagraph[], work: PageWork): void {
     const group = growGroup(rows.slice(first), work.body);
     const columns = columnsOf(group);
     if (!isTable(group, columns)) continue;
-    work.taken.tables.push(tableOf(group, columns, work));
+    const whole = withWholeEntries(group);
+    work.taken.tables.push(tableOf(whole, columnsOf(whole), work));
     takeLines(paragraphsOf(group), work);
     first += group.length - 1;
   }
@@ -80,6 +85,13 @@ function growGroup(rows: Row[], body: number): Row[] {
     inked = grown;
   }
   return group;
+}
+
+/** A row goes on for as long as one of its entries does: what starts beside the later lines belongs to it. */
+function withWholeEntries(rows: Row[]): Row[] {
+  const startsBeside = ({ baseline }: Row, above: Row[]) =>
+    paragraphsOf(above).some(({ lines, size }) => baseline < lines.at(-1)!.baseline + size / 2);
+  return stretches(rows, startsBeside).map(parts => ({ ...parts[0]!, paragraphs: paragraphsOf(parts), bbox: boxAround(parts) }));
 }
 
 function inkedStretches(things: { bbox: Box }[]): { bbox: Box }[] {
@@ -125,6 +137,13 @@ function edgeBetween(before: Column, after: Column): number {
   return before.align === 'right' ? before.bbox[2] : (before.bbox[2] + after.bbox[0]) / 2;
 }
 
+/** For each edge of the rows, the rule that runs there along this column, as under a sum. */
+function rulesAlong({ bbox: [left, , right] }: Column, ys: number[], work: PageWork): (Rule | undefined)[] {
+  const along = freeRules(work).filter(rule => !rule.vertical && !isWhite(rule.color) && overlap(rule.x0, rule.x1, left, right) >= 0.6 * (right - left));
+  const nearestEdge = ({ y0 }: Rule) => best(ys, y => -Math.abs(y - y0));
+  return ys.map(y => along.find(rule => isNear(rule.y0, y, RULE_REACH) && nearestEdge(rule) === y));
+}
+
 function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
   const [left, right] = [columns[0]!.bbox[0], columns.at(-1)!.bbox[2] + Math.max(6, 0.6 * work.body)];
   const [top, bottom] = [rows[0]!.bbox[1] - 2, rows.at(-1)!.bbox[3] + 2];
@@ -132,13 +151,9 @@ function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
   const ys = [top, ...neighbours(rows).map(([above, below]) => Math.max(above.bbox[3], below.bbox[1] - 2)), bottom];
   const bbox: Box = [left, top, right, bottom];
 
-  const across = freeRules(work).filter(
-    ({ vertical, x0, x1, y0 }) =>
-      !vertical && overlap(x0, x1, left, right) >= 0.8 * width(bbox) && y0 >= top - 6 && y0 <= bottom + 6,
-  );
-  const ruleAt = (y: number) => across.find(rule => isNear(rule.y0, y, Math.max(6, (ys[1]! - top) / 2)));
-  const borders = ys.map(ruleAt).map(rule => rule && { width: rule.width, color: rule.color });
-  for (const rule of across) if (ruleAt(rule.y0) === rule) work.used.add(rule);
+  const rules = columns.map(column => rulesAlong(column, ys, work));
+  for (const rule of rules.flat()) if (rule) work.used.add(rule);
+  const borders = rules.map(own => own.map(rule => rule && { width: rule.width, color: rule.color }));
 
   const fills = freeFills(work);
   function cellAt(row: number, col: number): WordCell {
@@ -150,7 +165,7 @@ function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
       rowSpan: 1,
       colSpan: 1,
       bbox: box,
-      borders: { top: borders[row], bottom: borders[row + 1] },
+      borders: { top: borders[col]![row], bottom: borders[col]![row + 1] },
       fill: fills.find(({ rect }) => area(box) > 0 && sharedArea(rect, box) >= 0.6 * area(box))?.color,
       blocks: entries[row]!.map(entry => ({ ...asEntry(entry, align), id: work.nextId() })),
     };
