@@ -45,7 +45,8 @@ export function fontDictionaries(font: PDFObject): FontDictionaries {
 
 export function describeFont(dictionaries: FontDictionaries, key: string, resName: string): FontInfo {
   const { font, subtype, descendant, descriptor, flags, cmapText } = dictionaries;
-  const fullName = s(get(font, 'BaseFont')) || s(get(descendant, 'BaseFont'));
+  // A Type3 font, as browsers write for web fonts, is named only by its descriptor.
+  const fullName = s(get(font, 'BaseFont')) || s(get(descendant, 'BaseFont')) || s(get(descriptor, 'FontName'));
   const baseName = fullName.replace(SUBSET_PREFIX, '') || 'Unknown';
   const program = fontFile(descriptor);
   const encoding = encodingName(dictionaries);

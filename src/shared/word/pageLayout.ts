@@ -89,7 +89,7 @@ export interface WordParagraph {
   numberStop?: number;
   /** Does not read level. */
   turned?: boolean;
-  /** The value of a form field. */
+  /** The value of a form field, or a typed text box. */
   field?: boolean;
   /** A drawn line between two blocks. Such a paragraph has no lines. */
   rule?: Border;
@@ -174,7 +174,7 @@ export interface PageLayout {
   scanned?: true;
   /** A scan whose invisible text is used in place of its picture. */
   recognised?: true;
-  /** Stand behind the text, where they stood on the page. */
+  /** Stand where they stood on the page, and take no room from the text. */
   overlays?: WordPicture[];
   frame?: PageFrame;
 }

@@ -4,7 +4,7 @@ import { extent } from '../measures/blocks';
 import { smallest } from '../measures/numbers';
 import { bottomAfter, HAIRLINE, squeezed } from './heights';
 import type { SectionGeometry } from './pageGeometry';
-import { sideNote, spacer, writeBlock } from './paragraphs';
+import { filler, sideNote, spacer, writeBlock } from './paragraphs';
 import type { Section } from './sections';
 import { writeTable } from './tables';
 import type { Area, BlockExtras, Place, Writer } from './writer';
@@ -68,6 +68,7 @@ export class Body {
   private addBand({ blocks, column, breaks }: LayoutBand, areas: Area[], top: number): number {
     let cursor = top;
     let lowest = top;
+    if (areas.length > 1) cursor = this.fillAbove(blocks[0]!, cursor);
     blocks.forEach((block, index) => {
       const startsColumn = column[index] !== (column[index - 1] ?? 0);
       if (startsColumn) cursor = top;
@@ -77,6 +78,14 @@ export class Body {
     });
     if (!blocks.length || this.unanchored.length) this.children.push(spacer(this.writer, this.takeExtras()));
     return lowest;
+  }
+
+  /** Answers where the block may start. */
+  private fillAbove(block: WordBlock, cursor: number): number {
+    const gap = extent(block)[0] - cursor;
+    if (gap <= 2 || (block.type === 'picture' && block.float)) return cursor;
+    this.children.push(filler(this.writer, this.takeExtras(), gap));
+    return cursor + gap;
   }
 
   /** In a paragraph of text, Word would leave the space above it, and a whole line, in the column before. Answers its height. */

@@ -4,13 +4,14 @@ import { clamp } from '../../../shared/clamp';
 import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
+import { BLACK } from '../measures/colours';
 import { isNear } from '../measures/numbers';
 import { flatPictureLine, HAIRLINE, lineFactor, lineStep } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
 import { inlines } from './runs';
-import { borderOf, halfPoints, twips, xmlSafe } from './units';
+import { borderOf, halfPoints, hex, twips, xmlSafe } from './units';
 import type { BlockExtras, Place, Writer } from './writer';
 
 const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 'both' } as const;
@@ -48,6 +49,11 @@ export function sideNote(writer: Writer, source: WordParagraph, extras: BlockExt
   });
 }
 
+/** As high as the gap by its own line. A space above it would count for all columns in some word processors. */
+export function filler(writer: Writer, extras: BlockExtras, gap: number): Paragraph {
+  return paragraphWith(writer, extras, { spacing: { before: 0, after: 0, line: twips(gap), lineRule: 'exact' }, run: TINY_MARK });
+}
+
 function paragraphWith(
   writer: Writer,
   { pageBreak, columnBreak, anchored = [] }: BlockExtras,
@@ -67,6 +73,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   const font = xmlSafe(paragraph.font);
   const indents = indentsOf(paragraph, place.area);
   const room = place.area.right - place.area.left - indents.start - indents.end;
+  const signColour = hex(paragraph.lines[0]?.runs[0]?.color ?? BLACK);
   if (heading) writer.counts.headings++;
   return paragraphWith(writer, place, {
     children: inlines(writer, paragraph, { first: list ? room : room - indents.shift, later: room }),
@@ -74,7 +81,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     indent: indentOptions(indents, rtl),
     spacing: spacingOf(paragraph, place.before),
     tabStops: tabs?.slice(0, MOST_TAB_STOPS).map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
-    run: { size: halfPoints(size), sizeComplexScript: halfPoints(size), font: { ascii: font, hAnsi: font, cs: font } },
+    run: { size: halfPoints(size), sizeComplexScript: halfPoints(size), font: { ascii: font, hAnsi: font, cs: font }, ...(list && { color: signColour }) },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
     ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),

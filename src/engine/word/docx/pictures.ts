@@ -14,7 +14,7 @@ export function inlineImage(writer: Writer, picture: WordPicture, room: number):
 
 export function floatingImage(writer: Writer, picture: WordPicture): ImageRun {
   const { TextWrappingType, TextWrappingSide } = writer.docx;
-  const wraps = !picture.behind && !picture.page;
+  const wraps = picture.float && !picture.behind;
   const distance = wraps ? emu(WRAP_DISTANCE) : 0;
   return image(writer, picture, 1, {
     horizontalPosition: { relative: 'page', offset: emu(picture.bbox[0]) },

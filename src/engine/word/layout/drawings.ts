@@ -154,5 +154,12 @@ function renderRegion(region: Box, work: PageWork): WordPicture[] {
   for (const { line } of ownedLines([...texts, ...held])) if (holds(whole, line.bbox)) work.taken.lines.add(line);
   for (const picture of pictures) if (holds(whole, picture.bbox)) work.taken.pictures.add(picture);
   work.taken.tables = work.taken.tables.filter(table => !holds(whole, table.bbox));
-  return [{ ...work.render(box), drawing: true }];
+  return [{ ...work.render(box, writtenIn(box, work)), drawing: true }];
+}
+
+/** The lines that reach into a render and stay text, so that they would show twice. Those that lie on art must. */
+function writtenIn(box: Box, work: PageWork): Box[] {
+  const art = [...work.fills.map(({ rect }) => rect), ...[...work.shapes, ...work.pictures].map(({ bbox }) => bbox)];
+  const lines = freeLines(work).map(({ line }) => line.bbox);
+  return lines.filter(line => meet(line, box) && !art.some(piece => meet(piece, line, -1))).map(line => expand(line, 1));
 }

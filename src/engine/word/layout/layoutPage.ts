@@ -10,12 +10,14 @@ import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitiv
 import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
 import { drawings, mergeOverlapping } from './drawings';
+import { joinFills } from './joinFills';
 import { markers, type DrawnBullets } from './lists/markers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
 import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitFigures } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
+import { fillBlanks } from './paragraphs/fillBlanks';
 import { joinLines } from './paragraphs/joinLines';
-import { joinPieces } from './paragraphs/joinPieces';
+import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
 import { joinSetLines } from './paragraphs/joinSetLines';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
 import { bodySize, cutParagraph, justifiedLines, remake } from './paragraphs/lineMeasures';
@@ -42,14 +44,15 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
 
   const fields = primitives.fields.filter(field => !isOverlong(field));
-  const paragraphs = [...shapeParagraphs(content.paragraphs, rules, nextId), ...fields];
+  const printed = shapeParagraphs(content.paragraphs, rules, nextId);
+  const paragraphs = [...printed, ...fillBlanks(fields, printed)];
   const work: PageWork = {
     ...tools,
     page: [0, 0, width, height],
     paragraphs,
     pictures: content.pictures,
     rules,
-    fills,
+    fills: joinFills(fills),
     shapes,
     body: bodySize(paragraphs),
     used: new Set(),
@@ -64,10 +67,11 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
   const drawn = drawings(work);
   const turned = renderTurnedText(work);
+  work.pictures = [...work.pictures, ...drawn.pictures];
   filledBoxes(work);
   const flow = flowOf(work, drawn.bullets);
 
-  const placed = placePictures([...freePictures(work), ...drawn.pictures], flow, work);
+  const placed = placePictures(freePictures(work), flow, work);
   darkenTextOnLostGrounds(flow, placed, work);
   const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
   const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...work.taken.tables, ...placed.inline];
@@ -75,7 +79,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   rebreakParagraphs(bands, nextId);
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
 
-  const overlays = [...content.backgrounds.map(picture => ({ ...picture, behind: true })), ...turned, ...placed.behind];
+  const overlays = [...content.backgrounds.map(picture => ({ ...picture, behind: true })), ...turned, ...placed.pinned];
   return {
     index,
     width,
@@ -94,7 +98,7 @@ const isOverlong = (field: WordParagraph) => paragraphText(field).length > LONGE
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const inked = detected.flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
   const parted = joinPageNumbers(partColumns(inked, rules, nextId), nextId);
-  const whole = joinPieces(dropCaps(parted, nextId), nextId);
+  const whole = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
   for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
   return joinLines(whole, rules, nextId)
     .flatMap(paragraph => splitLeaders(paragraph, nextId))
@@ -158,8 +162,9 @@ function rebreakParagraphs(bands: LayoutBand[], nextId: NextId): void {
 
   function cut(block: WordBlock, room: Span): WordBlock[] {
     if (isParagraph(block)) return block.side ? [block] : splitAtHardBreaks(block, room, nextId);
-    for (const cell of block.type === 'table' ? block.cells : []) {
-      const inside: Span = [cell.bbox[0] + 2, cell.bbox[2] - 2];
+    if (block.type === 'picture') return [block];
+    for (const cell of block.cells) {
+      const inside: Span = [block.xs[cell.col]! + 2, block.xs[cell.col + cell.colSpan]! - 2];
       const entries = cell.blocks.flatMap<WordBlock>(entry => (isParagraph(entry) ? splitFigures(entry, nextId) : entry));
       cell.blocks = untangled(entries, inside, nextId).flatMap(entry => cut(entry, inside));
     }

@@ -1,7 +1,7 @@
 // Decides where each picture goes, and keeps text readable whose dark ground will not be behind it.
 import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { isParagraph } from '../measures/blocks';
-import { boxAround, height, holds, holdsCentre, meet, overlapX, overlapY } from '../measures/boxes';
+import { boxAround, height, holds, holdsCentre, meet, overlapX, overlapY, type Boxed } from '../measures/boxes';
 import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
 import { runsOf } from '../measures/texts';
@@ -9,7 +9,8 @@ import type { FloatingPicture } from './bands';
 import type { PageWork } from './pageWork';
 
 export interface PlacedPictures {
-  behind: WordPicture[];
+  /** Keep their places on the page, and take no room from the text. */
+  pinned: WordPicture[];
   floats: FloatingPicture[];
   inline: WordPicture[];
 }
@@ -22,17 +23,18 @@ const NEARBY = 3;
 
 /** Marks the paragraphs that lie on a picture. */
 export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, taken }: PageWork): PlacedPictures {
-  const written = [...flow.flatMap(({ lines }) => lines), ...taken.tables];
-  const placed: PlacedPictures = { behind: [], floats: [], inline: [] };
+  const lines = flow.flatMap(paragraph => paragraph.lines);
+  const placed: PlacedPictures = { pinned: [], floats: [], inline: [] };
   for (const picture of pictures) {
     const onIt = picture.drawing ? [] : flow.filter(({ bbox }) => holds(picture.bbox, bbox, 1));
     const beside = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox) && !areInColumns(bbox, picture.bbox, flow, body));
     const anchor = best(beside, ({ bbox }) => -bbox[1]);
     for (const paragraph of onIt) paragraph.onPicture = true;
 
-    // In the flow, the first would push aside what it overlaps, and the second would slip to the next page.
-    const isPinned = written.some(({ bbox }) => overlaps(bbox, picture.bbox)) || picture.bbox[3] > page[3] - PAGE_FOOT;
-    if (onIt.length || isPinned) placed.behind.push({ ...picture, behind: true });
+    // In the flow, a picture would push aside what it overlaps, and slip from the foot of the page to the next.
+    const isOverlapped = ({ bbox }: Boxed) => overlaps(bbox, picture.bbox);
+    if (onIt.length || lines.some(isOverlapped) || picture.bbox[3] > page[3] - PAGE_FOOT) placed.pinned.push({ ...picture, behind: true });
+    else if (taken.tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
     else if (anchor) placed.floats.push({ picture: { ...picture, float: true }, anchor });
     else placed.inline.push(picture);
   }
@@ -46,7 +48,7 @@ function areInColumns(beside: Box, picture: Box, flow: WordParagraph[], body: nu
   const surroundings: Box = [picture[0], picture[1] - NEARBY * body, picture[2], picture[3] + NEARBY * body];
   const near = flow.filter(({ bbox }) => meet(bbox, surroundings));
   const column = near.length ? boxAround([{ bbox: picture }, ...near]) : undefined;
-  return column !== undefined && !overlapX(column, beside) && !near.some(({ bbox }) => standsBeside(bbox, picture));
+  return column !== undefined && !overlapX(column, beside);
 }
 
 function standsBeside(text: Box, picture: Box): boolean {

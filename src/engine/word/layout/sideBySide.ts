@@ -21,7 +21,7 @@ const areApart = (row: WordBlock[]) => neighbours(row.toSorted(byLeft)).every(([
 
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
 export function slabsOf<Thing extends Boxed>(blocks: Thing[]): Thing[][] {
-  const overlapsSlab = ({ bbox }: Thing, slab: Thing[]) => slab.some(earlier => bbox[1] < earlier.bbox[3] - 1);
+  const overlapsSlab = ({ bbox }: Thing, slab: Thing[]) => slab.some(earlier => bbox[1] < Math.max(earlier.bbox[3] - 1, earlier.bbox[1] + 0.1));
   return stretches(blocks.toSorted(byTopThenLeft), overlapsSlab);
 }
 
@@ -95,11 +95,11 @@ function tabStopOf({ bbox, align, tabs }: WordParagraph, span: Span): TabStop {
 export function rowTable(columns: Span[], byColumn: WordBlock[][], nextId: NextId): WordTable {
   const all = byColumn.flat();
   const [, top, , bottom] = boxAround(all);
+  const [left, right] = [columns[0]![0] - 2, columns.at(-1)![1] + 2];
   const cells = columns.map(([x0, x1], col): WordCell => {
     const blocks = byColumn[col]!.toSorted(byTop);
     return { row: 0, col, rowSpan: 1, colSpan: 1, bbox: [x0, top, x1, bottom], borders: {}, blocks };
   });
-  const [left, right] = [columns[0]![0] - 2, columns.at(-1)![1] + 2];
   const paragraphs = all.filter(isParagraph);
   return {
     type: 'table',

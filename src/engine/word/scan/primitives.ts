@@ -40,6 +40,7 @@ export interface PagePrimitives extends Drawing {
   height: number;
   paragraphs: WordParagraph[];
   links: Link[];
+  /** The values of form fields, and typed text boxes. */
   fields: WordParagraph[];
 }
 
@@ -47,8 +48,8 @@ export interface PagePrimitives extends Drawing {
 export type NextId = () => number;
 
 export interface LayoutTools {
-  /** As PNG, on a clear ground. */
-  render(rect: Box): WordPicture;
+  /** As PNG, on a clear ground. The boxes that are left out stay clear. */
+  render(rect: Box, leftOut: Box[]): WordPicture;
   /** Only the text that does not read level. */
   renderTurned(rect: Box): WordPicture;
   /** As JPEG. */

@@ -3,7 +3,7 @@ import type { Color, Device, DisplayList, Pixmap, Text } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
-import { area, concat, translate, type Matrix } from '../../base/geometry';
+import { area, concat, intersect, transformRect, translate, type Matrix } from '../../base/geometry';
 import { LEVEL_SLOPE } from '../../text/paragraphs/layoutBasis';
 import { height, width } from '../measures/boxes';
 import { withListener } from './devices';
@@ -51,12 +51,24 @@ export const asJpeg = (pixmap: Pixmap, quality: number): Encoded => ({
   format: 'jpg',
 });
 
-export function render(page: DisplayList, pageToLayout: Matrix, box: Box, format: Encoded['format']): Encoded {
+export function render(page: DisplayList, pageToLayout: Matrix, box: Box, format: Encoded['format'], leftOut: Box[] = []): Encoded {
   return paint(
     { box, scale: RENDER_SCALE, seeThrough: format === 'png' },
     (device, toPixels) => page.run(device, concat(pageToLayout, toPixels)),
-    pixmap => (format === 'png' ? asPng(pixmap) : asJpeg(pixmap, PAGE_QUALITY)),
+    pixmap => {
+      for (const part of leftOut) clearPart(pixmap, box, part);
+      return format === 'png' ? asPng(pixmap) : asJpeg(pixmap, PAGE_QUALITY);
+    },
   );
+}
+
+/** The pixmap shows `whole`. */
+function clearPart(pixmap: Pixmap, whole: Box, part: Box): void {
+  const scale = pixmap.getWidth() / width(whole);
+  const shared = transformRect(intersect(part, whole), concat(translate(-whole[0], -whole[1]), [scale, 0, 0, scale, 0, 0]));
+  const [left, top, right, bottom] = shared.map(Math.round) as Box;
+  const [pixels, stride, depth] = [pixmap.getPixels(), pixmap.getStride(), pixmap.getNumberOfComponents()];
+  for (let row = top; row < bottom; row++) pixels.fill(0, row * stride + left * depth, row * stride + right * depth);
 }
 
 /** Only the text that does not read level, unclipped. */

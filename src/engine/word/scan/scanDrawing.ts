@@ -16,6 +16,7 @@ export interface DrawingSetting {
   nextId: NextId;
 }
 
+const MARKS_ON_TEXT = new Set(['Highlight', 'Squiggly', 'Caret', 'Text', 'FileAttachment', 'Sound']);
 const FAINTEST = 0.02;
 /** The package takes null here, whatever its types say. */
 const NO_STROKE = null as unknown as StrokeState;
@@ -76,13 +77,13 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
     },
     endTile: () => (depth = Math.max(0, depth - 1)),
   };
-  withListener(callbacks, device => runWithoutHighlights(page, device, pageToLayout));
+  withListener(callbacks, device => runWithoutMarks(page, device, pageToLayout));
   return drawing;
 }
 
-/** A highlight would count as a drawing, and turn the words under it into a picture. */
-function runWithoutHighlights(page: PDFPage, device: Device, matrix: Matrix): void {
+/** A mark on the text would count as a drawing, and turn the words under it into a picture. A check box is written as a sign. */
+function runWithoutMarks(page: PDFPage, device: Device, matrix: Matrix): void {
   page.runPageContents(device, matrix);
-  for (const annotation of page.getAnnotations()) if (annotation.getType() !== 'Highlight') annotation.run(device, matrix);
-  page.runPageWidgets(device, matrix);
+  for (const annotation of page.getAnnotations()) if (!MARKS_ON_TEXT.has(annotation.getType())) annotation.run(device, matrix);
+  for (const widget of page.getWidgets()) if (!widget.isCheckbox() && !widget.isRadioButton()) widget.run(device, matrix);
 }

@@ -13,6 +13,7 @@ import { trueTextColours } from '../../text/paragraphs/trueTextColours';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
+import { readTextBoxes } from './readTextBoxes';
 import { render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
@@ -44,7 +45,7 @@ export function scanPage<Result>(
       paragraphs: detectParagraphs(model).flatMap(detected => readParagraph(detected, setting, nextId()) ?? []),
       ...scanDrawing(pdf, page, { pageToLayout, visible, images, nextId }),
       links: readLinks(page, pageToLayout),
-      fields: readFields(page, pageToLayout, nextId, visible),
+      fields: [readFields, readTextBoxes].flatMap(read => read(page, pageToLayout, nextId, visible)),
     };
 
     let recording: DisplayList | undefined;
@@ -53,7 +54,7 @@ export function scanPage<Result>(
     try {
       return use(primitives, {
         nextId,
-        render: box => picture(box, render(recorded(), pageToLayout, box, 'png')),
+        render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
         renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
         renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
       });

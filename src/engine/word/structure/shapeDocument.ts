@@ -7,6 +7,7 @@ import { hasInk, inkCount, runsOf } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
 import { headings, lookOf, type WordLook } from './headings';
 import { lists, type ShapedList } from './lists';
+import { pinBesideRunning } from './pinBesideRunning';
 import { takeRunningLines, type RunningParts } from './runningLines';
 
 export interface ShapedDocument extends RunningParts {
@@ -21,6 +22,7 @@ export interface ShapedDocument extends RunningParts {
 export function shapeDocument(pages: PageLayout[]): ShapedDocument {
   const body = bodyLook(pages);
   const running = takeRunningLines(pages);
+  pinBesideRunning(pages, running);
   // Headings come before lists, so that a numbered heading is no list item.
   return { pages, body, ...running, headings: headings(pages, body), lists: lists(pages) };
 }

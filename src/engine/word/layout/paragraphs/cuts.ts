@@ -2,7 +2,7 @@
 import type { Span, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { width } from '../../measures/boxes';
 import { largest } from '../../measures/numbers';
-import { ENDS_IN_HYPHEN, FIGURES, hasInk, lineText } from '../../measures/texts';
+import { CJK, ENDS_IN_HYPHEN, FIGURES, hasInk, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import {
   beginsSentence,
@@ -15,6 +15,8 @@ import {
   startAligned,
   startOf,
 } from './lineMeasures';
+
+const MOST_ADDRESS_WORDS = 5;
 
 /** Word processors draw a space on each empty line. The distance to the next paragraph stands for those. */
 export function splitAtBlankLines(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
@@ -44,12 +46,20 @@ export function splitAtHardBreaks(source: WordParagraph, [x0, x1]: Span, nextId:
   if (align === 'centre') return splitCentred(paragraph, nextId);
 
   const [areaStart, areaEnd] = rtl ? [-x1, -x0] : [x0, x1];
-  const boundary = boundaryOf(paragraph, areaEnd);
+  const isAddress = readsLikeAddress(paragraph);
+  const boundary = isAddress ? areaEnd : boundaryOf(paragraph, areaEnd);
   function roomOn(line: WordLine): number {
     if (align === farAligned(rtl)) return startOf(line, rtl) - areaStart;
     return ENDS_IN_HYPHEN.test(lineText(line).trimEnd()) ? 0 : boundary - endOf(line, rtl);
   }
-  return cutParagraph(paragraph, (line, above) => (emsToSpare(roomOn(above), above, line) ?? 0) > 2, nextId);
+  return cutParagraph(paragraph, (line, above) => (emsToSpare(roomOn(above), above, line) ?? 0) > (isAddress ? 0 : 2), nextId);
+}
+
+/** A few words in each line, and none that goes on in small letters. Such lines end near one edge only by chance. */
+function readsLikeAddress({ lines, align }: WordParagraph): boolean {
+  const texts = lines.map(line => lineText(line).trim());
+  const isShort = (text: string) => wordCount(text) <= MOST_ADDRESS_WORDS && !CJK.test(text);
+  return align !== 'justified' && texts.every(isShort) && !texts.slice(1).some(text => /^\p{Ll}+(?![\p{Ll}.@:])/u.test(text));
 }
 
 /** Centred lines do not show their room, but it is at least that of the longest. */

@@ -1,15 +1,19 @@
-// Joins the pieces of one line that stand on slightly different baselines.
-import type { WordParagraph } from '../../../../shared/word/pageLayout';
+// Joins the pieces of one line that were read apart.
+import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { union } from '../../../base/geometry';
 import { height, overlapY } from '../../measures/boxes';
 import { joinPairs } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
 import { inkCount, lineText, withSpaceBehind } from '../../measures/texts';
-import type { NextId } from '../../scan/primitives';
-import { endOf, startOf } from './lineMeasures';
+import type { NextId, Rule } from '../../scan/primitives';
+import { endOf, isPlainText, remake, startOf } from './lineMeasures';
+
+/** In text sizes. */
+const WIDEST_SPACE = 0.6;
 
 const isSingle = ({ lines, field, rule }: WordParagraph) => lines.length === 1 && !field && !rule;
 
+/** Single lines that stand on slightly different baselines. */
 export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   function join(first: WordParagraph, second: WordParagraph): WordParagraph | undefined {
     if (!isSingle(first) || !isSingle(second) || first.rtl !== second.rtl) return undefined;
@@ -20,11 +24,34 @@ export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordPar
     if (isNear(a.baseline, b.baseline, 1) || !isNear(first.size, second.size, 0.25 * first.size)) return undefined;
     if (overlapY(a.bbox, b.bbox) < 0.6 * Math.min(height(a.bbox), height(b.bbox))) return undefined;
 
-    const needsSpace = gap > 0.1 * first.size && !/\s$/.test(lineText(a)) && !/^\s/.test(lineText(b));
-    const runs = [...(needsSpace ? a.runs.with(-1, withSpaceBehind(a.runs.at(-1)!)) : a.runs), ...b.runs];
     const { baseline } = inkCount(lineText(b)) > inkCount(lineText(a)) ? b : a;
-    const line = { ...a, bbox: union(a.bbox, b.bbox), runs, baseline };
+    const line = { ...joinedLine(a, b, first.size), baseline };
     return { ...first, id: nextId(), bbox: union(first.bbox, second.bbox), lines: [line] };
   }
   return joinPairs(paragraphs, join, 'any order');
+}
+
+/** The end of a line that was read as a paragraph of its own goes back to it: apart, it would follow the whole paragraph. */
+export function joinStrayPieces(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
+  function goesOnIn(line: WordLine, piece: WordLine, size: number): boolean {
+    const [from, to] = [line.bbox[2], piece.bbox[0]];
+    if (!isNear(line.baseline, piece.baseline, 1) || to - from < -0.5 || to - from > WIDEST_SPACE * size) return false;
+    const standsBetween = ({ vertical, x0, y0, y1 }: Rule) => vertical && x0 > from - 1 && x0 < to + 1 && y0 < line.baseline && y1 > line.bbox[1];
+    return /\p{L}/u.test(lineText(line)) && /^\s*\p{Ll}/u.test(lineText(piece)) && !rules.some(standsBetween);
+  }
+
+  function join(whole: WordParagraph, stray: WordParagraph): WordParagraph | undefined {
+    const { lines, size } = whole;
+    if (lines.length < 2 || !isSingle(stray) || [whole, stray].some(part => part.rtl || !isPlainText(part))) return undefined;
+    const index = lines.findIndex(line => goesOnIn(line, stray.lines[0]!, size));
+    return index < 0 ? undefined : remake(whole, lines.with(index, joinedLine(lines[index]!, stray.lines[0]!, size)), nextId());
+  }
+  return joinPairs(paragraphs, join, 'any order');
+}
+
+function joinedLine(a: WordLine, b: WordLine, size: number): WordLine {
+  const gap = startOf(b, a.rtl) - endOf(a, a.rtl);
+  const needsSpace = gap > 0.1 * size && !/\s$/.test(lineText(a)) && !/^\s/.test(lineText(b));
+  const runs = [...(needsSpace ? a.runs.with(-1, withSpaceBehind(a.runs.at(-1)!)) : a.runs), ...b.runs];
+  return { ...a, bbox: union(a.bbox, b.bbox), runs };
 }

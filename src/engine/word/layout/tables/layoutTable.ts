@@ -2,9 +2,10 @@
 // each gets a cell of a table without lines, which spans as many rows and columns as it needs.
 import type { Box, WordBlock, WordCell, WordTable } from '../../../../shared/word/pageLayout';
 import { union } from '../../../base/geometry';
-import { leastBox } from '../../measures/blocks';
-import { boxAround, byTopThenLeft, meet } from '../../measures/boxes';
+import { isParagraph, leastBox } from '../../measures/blocks';
+import { boxAround, byTopThenLeft, meet, overlapX, width } from '../../measures/boxes';
 import { joinPairs, stretches } from '../../measures/groups';
+import { best } from '../../measures/numbers';
 import type { NextId } from '../../scan/primitives';
 import { MOST_WORD_COLUMNS } from './grid';
 
@@ -21,14 +22,21 @@ interface Placed extends Entry {
 
 const TOLERANCE = 2.5;
 
-/** Nothing when the blocks all overlap, or need more columns than a table can have. */
+const runsAlong = (rule: Box, cell: Box) => overlapX(rule, cell) >= Math.min(width(rule), width(cell)) / 2;
+
+/** Rules become borders. Nothing when the blocks all overlap, or need more columns than a table can have. */
 export function layoutTable(blocks: WordBlock[], nextId: NextId): WordTable | undefined {
-  const { xs, ys, placed } = gridAround(blocks.map(block => ({ blocks: [block], bbox: leastBox(block) })));
+  const rules = blocks.filter(isParagraph).filter(({ rule }) => rule);
+  const held = blocks.filter(block => !isParagraph(block) || !block.rule);
+  if (held.length < 2) return undefined;
+  const { xs, ys, placed } = gridAround(held.map(block => ({ blocks: [block], bbox: leastBox(block) })));
   if (xs.length < 3 || xs.length - 1 > MOST_WORD_COLUMNS) return undefined;
 
   function cellOf({ blocks, edges: [col, row, endCol, endRow] }: Omit<Placed, 'bbox'>): WordCell {
     const bbox: Box = [xs[col]!, ys[row]!, xs[endCol]!, ys[endRow]!];
-    return { row, col, rowSpan: endRow - row, colSpan: endCol - col, bbox, borders: {}, blocks: blocks.toSorted(byTopThenLeft) };
+    const ruleAt = (y: number) => rules.find(rule => runsAlong(rule.bbox, bbox) && best(ys, edge => -Math.abs(edge - rule.bbox[1])) === y)?.rule;
+    const borders = { top: ruleAt(bbox[1]), bottom: ruleAt(bbox[3]) };
+    return { row, col, rowSpan: endRow - row, colSpan: endCol - col, bbox, borders, blocks: blocks.toSorted(byTopThenLeft) };
   }
   const empty = ys.slice(1).flatMap((_, row) => freeStretches(placed, row, xs.length - 1).map(edges => ({ blocks: [], edges })));
   const cells = [...placed, ...empty].map(cellOf).sort((a, b) => a.row - b.row || a.col - b.col);

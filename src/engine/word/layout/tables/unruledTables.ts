@@ -2,7 +2,8 @@
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
-import { boxAround, byLeft, gutters, middleX, overlap, sharedArea } from '../../measures/boxes';
+import { boxAround, byLeft, gutters, height, middleX, overlap, overlapY, sharedArea } from '../../measures/boxes';
+import { leastBox } from '../../measures/blocks';
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { best, isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
@@ -12,7 +13,7 @@ import { freeFills, freeRules, isWhole, takeLines, type PageWork } from '../page
 import { startAligned } from '../paragraphs/lineMeasures';
 import { asEntry } from './fillCells';
 
-/** Paragraphs whose first lines share a baseline, from left to right. */
+/** Paragraphs that stand side by side. The first is among the highest. */
 interface Row {
   paragraphs: WordParagraph[];
   bbox: Box;
@@ -29,6 +30,10 @@ interface Column {
 }
 
 const MOST_COLUMNS = 12;
+/** In text sizes. */
+const TALLEST_ROW = 5;
+/** In points. */
+const LEAST_OVERLAP = 2;
 /** In points: how far a rule may lie from the edge of its row. */
 const RULE_REACH = 8;
 
@@ -55,11 +60,25 @@ function rowsOf(paragraphs: WordParagraph[]): Row[] {
   const sharesBaseline = (paragraph: WordParagraph, [first]: WordParagraph[]) =>
     isNear(baselineOf(paragraph), baselineOf(first!), Math.max(2.5, 0.2 * paragraph.size));
   const fromTop = paragraphs.toSorted((a, b) => baselineOf(a) - baselineOf(b));
-  return stretches(fromTop, sharesBaseline).map(row => {
-    row.sort(byLeft);
-    const hasCells = row.length > 1 && row.every(isCellLike) && neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] + 1);
-    return { paragraphs: row, bbox: boxAround(row), baseline: baselineOf(row[0]!), hasCells };
-  });
+  const level = stretches(fromTop, sharesBaseline).map(row => row.sort(byLeft));
+  const reachesInto = (row: WordParagraph[], above: WordParagraph[][]) =>
+    above.flat().some(earlier => row.some(paragraph => overlapY(leastBox(earlier), leastBox(paragraph)) > LEAST_OVERLAP));
+  return stretches(level, reachesInto).flatMap(parts => oneRowOf(parts) ?? parts.map(levelRow));
+}
+
+function levelRow(paragraphs: WordParagraph[]): Row {
+  const areApart = neighbours(paragraphs).every(([a, b]) => b.bbox[0] >= a.bbox[2] + 1);
+  const hasCells = paragraphs.length > 1 && paragraphs.every(isCellLike) && areApart;
+  return { paragraphs, bbox: boxAround(paragraphs), baseline: baselineOf(paragraphs[0]!), hasCells };
+}
+
+/** Entries of a few lines that are centred on each other, or end level, share no first baseline and are one row. */
+function oneRowOf(parts: WordParagraph[][]): Row | undefined {
+  const paragraphs = parts.flat();
+  const bbox = boxAround(paragraphs);
+  const isLow = height(bbox) <= TALLEST_ROW * paragraphs[0]!.size;
+  if (parts.length < 2 || !isLow || !paragraphs.every(isCellLike) || !gutters(paragraphs, 1).length) return undefined;
+  return { paragraphs, bbox, baseline: baselineOf(paragraphs[0]!), hasCells: true };
 }
 
 /** The rows from the first on that keep together. */

@@ -1,0 +1,14 @@
+// Makes one bar of the fills that shade a row cell by cell. Apart, one without a whole text of its own would count as art.
+import { union } from '../../base/geometry';
+import { groupBy, stretches } from '../measures/groups';
+import { isNear } from '../measures/numbers';
+import type { Fill } from '../scan/primitives';
+
+/** They keep the order in which they were painted. */
+export function joinFills(fills: Fill[]): Fill[] {
+  const rows = groupBy(fills, ({ rect, color }) => [Math.round(rect[1]), Math.round(rect[3]), color].join());
+  const touches = ({ rect }: Fill, bar: Fill[]) => isNear(rect[0], bar.at(-1)!.rect[2], 1);
+  const bars = rows.flatMap(row => stretches(row, touches));
+  const whole = new Map(bars.map(bar => [bar[0]!, bar.map(({ rect }) => rect).reduce(union)]));
+  return fills.flatMap(fill => (whole.has(fill) ? { ...fill, rect: whole.get(fill)! } : []));
+}

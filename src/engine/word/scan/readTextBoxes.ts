@@ -1,0 +1,55 @@
+// The text that was typed on a page as a comment, or to fill in a form without fields, as paragraphs.
+import type { PDFAnnotation, PDFPage } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import type { Box, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { bounds, point, transformRect, union, type Matrix } from '../../base/geometry';
+import { boxAround, holdsCentre } from '../measures/boxes';
+import { BLACK } from '../measures/colours';
+import { RIGHT_TO_LEFT } from '../measures/texts';
+import { meanStep } from '../layout/paragraphs/lineMeasures';
+import type { NextId } from './primitives';
+import { wordFont } from './wordFonts';
+
+export function readTextBoxes(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordParagraph[] {
+  const boxes = (attempt(() => page.getAnnotations()) ?? []).filter(annotation => annotation.getType() === 'FreeText');
+  return boxes.flatMap((box): WordParagraph[] => {
+    const lines = (attempt(() => shownLines(box, pageToLayout)) ?? []).filter(({ bbox }) => holdsCentre(visible, bbox));
+    if (!lines[0]) return [];
+    const { size, rtl } = lines[0].runs[0]!;
+    const leading = lines.length > 1 ? meanStep(lines) : 1.2 * size;
+    const look = { ...wordFont(), size, bold: false, rtl, align: rtl ? 'right' : 'left', leading } as const;
+    return [{ type: 'paragraph', id: nextId(), bbox: boxAround(lines), lines, ...look, field: true }];
+  });
+}
+
+/** As the box is drawn: its stored text tells neither where the lines break nor whether it is hidden. */
+function shownLines(box: PDFAnnotation, pageToLayout: Matrix): WordLine[] {
+  const lines: WordLine[] = [];
+  let line: WordLine | undefined;
+  destroyAfter(box.toDisplayList(), drawn =>
+    destroyAfter(drawn.toStructuredText(''), text =>
+      text.walk({
+        beginLine: () => (line = undefined),
+        onChar(letter, origin, _font, size, [left, top, , , , , right, bottom], colour) {
+          const bbox = transformRect(bounds([[left, top], [right, bottom]]), pageToLayout);
+          if (!line && !letter.trim()) return;
+          if (!line) {
+            const color = colour.length === 3 ? colour : BLACK;
+            const run: WordRun = { text: '', ...wordFont(), size, bold: false, italic: false, color, rtl: false, x0: 0, x1: 0 };
+            lines.push((line = { bbox, baseline: point(origin, pageToLayout)[1], runs: [run], rtl: false }));
+          }
+          addLetter(line, letter, bbox);
+        },
+      }),
+    ),
+  );
+  return lines;
+}
+
+function addLetter(line: WordLine, letter: string, bbox: Box): void {
+  const run = line.runs[0]!;
+  line.bbox = union(line.bbox, bbox);
+  line.rtl ||= RIGHT_TO_LEFT.test(letter);
+  Object.assign(run, { text: run.text + letter, rtl: line.rtl, x0: line.bbox[0], x1: line.bbox[2] });
+}
