@@ -4,6 +4,7 @@ import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/s
 import { startTestEngine } from '../../../test/support/testEngine';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../../test/support/wordFile';
 import { mupdf } from '../../mupdf/library';
+import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordParagraph } from '../../shared/word/pageLayout';
 import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
@@ -99,7 +100,7 @@ describe('what nobody sees stays out', () => {
     const { page } = await convert([{ content, resources: `/ExtGState<</G<</SMask<</S/Luminosity/G ${reference()}>>>>>>` }], {
       objects: [stream('.5 g 0 0 150 150 re f', '/Subtype/Form/BBox[0 0 200 200]/Group<</S/Transparency/CS/DeviceGray>>')],
     });
-    expect(picturesOf(page).map(({ bbox }) => bbox)).toEqual([[8.5, 780.5, 61.5, 833.5]]);
+    expect([...picturesOf(page), ...(page.overlays ?? [])].map(({ bbox }) => bbox)).toEqual([[8.5, 780.5, 61.5, 833.5]]);
   });
 
   test.each([
@@ -282,6 +283,114 @@ test("a chapter's title is no header, while the page numbers start where the pag
   const { texts, part } = await convert(pages);
   expect(texts.filter(text => text !== SENTENCE)).toHaveLength(9);
   expect([part('header1'), /w:pgNumType w:start="(\d+)"/.exec(part('document'))?.[1]]).toEqual(['', '5']);
+});
+
+describe('a page holds what it held', () => {
+  const lines = (texts: string[], x: number, y: number, step = 13) =>
+    texts.map((text, index) => line(text, x, y - step * index)).join('');
+  const inFont = (name: string, flags: number, width: number): PageSketch => ({
+    content: `BT /F2 10 Tf 72 700 Td (${SENTENCE}) Tj ET`,
+    resources: `/Font<</F2<</Subtype/Type1/BaseFont/${name}/FirstChar 32/LastChar 126/Widths[${`${width} `.repeat(95)}]
+      /FontDescriptor<</Flags ${flags}>>>>>>`,
+  });
+
+  test.each([
+    { why: 'a rare font gets a stand-in as narrow as it is', name: 'Rarity', flags: 34, family: 'Times New Roman', rule: 'auto' },
+    { why: 'its name counts before its flags', name: 'RareSans', flags: 34, family: 'Arial', rule: 'auto' },
+    { why: 'a common font stays, with lines of a fixed height', name: 'Verdana', flags: 32, family: 'Verdana', rule: 'exact' },
+  ])('$why', async ({ name, flags, family, rule }) => {
+    const { xml } = (await convert([inFont(name, flags, 330)])).paragraphs[0]!;
+    const found = [/w:ascii="(.*?)"/, /w:lineRule="(.*?)"/].map(pattern => pattern.exec(xml)![1]);
+    expect([...found, /<w:w w:val="[67]\d"/.test(xml)]).toEqual([family, rule, family !== name]);
+  });
+
+  test.each([
+    { why: 'lines with squeezed spaces are narrowed', spacing: -1, isNarrowed: true },
+    { why: 'lines that fit are left alone', spacing: 0, isNarrowed: false },
+  ])('$why', async ({ spacing, isNarrowed }) => {
+    const text = SENTENCE.toLowerCase();
+    const { paragraphs } = await convert([{ content: `${spacing} Tw ${lines([text, text, text], 72, 700)}` }]);
+    expect(paragraphs.map(({ xml }) => /<w:w w:val="9\d"/.test(xml))).toEqual([isNarrowed]);
+  });
+
+  test('an address keeps its lines, and the table beside it stays there', async () => {
+    const address = ['Ms Jane Miller', 'Ashby Orchards', 'Long Mill Lane', 'Thorpe TH3 9QQ'];
+    const table = `400 660 150 50 re 400 685 m 550 685 l S ${lines(['Invoice 117', 'Due in June'], 405, 694, 25)}`;
+    const { texts, page } = await convert([{ content: lines(address, 72, 700) + table }]);
+    expect([texts, blocksOf(page).length]).toEqual([[...address, 'Invoice 117', 'Due in June'], 1]);
+  });
+
+  test('entries that are centred on each other are one row', async () => {
+    const row = (y: number) => lines(['Consulting', 'On site'], 72, y) + line('3', 300, y - 6) + line('120.00', 400, y - 6);
+    const { page } = await convert([{ content: [700, 660, 620].map(row).join('') }]);
+    expect(blocksOf(page).map(block => block.type === 'table' && [block.xs.length - 1, block.ys.length - 1])).toEqual([[3, 3]]);
+  });
+
+  test('a grid that is too wide for Word is no table', async () => {
+    const upright = Array.from({ length: 66 }, (_, index) => `${30 + 8 * index} 600 m ${30 + 8 * index} 620 l`);
+    const { part, texts } = await convert([{ content: `30 600 520 20 re ${upright.join(' ')} S ${line('7', 31, 606)}` }]);
+    expect([texts, part('document').split('<w:gridCol').length <= 64]).toEqual([['7'], true]);
+  });
+
+  test('a footer keeps its distance from the edge on pages of two sizes', async () => {
+    const content = line(SENTENCE, 72, 400) + line('Orchard report', 72, 40);
+    const wide: PageSketch = { content, size: [842, 595] };
+    const { part } = await convert([{ content: line('Title', 72, 400) }, wide, wide, wide]);
+    const distances = [...part('document').matchAll(/w:footer="(\d+)"/g)].map(([, twips]) => Math.round(Number(twips) / 20));
+    expect(distances).toEqual([37, 37]);
+  });
+});
+
+describe('what the other tools leave on a page', () => {
+  const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
+  const whole = [SENTENCE, SENTENCE, SENTENCE].join(' ');
+
+  async function convertAfter(content: string, change: (page: { docId: string; pageId: number }) => Promise<unknown>) {
+    const { docId, pages } = await engine.open(pdfOfPages([{ content }]));
+    await change({ docId, pageId: pages[0]!.id });
+    return convertFile(new Uint8Array((await engine.call('core.save', { docId })).bytes));
+  }
+
+  test('a redacted word is a black stretch of its paragraph', async () => {
+    const { texts, pictures } = await convertAfter(text.replace('jumps', 'leaps'), async ({ docId }) => {
+      const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'leaps over' } });
+      await engine.call('redact.markHits', { docId, hits });
+      const options = { blackBoxes: true, images: 'pixels', lineArt: 'covered', removeAnnotations: true } as const;
+      await engine.call('redact.apply', { docId, options });
+    });
+    expect([texts.map(text => text.replace(/█+/g, '█')), pictures]).toEqual([[whole.replace('jumps over', '█')], 0]);
+  });
+
+  test('a level watermark lies behind the text', async () => {
+    const spec = { kind: 'watermark', text: 'COPY', opacity: 0.2, rotation: 0, size: 120 } as const;
+    const middle = [430, 417, 404].map(y => line(SENTENCE, 150, y)).join('');
+    const { texts, page } = await convertAfter(middle, ({ docId }) => engine.call('pages.stamp', { docId, spec }));
+    expect([texts, page.overlays?.map(({ behind }) => behind)]).toEqual([[whole], [true]]);
+  });
+
+  test('typed text fills its blank, or stands by itself, and a signature leaves the words under it', async () => {
+    const typed = { type: 'FreeText', fontSize: 11, borderWidth: 0 } as const;
+    const specs: AnnotationSpec[] = [
+      { ...typed, rect: [110, 130, 200, 146], contents: 'Ada' },
+      { ...typed, rect: [110, 300, 300, 316], contents: 'Seen and agreed' },
+      {
+        type: 'Ink',
+        color: [0, 0, 1],
+        ink: [
+          [
+            [70, 430],
+            [120, 450],
+          ],
+        ],
+      },
+    ];
+    const form = line(`Name: ${'_'.repeat(20)}`, 72, 700) + line('Signed', 72, 400);
+    const { texts, page } = await convertAfter(form, async onPage => {
+      for (const spec of specs) await engine.call('annots.create', { ...onPage, spec });
+    });
+    expect(texts).toEqual([expect.stringMatching(/^Name: _*Ada_+$/), 'Seen and agreed', 'Signed']);
+    expect(page.overlays).toHaveLength(1);
+  });
 });
 
 test('characters that XML forbids are dropped', async () => {

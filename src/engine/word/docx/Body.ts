@@ -102,9 +102,9 @@ export class Body {
       return cursor;
     }
     if (block.type === 'paragraph' && block.side) {
-      // A page break on a framed paragraph would not move the text beside it.
-      if (this.needsPageBreak) children.push(spacer(writer, this.takeExtras()));
-      children.push(sideNote(writer, block, this.takeExtras()));
+      // A page break on a framed paragraph would not move the text beside it, and its pictures would be shut in the frame.
+      if (this.needsPageBreak || this.unanchored.length) children.push(spacer(writer, this.takeExtras()));
+      children.push(sideNote(writer, block));
       return cursor;
     }
 

@@ -21,7 +21,7 @@ export const HAIRLINE = 1;
 const LOWEST_LINE = 0.95;
 const [LEAST_FACTOR, MOST_FACTOR] = [0.75, 2.5];
 /** The letters that the measured families all have: Latin, Greek, Cyrillic and common signs. */
-const COMMON_LETTERS = /^[\0-\u052f\u1e00-\u1eff\u2000-\u2122\u2212\ufb00-\ufb06]*$/;
+const COMMON_LETTERS = /^[\0-\u052f\u1e00-\u1eff\u2000-\u2122\u2212\u2588\ufb00-\ufb06]*$/;
 
 /** The spacing of the lines, as a multiple of the font's own. Nothing where that would not give the page's distances. */
 export function lineFactor(paragraph: WordParagraph): number | undefined {

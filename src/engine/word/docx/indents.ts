@@ -13,6 +13,9 @@ export interface Indents {
   shift: number;
 }
 
+/** In points. A line that had no room to spare would wrap by rounding alone. */
+const JUSTIFIED_SPARE = 0.3;
+
 export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used = [left, right] }: Area): Indents {
   const { lines, rtl, align, bbox, list, marker, size } = paragraph;
   const [areaStart, areaEnd] = rtl ? [-right, -left] : [left, right];
@@ -40,7 +43,7 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used 
   }
 
   const wrapped = ends.slice(0, -1);
-  if (align === 'justified') return { start, shift, end: isSingle ? 0 : smallest(wrapped) - Math.max(0, spare) };
+  if (align === 'justified') return { start, shift, end: isSingle ? 0 : smallest(wrapped) - Math.max(JUSTIFIED_SPARE, spare) };
   const unused = Math.max(0, (rtl ? used[0] - left : right - used[1]) - 1);
   const wrapsEarly = lines.length >= 3 && spread(wrapped) <= 3 && smallest(wrapped) > 24;
   return { start, shift, end: wrapsEarly ? smallest(wrapped) - 3 : Math.min(unused, smallest(ends) - spare) };

@@ -16,6 +16,8 @@ export interface SectionGeometry {
   width: number;
   height: number;
   margins: Sides;
+  /** From the bottom edge: what a footer or a border may take without crowding the text. */
+  freeFoot: number;
   /** `space` lies between the border and the text. */
   frame?: { border: Border; space: Sides };
 }
@@ -30,29 +32,30 @@ const MOST_BORDER_SPACE = 31;
 
 export function geometryOf(pages: PageLayout[]): SectionGeometry {
   const { width, height, frame } = pages[0]!;
-  const geometry = { width, height, margins: marginsOf(pages, width, height) };
+  const geometry = { width, height, ...marginsOf(pages, width, height) };
   const hasSameFrame = (page: PageLayout) => page.frame?.rect.every((edge, side) => isNear(edge, frame!.rect[side]!, 2));
   return frame && pages.every(hasSameFrame) ? framed(geometry, frame) : geometry;
 }
 
-function marginsOf(pages: PageLayout[], width: number, height: number): Sides {
+function marginsOf(pages: PageLayout[], width: number, height: number): Pick<SectionGeometry, 'margins' | 'freeFoot'> {
   const isInFlow = (block: WordBlock) => !(block.type === 'picture' && block.float) && !(isParagraph(block) && block.side);
   const blocks = pages.flatMap(page => (page.scanned ? [] : blocksOf(page))).filter(isInFlow);
   if (!blocks.length) {
     const usual = Math.min(72, width / 4, height / 4);
-    return { left: usual, right: usual, top: usual, bottom: usual };
+    return { margins: { left: usual, right: usual, top: usual, bottom: usual }, freeFoot: height };
   }
   const [xs, ys] = [blocks.flatMap(edgesOf), blocks.flatMap(extent)];
   const left = clamp(smallest(xs) - 0.5, 0, width - LEAST_ROOM);
   const top = clamp(smallest(ys) - 0.5, 0, height - LEAST_ROOM);
   const below = height - largest(ys);
   const bottom = clamp(PRINTABLE_MARGIN, below - SLACK.wanted, below - SLACK.least);
-  return {
+  const margins = {
     left,
     right: clamp(width - largest(xs) - 0.5, 0, width - left - LEAST_ROOM),
     top,
     bottom: clamp(Math.min(bottom, Math.max(top, 54)), 0, height - top - 72),
   };
+  return { margins, freeFoot: below - SLACK.least };
 }
 
 function edgesOf(block: WordBlock): number[] {
@@ -61,7 +64,10 @@ function edgesOf(block: WordBlock): number[] {
   return block.type === 'table' && block.box ? block.cells.flatMap(cell => cell.blocks.flatMap(ends)) : ends(block);
 }
 
-function framed({ width, height, margins }: SectionGeometry, { rect: [x0, y0, x1, y1], border }: PageFrame): SectionGeometry {
+function framed(
+  { width, height, margins, freeFoot }: SectionGeometry,
+  { rect: [x0, y0, x1, y1], border }: PageFrame,
+): SectionGeometry {
   const allowed = (space: number) => clamp(space, 0, MOST_BORDER_SPACE);
   const space = {
     left: allowed(margins.left - x0),
@@ -73,7 +79,7 @@ function framed({ width, height, margins }: SectionGeometry, { rect: [x0, y0, x1
     left: x0 + space.left,
     right: width - x1 + space.right,
     top: y0 + space.top,
-    bottom: Math.max(0, height - y1 + space.bottom),
+    bottom: clamp(height - y1 + space.bottom, 0, freeFoot),
   };
-  return { width, height, margins: inside, frame: { border, space } };
+  return { width, height, margins: inside, freeFoot, frame: { border, space } };
 }

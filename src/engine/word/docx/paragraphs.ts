@@ -31,10 +31,10 @@ export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Parag
   return paragraphWith(writer, extras, { spacing: hairline(gap - HAIRLINE), run: TINY_MARK });
 }
 
-export function sideNote(writer: Writer, source: WordParagraph, extras: BlockExtras): Paragraph {
+export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
   const note = withMarkerAsText(source);
   const room = width(note.bbox) + 2;
-  return paragraphWith(writer, extras, {
+  return new writer.docx.Paragraph({
     children: inlines(writer, note, { first: room, later: room }),
     frame: {
       type: 'absolute',
@@ -80,8 +80,15 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
     indent: indentOptions(indents, rtl),
     spacing: spacingOf(paragraph, place.before),
-    tabStops: tabs?.slice(0, MOST_TAB_STOPS).map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
-    run: { size: halfPoints(size), sizeComplexScript: halfPoints(size), font: { ascii: font, hAnsi: font, cs: font }, ...(list && { color: signColour }) },
+    tabStops: tabs
+      ?.slice(0, MOST_TAB_STOPS)
+      .map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
+    run: {
+      size: halfPoints(size),
+      sizeComplexScript: halfPoints(size),
+      font: { ascii: font, hAnsi: font, cs: font },
+      ...(list && { color: signColour }),
+    },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
     ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),

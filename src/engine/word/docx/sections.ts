@@ -11,6 +11,9 @@ import { spacer, writeBlock } from './paragraphs';
 import { borderOf, twips } from './units';
 import type { Writer } from './writer';
 
+/** In points. */
+const LOWEST_FOOTER = 12;
+
 export interface Section {
   geometry: SectionGeometry;
   /** None for the first of the document. */
@@ -20,13 +23,15 @@ export interface Section {
   children: (Paragraph | Table)[];
 }
 
-/** `running` is given for the first section only. */
-export function sectionOptions(writer: Writer, section: Section, running?: RunningParts): ISectionOptions {
+export function sectionOptions(writer: Writer, section: Section, parts: RunningParts): ISectionOptions {
   const { docx } = writer;
   const { geometry, columns, type, children } = section;
+  const running = type ? undefined : parts;
   const area = { left: geometry.margins.left, right: geometry.width - geometry.margins.right };
   const linesOf = (paragraphs?: WordParagraph[]) => ({
-    children: paragraphs ? stacked(paragraphs, extent(paragraphs[0]!)[0]).map(({ block, before }) => writeBlock(writer, block, { area, before })) : [spacer(writer)],
+    children: paragraphs
+      ? stacked(paragraphs, extent(paragraphs[0]!)[0]).map(({ block, before }) => writeBlock(writer, block, { area, before }))
+      : [spacer(writer)],
   });
 
   function group<Part>(make: (paragraphs?: WordParagraph[]) => Part, usual?: WordParagraph[], first?: WordParagraph[]) {
@@ -38,7 +43,7 @@ export function sectionOptions(writer: Writer, section: Section, running?: Runni
   return {
     properties: {
       type,
-      page: pageOptions(section, running),
+      page: pageOptions(section, parts),
       column: columns && columnOptions(writer, columns),
       ...(running?.titlePage && { titlePage: true }),
     },
@@ -48,11 +53,11 @@ export function sectionOptions(writer: Writer, section: Section, running?: Runni
   };
 }
 
-function pageOptions({ geometry }: Section, running?: RunningParts): ISectionPropertiesOptions['page'] {
-  const { width, height, margins, frame } = geometry;
-  const { header, footer, firstNumber } = running ?? {};
+function pageOptions({ geometry, type }: Section, running: RunningParts): ISectionPropertiesOptions['page'] {
+  const { width, height, margins, freeFoot, frame } = geometry;
+  const { header, footer, firstNumber, pageHeight } = running;
   const headerDistance = header ? smallest(header.flatMap(extent)) : Math.min(36, margins.top / 2);
-  const footerDistance = footer ? height - largest(footer.flatMap(extent)) : Math.min(36, margins.bottom / 2);
+  const footerDistance = footer ? footerDistanceOf(footer, pageHeight, freeFoot) : Math.min(36, margins.bottom / 2);
   const length = (points: number) => twips(Math.max(0, points));
   return {
     size: {
@@ -69,9 +74,15 @@ function pageOptions({ geometry }: Section, running?: RunningParts): ISectionPro
       footer: length(footerDistance),
       gutter: 0,
     },
-    ...(firstNumber !== undefined && firstNumber >= 0 && { pageNumbers: { start: firstNumber } }),
+    ...(!type && firstNumber !== undefined && firstNumber >= 0 && { pageNumbers: { start: firstNumber } }),
     ...(frame && { borders: pageBorders(frame) }),
   };
+}
+
+/** A footer that stood close under the text moves down a little, as far as a printer reaches. */
+function footerDistanceOf(footer: WordParagraph[], pageHeight: number, freeFoot: number): number {
+  const edges = footer.flatMap(extent);
+  return Math.min(pageHeight - largest(edges), Math.max(freeFoot - spread(edges), LOWEST_FOOTER));
 }
 
 function pageBorders({ border, space }: NonNullable<SectionGeometry['frame']>) {

@@ -23,7 +23,9 @@ export function writeTable(writer: Writer, table: WordTable, area: Area): Table 
   const inReadingOrder = <Item>(items: Item[]) => (rtl ? items.toReversed() : items);
   const columnWidths = inReadingOrder(neighbours(xs).map(([from, to]) => twips(Math.max(1, to - from))));
   const rows = neighbours(ys).map(([top, bottom], row) => {
-    const cells = inReadingOrder(table.cells.filter(cell => cell.row <= row && row < cell.row + cell.rowSpan).sort((a, b) => a.col - b.col));
+    const cells = inReadingOrder(
+      table.cells.filter(cell => cell.row <= row && row < cell.row + cell.rowSpan).sort((a, b) => a.col - b.col),
+    );
     const border = borderAbove(table, row);
     return new docx.TableRow({
       children: cells.map(cell => writeCell(writer, cell, table, { side: inset, top: border }, cell.row < row)),

@@ -54,7 +54,7 @@ export async function writeDocx(shaped: ShapedDocument, { title, widths, step }:
     description: '',
     styles: stylesOf(shaped),
     numbering: numbering(shaped.lists),
-    sections: body.sections.map((section, index) => sectionOptions(writer, section, index === 0 ? shaped : undefined)),
+    sections: body.sections.map(section => sectionOptions(writer, section, shaped)),
   });
   return { bytes: await docx.Packer.toArrayBuffer(document), ...writer.counts };
 }

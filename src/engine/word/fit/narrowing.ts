@@ -19,7 +19,7 @@ interface Unbroken {
 }
 
 const NARROWEST_PERCENT = 70;
-/** Word processors round the width of each letter. */
+/** Word processors round the widths of letters that they stretch or narrow. */
 const ROUNDING = 1.003;
 /** In text sizes: what stays free before a tab stop. */
 const BEFORE_STOP = 0.1;
@@ -33,7 +33,8 @@ export function narrowingOf(paragraph: WordParagraph, runs: WordRun[], room: Roo
   if (tabs && lines.length === 1) return narrowingBetweenTabs(paragraph, room.first, widths);
 
   const words = unbrokenIn(runs, widths);
-  for (let percent = 100; percent >= NARROWEST_PERCENT; percent--) {
+  if (fitsInLines(words, lines.length, room, runs.some(({ stretch = 1 }) => stretch !== 1) ? ROUNDING : 1)) return 1;
+  for (let percent = 99; percent >= NARROWEST_PERCENT; percent--) {
     if (fitsInLines(words, lines.length, room, (ROUNDING * percent) / 100)) return percent / 100;
   }
   return 1;
@@ -67,7 +68,7 @@ function fitsInLines(words: Unbroken[], count: number, room: Room, factor: numbe
 function narrowingBetweenTabs({ lines: [line], size }: WordParagraph, room: number, widths: LetterWidths): number {
   const entries = stretches(line!.runs, ({ text }) => text !== '\t').map(runs => ({
     start: runs[0]!.x0,
-    width: ROUNDING * sum(runs.map(run => setWidth(run.text.replace('\t', ''), run, widths))),
+    width: sum(runs.map(run => setWidth(run.text.replace('\t', ''), run, widths))),
   }));
   const between = neighbours(entries).map(([entry, next]) => (next.start - entry.start - BEFORE_STOP * size) / entry.width);
   const last = entries.at(-1)!;

@@ -4,6 +4,7 @@ import { isParagraph, paragraphsInCells, WRAP_DISTANCE } from '../measures/block
 import { boxAround, byTop, byTopThenLeft, gutters, height, meet, middleX, overlapY } from '../measures/boxes';
 import { stretches } from '../measures/groups';
 import { smallest, sum } from '../measures/numbers';
+import { wordsIn } from '../measures/texts';
 import type { NextId } from '../scan/primitives';
 import { areOneLine, joinSideBySide, rowTable, slabsOf, tabbed, untangled } from './sideBySide';
 
@@ -24,6 +25,8 @@ const MOST_COLUMNS = 4;
 const RAGGED_EDGE = 3;
 /** In text sizes. No text can flow through narrower ones, such as a column of check boxes. */
 const NARROWEST_COLUMN = 3;
+/** In text sizes. What follows a wider one, as a page number does, is in no column. */
+const WIDEST_BREAK = 10;
 /** In points. */
 const USUAL_LINE = 14;
 const leastGutter = (body: number) => Math.max(6, 0.8 * body);
@@ -60,9 +63,12 @@ function runsOfSlabs(blocks: WordBlock[], body: number): { blocks: WordBlock[]; 
     const furthest = Math.max(from + 0.5, Math.min(from + RAGGED_EDGE * body, to - least));
     return bbox[0] < to - 0.5 && bbox[2] > furthest;
   }
-  const runs = stretches(slabs, (slab, [first]) =>
-    first!.gaps.length ? !slab.blocks.some(block => first!.gaps.some(gap => crosses(block, gap))) : !slab.gaps.length,
-  );
+  const runs = stretches(slabs, (slab, run) => {
+    const { gaps } = run[0]!;
+    if (!gaps.length) return !slab.gaps.length;
+    const isNear = boxAround(slab.blocks)[1] - boxAround(run.at(-1)!.blocks)[3] <= WIDEST_BREAK * body;
+    return isNear && !slab.blocks.some(block => gaps.some(gap => crosses(block, gap)));
+  });
   return runs.map(run => ({ blocks: run.flatMap(slab => slab.blocks), gaps: run[0]!.gaps }));
 }
 
@@ -86,10 +92,13 @@ function bandOf(blocks: WordBlock[], hasGutters: boolean, { body, pageWidth, nex
   const narrowest = smallest(columns.map(([x0, x1]) => x1 - x0));
   const hasTable = narrowest >= 12 * body && blocks.some(block => block.type === 'table');
   const isTall = height(box) >= 8 * body && (hasTable || lists.every(list => sum(list.map(lineCount)) >= 3));
-  if (!isTall || narrowest < NARROWEST_COLUMN * body) return singleBand([rowTable(columns, lists, nextId)]);
+  const isForm = blocks.some(block => block.type === 'table' && block.ruled) && !blocks.some(isRunningText);
+  if (!isTall || isForm || narrowest < NARROWEST_COLUMN * body) return singleBand([rowTable(columns, lists, nextId)]);
   const column = lists.flatMap((list, index) => list.map(() => index));
   return { columns, blocks: lists.flat(), column, breaks: true, top: box[1], bottom: box[3] };
 }
+
+const isRunningText = (block: WordBlock) => isParagraph(block) && block.lines.length >= 3 && wordsIn(block) > 15;
 
 function lineCount(block: WordBlock): number {
   if (block.type === 'table') return block.ys.length;

@@ -66,7 +66,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
 
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
   const drawn = drawings(work);
-  const turned = renderTurnedText(work);
+  const turned = renderTurnedText(work, primitives.watermarks);
   work.pictures = [...work.pictures, ...drawn.pictures];
   filledBoxes(work);
   const flow = flowOf(work, drawn.bullets);
@@ -79,7 +79,12 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   rebreakParagraphs(bands, nextId);
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
 
-  const overlays = [...content.backgrounds.map(picture => ({ ...picture, behind: true })), ...turned, ...placed.pinned];
+  const overlays = [
+    ...content.backgrounds.map(picture => ({ ...picture, behind: true })),
+    ...turned,
+    ...placed.pinned,
+    ...primitives.comments,
+  ];
   return {
     index,
     width,
@@ -105,10 +110,12 @@ function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextI
     .flatMap(paragraph => splitAtShortLines(paragraph, nextId));
 }
 
-function renderTurnedText(work: PageWork): WordPicture[] {
+function renderTurnedText(work: PageWork, watermarks: Box[]): WordPicture[] {
   const turned = work.paragraphs.filter(paragraph => paragraph.turned && isWhole(paragraph, work));
   takeLines(turned, work);
-  const areas = turned.map(({ bbox }) => intersect(expand(bbox, 2), work.page)).filter(box => !isEmpty(box));
+  const areas = [...turned.map(({ bbox }) => bbox), ...watermarks]
+    .map(box => intersect(expand(box, 2), work.page))
+    .filter(box => !isEmpty(box));
   return mergeOverlapping(areas, 1).map(work.renderTurned);
 }
 

@@ -33,7 +33,8 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
 
     // In the flow, a picture would push aside what it overlaps, and slip from the foot of the page to the next.
     const isOverlapped = ({ bbox }: Boxed) => overlaps(bbox, picture.bbox);
-    if (onIt.length || lines.some(isOverlapped) || picture.bbox[3] > page[3] - PAGE_FOOT) placed.pinned.push({ ...picture, behind: true });
+    if (onIt.length || lines.some(isOverlapped) || picture.bbox[3] > page[3] - PAGE_FOOT)
+      placed.pinned.push({ ...picture, behind: true });
     else if (taken.tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
     else if (anchor) placed.floats.push({ picture: { ...picture, float: true }, anchor });
     else placed.inline.push(picture);

@@ -33,8 +33,8 @@ export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): Page
 
 /** The scan's own image serves only when it is all that the page draws: a box over it may be hiding something. */
 function wholePicture(primitives: PagePrimitives, tools: LayoutTools): WordPicture {
-  const { pictures, shapes, paragraphs, fields, paintsOverPictures, width, height } = primitives;
-  const isAll = pictures.length === 1 && !paintsOverPictures && !shapes.length && !paragraphs.length && !fields.length;
+  const { pictures, shapes, paragraphs, fields, comments, paintsOverPictures, width, height } = primitives;
+  const isAll = pictures.length === 1 && !paintsOverPictures && ![shapes, paragraphs, fields, comments].flat().length;
   const picture = isAll && area(pictures[0]!.bbox) >= 0.95 * width * height ? pictures[0]! : tools.renderPage();
   return { ...picture, bbox: [0, 0, width, height], page: true };
 }

@@ -21,7 +21,8 @@ const areApart = (row: WordBlock[]) => neighbours(row.toSorted(byLeft)).every(([
 
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */
 export function slabsOf<Thing extends Boxed>(blocks: Thing[]): Thing[][] {
-  const overlapsSlab = ({ bbox }: Thing, slab: Thing[]) => slab.some(earlier => bbox[1] < Math.max(earlier.bbox[3] - 1, earlier.bbox[1] + 0.1));
+  const overlapsSlab = ({ bbox }: Thing, slab: Thing[]) =>
+    slab.some(earlier => bbox[1] < Math.max(earlier.bbox[3] - 1, earlier.bbox[1] + 0.1));
   return stretches(blocks.toSorted(byTopThenLeft), overlapsSlab);
 }
 

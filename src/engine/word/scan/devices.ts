@@ -1,11 +1,14 @@
 // What the scan's listening devices share.
-import type { ColorSpace, Device } from 'mupdf';
+import type { ColorSpace, Device, StrokeState } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { listen, type DeviceCallbacks } from '../../../mupdf/listen';
 import { clamp } from '../../../shared/clamp';
 import type { Colour } from '../../../shared/word/pageLayout';
 import { BLACK } from '../measures/colours';
 import { mean } from '../measures/numbers';
+
+/** The package takes null here, whatever its types say. */
+export const NO_STROKE = null as unknown as StrokeState;
 
 /** Hands `run` a device with these callbacks. What a callback receives is destroyed when it returns. */
 export function withListener(callbacks: DeviceCallbacks, run: (device: Device) => void): void {

@@ -40,6 +40,8 @@ export interface PagePrimitives extends Drawing {
   height: number;
   paragraphs: WordParagraph[];
   links: Link[];
+  watermarks: Box[];
+  comments: WordPicture[];
   /** The values of form fields, and typed text boxes. */
   fields: WordParagraph[];
 }
@@ -50,7 +52,7 @@ export type NextId = () => number;
 export interface LayoutTools {
   /** As PNG, on a clear ground. The boxes that are left out stay clear. */
   render(rect: Box, leftOut: Box[]): WordPicture;
-  /** Only the text that does not read level. */
+  /** Only the text that does not read level, and watermarks. */
   renderTurned(rect: Box): WordPicture;
   /** As JPEG. */
   renderPage(): WordPicture;

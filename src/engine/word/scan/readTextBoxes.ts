@@ -32,7 +32,13 @@ function shownLines(box: PDFAnnotation, pageToLayout: Matrix): WordLine[] {
       text.walk({
         beginLine: () => (line = undefined),
         onChar(letter, origin, _font, size, [left, top, , , , , right, bottom], colour) {
-          const bbox = transformRect(bounds([[left, top], [right, bottom]]), pageToLayout);
+          const bbox = transformRect(
+            bounds([
+              [left, top],
+              [right, bottom],
+            ]),
+            pageToLayout,
+          );
           if (!line && !letter.trim()) return;
           if (!line) {
             const color = colour.length === 3 ? colour : BLACK;

@@ -7,6 +7,7 @@ import { area, concat, intersect, transformRect, translate, type Matrix } from '
 import { LEVEL_SLOPE } from '../../text/paragraphs/layoutBasis';
 import { height, width } from '../measures/boxes';
 import { withListener } from './devices';
+import { isWatermark } from './watermarks';
 
 export type Encoded = Pick<WordPicture, 'data' | 'format'>;
 
@@ -51,7 +52,13 @@ export const asJpeg = (pixmap: Pixmap, quality: number): Encoded => ({
   format: 'jpg',
 });
 
-export function render(page: DisplayList, pageToLayout: Matrix, box: Box, format: Encoded['format'], leftOut: Box[] = []): Encoded {
+export function render(
+  page: DisplayList,
+  pageToLayout: Matrix,
+  box: Box,
+  format: Encoded['format'],
+  leftOut: Box[] = [],
+): Encoded {
   return paint(
     { box, scale: RENDER_SCALE, seeThrough: format === 'png' },
     (device, toPixels) => page.run(device, concat(pageToLayout, toPixels)),
@@ -71,13 +78,14 @@ function clearPart(pixmap: Pixmap, whole: Box, part: Box): void {
   for (let row = top; row < bottom; row++) pixels.fill(0, row * stride + left * depth, row * stride + right * depth);
 }
 
-/** Only the text that does not read level, unclipped. */
+/** Only the text that does not read level, and watermarks, unclipped. */
 export function renderTurned(page: DisplayList, pageToLayout: Matrix, box: Box): Encoded {
   const draw = (device: Device, toPixels: Matrix) =>
     withListener(
       {
         fillText(text, ctm, space, colour, alpha) {
-          if (!readsLevel(text, ctm)) device.fillText(text, concat(ctm, toPixels), space, colour as Color, alpha);
+          if (!readsLevel(text, ctm) || isWatermark(text, ctm, alpha))
+            device.fillText(text, concat(ctm, toPixels), space, colour as Color, alpha);
         },
         strokeText(text, stroke, ctm, space, colour, alpha) {
           if (!readsLevel(text, ctm)) device.strokeText(text, stroke, concat(ctm, toPixels), space, colour as Color, alpha);

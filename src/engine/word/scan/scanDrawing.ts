@@ -1,10 +1,11 @@
 // Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
-import type { Device, Path, PDFDocument, PDFPage, StrokeState } from 'mupdf';
+import type { Device, Path, PDFDocument, PDFPage } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
 import { expansion, isEmpty } from '../measures/boxes';
-import { toRGB, withListener } from './devices';
+import { NO_STROKE, toRGB, withListener } from './devices';
+import { isDrawnComment } from './drawnComments';
 import type { Drawing, NextId } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
 import { sortPath, walkPath, type Paint } from './sortPath';
@@ -18,8 +19,6 @@ export interface DrawingSetting {
 
 const MARKS_ON_TEXT = new Set(['Highlight', 'Squiggly', 'Caret', 'Text', 'FileAttachment', 'Sound']);
 const FAINTEST = 0.02;
-/** The package takes null here, whatever its types say. */
-const NO_STROKE = null as unknown as StrokeState;
 
 export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, visible, images, nextId }: DrawingSetting): Drawing {
   const drawing: Drawing = { rules: [], fills: [], shapes: [], pictures: [], paintsOverPictures: false };
@@ -84,6 +83,7 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
 /** A mark on the text would count as a drawing, and turn the words under it into a picture. A check box is written as a sign. */
 function runWithoutMarks(page: PDFPage, device: Device, matrix: Matrix): void {
   page.runPageContents(device, matrix);
-  for (const annotation of page.getAnnotations()) if (!MARKS_ON_TEXT.has(annotation.getType())) annotation.run(device, matrix);
+  const others = page.getAnnotations().filter(comment => !MARKS_ON_TEXT.has(comment.getType()) && !isDrawnComment(comment));
+  for (const annotation of others) annotation.run(device, matrix);
   for (const widget of page.getWidgets()) if (!widget.isCheckbox() && !widget.isRadioButton()) widget.run(device, matrix);
 }

@@ -10,6 +10,8 @@ import { interpretPage } from '../../content/interpretPage';
 import { detectParagraphs } from '../../text/paragraphs/detectParagraphs';
 import { layoutBasis } from '../../text/paragraphs/layoutBasis';
 import { trueTextColours } from '../../text/paragraphs/trueTextColours';
+import { blackoutsToText } from './blackouts';
+import { drawnComments } from './drawnComments';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
@@ -17,6 +19,7 @@ import { readTextBoxes } from './readTextBoxes';
 import { render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
+import { takeWatermarks } from './watermarks';
 
 /** The tools work until `use` returns. */
 export function scanPage<Result>(
@@ -39,11 +42,17 @@ export function scanPage<Result>(
     const images = model.objects
       .filter(object => object.kind === 'image')
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
+    const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
+    const watermarks = takeWatermarks(page, model, pageToLayout);
+    const fills = blackoutsToText(model, drawing.fills);
     const primitives: PagePrimitives = {
       width,
       height,
       paragraphs: detectParagraphs(model).flatMap(detected => readParagraph(detected, setting, nextId()) ?? []),
-      ...scanDrawing(pdf, page, { pageToLayout, visible, images, nextId }),
+      ...drawing,
+      fills,
+      watermarks,
+      comments: drawnComments(page, pageToLayout, nextId, visible),
       links: readLinks(page, pageToLayout),
       fields: [readFields, readTextBoxes].flatMap(read => read(page, pageToLayout, nextId, visible)),
     };

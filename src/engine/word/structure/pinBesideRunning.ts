@@ -6,20 +6,24 @@ import { middleY } from '../measures/boxes';
 import { largest, smallest } from '../measures/numbers';
 import type { RunningParts } from './runningLines';
 
+/** In points. */
+const TOLERANCE = 3;
+
 /** Changes the pages. */
 export function pinBesideRunning(pages: PageLayout[], running: RunningParts): void {
-  const { height } = pages.at(-1)!;
   pages.forEach((page, index) => {
     const isTitle = index === 0 && running.titlePage;
     const [header = [], footer = []] = isTitle ? [running.firstHeader, running.firstFooter] : [running.header, running.footer];
     const [top, bottom] = [largest(header.flatMap(extent)), smallest(footer.flatMap(extent))];
-    if (page.height === height && !page.scanned) pin(page, top, bottom);
+    if (!page.scanned) pin(page, top, bottom + page.height - running.pageHeight);
   });
 }
 
 function pin(page: PageLayout, top: number, bottom: number): void {
   function isOutside({ type, bbox }: WordBlock): boolean {
-    return type === 'paragraph' ? middleY(bbox) < top || middleY(bbox) > bottom : bbox[1] < top - 2 || bbox[3] > bottom + 2;
+    return type === 'paragraph'
+      ? middleY(bbox) < top || middleY(bbox) > bottom
+      : bbox[1] < top - TOLERANCE || bbox[3] > bottom - TOLERANCE;
   }
 
   /** Answers what stays in the band. */
@@ -42,5 +46,7 @@ function pin(page: PageLayout, top: number, bottom: number): void {
 function canBePinned(block: WordBlock): boolean {
   if (block.type === 'picture') return !block.float;
   if (isParagraph(block)) return !block.rule && !block.tabs;
-  return !block.ruled && block.ys.length === 2 && block.cells.every(cell => cell.blocks.length <= 3 && cell.blocks.every(canBePinned));
+  return (
+    !block.ruled && block.ys.length === 2 && block.cells.every(cell => cell.blocks.length <= 3 && cell.blocks.every(canBePinned))
+  );
 }

@@ -12,6 +12,8 @@ export interface RunningParts {
   /** One line for each row, from the top. */
   header?: WordParagraph[];
   footer?: WordParagraph[];
+  /** Of a page on which the footer stands. */
+  pageHeight: number;
   /** The first page has a header and a footer of its own. */
   titlePage: boolean;
   firstHeader?: WordParagraph[];
@@ -51,6 +53,7 @@ export function takeRunningLines(pages: PageLayout[]): RunningParts {
   return {
     header,
     footer,
+    pageHeight: pages[bottom[0]?.occurrences[0]!.page ?? 0]!.height,
     titlePage,
     firstHeader: titlePage && isOnFirstPage(top) ? header : undefined,
     firstFooter: titlePage && isOnFirstPage(bottom) ? footer : undefined,

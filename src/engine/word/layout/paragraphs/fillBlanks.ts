@@ -19,7 +19,9 @@ export function fillBlanks(values: WordParagraph[], paragraphs: WordParagraph[])
 }
 
 function liesOn({ lines, size, bbox }: WordParagraph, line: WordLine): boolean {
-  return lines.length === 1 && isNear(lines[0]!.baseline, line.baseline, 0.7 * size) && overlapX(bbox, line.bbox) > width(bbox) / 2;
+  return (
+    lines.length === 1 && isNear(lines[0]!.baseline, line.baseline, 0.7 * size) && overlapX(bbox, line.bbox) > width(bbox) / 2
+  );
 }
 
 function fill(line: WordLine, value: WordParagraph): boolean {

@@ -34,7 +34,8 @@ export function layoutTable(blocks: WordBlock[], nextId: NextId): WordTable | un
 
   function cellOf({ blocks, edges: [col, row, endCol, endRow] }: Omit<Placed, 'bbox'>): WordCell {
     const bbox: Box = [xs[col]!, ys[row]!, xs[endCol]!, ys[endRow]!];
-    const ruleAt = (y: number) => rules.find(rule => runsAlong(rule.bbox, bbox) && best(ys, edge => -Math.abs(edge - rule.bbox[1])) === y)?.rule;
+    const ruleAt = (y: number) =>
+      rules.find(rule => runsAlong(rule.bbox, bbox) && best(ys, edge => -Math.abs(edge - rule.bbox[1])) === y)?.rule;
     const borders = { top: ruleAt(bbox[1]), bottom: ruleAt(bbox[3]) };
     return { row, col, rowSpan: endRow - row, colSpan: endCol - col, bbox, borders, blocks: blocks.toSorted(byTopThenLeft) };
   }

@@ -2,7 +2,7 @@
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
-import { boxAround, byLeft, gutters, height, middleX, overlap, overlapY, sharedArea } from '../../measures/boxes';
+import { boxAround, byLeft, gutters, height, middleX, middleY, overlap, overlapY, sharedArea } from '../../measures/boxes';
 import { leastBox } from '../../measures/blocks';
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
@@ -77,7 +77,10 @@ function oneRowOf(parts: WordParagraph[][]): Row | undefined {
   const paragraphs = parts.flat();
   const bbox = boxAround(paragraphs);
   const isLow = height(bbox) <= TALLEST_ROW * paragraphs[0]!.size;
-  if (parts.length < 2 || !isLow || !paragraphs.every(isCellLike) || !gutters(paragraphs, 1).length) return undefined;
+  if (parts.length < 2 || !isLow || !paragraphs.every(isCellLike)) return undefined;
+  const entries = columnsOf([levelRow(paragraphs)]).map(column => column.bbox);
+  const linesUp = (place: (box: Box) => number) => spread(entries.map(place)) <= 0.3 * paragraphs[0]!.size;
+  if (entries.length < 2 || !(linesUp(middleY) || linesUp(box => box[3]))) return undefined;
   return { paragraphs, bbox, baseline: baselineOf(paragraphs[0]!), hasCells: true };
 }
 
@@ -158,16 +161,24 @@ function edgeBetween(before: Column, after: Column): number {
 
 /** For each edge of the rows, the rule that runs there along this column, as under a sum. */
 function rulesAlong({ bbox: [left, , right] }: Column, ys: number[], work: PageWork): (Rule | undefined)[] {
-  const along = freeRules(work).filter(rule => !rule.vertical && !isWhite(rule.color) && overlap(rule.x0, rule.x1, left, right) >= 0.6 * (right - left));
+  const along = freeRules(work).filter(
+    rule => !rule.vertical && !isWhite(rule.color) && overlap(rule.x0, rule.x1, left, right) >= 0.6 * (right - left),
+  );
   const nearestEdge = ({ y0 }: Rule) => best(ys, y => -Math.abs(y - y0));
   return ys.map(y => along.find(rule => isNear(rule.y0, y, RULE_REACH) && nearestEdge(rule) === y));
+}
+
+function edgeBelow({ bbox: above }: Row, { bbox: below }: Row, work: PageWork): number {
+  const partsThem = ({ vertical, x0, x1, y0 }: Rule) =>
+    !vertical && y0 >= above[3] && y0 <= below[1] && overlap(x0, x1, below[0], below[2]) > 0;
+  return freeRules(work).findLast(partsThem)?.y0 ?? Math.max(above[3], below[1] - 2);
 }
 
 function tableOf(rows: Row[], columns: Column[], work: PageWork): WordTable {
   const [left, right] = [columns[0]!.bbox[0], columns.at(-1)!.bbox[2] + Math.max(6, 0.6 * work.body)];
   const [top, bottom] = [rows[0]!.bbox[1] - 2, rows.at(-1)!.bbox[3] + 2];
   const xs = [left, ...neighbours(columns).map(pair => edgeBetween(...pair)), right];
-  const ys = [top, ...neighbours(rows).map(([above, below]) => Math.max(above.bbox[3], below.bbox[1] - 2)), bottom];
+  const ys = [top, ...neighbours(rows).map(([above, below]) => edgeBelow(above, below, work)), bottom];
   const bbox: Box = [left, top, right, bottom];
 
   const rules = columns.map(column => rulesAlong(column, ys, work));

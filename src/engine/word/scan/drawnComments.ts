@@ -1,0 +1,35 @@
+// Makes pictures of the comments that are drawn on a page: signatures, stamps, arrows. Each is drawn without the page,
+// whose text under it stays text.
+import type { PDFAnnotation, PDFPage } from 'mupdf';
+import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
+import { mergeOverlapping } from '../layout/drawings';
+import { isEmpty, meet } from '../measures/boxes';
+import type { NextId } from './primitives';
+import { asPng, paint, RENDER_SCALE } from './renders';
+
+const DRAWN = new Set(['Ink', 'Stamp', 'Square', 'Circle', 'Line', 'PolyLine', 'Polygon']);
+const HIDDEN_OR_UNSHOWN = 2 | 32;
+
+export const isDrawnComment = (annotation: PDFAnnotation) => DRAWN.has(annotation.getType());
+
+export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {
+  const comments = page
+    .getAnnotations()
+    .filter(annotation => isDrawnComment(annotation) && !(annotation.getFlags() & HIDDEN_OR_UNSHOWN))
+    .map(annotation => ({ annotation, box: intersect(transformRect(annotation.getBounds(), pageToLayout), visible) }))
+    .filter(({ box }) => !isEmpty(box));
+
+  return mergeOverlapping(
+    comments.map(({ box }) => box),
+    1,
+  ).map(bbox => {
+    const held = comments.filter(({ box }) => meet(box, bbox));
+    const encoded = paint(
+      { box: bbox, scale: RENDER_SCALE, seeThrough: true },
+      (device, toPixels) => held.forEach(({ annotation }) => annotation.run(device, concat(pageToLayout, toPixels))),
+      asPng,
+    );
+    return { type: 'picture', id: nextId(), bbox, drawing: true, ...encoded };
+  });
+}
