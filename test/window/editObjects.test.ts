@@ -102,6 +102,11 @@ test('shapes are recoloured, aligned, nudged and deleted; the background needs A
 
   await window.click([300, 742]);
   await window.expectBox([100, 740, 400, 0], 0.3);
+  // Another mode doesn't mark it, so its properties are not on offer there.
+  await button(page, 'View').click();
+  await page.getByText('Select an object to see its properties.').waitFor();
+  await button(page, 'Edit').click();
+  await window.sharp();
   await window.click([30, 400], 'Alt');
   await window.expectBox([0, 0, 600, 800]);
   await page.keyboard.press('Escape');

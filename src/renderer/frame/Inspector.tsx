@@ -5,21 +5,23 @@ import type { SelectionItem } from '../host/types';
 import { Panel } from '../kit/groups';
 import { EmptyState } from '../kit/messages';
 import { PluginBoundary } from '../kit/PluginBoundary';
+import { useApp } from '../state/store';
 import { host, useHostVersion } from '../state/host';
 import { sizeText } from './bars/sizeText';
 
 export function Inspector() {
   useHostVersion();
+  const items = inspectedItems(useApp(state => state.mode));
   return (
     <aside className="inspector" aria-label="Inspector">
       <h2 className="panel-title">Inspector</h2>
       <div className="panel-body">
-        {inspectedItems().map(item => (
+        {items.map(item => (
           <PluginBoundary key={`${item.providerId} ${item.pageId} ${item.id}`} name="These properties">
             <ItemInspector item={item} />
           </PluginBoundary>
         ))}
-        {host.selected.length === 0 && (
+        {items.length === 0 && (
           <EmptyState>
             <MousePointer2 />
             Select an object to see its properties.
@@ -35,10 +37,13 @@ export function Inspector() {
   );
 }
 
-function inspectedItems(): SelectionItem[] {
+/** What providers find on a page is marked only in Edit mode, and nobody should change what they can't see chosen. */
+function inspectedItems(mode: string): SelectionItem[] {
   const met = new Set<string>();
   return host.selected.filter(({ providerId }) => {
-    const isShownAlready = met.has(providerId) && host.providers.get(providerId)?.inspectedTogether;
+    const provider = host.providers.get(providerId);
+    if (provider && mode !== 'Edit') return false;
+    const isShownAlready = met.has(providerId) && provider?.inspectedTogether;
     met.add(providerId);
     return !isShownAlready;
   });

@@ -85,7 +85,10 @@ function BatesLine({ bates, onChange }: { bates: Bates; onChange(bates: Bates): 
   return (
     <div className="inline">
       <input type="text" placeholder="Prefix" spellCheck={false} {...bound('prefix')} />
-      <NumberInput {...bound('start')} />
+      <label className="stamp-number">
+        Start
+        <NumberInput {...bound('start')} />
+      </label>
       <label className="stamp-number">
         Digits
         <NumberInput min={1} max={MOST_BATES_DIGITS} {...bound('digits')} />

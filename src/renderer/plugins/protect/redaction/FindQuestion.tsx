@@ -74,7 +74,7 @@ export function FindQuestion({ question, onChange, onAsk }: FindQuestionProps) {
               />
             ))}
           </div>
-          <div className="inline">{find}</div>
+          <div className="redaction-find">{find}</div>
         </>
       ) : (
         <div className="inline">
