@@ -32,8 +32,13 @@ const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragr
   const { width, height } = context.pageInfo(docId, state.index);
   const inUser = inUserSpace(state.model, matrix, [width, height]);
   const factor = widthFactor(state.model, inUser);
-  if (factor === undefined)
-    return context.mutate(docId, 'Move paragraph', [pageId], pdf => moveParagraphs(pdf, state.model, paragraphs, inUser));
+  if (factor === undefined) {
+    let notices: string[] = [];
+    const result = context.mutate(docId, 'Move paragraph', [pageId], pdf => {
+      notices = moveParagraphs(pdf, state.model, paragraphs, inUser);
+    });
+    return { ...result, notices };
+  }
 
   if (paragraphs.length !== 1) throw new Error('Resize one paragraph at a time.');
   const { id, text, layoutBBox } = paragraphs[0]!;

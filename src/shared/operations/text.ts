@@ -49,6 +49,10 @@ export interface TextEditRequest extends OnPage {
   shown?: 'one-line' | 'wrapped';
 }
 
+export interface TextMoveResult extends OpResult {
+  notices: string[];
+}
+
 export interface TextCommitResult extends OpResult {
   /** 1: corrected in place, in its own font. 2: set anew as a text box. */
   tier: 1 | 2;
@@ -111,6 +115,6 @@ export interface TextOperations {
   /** The room of a new box of automatic width. */
   'text.room'(args: OnPage & { bbox: Rect<'shown'>; size?: number }): GrowthRoom;
   /** A matrix that only scales sets the one paragraph anew at another width; any other moves the paragraphs. */
-  'text.transform'(args: OnPage & { paragraphIds: string[]; matrix: Matrix<'page'> }): OpResult | TextCommitResult;
+  'text.transform'(args: OnPage & { paragraphIds: string[]; matrix: Matrix<'page'> }): TextMoveResult | TextCommitResult;
   'text.delete'(args: OnPage & { paragraphIds: string[] }): OpResult;
 }

@@ -45,8 +45,9 @@ async function editObject(trial: FileTrial, page: EditedPage, object: InspectedO
   });
   await trial.attempt(`move ${kind}`, async () => {
     const moved = await page.edit({ type: 'transform', ids, matrix: STEP });
-    const leavesPage = [object, ...moved].some(shown => page.overhangs(shown));
-    const movedText = leavesPage ? 'fewer' : 'reordered';
+    // Readers leave out the letters that lie off the page, and MuPDF also those behind a clip that stays.
+    const isCut = [object, ...moved].some(shown => page.overhangs(shown)) || shareShown(object, moved) < 0.999;
+    const movedText = isCut ? 'fewer' : 'reordered';
     const now = await page.judge([object, ...moved], { text: holdsText ? movedText : 'same' });
     if (kind !== 'image' || !without || moved.some(picture => page.overhangs(picture))) return;
     const share = await page.shareArriving(object, STEP, without, now);

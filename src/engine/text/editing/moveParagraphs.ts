@@ -1,14 +1,15 @@
 // Moves paragraphs, or tells that a matrix asks for another width instead.
 import type { PDFDocument } from 'mupdf';
-import { concat, invert, transformRect, type Matrix } from '../../base/geometry';
-import type { PageModel } from '../../content/model';
+import { concat, invert, transformRect, type Matrix, type Rect } from '../../base/geometry';
+import type { Glyph, PageModel } from '../../content/model';
 import { transformObjects } from '../../edit/transformObjects';
 import { layoutBasis } from '../paragraphs/layoutBasis';
-import type { PageParagraph } from '../paragraphs/runs';
+import { isLetter, textRuns, type PageParagraph } from '../paragraphs/runs';
 import { storeBox, storedBoxes } from '../paragraphs/storedBoxes';
 import { runIds } from './removeParagraphs';
 
 const EXACT = 1e-9;
+const BEHIND_CLIP = 'This text shows only inside a frame that it shares with others, and has left it. Undo brings it back.';
 
 /** What the matrix does, as seen in the space that `change` leads to. */
 const seenThrough = (matrix: Matrix, change: Matrix) => concat(concat(invert(change), matrix), change);
@@ -31,13 +32,23 @@ export function widthFactor(model: PageModel, matrix: Matrix): number | undefine
   return isUpright && (Math.abs(a - 1) >= EXACT || Math.abs(d - 1) >= EXACT) ? Math.abs(a) : undefined;
 }
 
-/** The matrix is one of user space. */
-export function moveParagraphs(pdf: PDFDocument, model: PageModel, paragraphs: readonly PageParagraph[], matrix: Matrix): void {
-  transformObjects(pdf, model.pageIndex, runIds(paragraphs), matrix, { model, allowShapedText: true });
+/** The matrix is one of user space. Answers the notices for the user. */
+export function moveParagraphs(pdf: PDFDocument, model: PageModel, paragraphs: readonly PageParagraph[], matrix: Matrix): string[] {
+  const moved = transformObjects(pdf, model.pageIndex, runIds(paragraphs), matrix, { model, allowShapedText: true });
   const inLayout = seenThrough(matrix, layoutBasis(model).userToLayout);
   const boxes = storedBoxes(pdf, model.pageIndex);
   for (const { boxTag = '', layoutBBox } of paragraphs) {
     const box = boxes.get(boxTag);
     if (box) storeBox(pdf, model.pageIndex, boxTag, { ...box, bbox: transformRect(layoutBBox, inLayout) });
   }
+  return hiddenLetters(moved.model) > hiddenLetters(model) ? [BEHIND_CLIP] : [];
+}
+
+/** How many letters have their middle outside their clip. */
+function hiddenLetters(model: PageModel): number {
+  const isHidden = ({ bbox: [x0, y0, x1, y1] }: Glyph, clip: Rect) => {
+    const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
+    return x < clip[0] || x > clip[2] || y < clip[1] || y > clip[3];
+  };
+  return textRuns(model).flatMap(({ glyphs, clipBBox }) => (clipBBox ? glyphs.filter(glyph => isLetter(glyph) && isHidden(glyph, clipBBox)) : [])).length;
 }

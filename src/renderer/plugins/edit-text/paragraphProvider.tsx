@@ -56,8 +56,8 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
       if (isResize) await editing.systemFonts.registerMatch(page, found[0]!.data, (await editing.readings.read(page)).fonts);
       const result = await engine.call('text.transform', { docId, pageId, paragraphIds: found.map(item => item.id), matrix });
       editing.readings.clear(docId);
-      if (!('notices' in result)) return;
       if (result.notices.length > 0) ui.toast(result.notices.join(' '));
+      if (!('tier' in result)) return;
       // Set anew, it need not lie where the handle was let go.
       const setAnew = (await editing.readings.read(page)).items.filter(item => item.id === result.paragraphId);
       selection.set([...selection.get().filter(item => item.providerId !== PROVIDER), ...setAnew]);

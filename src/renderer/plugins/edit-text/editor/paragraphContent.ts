@@ -26,6 +26,9 @@ export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): Style
         plainText(piece.text.replace(/[\r\n]/g, ' '), marksOf(line, piece.runId, paragraph.dominantStyle, fonts)),
       ),
     );
+    // The space that ends a line often has a font or size of its own, which nobody sees until they type behind it.
+    const end = text.trimEnd().length;
+    if (end > 0) marks.fill(marks[end - 1]!, end);
     return { text, marks: marks.map((own, offset) => (offset in stops ? { ...own, stop: stops[offset] } : own)) };
   }
   return joined(

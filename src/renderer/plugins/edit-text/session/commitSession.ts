@@ -39,7 +39,9 @@ export async function moveParagraph(editing: TextEditing, session: TextSession, 
   const matrix = translation(transformPoint<'shown', 'page'>([a, b, c, d, 0, 0], offset));
   await change(editing, session, 'Text was not moved', async () => {
     const { paragraphId } = await currentTarget(editing, session);
-    await editing.context.engine.call('text.transform', { docId, pageId, paragraphIds: [paragraphId!], matrix });
+    const { engine, ui } = editing.context;
+    const { notices } = await engine.call('text.transform', { docId, pageId, paragraphIds: [paragraphId!], matrix });
+    if (notices.length > 0) ui.toast(notices.join(' '));
   });
 }
 

@@ -1,0 +1,25 @@
+import { readFileSync } from 'node:fs';
+import { beforeAll, expect, test } from 'vitest';
+import { documentOf } from '../../../../test/support/fixtures/contentFixture';
+import { startMuPDFInNode } from '../../../mupdf/node';
+import { withCharacterMap } from '../shaping/writeFont';
+import { registerSystemFonts } from './catalogue';
+import { chooseFont } from './chooseFont';
+
+const SOME_GLYPH = 40;
+const latin = new Uint8Array(readFileSync('resources/fonts/LiberationSans-Regular.ttf'));
+const chinese = withCharacterMap(latin, new Map([['漢'.codePointAt(0)!, SOME_GLYPH]]), { bold: false, italic: false })!;
+
+beforeAll(async () => {
+  await startMuPDFInNode();
+  const faces = ['Bold', 'Regular'].flatMap(style => ['Han Sans', 'Han Serif'].map(family => ({ family, style, bytes: chinese })));
+  registerSystemFonts(faces);
+});
+
+test.each([
+  { family: 'SimHei', bold: false, chosen: 'Han Sans' },
+  { family: 'SimHei', bold: true, chosen: 'Han Sans' },
+  { family: 'SimSun', bold: false, chosen: 'Han Serif' },
+])('Chinese in $family, bold $bold, gets that weight of $chosen', async ({ family, bold, chosen }) => {
+  expect(await chooseFont(documentOf(''), undefined, '漢', { family, bold, italic: false })).toMatchObject({ family: chosen, bold });
+});
