@@ -7,7 +7,7 @@ import { RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { InspectedObject, InspectedPage, ObjectAction } from '../../../src/shared/operations/objects';
 import { startEngineThread } from '../../support/engineThread';
-import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels, changedPixels, type Picture } from '../frame/Picture';
 
 const SAME_CHANCE = { chance: { seed: 1, time: Date.UTC(2030, 0, 1) } };
@@ -72,7 +72,7 @@ export class EditedPage {
     this.actions = position === 0 ? [action] : [...this.actions, action];
     if (action.type !== 'reorder' && !historyDropped)
       strictEqual(journal.position, position + 1, 'The edit was not one undo step.');
-    if (historyDropped) throw new Refusal('The history was dropped for want of memory, so undo cannot be judged.');
+    if (historyDropped) throw new Unjudged('The history was dropped for want of memory, so undo cannot be judged.');
     if (action.type !== 'delete') ok(selectedIds.length > 0, 'The edited object was not found again.');
     const { objects } = await engine.call('objects.inspect', this.onPage);
     return objects.filter(({ id }) => selectedIds.includes(id));

@@ -7,7 +7,7 @@ import { marksAt, plainText, replaced, spansOf } from '../../../src/renderer/plu
 import type { PageInfo } from '../../../src/shared/documents';
 import type { TextCommitResult, TextEditRequest } from '../../../src/shared/operations/text';
 import type { Paragraph } from '../../../src/shared/text/paragraphs';
-import { Refusal, type FileTrial } from '../frame/FileTrial';
+import { Refusal, Unjudged, type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels, changedPixels, type Picture } from '../frame/Picture';
 
@@ -206,7 +206,7 @@ class EditedParagraph {
 
     // pdf.js goes by the glyphs, and poppler turns the stated text round.
     if (added && RIGHT_TO_LEFT.test(paragraph.text) && removed.length > 0)
-      throw new Refusal('The other readers cannot read right-to-left text that was set anew.');
+      throw new Unjudged('The other readers cannot read right-to-left text that was set anew.');
     const text = (await after.text(index)).normalize('NFKC');
     if (added) ok(text.includes(added), `pdf.js does not read "${added}".`);
     const [read, readBefore] = [wordsOf(added ? text.replace(added, ' ') : text), wordsOf(await before.text(index))];

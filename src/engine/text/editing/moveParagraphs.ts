@@ -33,7 +33,12 @@ export function widthFactor(model: PageModel, matrix: Matrix): number | undefine
 }
 
 /** The matrix is one of user space. Answers the notices for the user. */
-export function moveParagraphs(pdf: PDFDocument, model: PageModel, paragraphs: readonly PageParagraph[], matrix: Matrix): string[] {
+export function moveParagraphs(
+  pdf: PDFDocument,
+  model: PageModel,
+  paragraphs: readonly PageParagraph[],
+  matrix: Matrix,
+): string[] {
   const moved = transformObjects(pdf, model.pageIndex, runIds(paragraphs), matrix, { model, allowShapedText: true });
   const inLayout = seenThrough(matrix, layoutBasis(model).userToLayout);
   const boxes = storedBoxes(pdf, model.pageIndex);
@@ -50,5 +55,7 @@ function hiddenLetters(model: PageModel): number {
     const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
     return x < clip[0] || x > clip[2] || y < clip[1] || y > clip[3];
   };
-  return textRuns(model).flatMap(({ glyphs, clipBBox }) => (clipBBox ? glyphs.filter(glyph => isLetter(glyph) && isHidden(glyph, clipBBox)) : [])).length;
+  return textRuns(model).flatMap(({ glyphs, clipBBox }) =>
+    clipBBox ? glyphs.filter(glyph => isLetter(glyph) && isHidden(glyph, clipBBox)) : [],
+  ).length;
 }

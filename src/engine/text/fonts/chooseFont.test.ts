@@ -12,7 +12,9 @@ const chinese = withCharacterMap(latin, new Map([['漢'.codePointAt(0)!, SOME_GL
 
 beforeAll(async () => {
   await startMuPDFInNode();
-  const faces = ['Bold', 'Regular'].flatMap(style => ['Han Sans', 'Han Serif'].map(family => ({ family, style, bytes: chinese })));
+  const faces = ['Bold', 'Regular'].flatMap(style =>
+    ['Han Sans', 'Han Serif'].map(family => ({ family, style, bytes: chinese })),
+  );
   registerSystemFonts(faces);
 });
 
@@ -21,5 +23,8 @@ test.each([
   { family: 'SimHei', bold: true, chosen: 'Han Sans' },
   { family: 'SimSun', bold: false, chosen: 'Han Serif' },
 ])('Chinese in $family, bold $bold, gets that weight of $chosen', async ({ family, bold, chosen }) => {
-  expect(await chooseFont(documentOf(''), undefined, '漢', { family, bold, italic: false })).toMatchObject({ family: chosen, bold });
+  expect(await chooseFont(documentOf(''), undefined, '漢', { family, bold, italic: false })).toMatchObject({
+    family: chosen,
+    bold,
+  });
 });
