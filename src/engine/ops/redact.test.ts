@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
-import { pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import type { FindSpec, RedactionOptions } from '../../shared/operations/redact';
@@ -37,6 +37,21 @@ async function greysAt(docId: string, points: [number, number][]): Promise<numbe
 }
 
 describe('finding', () => {
+  test('a name that a field or a text comment shows is found, and goes with them', async () => {
+    const look = '/F 4/DA(/Helv 12 Tf 0 g)';
+    const docId = await open(
+      { ...inLines('Witness: Byron'), entries: `/Annots[${[0, 1, 2].map(at => `${pageObject(1) + at} 0 R`).join(' ')}]` },
+      [
+        `<</Subtype/Widget/FT/Tx/T(Name)/V(Ada Byron)${look}/Rect[40 400 240 420]>>`,
+        `<</Subtype/Widget/FT/Tx/T(Narrow)/V(Too long to show Byron)${look}/Rect[40 350 80 370]>>`,
+        `<</Subtype/FreeText/Contents(Signed by Byron)${look}/Rect[40 300 240 320]>>`,
+      ],
+    );
+    expect((await engine.call('redact.find', { docId, spec: typed('Byron') })).hits).toHaveLength(4);
+    await redactWord(docId, 'Byron');
+    expect(await unpackedText(await save(docId))).not.toContain('Byron');
+  });
+
   // prettier-ignore
   test.each<{ lines: string[]; spec: FindSpec; found: string[] }>([
     { lines: ['Ask Jane', 'Doe now'], spec: typed('jane doe'), found: ['Jane', 'Doe'] },

@@ -14,6 +14,7 @@ import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
+import { shownLines } from '../redaction/shownLines';
 import { pageLines, quadOfRange } from '../redaction/textLines';
 
 function onPage(pdf: PDFDocument, index: number, work: (page: PDFPage) => void): void {
@@ -61,7 +62,7 @@ const marks: HandlerOf<'redact.marks'> = (context, { docId }) => {
   const { pdf } = context.get(docId);
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
-    const lines = found.length ? pageLines(pdf, pageIndex) : [];
+    const lines = found.length ? shownLines(pdf, pageIndex) : [];
     return found.map(mark => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, text: coveredText(lines, mark) };
     });

@@ -2,8 +2,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { fakeFile, main, openTab, resetWindow } from '../../../test/support/fakeWindow';
 import { showPage, useApp } from '../state/store';
+import { markUnsaved } from '../state/unsavedWork';
 import { rememberViews } from './rememberViews';
-import { reportMenuState, reportOpenTabs } from './reports';
+import { reportMenuState, reportOpenTabs, reportUnsavedDocuments } from './reports';
 import { moveTab } from './tabs';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
@@ -18,6 +19,15 @@ test('the open files are reported when they or their order change', () => {
   openTab('new', {}, { file: { ...fakeFile('new'), handle: '' } });
   moveTab(a!, useApp.getState().tabs[0]!.info.docId);
   expect(main.setOpenFiles.mock.calls.map(([handles]) => handles.join(''))).toEqual(['cab', 'cba', 'bca', 'abc']);
+});
+
+test('unsaved documents are reported when they change, and text that is being typed counts as a change', () => {
+  onTestFinished(reportUnsavedDocuments());
+  const typedIn = openTab('a.pdf');
+  showPage(openTab('b.pdf', { dirty: true, revision: 4 }), 1);
+  markUnsaved(typedIn)();
+  const lists = main.recovery.noteUnsaved.mock.calls.map(([list]) => list.map(({ name, revision }) => `${name} ${revision}`));
+  expect(lists).toEqual([['b.pdf 4'], ['a.pdf 1', 'b.pdf 4'], ['b.pdf 4']]);
 });
 
 test('only macOS hears of the state of the menu, and only of changes', () => {

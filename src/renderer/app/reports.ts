@@ -4,7 +4,7 @@ import { bridge } from '../bridge';
 import type { Dispose } from '../host/types';
 import { host } from '../state/host';
 import { activeTab, useApp } from '../state/store';
-import type { AppState } from '../state/types';
+import { hasUnsavedMark, onUnsavedMarks } from '../state/unsavedWork';
 import { follow } from './follow';
 
 const ignore = () => {};
@@ -29,24 +29,30 @@ export function reportUnsavedWork(): Dispose {
 
 /** After a crash, the main process knows from this what the recovery copies lack. */
 export function reportUnsavedDocuments(): Dispose {
-  return follow(
-    state => JSON.stringify(unsavedDocuments(state)),
-    (_list, before) => before && noteUnsavedDocuments(),
-  );
+  let reported = '[]';
+  function report(): void {
+    const list = JSON.stringify(unsavedDocuments());
+    if (list !== reported) void noteUnsavedDocuments();
+    reported = list;
+  }
+  const stops = [useApp.subscribe(report), onUnsavedMarks(report)];
+  return () => stops.forEach(stop => stop());
 }
 
 /** Settles when the list is on the disk. */
 export function noteUnsavedDocuments(): Promise<void> {
-  return bridge.recovery.noteUnsaved(unsavedDocuments(useApp.getState())).catch(ignore);
+  return bridge.recovery.noteUnsaved(unsavedDocuments()).catch(ignore);
 }
 
-function unsavedDocuments({ tabs }: AppState): UnsavedDocument[] {
+/** Text that is still being typed counts as the revision that it will make. */
+function unsavedDocuments(): UnsavedDocument[] {
+  const { tabs } = useApp.getState();
   return tabs
-    .filter(tab => tab.info.dirty)
+    .filter(({ info }) => info.dirty || hasUnsavedMark(info.docId))
     .map(({ info, file, recoverySourceId }) => ({
       id: info.docId,
       name: file.name,
-      revision: info.revision,
+      revision: info.revision + (hasUnsavedMark(info.docId) ? 1 : 0),
       sourceId: recoverySourceId,
     }));
 }

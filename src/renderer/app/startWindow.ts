@@ -16,7 +16,15 @@ import { runMenuCommand, type MenuTargets } from './runMenuCommand';
 import { openBytes, openFiles } from './openDocuments';
 import { copyOneLastTime, startRecoveryCopies } from './saving/recoveryCopies';
 import { rememberViews } from './rememberViews';
-import { followTheme, followTitle, reportMenuState, reportOpenTabs, reportUnsavedDocuments, reportUnsavedWork } from './reports';
+import {
+  followTheme,
+  followTitle,
+  noteUnsavedDocuments,
+  reportMenuState,
+  reportOpenTabs,
+  reportUnsavedDocuments,
+  reportUnsavedWork,
+} from './reports';
 import { smoke } from './smoke';
 import { windowActions } from './windowActions';
 import { setZoom } from './zoom';
@@ -50,7 +58,11 @@ export async function startWindow(): Promise<void> {
 function listen(): void {
   bridge.onOpenFiles(files => openFiles(files).then(refreshRecent));
   bridge.onCloseRequested(() => answerCloseRequest().catch(reportFailure));
-  bridge.window.onEnding(() => copyOneLastTime().finally(() => bridge.window.answerEnding()));
+  bridge.window.onEnding(() =>
+    copyOneLastTime()
+      .then(noteUnsavedDocuments)
+      .finally(() => bridge.window.answerEnding()),
+  );
   bridge.menu.onCommand(command => runMenuCommand(command, menuTargets).catch(reportFailure));
   bridge.window.onFullScreen(fullscreen => useFrame.setState({ fullscreen }));
   window.addEventListener('keydown', onWindowKey);

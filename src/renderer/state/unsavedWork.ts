@@ -16,8 +16,16 @@ export function useUnsavedMark(docId: string, isUnsaved: boolean): void {
   useEffect(() => (isUnsaved ? markUnsaved(docId) : undefined), [docId, isUnsaved]);
 }
 
+export function hasUnsavedMark(docId: string): boolean {
+  return useMarks.getState().marks.some(mark => mark.docId === docId);
+}
+
+export function onUnsavedMarks(listener: () => void): () => void {
+  return useMarks.subscribe(listener);
+}
+
 export function useHasUnsavedWork(docId: string): boolean {
   const isDirty = useApp(state => tabFor(docId, state)?.info.dirty ?? false);
-  const isMarked = useMarks(({ marks }) => marks.some(mark => mark.docId === docId));
+  const isMarked = useMarks(() => hasUnsavedMark(docId));
   return isDirty || isMarked;
 }

@@ -4,7 +4,8 @@ import type { ArgsOf } from '../../../shared/engineOperations';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
-import { pageLines, quadOfRange } from '../textLines';
+import { shownLines } from '../shownLines';
+import { quadOfRange } from '../textLines';
 import { compileSpec } from './compileSpec';
 
 const DEFAULT_LIMIT = 5000;
@@ -26,7 +27,7 @@ export async function findHits(
     if (request.cancelled()) throw new Error(CANCELLED);
     const pageId = context.pageInfo(docId, pageIndex).id;
     if (context.skipBlocked(docId, pageIndex)) continue;
-    const lines = pageLines(pdf, pageIndex);
+    const lines = shownLines(pdf, pageIndex);
     for (const { line, start, end, label } of search(lines)) {
       truncated = hits.length >= Math.min(limit, HIGHEST_LIMIT);
       if (truncated) break;
