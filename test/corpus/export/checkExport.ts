@@ -4,7 +4,7 @@ import { assertSamePages } from '../pages/samePages';
 import { assertEqual } from '../frame/comparing';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { runReader } from '../frame/JudgedFile';
-import { allowedDifference, meanDifference, pictureOfPpm, type Picture } from '../frame/Picture';
+import { looksAlike, meanDifference, pictureOfPpm, type Picture } from '../frame/Picture';
 
 const DPI = 72;
 /** Two programs smooth their edges differently, so the pictures are compared small, and small ones smaller still. */
@@ -39,7 +39,7 @@ async function checkPicture(trial: FileTrial): Promise<void> {
   const [ours, theirs] = [await shrunk(trial, bytes, side), await shrunk(trial, output, side)];
   const difference = meanDifference(ours, theirs);
   trial.report.measure("difference from poppler's picture", difference);
-  if (difference <= allowedDifference(theirs, LOOKS_ALIKE)) return;
+  if (looksAlike(theirs, ours, LOOKS_ALIKE)) return;
   if (difference <= LOOKS_ALIKE && meanDifference(ours, await asInTheWindow(trial, side)) <= AS_IN_THE_WINDOW)
     throw new Unjudged('The picture shows the page as our window does, which poppler draws otherwise.');
   throw new Error(`The picture differs from poppler's by ${difference.toFixed(1)} of 255.`);

@@ -25,6 +25,8 @@ const EDGE_PIXELS = 2;
 const ROUNDING = 8;
 /** A mean difference such as an icon or a hairline makes, which readers draw in one size at every scale. */
 const FAINT = 0.25;
+/** In pixels. */
+const SQUARE = 8;
 
 export function pictureOfPpm(ppm: Buffer, longestSideInPoints: number): Picture {
   const header = /^P6\s(\d+) (\d+)\s255\s/.exec(ppm.toString('latin1', 0, 40));
@@ -63,14 +65,29 @@ export function meanDifference(a: Picture, b: Picture): number {
   return a.rgb.reduce((sum, byte, at) => sum + Math.abs(byte - b.rgb[at]!), 0) / a.rgb.length;
 }
 
+/** `most` bounds the mean difference. That alone would pass a sparse page that has lost everything, so its ink counts too. */
+export function looksAlike(page: Picture, other: Picture, most: number): boolean {
+  const difference = meanDifference(page, other);
+  const allowed = inkOf(page) / 2 + FAINT;
+  return difference <= most && (difference <= allowed || coarseDifference(page, other) <= allowed);
+}
+
 /** The mean difference from white paper. */
 function inkOf({ rgb }: Picture): number {
   return rgb.reduce((sum, byte) => sum + 255 - byte, 0) / rgb.length;
 }
 
-/** How far two pictures of one page may differ: a page of text that has lost all of it differs by less than any fixed bound. */
-export function allowedDifference(page: Picture, most: number): number {
-  return Math.min(most, inkOf(page) / 2 + FAINT);
+/** By square, as if seen from afar: a line that has moved by a pixel makes no difference. The pictures have one size. */
+function coarseDifference({ width, rgb }: Picture, other: Picture): number {
+  const columns = Math.ceil(width / SQUARE);
+  const sums = new Map<number, number>();
+  for (let at = 0; at < rgb.length; at++) {
+    const pixel = Math.floor(at / 3);
+    const square = Math.floor(pixel / width / SQUARE) * columns + Math.floor((pixel % width) / SQUARE);
+    const key = 3 * square + (at % 3);
+    sums.set(key, (sums.get(key) ?? 0) + rgb[at]! - other.rgb[at]!);
+  }
+  return [...sums.values()].reduce((total, sum) => total + Math.abs(sum), 0) / rgb.length;
 }
 
 function largestDifference(a: Uint8Array, b: Uint8Array, at: number): number {

@@ -2,7 +2,7 @@
 import { assertEqual, measureOf } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
-import { allowedDifference, meanDifference, type Picture } from '../frame/Picture';
+import { looksAlike, meanDifference, type Picture } from '../frame/Picture';
 import { assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
 import { saveAndUndo } from '../frame/saveAndUndo';
 
@@ -20,8 +20,8 @@ function firstPages({ docId, info }: FileTrial) {
 
 /** Icons and borders of annotations are drawn as each reader likes, and may be all the ink that a page has. */
 async function assertAlike(a: Picture, b: Picture, complaint: string, withAnnotationsOf?: JudgedFile): Promise<void> {
+  if (looksAlike(a, b, MOST_DIFFERENCE)) return;
   const difference = meanDifference(a, b);
-  if (difference <= allowedDifference(a, MOST_DIFFERENCE)) return;
   const annotations = await withAnnotationsOf?.ask(async document => (await document.getPage(1)).getAnnotations());
   if (difference > MOST_DIFFERENCE || !annotations?.length) throw new Error(`${complaint}: by ${difference.toFixed(1)} of 255`);
 }

@@ -2,7 +2,7 @@
 import { BALANCED } from '../../support/fixtures/sizeFixture';
 import { assertEqual, measureOf } from '../frame/comparing';
 import { Refusal, type FileTrial } from '../frame/FileTrial';
-import { allowedDifference, assertSamePixels, meanDifference } from '../frame/Picture';
+import { assertSamePixels, looksAlike } from '../frame/Picture';
 import { saveAndUndo } from '../frame/saveAndUndo';
 
 const PAGES_COMPARED = 6;
@@ -29,8 +29,7 @@ export async function checkSize(trial: FileTrial): Promise<void> {
     for (let index = 0; index < info.pageCount; index += step) {
       const [old, now] = await Promise.all([measureOf(before.picture(index, LONGEST_SIDE)), after.picture(index, LONGEST_SIDE)]);
       if (!replacedOn.has(index)) assertSamePixels(old, now, `Page ${index + 1} looks different`);
-      else if (meanDifference(old, now) > allowedDifference(old, NEARLY_THE_SAME))
-        throw new Error(`The pictures of page ${index + 1} look different.`);
+      else if (!looksAlike(old, now, NEARLY_THE_SAME)) throw new Error(`The pictures of page ${index + 1} look different.`);
     }
   });
 }
