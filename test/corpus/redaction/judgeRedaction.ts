@@ -45,7 +45,11 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
 
 /** Invisible ones too, such as those of a scan. As a heap of letters, since a gap changes how poppler joins them to words. */
 async function assertLettersStay(before: JudgedFile, after: JudgedFile, index: number, marked: Rect[]): Promise<void> {
-  const untouched = (await before.words(index)).filter(word => !marked.some(box => intersects(box, word.box)));
+  // A field's text may run on unseen beyond its box. pdf.js reads only the page's own.
+  const ofPage = new Set((await before.text(index)).split(/\s+/));
+  const untouched = (await before.words(index)).filter(
+    word => ofPage.has(word.text) && !marked.some(box => intersects(box, word.box)),
+  );
   const left = letterCounts(await after.words(index));
   const lost = [...letterCounts(untouched)].filter(([letter, count]) => (left.get(letter) ?? 0) < count);
   if (lost.length)
