@@ -332,6 +332,13 @@ describe('a page holds what it held', () => {
     expect([texts, part('document').split('<w:gridCol').length <= 64]).toEqual([['7'], true]);
   });
 
+  test('a photo that is larger than a page of Word can be is scaled down', async () => {
+    const { part } = await convert([{ ...withImage('3000 0 0 4000 0 0 cm /I Do'), size: [3000, 4000] }], {
+      objects: [jpeg(90).object],
+    });
+    expect(part('document')).toContain('w:w="23760" w:h="31680"');
+  });
+
   test('a footer keeps its distance from the edge on pages of two sizes', async () => {
     const content = line(SENTENCE, 72, 400) + line('Orchard report', 72, 40);
     const wide: PageSketch = { content, size: [842, 595] };

@@ -89,7 +89,7 @@ export interface WordParagraph {
   numberStop?: number;
   /** Does not read level. */
   turned?: boolean;
-  /** The value of a form field, or a typed text box. */
+  /** The value of a form field. */
   field?: boolean;
   /** A drawn line between two blocks. Such a paragraph has no lines. */
   rule?: Border;

@@ -15,6 +15,8 @@ export interface Indents {
 
 /** In points. A line that had no room to spare would wrap by rounding alone. */
 const JUSTIFIED_SPARE = 0.3;
+/** In text sizes. */
+const RAGGED_SPARE = 2;
 
 export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used = [left, right] }: Area): Indents {
   const { lines, rtl, align, bbox, list, marker, size } = paragraph;
@@ -46,7 +48,11 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used 
   if (align === 'justified') return { start, shift, end: isSingle ? 0 : smallest(wrapped) - Math.max(JUSTIFIED_SPARE, spare) };
   const unused = Math.max(0, (rtl ? used[0] - left : right - used[1]) - 1);
   const wrapsEarly = lines.length >= 3 && spread(wrapped) <= 3 && smallest(wrapped) > 24;
-  return { start, shift, end: wrapsEarly ? smallest(wrapped) - 3 : Math.min(unused, smallest(ends) - spare) };
+  if (wrapsEarly) return { start, shift, end: smallest(wrapped) - 3 };
+  // Ragged lines that all end far from the edge had less room, as beside a picture or on a page with mirrored margins.
+  const hadLessRoom = lines.length >= 3 && smallest(ends) > 2 * RAGGED_SPARE * size;
+  const free = hadLessRoom ? Math.max(unused, smallest(ends) - RAGGED_SPARE * size) : unused;
+  return { start, shift, end: Math.min(free, smallest(ends) - spare) };
 }
 
 /** A number that runs into its text would send that to the next tab stop. */

@@ -4,7 +4,6 @@ import { clamp } from '../../../shared/clamp';
 import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
-import { BLACK } from '../measures/colours';
 import { isNear } from '../measures/numbers';
 import { flatPictureLine, HAIRLINE, lineFactor, lineStep } from './heights';
 import { indentsOf, type Indents } from './indents';
@@ -73,7 +72,6 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   const font = xmlSafe(paragraph.font);
   const indents = indentsOf(paragraph, place.area);
   const room = place.area.right - place.area.left - indents.start - indents.end;
-  const signColour = hex(paragraph.lines[0]?.runs[0]?.color ?? BLACK);
   if (heading) writer.counts.headings++;
   return paragraphWith(writer, place, {
     children: inlines(writer, paragraph, { first: list ? room : room - indents.shift, later: room }),
@@ -87,12 +85,18 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
       size: halfPoints(size),
       sizeComplexScript: halfPoints(size),
       font: { ascii: font, hAnsi: font, cs: font },
-      ...(list && { color: signColour }),
+      ...(list && signLook(paragraph)),
     },
     ...(rtl && { bidirectional: true }),
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
     ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),
   });
+}
+
+/** The numbering writes its sign in the look of the paragraph's mark. */
+function signLook({ lines, marker }: WordParagraph) {
+  const { color, bold } = lines[0]!.runs[0]!;
+  return { color: hex(color), ...(bold && marker?.strip !== undefined && { bold }) };
 }
 
 function indentOptions({ start, end, shift }: Indents, rtl: boolean): IParagraphOptions['indent'] {

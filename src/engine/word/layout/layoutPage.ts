@@ -33,6 +33,8 @@ import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
 import { unruledTables } from './tables/unruledTables';
 
 const SHORTEST_SEPARATOR = 30;
+/** Of a page in Word: 22 inches. */
+const LONGEST_SIDE = 1584;
 /** In letters: more than a page holds. */
 const LONGEST_PLACED_VALUE = 5000;
 
@@ -41,7 +43,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   const { width, height, rules, fills, shapes } = primitives;
   const { nextId } = tools;
   const content = kindOfPage(primitives, tools);
-  if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
+  if (content.kind === 'scanned') return scannedLayout(content.picture, index);
 
   const fields = primitives.fields.filter(field => !isOverlong(field));
   const printed = shapeParagraphs(content.paragraphs, rules, nextId);
@@ -94,6 +96,13 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
     ...(overlays.length > 0 && { overlays }),
     ...(frame && { frame }),
   };
+}
+
+/** Photos often become pages of a point for each pixel, which are larger than Word allows. */
+function scannedLayout(picture: WordPicture, index: number): PageLayout {
+  const scale = Math.min(1, LONGEST_SIDE / largest(picture.bbox));
+  const [width, height] = [scale * picture.bbox[2], scale * picture.bbox[3]];
+  return { index, width, height, scanned: true, bands: [singleBand([{ ...picture, bbox: [0, 0, width, height] }])] };
 }
 
 /** Such a value follows the page's text, a paragraph for each of its lines: in a cell it keeps a word processor busy for minutes. */

@@ -19,7 +19,7 @@ export function readTextBoxes(page: PDFPage, pageToLayout: Matrix, nextId: NextI
     const { size, rtl } = lines[0].runs[0]!;
     const leading = lines.length > 1 ? meanStep(lines) : 1.2 * size;
     const look = { ...wordFont(), size, bold: false, rtl, align: rtl ? 'right' : 'left', leading } as const;
-    return [{ type: 'paragraph', id: nextId(), bbox: boxAround(lines), lines, ...look, field: true }];
+    return [{ type: 'paragraph', id: nextId(), bbox: boxAround(lines), lines, ...look }];
   });
 }
 

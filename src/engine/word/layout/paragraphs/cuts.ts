@@ -40,6 +40,7 @@ export function splitAtShortLines(paragraph: WordParagraph, nextId: NextId): Wor
 
 /** Cuts after a line on which the next word would have fitted easily. `area` is the paragraph's column or cell. */
 export function splitAtHardBreaks(source: WordParagraph, [x0, x1]: Span, nextId: NextId): WordParagraph[] {
+  if (source.field) return cutParagraph(source, () => true, nextId);
   if (source.lines.length < 2 || !isPlainText(source)) return [source];
   const paragraph = { ...source, align: lineAlign(source) };
   const { align, rtl } = paragraph;
