@@ -20,7 +20,7 @@ export function applyPage(pdf: PDFDocument, index: number, options: RedactionOpt
   removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
   const { removedAnnotations } = redactPage(pdf, index, areas, options, leftovers);
   // Before the overlay text is drawn, which is no residue.
-  const residuals = residualText(pdf, index, areas);
+  const residuals = residualText(pdf, index, areas, !options.removeAnnotations);
   drawOverlayText(pdf, index, areas, options.overlayText ?? '', options.blackBoxes);
   return { removedAnnotations, residuals };
 }

@@ -228,6 +228,14 @@ test.each<Sketch & { warns: boolean }>([
   expect(residuals.some(({ source }) => source === 'content')).toBe(sketch.warns);
 });
 
+test('a field that is kept under a mark is reported with its text', async () => {
+  const objects = [`<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/F 4/DA(/Helv 9 Tf 0 g)${UNDER_MARK}>>`];
+  const { docId } = await engine.open(fileOf({ page: '/Annots[10 0 R]', objects }));
+  await engine.call('redact.markAreas', { docId, pageId: 1, rects: [[90, 180, 200, 210]] });
+  const { residuals } = await engine.call('redact.apply', { docId, options: { ...OPTIONS, removeAnnotations: false } });
+  expect(residuals).toEqual([{ pageIndex: 0, text: 'Secret', source: 'extraction' }]);
+});
+
 function greysOf(bytes: ArrayBuffer | Uint8Array): Buffer {
   const pixmap = openPdf(new Uint8Array(bytes)).loadPage(0).toPixmap(mupdf.Matrix.identity, mupdf.ColorSpace.DeviceGray);
   return Buffer.from(pixmap.getPixels());

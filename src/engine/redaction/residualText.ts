@@ -1,6 +1,7 @@
 // Looks under the marks once more after they were applied. Where it can't see, it says so.
 import type { PDFDocument } from 'mupdf';
 import { joinBytes } from '../../shared/joinBytes';
+import type { TextLine } from '../../shared/operations/core';
 import type { RedactionResidual } from '../../shared/operations/redact';
 import { concat, transformRect } from '../base/geometry';
 import { latinBytes } from '../base/latinText';
@@ -14,6 +15,7 @@ import { centreOf, glyphCorners, glyphsUnderMarks, isNear, type GlyphChoice } fr
 import { holdsContent, paintsOf } from './page/paints';
 import { readExactly } from './page/readExactly';
 import { SHOWS } from './page/removeGlyphs';
+import { overlaidLines } from './shownLines';
 import { isBlank, linesAround } from './textLines';
 
 const IN_PATTERN = '[text or a picture in a pattern]';
@@ -25,18 +27,24 @@ const LOSES_TEXT = /text without a font|^Form depth limit|operator \d+ \((Do|Tf|
 const NUMBERS_THAT_PLACE = new Map(Object.entries({ cm: 6, Tm: 6, Td: 2, TD: 2 }));
 
 /** At most two: what the PDF library still extracts, then what the content still draws or may draw. */
-export function residualText(pdf: PDFDocument, pageIndex: number, areas: RedactionArea[]): RedactionResidual[] {
+export function residualText(
+  pdf: PDFDocument,
+  pageIndex: number,
+  areas: RedactionArea[],
+  keptAnnotations: boolean,
+): RedactionResidual[] {
   const patches = patchesOf(areas);
   const model = readExactly(pdf, pageIndex, patches);
+  const lines = [...linesAround(pdf, pageIndex, patches), ...(keptAnnotations ? overlaidLines(pdf, pageIndex) : [])];
   const found: RedactionResidual[] = [
-    { pageIndex, text: extractedText(pdf, pageIndex, patches), source: 'extraction' },
+    { pageIndex, text: extractedText(lines, patches), source: 'extraction' },
     { pageIndex, text: drawnText(pdf, model, patches) || unseenText(model, patches), source: 'content' },
   ];
   return found.filter(({ text }) => text !== '');
 }
 
-function extractedText(pdf: PDFDocument, index: number, patches: Patch[]): string {
-  return linesAround(pdf, index, patches)
+function extractedText(lines: TextLine[], patches: Patch[]): string {
+  return lines
     .flatMap(({ chars, bbox }) => {
       const near = patches.filter(patch => intersects(patch.box, bbox));
       return chars.filter(({ c, quad }) => near.some(patch => holds(patch, quadCenter(quad))) && !isBlank(c));

@@ -12,7 +12,12 @@ const WITH_CLIPPED_TEXT = `${TEXT_OPTIONS},clip=no`;
 
 /** The lines of the content come first. */
 export function shownLines(pdf: PDFDocument, index: number): TextLine[] {
-  const overlaid = destroyAfter(pdf.loadPage(index), page => {
+  return [...pageLines(pdf, index), ...overlaidLines(pdf, index)];
+}
+
+/** Those of the fields and comments. */
+export function overlaidLines(pdf: PDFDocument, index: number): TextLine[] {
+  return destroyAfter(pdf.loadPage(index), page => {
     const annotations = [...page.getAnnotations(), ...page.getWidgets()];
     try {
       return annotations.flatMap(annotationLines);
@@ -20,7 +25,6 @@ export function shownLines(pdf: PDFDocument, index: number): TextLine[] {
       for (const annotation of annotations) annotation.destroy();
     }
   });
-  return [...pageLines(pdf, index), ...overlaid];
 }
 
 /** The letters of a line that runs out of the box all stand for the whole box: a mark beside it would remove nothing. */

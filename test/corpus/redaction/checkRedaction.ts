@@ -2,7 +2,8 @@
 import type { PageInfo } from '../../../src/shared/documents';
 import type { RedactionOptions } from '../../../src/shared/operations/redact';
 import { SANITIZE_KEYS, type SanitizeOptions } from '../../../src/shared/sanitizeKinds';
-import { Unjudged, type FileTrial } from '../frame/FileTrial';
+import { measureOf } from '../frame/comparing';
+import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 import { chooseTargets, type Target } from './chooseTargets';
@@ -28,9 +29,7 @@ export async function checkRedaction(trial: FileTrial): Promise<void> {
 
 /** Asked last, so that qpdf and pdf.js have had their say. */
 async function assertDrawable(original: JudgedFile, { index }: PageInfo): Promise<void> {
-  await original.picture(index, THUMBNAIL_SIDE).catch(() => {
-    throw new Unjudged('poppler cannot draw the original page either, so its look cannot be judged.');
-  });
+  await measureOf(original.picture(index, THUMBNAIL_SIDE));
 }
 
 async function redact(trial: FileTrial, original: JudgedFile, pages: PageInfo[]): Promise<void> {
