@@ -83,11 +83,9 @@ test('text is corrected and comments are placed without a pointer, and keys go w
   await page.getByText('All changes saved').waitFor();
   await page.keyboard.type('New ');
   await page.getByText('Unsaved changes').waitFor();
-  await page.keyboard.press('Control+k');
-  await page.getByRole('dialog', { name: 'Commands' }).waitFor();
+  await page.keyboard.press('Control+Enter');
   await page.locator('[data-open-editor]').waitFor({ state: 'detached' });
-  await page.keyboard.press('Escape');
-  await focused(page, '.viewer');
+  await focused(page, '.viewer, .edit-overlay');
   expect((await textsInSecondReader(await window.save()))[0]).toContain('New Page');
 
   // The note is selected, and yet Delete is for the bookmark that has the focus, and Enter for the button.

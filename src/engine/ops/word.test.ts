@@ -288,20 +288,18 @@ test("a chapter's title is no header, while the page numbers start where the pag
 describe('a page holds what it held', () => {
   const lines = (texts: string[], x: number, y: number, step = 13) =>
     texts.map((text, index) => line(text, x, y - step * index)).join('');
-  const inFont = (name: string, flags: number, width: number): PageSketch => ({
+  const inFont = (name: string): PageSketch => ({
     content: `BT /F2 10 Tf 72 700 Td (${SENTENCE}) Tj ET`,
-    resources: `/Font<</F2<</Subtype/Type1/BaseFont/${name}/FirstChar 32/LastChar 126/Widths[${`${width} `.repeat(95)}]
-      /FontDescriptor<</Flags ${flags}>>>>>>`,
+    resources: `/Font<</F2<</Subtype/Type1/BaseFont/${name}/FirstChar 32/LastChar 126/Widths[${'500 '.repeat(95)}]
+      /FontDescriptor<</Flags 32>>>>>>`,
   });
 
   test.each([
-    { why: 'a rare font gets a stand-in as narrow as it is', name: 'Rarity', flags: 34, family: 'Times New Roman', rule: 'auto' },
-    { why: 'its name counts before its flags', name: 'RareSans', flags: 34, family: 'Arial', rule: 'auto' },
-    { why: 'a common font stays, with lines of a fixed height', name: 'Verdana', flags: 32, family: 'Verdana', rule: 'exact' },
-  ])('$why', async ({ name, flags, family, rule }) => {
-    const { xml } = (await convert([inFont(name, flags, 330)])).paragraphs[0]!;
-    const found = [/w:ascii="(.*?)"/, /w:lineRule="(.*?)"/].map(pattern => pattern.exec(xml)![1]);
-    expect([...found, /<w:w w:val="[67]\d"/.test(xml)]).toEqual([family, rule, family !== name]);
+    { why: 'a font whose measures we have sets its own line height', name: 'Arial', rule: 'auto' },
+    { why: 'any other keeps its name, and gets lines of a fixed height', name: 'Rarity', rule: 'exact' },
+  ])('$why', async ({ name, rule }) => {
+    const { xml } = (await convert([inFont(name)])).paragraphs[0]!;
+    expect([/w:ascii="(.*?)"/, /w:lineRule="(.*?)"/].map(pattern => pattern.exec(xml)![1])).toEqual([name, rule]);
   });
 
   test.each([

@@ -15,10 +15,6 @@ export interface WordRun {
   /** In reading order. */
   text: string;
   font: string;
-  /** A common family of the same kind, where few computers have `font`. */
-  standIn?: string;
-  /** The width of the letters, as a multiple of their own. */
-  stretch?: number;
   /** The font's single line height, as a multiple of the size. */
   lineHeight: number;
   size: number;
@@ -80,7 +76,6 @@ export interface WordParagraph {
   leading: number;
   size: number;
   font: string;
-  standIn?: string;
   lineHeight: number;
   bold: boolean;
   /** The text layer of a scan. */

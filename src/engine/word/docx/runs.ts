@@ -9,7 +9,7 @@ import type { Hyphens } from './Hyphens';
 import { halfPoints, hex, xmlSafe } from './units';
 import type { Writer } from './writer';
 
-const LOOK = ['font', 'stretch', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl'] as const;
+const LOOK = ['font', 'size', 'bold', 'italic', 'underline', 'strike', 'script', 'link', 'rtl'] as const;
 
 /** A list item comes without its sign, which the numbering writes. */
 export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): WordRun[] {
@@ -67,7 +67,7 @@ export function inlines({ docx, hyphens, widths }: Writer, paragraph: WordParagr
 
 /** An explicit run says "not bold" and "black" too, so that a heading's style does not show through. */
 function runOptions(run: WordRun, isExplicit: boolean, narrowing: number): IRunOptions {
-  const scale = Math.floor(100 * (run.stretch ?? 1) * narrowing + 1e-6);
+  const scale = Math.floor(100 * narrowing + 1e-6);
   const font = xmlSafe(run.font);
   return {
     font: { ascii: font, hAnsi: font, cs: font, eastAsia: font },

@@ -7,7 +7,7 @@ import { groupBy } from '../measures/groups';
 import { sum, toHalfPoints } from '../measures/numbers';
 import { CJK } from '../measures/texts';
 
-export type Face = Pick<WordRun, 'font' | 'bold' | 'italic'>;
+type Face = Pick<WordRun, 'font' | 'bold' | 'italic'>;
 
 const MEASURED_BY = new Map([
   ['Arial', 'Liberation Sans'],
@@ -22,15 +22,13 @@ const USUAL_EMS = 0.5;
 
 /** Every word processor has the family, or one of the same measures. */
 export const isMeasured = (family: string) => MEASURED_BY.has(family);
-export const faceKey = ({ font, bold, italic }: Face) => `${font} ${bold} ${italic}`;
+const faceKey = ({ font, bold, italic }: Face) => `${font} ${bold} ${italic}`;
 
 export class LetterWidths {
   private constructor(private readonly emsByFace: Map<string, Map<string, number>>) {}
 
-  /** Measures the letters of these runs, each in its own family and in its stand-in. */
   static async of(runs: WordRun[]): Promise<LetterWidths> {
-    const withStandIns = runs.flatMap(run => (run.standIn ? [run, { ...run, font: run.standIn }] : run));
-    const measured = withStandIns.filter(({ font }) => isMeasured(font));
+    const measured = runs.filter(({ font }) => isMeasured(font));
     const emsByFace = new Map<string, Map<string, number>>();
     for (const alike of groupBy(measured, faceKey)) {
       emsByFace.set(faceKey(alike[0]!), await measure(alike[0]!, new Set(` ${alike.map(({ text }) => text).join('')}`)));
@@ -38,12 +36,7 @@ export class LetterWidths {
     return new LetterWidths(emsByFace);
   }
 
-  /** Nothing where the family is not measured, or lacks the letter. */
-  ems(letter: string, face: Face): number | undefined {
-    return this.emsByFace.get(faceKey(face))?.get(letter);
-  }
-
-  /** In points, before any stretching. What is not measured is guessed. */
+  /** In points, before any narrowing. What is not measured is guessed. */
   width(text: string, run: WordRun): number {
     const known = this.emsByFace.get(faceKey(run));
     const ems = sum([...text].map(letter => known?.get(letter) ?? guessedEms(letter)));

@@ -19,7 +19,7 @@ interface Unbroken {
 }
 
 const NARROWEST_PERCENT = 70;
-/** Word processors round the widths of letters that they stretch or narrow. */
+/** Word processors round the widths of letters that they narrow. */
 const ROUNDING = 1.003;
 /** In text sizes: what stays free before a tab stop. */
 const BEFORE_STOP = 0.1;
@@ -33,7 +33,7 @@ export function narrowingOf(paragraph: WordParagraph, runs: WordRun[], room: Roo
   if (tabs && lines.length === 1) return narrowingBetweenTabs(paragraph, room.first, widths);
 
   const words = unbrokenIn(runs, widths);
-  if (fitsInLines(words, lines.length, room, runs.some(({ stretch = 1 }) => stretch !== 1) ? ROUNDING : 1)) return 1;
+  if (fitsInLines(words, lines.length, room, 1)) return 1;
   for (let percent = 99; percent >= NARROWEST_PERCENT; percent--) {
     if (fitsInLines(words, lines.length, room, (ROUNDING * percent) / 100)) return percent / 100;
   }
@@ -43,14 +43,12 @@ export function narrowingOf(paragraph: WordParagraph, runs: WordRun[], room: Roo
 /** A few signs in another font are guessed well enough; so are East Asian letters, which are all square. */
 const isPredictable = ({ font, text }: WordRun) => isMeasured(font) || text.trim().length <= 3 || CJK.test(text);
 
-const setWidth = (text: string, run: WordRun, widths: LetterWidths) => widths.width(text, run) * (run.stretch ?? 1);
-
 function unbrokenIn(runs: WordRun[], widths: LetterWidths): Unbroken[] {
   const pieces = runs.flatMap(run => (run.text.match(PIECES) ?? []).map(text => ({ text, run })));
   const words = stretches(pieces, ({ text }, word) => !text.trim() || !ALLOWS_BREAK.test(word.at(-1)!.text));
   return words.map(word => ({
-    ink: sum(word.map(({ text, run }) => setWidth(text.trimEnd(), run, widths))),
-    whole: sum(word.map(({ text, run }) => setWidth(text, run, widths))),
+    ink: sum(word.map(({ text, run }) => widths.width(text.trimEnd(), run))),
+    whole: sum(word.map(({ text, run }) => widths.width(text, run))),
   }));
 }
 
@@ -68,7 +66,7 @@ function fitsInLines(words: Unbroken[], count: number, room: Room, factor: numbe
 function narrowingBetweenTabs({ lines: [line], size }: WordParagraph, room: number, widths: LetterWidths): number {
   const entries = stretches(line!.runs, ({ text }) => text !== '\t').map(runs => ({
     start: runs[0]!.x0,
-    width: sum(runs.map(run => setWidth(run.text.replace('\t', ''), run, widths))),
+    width: sum(runs.map(run => widths.width(run.text.replace('\t', ''), run))),
   }));
   const between = neighbours(entries).map(([entry, next]) => (next.start - entry.start - BEFORE_STOP * size) / entry.width);
   const last = entries.at(-1)!;

@@ -1,6 +1,5 @@
 // The family that a Word file names for a PDF font, and how high Word sets its lines.
-import { fallbackFamily, spokenFamily } from '../../../shared/text/fontNames';
-import type { WordRun } from '../../../shared/word/pageLayout';
+import { spokenFamily } from '../../../shared/text/fontNames';
 import type { FontInfo } from '../../fonts/types';
 
 export type FontFacts = Pick<FontInfo, 'baseName' | 'serif' | 'fixedPitch' | 'ascent' | 'descent'>;
@@ -32,34 +31,12 @@ const TEX_FONTS: [name: RegExp, family: string][] = [
 /** What some producers leave behind the name of a family. */
 const STYLE_ENDING = /( (Identity [HV]|Bold|Semibold|Regular|Italic|It))+$/;
 
-/** The families that come with the operating systems and with the office programs, by their keys. */
-const WIDESPREAD_KEYS = `
-  aptos.* arial arialblack arialnarrow bahnschrift bookantiqua bookmanoldstyle calibri calibrilight cambria
-  cambriamath candara century centurygothic centuryschoolbook comicsansms consolas constantia corbel couriernew dejavu.*
-  franklingothic(book|medium|demi|heavy) garamond georgia gillsans impact lucida(sans|sansunicode|console|bright)
-  microsoftsansserif notosans notoserif palatinolinotype rockwell segoe.* symbol tahoma timesnewroman trebuchetms verdana
-  webdings wingdings.*`;
-const WIDESPREAD = new RegExp(`^(${WIDESPREAD_KEYS.trim().split(/\s+/).join('|')})$`);
-const SANS_SERIF = /sans|helvet|arial|gothic|grotes|frutiger|myriad|univers|futura|avenir|roboto|lato|lucidagrande/i;
-const TYPEWRITER = /monaco|menlo|consol|typewriter|code/i;
-
 const keyOf = (family: string) => family.toLowerCase().replace(/[\s_-]+/g, '');
 
-export function wordFont(facts?: FontFacts): Pick<WordRun, 'font' | 'standIn' | 'lineHeight'> {
+export function wordFont(facts?: FontFacts): { font: string; lineHeight: number } {
   // The font of recognised text has no look of its own.
   const font = facts && !/glyphless/i.test(facts.baseName) ? wordFamily(facts) : 'Arial';
-  const isRare = facts !== undefined && !WIDESPREAD.test(keyOf(font));
-  return { font, lineHeight: lineHeightOf(font, facts), ...(isRare && { standIn: familyOfKind(facts) }) };
-}
-
-export const lineHeightOf = (family: string, facts?: FontFacts) => LINE_HEIGHT.get(keyOf(family)) ?? ownLineHeight(facts);
-
-/** Many fonts have the wrong flags, so the name counts first. */
-function familyOfKind({ baseName, fixedPitch, serif }: FontFacts): string {
-  const byName = fallbackFamily(baseName, '');
-  if (byName !== 'Liberation Sans') return WORD_FONTS.get(keyOf(byName))!;
-  if (fixedPitch || TYPEWRITER.test(baseName)) return 'Courier New';
-  return serif && !SANS_SERIF.test(baseName) ? 'Times New Roman' : 'Arial';
+  return { font, lineHeight: LINE_HEIGHT.get(keyOf(font)) ?? ownLineHeight(facts) };
 }
 
 function wordFamily({ baseName, fixedPitch, serif }: FontFacts): string {

@@ -7,8 +7,8 @@ import { copyText, pastedText } from './clipboardText';
 import { drawLines, select, selectedRange, shownText, type Look } from './editorNodes';
 import { marksAt, plainText, replaced, retyped, sliced, type Marks, type StyledText, type TextRange } from './styledText';
 
-/** Saving and the command palette, which apply the editor as their buttons do. All other keys stay in it. */
-const WINDOW_KEYS = ['ctrl+s', 'ctrl+shift+s', 'ctrl+k'];
+/** All other keys stay in the editor. Saving applies it first. */
+const SAVING_KEYS = ['ctrl+s', 'ctrl+shift+s'];
 
 interface SurfaceOwner {
   lookOf(marks: Marks): Look;
@@ -93,7 +93,7 @@ export class TextSurface {
   }
 
   private onKeyDown(event: KeyboardEvent): void {
-    if (!WINDOW_KEYS.includes(shortcutForEvent(event))) event.stopPropagation();
+    if (!SAVING_KEYS.includes(shortcutForEvent(event))) event.stopPropagation();
     if (event.isComposing || this.isComposing) return;
     const actions: Record<string, () => unknown> = {
       escape: () => this.owner.onCancel(),
