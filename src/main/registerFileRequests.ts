@@ -4,7 +4,7 @@ import type { FileDescriptor } from '../shared/files';
 import { wholeBuffer } from './files/bytes';
 import { OPENABLE_EXTENSIONS } from './files/fileKinds';
 import { startingNearDocument } from './files/startingNearDocument';
-import { expectSave } from './files/verifyPdf';
+import { expectSave } from './files/writing/verifyPdf';
 import { openStores, type Stores } from './files/stores';
 import { registerPageFiles } from './folder-saving/registerPageFiles';
 import { FontStore } from './fonts/FontStore';

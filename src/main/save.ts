@@ -7,10 +7,10 @@ import { realPathOf } from './files/disk';
 import { kindOf } from './files/fileKinds';
 import { fingerprintAtPath, sameFingerprint } from './files/fingerprint';
 import { Queues } from '../shared/Queues';
-import { checkDestination, deleteLeftovers, saveAtomically, SaveError } from './files/saveAtomically';
-import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER, warn } from './files/saveDialogs';
+import { checkDestination, deleteLeftovers, saveAtomically, SaveError } from './files/writing/saveAtomically';
+import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER, warn } from './files/writing/saveDialogs';
 import type { Stores } from './files/stores';
-import { verifyPdf } from './files/verifyPdf';
+import { verifyPdf } from './files/writing/verifyPdf';
 
 export type SaveRequest = Payload<'save-file'>;
 

@@ -1,5 +1,5 @@
 // A process that takes a snapshot and saves, and meets the fate that its argument names. Prints how the save ended.
-import { verifyPdf } from '../../src/main/files/verifyPdf';
+import { verifyPdf } from '../../src/main/files/writing/verifyPdf';
 import { messageOf } from '../../src/shared/errorCodes';
 import { beforeDiskSteps } from '../support/diskSteps';
 import { startFileRequests } from '../support/fileRequests';

@@ -6,9 +6,9 @@ import { cropBox, inPoints, mediaBox, pageRotation } from '../pages/geometry/pag
 import { pageLabels, readLabelRanges, writeLabelRanges } from '../pages/labels/labelTree';
 import { pageMutation } from '../pages/pageMutation';
 import type { HandlerOf, OperationTable } from '../document/operations';
-import { geometryOps } from './pageGeometry';
-import { stampOps } from './pageStamps';
-import { structureOps } from './pageStructure';
+import { geometryOps } from './pages/pageGeometry';
+import { stampOps } from './pages/pageStamps';
+import { structureOps } from './pages/pageStructure';
 
 const fingerprints: HandlerOf<'pages.fingerprints'> = (context, { docId, pageIds }) => {
   const { pdf } = context.get(docId);

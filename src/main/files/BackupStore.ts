@@ -4,7 +4,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { deleteFiles, makePrivateFolder, namesIn, unlessMissing } from './disk';
 import { Queue } from '../../shared/Queues';
-import { isTemporaryName, sameBytesAs, saveAtomically } from './saveAtomically';
+import { isTemporaryName, sameBytesAs, saveAtomically } from './writing/saveAtomically';
 
 /** Bytes of all backups together. */
 const CAP = 500 * 2 ** 20;

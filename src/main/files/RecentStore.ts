@@ -7,7 +7,7 @@ import { deleteFiles, makePrivateFolder, namesIn } from './disk';
 import type { FileStore } from './FileStore';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
 import { Queue } from '../../shared/Queues';
-import { saveAtomically } from './saveAtomically';
+import { saveAtomically } from './writing/saveAtomically';
 
 /** A row of recent.json. */
 interface RecentEntry {

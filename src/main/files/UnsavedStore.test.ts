@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
 import { FakeKeyring } from '../../desktop/fake/FakeKeyring';
 import { FileStore } from './FileStore';
-import { RecoveryStore } from './RecoveryStore';
+import { RecoveryStore } from './recovery/RecoveryStore';
 import { UnsavedStore } from './UnsavedStore';
 
 test.each([

@@ -2,7 +2,7 @@
 import type { LostWork, UnsavedDocument } from '../../shared/files';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
 import { Queue } from '../../shared/Queues';
-import type { RecoveryStore } from './RecoveryStore';
+import type { RecoveryStore } from './recovery/RecoveryStore';
 
 export class UnsavedStore {
   private readonly queue = new Queue();

@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { makePrivateFolder } from './disk';
-import { saveAtomically } from './saveAtomically';
+import { saveAtomically } from './writing/saveAtomically';
 
 /** A file that is missing or damaged reads as `fallback`. What it holds is for the caller to check. */
 export async function readJSON(path: string, fallback: unknown): Promise<unknown> {

@@ -6,7 +6,7 @@ import { BackupStore } from './BackupStore';
 import { FileStore } from './FileStore';
 import { OpenFiles } from './OpenFiles';
 import { RecentStore } from './RecentStore';
-import { RecoveryStore } from './RecoveryStore';
+import { RecoveryStore } from './recovery/RecoveryStore';
 import { SettingsStore } from './SettingsStore';
 import { UnsavedStore } from './UnsavedStore';
 

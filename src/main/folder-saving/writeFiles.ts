@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { batchNames, nameAndNumberedForms, safeBaseName, utf8Length } from '../../shared/fileNames';
 import type { SaveFailure } from '../../shared/files';
 import type { OpenTest } from '../files/OpenFiles';
-import { isNameTaken, saveAtomically } from '../files/saveAtomically';
-import { verifyPdf } from '../files/verifyPdf';
+import { isNameTaken, saveAtomically } from '../files/writing/saveAtomically';
+import { verifyPdf } from '../files/writing/verifyPdf';
 import { failureOf } from './failureOf';
 import { entryAt } from './planNames';
 

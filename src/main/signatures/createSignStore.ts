@@ -5,7 +5,7 @@ import { requests, type Answer, type SignItem } from '../../shared/requests';
 import { makePrivateFolder, unlessMissing } from '../files/disk';
 import { isRecord } from '../files/jsonFile';
 import { Queue } from '../../shared/Queues';
-import { saveAtomically } from '../files/saveAtomically';
+import { saveAtomically } from '../files/writing/saveAtomically';
 
 export interface EncryptionProvider {
   availability(): Promise<{ ok: true } | { ok: false; reason: string }>;

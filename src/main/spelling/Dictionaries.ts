@@ -4,7 +4,7 @@ import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sha256 } from '../files/bytes';
 import { deleteFiles, makePrivateFolder, namesIn } from '../files/disk';
-import { isTemporaryName, sameBytesAs, saveAtomically } from '../files/saveAtomically';
+import { isTemporaryName, sameBytesAs, saveAtomically } from '../files/writing/saveAtomically';
 import { each } from './each';
 import table from './shipped.json';
 

@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { beginsWith } from '../files/bytes';
 import { makePrivateFolder } from '../files/disk';
 import { isRecord } from '../files/jsonFile';
-import { sameBytesAs, saveAtomically } from '../files/saveAtomically';
+import { sameBytesAs, saveAtomically } from '../files/writing/saveAtomically';
 
 const NO_SETTINGS = '{}';
 const BYTE_ORDER_MARK = Uint8Array.of(0xef, 0xbb, 0xbf);

@@ -3,7 +3,7 @@ import { createHash, randomUUID, type Hash } from 'node:crypto';
 import { cp, lstat, readdir, readFile, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { errorCodeOf } from '../files/disk';
-import { replace } from '../files/saveAtomically';
+import { replace } from '../files/writing/saveAtomically';
 
 /** What can't be examined counts as being there. */
 function missing(path: string): Promise<boolean> {

@@ -9,7 +9,7 @@ import {
   withoutTrailingDots,
 } from '../../shared/fileNames';
 import { isTaken } from '../files/disk';
-import { isNameTaken, saveAtomically, type Verify } from '../files/saveAtomically';
+import { isNameTaken, saveAtomically, type Verify } from '../files/writing/saveAtomically';
 
 const RESERVED = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 /** More than this after the last dot is the rest of a sentence, and no extension. */

@@ -7,9 +7,9 @@ import type { Payload } from '../../shared/requests';
 import { beginsWith, wholeBuffer } from '../files/bytes';
 import { folderNameOf, FolderTokens } from '../files/FolderTokens';
 import type { OpenTest } from '../files/OpenFiles';
-import { saveAtomically, type Verify } from '../files/saveAtomically';
-import { chooseUnopenedPath, PDF_FILTER } from '../files/saveDialogs';
-import { verifyPdf } from '../files/verifyPdf';
+import { saveAtomically, type Verify } from '../files/writing/saveAtomically';
+import { chooseUnopenedPath, PDF_FILTER } from '../files/writing/saveDialogs';
+import { verifyPdf } from '../files/writing/verifyPdf';
 import type { Handle } from '../handle';
 import { safeFileName, saveUnderFreeName } from './exportNames';
 

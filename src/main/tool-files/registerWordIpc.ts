@@ -2,8 +2,8 @@
 import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
 import type { Dialogs, System } from '../../desktop/types';
-import { saveAtomically } from '../files/saveAtomically';
-import { choosePathEndingIn } from '../files/saveDialogs';
+import { saveAtomically } from '../files/writing/saveAtomically';
+import { choosePathEndingIn } from '../files/writing/saveDialogs';
 import type { Handle } from '../handle';
 import { safeFileName } from './exportNames';
 import { verifyDocx } from './verifyDocx';

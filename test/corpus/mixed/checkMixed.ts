@@ -3,7 +3,7 @@ import { deepStrictEqual } from 'node:assert';
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { mulberry32 } from '../../../src/engine/runtime/withChance';
-import { verifyPdf } from '../../../src/main/files/verifyPdf';
+import { verifyPdf } from '../../../src/main/files/writing/verifyPdf';
 import { startMuPDFInNode } from '../../../src/mupdf/node';
 import type { Chance } from '../../../src/shared/engineProtocol';
 import { messageOf } from '../../../src/shared/errorCodes';

@@ -1,6 +1,6 @@
 // The reader's own check: draw, read, change, undo, save, open again.
 import { deepStrictEqual } from 'node:assert';
-import { verifyPdf } from '../../../src/main/files/verifyPdf';
+import { verifyPdf } from '../../../src/main/files/writing/verifyPdf';
 import type { DocumentInfo, EncryptionDecision } from '../../../src/shared/documents';
 import { hasCode, NOT_SHOWN } from '../../../src/shared/errorCodes';
 import type { EngineThread } from '../../support/engineThread';

@@ -1,18 +1,18 @@
 // Operations on headers and footers, watermarks and backgrounds.
-import { destroyAfter } from '../../mupdf/destroyAfter';
-import { clamp } from '../../shared/clamp';
-import { NOTHING_TO_REMOVE } from '../../shared/errorCodes';
-import type { StampKind } from '../../shared/operations/pageStamps';
-import { ascending } from '../../shared/pages/pageRange';
-import type { HandlerOf } from '../document/operations';
-import { withPageCopy } from '../document/pageCopy';
-import { pageLabels } from '../pages/labels/labelTree';
-import { indicesOrAll, pageMutation } from '../pages/pageMutation';
-import { applyStamp, newStampId } from '../pages/stamps/applyStamp';
-import { drawPreview } from '../pages/stamps/drawPreview';
-import { FontBook } from '../pages/stamps/FontBook';
-import { listStamps, removeStamps } from '../pages/stamps/placedStamps';
-import { stampFontNeeds, validateSpec } from '../pages/stamps/stampSpec';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { clamp } from '../../../shared/clamp';
+import { NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
+import type { StampKind } from '../../../shared/operations/pageStamps';
+import { ascending } from '../../../shared/pages/pageRange';
+import type { HandlerOf } from '../../document/operations';
+import { withPageCopy } from '../../document/pageCopy';
+import { pageLabels } from '../../pages/labels/labelTree';
+import { indicesOrAll, pageMutation } from '../../pages/pageMutation';
+import { applyStamp, newStampId } from '../../pages/stamps/applyStamp';
+import { drawPreview } from '../../pages/stamps/drawPreview';
+import { FontBook } from '../../pages/stamps/FontBook';
+import { listStamps, removeStamps } from '../../pages/stamps/placedStamps';
+import { stampFontNeeds, validateSpec } from '../../pages/stamps/stampSpec';
 
 const NOUNS: Record<StampKind, string> = {
   'header-footer': 'header and footer',

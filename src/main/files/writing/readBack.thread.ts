@@ -2,9 +2,9 @@
 import { createRequire } from 'node:module';
 import { parentPort } from 'node:worker_threads';
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { mupdf } from '../../mupdf/library';
-import { startMuPDFInNode } from '../../mupdf/node';
-import { messageOf } from '../../shared/errorCodes';
+import { mupdf } from '../../../mupdf/library';
+import { startMuPDFInNode } from '../../../mupdf/node';
+import { messageOf } from '../../../shared/errorCodes';
 
 export interface ReadBackRequest {
   bytes: Uint8Array;

@@ -1,16 +1,16 @@
 import { createHash } from 'node:crypto';
 import type { PDFDocument } from 'mupdf';
 import { describe, expect, test } from 'vitest';
-import { factsOf, type Bookmark } from '../../../test/support/documentFacts';
-import { openPdf } from '../../../test/support/fixtures/contentFixture';
-import { openDocument } from '../../../test/support/openDocument';
-import { numberedPages, pdfOfObjects, pdfOfPages, stream, streamThatBreaksOff } from '../../../test/support/fixtures/pdfFile';
-import { withSecondReader } from '../../../test/support/secondReader';
-import { tangledPdf } from '../../../test/support/fixtures/tangledPdf';
-import { startTestEngine } from '../../../test/support/testEngine';
-import { destroyAfter } from '../../mupdf/destroyAfter';
-import { mupdf } from '../../mupdf/library';
-import type { ArgsOf, Method } from '../../shared/engineOperations';
+import { factsOf, type Bookmark } from '../../../../test/support/documentFacts';
+import { openPdf } from '../../../../test/support/fixtures/contentFixture';
+import { openDocument } from '../../../../test/support/openDocument';
+import { numberedPages, pdfOfObjects, pdfOfPages, stream, streamThatBreaksOff } from '../../../../test/support/fixtures/pdfFile';
+import { withSecondReader } from '../../../../test/support/secondReader';
+import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
+import { startTestEngine } from '../../../../test/support/testEngine';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
+import type { ArgsOf, Method } from '../../../shared/engineOperations';
 
 const engine = await startTestEngine();
 

@@ -1,7 +1,7 @@
 // The list of one document's recovery snapshots as it is stored, and the names of their files.
 import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
-import { isRecord } from './jsonFile';
+import { isRecord } from '../jsonFile';
 
 export interface RecoverySnapshot {
   fileName: string;

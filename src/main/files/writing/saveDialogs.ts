@@ -1,7 +1,7 @@
 // The questions that are asked before a file is written.
 import { basename, extname } from 'node:path';
-import type { Dialogs, FileFilter, SaveOptions } from '../../desktop/types';
-import { isTaken } from './disk';
+import type { Dialogs, FileFilter, SaveOptions } from '../../../desktop/types';
+import { isTaken } from '../disk';
 
 export const PDF_FILTER: FileFilter = { name: 'PDF document', extensions: ['pdf'] };
 

@@ -2,12 +2,12 @@
 import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { KEY_BYTES } from '../../desktop/cipher';
-import type { Keyring } from '../../desktop/types';
-import { makePrivateFolder, unlessMissing } from './disk';
-import { keyringProtection } from './keyringProtection';
-import { Queue } from '../../shared/Queues';
-import { sameBytesAs, saveAtomically } from './saveAtomically';
+import { KEY_BYTES } from '../../../desktop/cipher';
+import type { Keyring } from '../../../desktop/types';
+import { makePrivateFolder, unlessMissing } from '../disk';
+import { keyringProtection } from '../keyringProtection';
+import { Queue } from '../../../shared/Queues';
+import { sameBytesAs, saveAtomically } from '../writing/saveAtomically';
 
 export class RecoveryKey {
   /** Two first uses at once would make two keys, and the snapshot under the first could never be read. */

@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { access, constants, link, open, readFile, rename, rm, stat, writeFile, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
-import { cutToBytes } from '../../shared/fileNames';
-import { deleteFiles, errorCodeOf, isReadOnly, namesIn, realPathOf, unlessMissing } from './disk';
+import { cutToBytes } from '../../../shared/fileNames';
+import { deleteFiles, errorCodeOf, isReadOnly, namesIn, realPathOf, unlessMissing } from '../disk';
 
 /** A failed write, with a message for the user. */
 export class SaveError extends Error {

@@ -2,14 +2,14 @@
 // A snapshot is whole before its manifest names it, and deleted only after the manifest has let go of it.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { seal, unseal } from '../../desktop/cipher';
-import type { Keyring } from '../../desktop/types';
-import type { FileHandle, RecoveryEntry } from '../../shared/files';
-import { beginsWith, sha256 } from './bytes';
-import { deleteFiles, makePrivateFolder, namesIn } from './disk';
-import type { FileStore } from './FileStore';
-import { readJSON, writeJSON } from './jsonFile';
-import { Queues } from '../../shared/Queues';
+import { seal, unseal } from '../../../desktop/cipher';
+import type { Keyring } from '../../../desktop/types';
+import type { FileHandle, RecoveryEntry } from '../../../shared/files';
+import { beginsWith, sha256 } from '../bytes';
+import { deleteFiles, makePrivateFolder, namesIn } from '../disk';
+import type { FileStore } from '../FileStore';
+import { readJSON, writeJSON } from '../jsonFile';
+import { Queues } from '../../../shared/Queues';
 import { RecoveryKey } from './RecoveryKey';
 import {
   idOfSnapshot,
@@ -22,7 +22,7 @@ import {
   type RecoveryManifest,
   type RecoverySnapshot,
 } from './recoveryManifest';
-import { isTemporaryName, sameBytesAs, saveAtomically } from './saveAtomically';
+import { isTemporaryName, sameBytesAs, saveAtomically } from '../writing/saveAtomically';
 
 export interface OfferedSnapshot {
   id: string;

@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest';
-import { openDocument, type OpenDocument } from '../../../test/support/openDocument';
-import { numberedPages, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
-import { textPieces, withSecondReader } from '../../../test/support/secondReader';
-import { holdsText } from '../../../test/support/holdsText';
-import { openPdf } from '../../../test/support/fixtures/contentFixture';
-import { tangledPdf } from '../../../test/support/fixtures/tangledPdf';
-import { startTestEngine } from '../../../test/support/testEngine';
-import { TextPage } from '../../../test/support/fixtures/textFixture';
-import { destroyAfter } from '../../mupdf/destroyAfter';
+import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
+import { numberedPages, pdfOfPages, stream, type PageSketch } from '../../../../test/support/fixtures/pdfFile';
+import { textPieces, withSecondReader } from '../../../../test/support/secondReader';
+import { holdsText } from '../../../../test/support/holdsText';
+import { openPdf } from '../../../../test/support/fixtures/contentFixture';
+import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
+import { startTestEngine } from '../../../../test/support/testEngine';
+import { TextPage } from '../../../../test/support/fixtures/textFixture';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
 
 const engine = await startTestEngine();
 const open = (...pages: PageSketch[]) => openDocument(engine, pdfOfPages(pages));

@@ -2,9 +2,9 @@ import { createHash, randomUUID } from 'node:crypto';
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { temporaryFolder } from '../../../test/support/temporaryFolder';
-import { FakeKeyring } from '../../desktop/fake/FakeKeyring';
-import { FileStore } from './FileStore';
+import { temporaryFolder } from '../../../../test/support/temporaryFolder';
+import { FakeKeyring } from '../../../desktop/fake/FakeKeyring';
+import { FileStore } from '../FileStore';
 import { RecoveryStore, type OfferedSnapshot } from './RecoveryStore';
 
 let folder: string;

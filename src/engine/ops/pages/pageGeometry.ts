@@ -1,16 +1,16 @@
 // Operations on the size of pages and on where their ink lies.
-import { destroyAfter } from '../../mupdf/destroyAfter';
-import { CANCELLED } from '../../shared/errorCodes';
-import type { BlankCandidate, Margins, PagesProgress } from '../../shared/operations/pages';
-import { ascending } from '../../shared/pages/pageRange';
-import type { HandlerOf, OperationRequest } from '../document/operations';
-import { FieldFonts } from '../forms/drawing/FieldFonts';
-import { fieldsOf } from '../forms/fieldTree';
-import { cropFromMargins, cropPages } from '../pages/geometry/crop';
-import { detectMargins, inspectBlank } from '../pages/geometry/ink';
-import { resizePages } from '../pages/geometry/resize';
-import { nUp } from '../pages/geometry/sheets';
-import { indicesOf, indicesOrAll, pageMutation, stepLabel } from '../pages/pageMutation';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { CANCELLED } from '../../../shared/errorCodes';
+import type { BlankCandidate, Margins, PagesProgress } from '../../../shared/operations/pages';
+import { ascending } from '../../../shared/pages/pageRange';
+import type { HandlerOf, OperationRequest } from '../../document/operations';
+import { FieldFonts } from '../../forms/drawing/FieldFonts';
+import { fieldsOf } from '../../forms/fieldTree';
+import { cropFromMargins, cropPages } from '../../pages/geometry/crop';
+import { detectMargins, inspectBlank } from '../../pages/geometry/ink';
+import { resizePages } from '../../pages/geometry/resize';
+import { nUp } from '../../pages/geometry/sheets';
+import { indicesOf, indicesOrAll, pageMutation, stepLabel } from '../../pages/pageMutation';
 
 const PAGES_BETWEEN_PAUSES = 10;
 

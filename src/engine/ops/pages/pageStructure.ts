@@ -1,21 +1,21 @@
 // Operations on which pages a document has, and in what order.
 import type { PDFDocument } from 'mupdf';
-import { clamp } from '../../shared/clamp';
-import type { PageSize, PageOpResult } from '../../shared/operations/pages';
-import { extractedFileNames } from '../../shared/pages/extractedFileNames';
-import { ascending } from '../../shared/pages/pageRange';
-import type { EngineContext } from '../document/context';
-import type { HandlerOf } from '../document/operations';
-import { assembleFile, extractFile } from '../pages/copying/assemble';
-import { withSources } from '../pages/copying/openSource';
-import { SourceDocument } from '../pages/copying/SourceDocument';
-import { inPoints, mediaBox, sizeOf } from '../pages/geometry/pageBoxes';
-import { indicesOf, indicesOrAll, pageMutation, stepLabel } from '../pages/pageMutation';
-import { planSplit, splitDocument } from '../pages/split/splitDocument';
-import { deletePages } from '../pages/structure/deletePages';
-import { insertBlankPages, reorderTo, rotatePages } from '../pages/structure/editStructure';
-import { copyInto, duplicatePages, replacePages, type Copies } from '../pages/structure/insertCopies';
-import { interleaved, moved, reversed } from '../pages/structure/order';
+import { clamp } from '../../../shared/clamp';
+import type { PageSize, PageOpResult } from '../../../shared/operations/pages';
+import { extractedFileNames } from '../../../shared/pages/extractedFileNames';
+import { ascending } from '../../../shared/pages/pageRange';
+import type { EngineContext } from '../../document/context';
+import type { HandlerOf } from '../../document/operations';
+import { assembleFile, extractFile } from '../../pages/copying/assemble';
+import { withSources } from '../../pages/copying/openSource';
+import { SourceDocument } from '../../pages/copying/SourceDocument';
+import { inPoints, mediaBox, sizeOf } from '../../pages/geometry/pageBoxes';
+import { indicesOf, indicesOrAll, pageMutation, stepLabel } from '../../pages/pageMutation';
+import { planSplit, splitDocument } from '../../pages/split/splitDocument';
+import { deletePages } from '../../pages/structure/deletePages';
+import { insertBlankPages, reorderTo, rotatePages } from '../../pages/structure/editStructure';
+import { copyInto, duplicatePages, replacePages, type Copies } from '../../pages/structure/insertCopies';
+import { interleaved, moved, reversed } from '../../pages/structure/order';
 
 const BAD_INSERT_POSITION = 'Insert position is outside this document.';
 const ROTATE_LABELS: Record<number, string> = { 90: 'Rotate right', [-90]: 'Rotate left', 270: 'Rotate left' };

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
-import { mupdf } from '../../mupdf/library';
-import { startMuPDFInNode } from '../../mupdf/node';
+import { numberedPages, pdfOfObjects, pdfOfPages, stream } from '../../../../test/support/fixtures/pdfFile';
+import { mupdf } from '../../../mupdf/library';
+import { startMuPDFInNode } from '../../../mupdf/node';
 import { PdfVerifier, verifyPdf } from './verifyPdf';
 
 beforeAll(startMuPDFInNode);

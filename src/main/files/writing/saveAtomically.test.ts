@@ -13,8 +13,8 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { beforeDiskSteps, diskError } from '../../../test/support/diskSteps';
-import { temporaryFolder } from '../../../test/support/temporaryFolder';
+import { beforeDiskSteps, diskError } from '../../../../test/support/diskSteps';
+import { temporaryFolder } from '../../../../test/support/temporaryFolder';
 import { isNameTaken, saveAtomically, type SaveOptions } from './saveAtomically';
 
 let folder: string;
