@@ -14,7 +14,7 @@ const composite = (encoding: string) =>
 const standard = (name: string, encoding = '') => `<</Type/Font/Subtype/Type1/BaseFont/${name}${encoding}>>`;
 const sketch = {
   fonts: `/H${composite('Identity-H')}/V${composite('Identity-V')}/Own${standard('Times-Roman')}/Sym${standard('Symbol')}
-    /Mac${standard('Helvetica', '/Encoding/MacRomanEncoding')}/Odd${standard('Helvetica', '/Encoding<</Differences[1/ecircumflex/ocircumflex]>>')}`,
+    /Mac${standard('Helvetica', '/Encoding/MacRomanEncoding')}/Odd${standard('Helvetica', '/Encoding<</Differences[1/logicalnot/brokenbar]>>')}`,
   resources: '/XObject<</X 11 0 R>>/Properties<</Named<</ActualText<FEFF03A9>>>>>',
   objects: [
     stream('1 beginbfrange <0020> <007e> <0020> endbfrange'),
@@ -104,7 +104,7 @@ describe('codes without text', () => {
     const [unread] = readContent(content, sketch, { fallback: false }).runs;
     expect(unread!.text).toBe('fte');
     expect(runs).toMatchObject([
-      { text: 'fête', editable: false, editability: { move: false }, renderBBox: unread!.renderBBox },
+      { text: 'f¬te', editable: false, editability: { move: false }, renderBBox: unread!.renderBBox },
       { text: ' next', editable: true },
     ]);
     expect(runs[0]!.bbox).not.toEqual(unread!.bbox);
@@ -113,11 +113,11 @@ describe('codes without text', () => {
   });
 
   test("beyond the page's edge take no character of another glyph", () => {
-    expect(texts('50 -90 Td (\x01) Tj 0 200 Td (\x02) Tj')).toEqual(['ê', 'ô']);
+    expect(texts('50 -90 Td (\x01) Tj 0 200 Td (\x02) Tj')).toEqual(['¬', '¦']);
   });
 
   test('printed over themselves take no character of another glyph', () => {
-    expect(texts('50 50 Td (\x01) Tj .2 0 Td (\x01) Tj 20 0 Td (\x02) Tj')).toEqual(['ê', 'ê', 'ô']);
+    expect(texts('50 50 Td (\x01) Tj .2 0 Td (\x01) Tj 20 0 Td (\x02) Tj')).toEqual(['¬', '¬', '¦']);
   });
 
   test('on a page without size stay without text, and the page is still read', () => {
@@ -126,6 +126,6 @@ describe('codes without text', () => {
   });
 
   test('at a huge coordinate are found all the same', () => {
-    expect(texts('50 50 Td (\x01) Tj 900000000 900000000 Td (\x02) Tj')).toEqual(['ê', 'ô']);
+    expect(texts('50 50 Td (\x01) Tj 900000000 900000000 Td (\x02) Tj')).toEqual(['¬', '¦']);
   });
 });

@@ -24,6 +24,14 @@ interface OpenMenu {
   items: ContextMenuItem[];
 }
 
+/** When the layer goes with its mode, the focus would fall out of the pages, and their keys would be dead. */
+function leaveFocusToViewer(layer: HTMLDivElement): () => void {
+  const viewer = layer.closest<HTMLElement>('.viewer');
+  return () => {
+    if (document.activeElement === layer) viewer?.focus({ preventScroll: true });
+  };
+}
+
 export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: PageGeometry; scale: number }) {
   const version = useHostVersion();
   const candidates = useCandidates(page, version);
@@ -71,6 +79,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
 
   return (
     <div
+      ref={leaveFocusToViewer}
       className="edit-overlay"
       tabIndex={-1}
       onPointerDown={pointer.onPointerDown}
