@@ -2,8 +2,8 @@
 import { COVERED_EVENT, RECEIVER_NAME, SEND_NAME, type BridgeMember, type PageNotice } from '../shared/bridgeMessages';
 import { createBridge } from './createBridge';
 import { createCover } from './createCover';
-import { guardInput } from './guardInput';
 import { confineFrame, guardDocument } from './guardDocument';
+import { guardInput } from './guardInput';
 import { Messenger } from './Messenger';
 import { wakeSpellCheckerOnDemand } from './wakeSpellChecker';
 

@@ -2,14 +2,14 @@
 import { basename, dirname, join } from 'node:path';
 import type { Dialogs } from '../desktop/types';
 import type { FileDescriptor, FileHandle } from '../shared/files';
+import { Queues } from '../shared/Queues';
 import type { Payload } from '../shared/requests';
 import { realPathOf } from './files/disk';
 import { kindOf } from './files/fileKinds';
 import { fingerprintAtPath, sameFingerprint } from './files/fingerprint';
-import { Queues } from '../shared/Queues';
+import type { Stores } from './files/stores';
 import { checkDestination, deleteLeftovers, saveAtomically, SaveError } from './files/writing/saveAtomically';
 import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER, warn } from './files/writing/saveDialogs';
-import type { Stores } from './files/stores';
 import { verifyPdf } from './files/writing/verifyPdf';
 
 export type SaveRequest = Payload<'save-file'>;

@@ -3,8 +3,8 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { CompiledMuPDF } from './library';
-import { startMuPDF } from './start';
 import { repairWasm } from './repair';
+import { startMuPDF } from './start';
 
 let compiled: Promise<CompiledMuPDF> | undefined;
 let started: Promise<void> | undefined;

@@ -1,9 +1,9 @@
 // How long it takes to turn a page into objects.
 import type { PDFDocument } from 'mupdf';
+import { latinBytes } from '../../src/engine/base/latinText';
 import { interpretPage } from '../../src/engine/content/interpretPage';
 import { parseContent } from '../../src/engine/content/syntax/parseContent';
 import { invalidateFontCache } from '../../src/engine/fonts/resolveFont';
-import { latinBytes } from '../../src/engine/base/latinText';
 import { attempt } from '../../src/mupdf/attempt';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import { documentOf, form, formChain } from '../support/fixtures/contentFixture';

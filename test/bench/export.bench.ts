@@ -4,8 +4,8 @@ import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import { heapBytes, mupdf } from '../../src/mupdf/library';
 import { bufferOf } from '../support/fileRequests';
 import { book } from '../support/fixtures/pdfFile';
-import { Reader } from '../support/window/Reader';
 import { startTestEngine } from '../support/testEngine';
+import { Reader } from '../support/window/Reader';
 import { button, runCommand } from '../support/window/windowDriver';
 import { medianOf, timed, type Figures } from './measure';
 

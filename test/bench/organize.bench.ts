@@ -1,7 +1,7 @@
 // The Organize grid in the real window, with 1,000 pages of text.
 import type { Page } from 'playwright-core';
-import { PageList } from '../support/window/PageList';
 import { book } from '../support/fixtures/pdfFile';
+import { PageList } from '../support/window/PageList';
 import { Reader } from '../support/window/Reader';
 import { button } from '../support/window/windowDriver';
 import { medianOf, type Figures } from './measure';

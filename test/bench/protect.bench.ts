@@ -1,10 +1,10 @@
 // Making scans smaller, and a long list of things to redact, with the window's share in both.
 import { heapBytes } from '../../src/mupdf/library';
 import { book } from '../support/fixtures/pdfFile';
-import { Reader } from '../support/window/Reader';
 import { scannedPages } from '../support/fixtures/scannedPages';
 import { BALANCED } from '../support/fixtures/sizeFixture';
 import { startTestEngine } from '../support/testEngine';
+import { Reader } from '../support/window/Reader';
 import { button, runCommand } from '../support/window/windowDriver';
 import { medianOf, timed, type Figures } from './measure';
 

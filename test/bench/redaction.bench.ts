@@ -1,6 +1,6 @@
 // How long finding and redacting take, and what redacted scans cost.
-import { heapBytes } from '../../src/mupdf/library';
 import { destroyAfter } from '../../src/mupdf/destroyAfter';
+import { heapBytes } from '../../src/mupdf/library';
 import type { RedactionOptions } from '../../src/shared/operations/redact';
 import type { Rect } from '../../src/shared/pageSpaces';
 import { openPdf } from '../support/fixtures/contentFixture';

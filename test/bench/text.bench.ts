@@ -1,8 +1,8 @@
 // How long paragraphs take to be found, shown and changed, on a page of 5,000 letters.
 import { interpretPage } from '../../src/engine/content/interpretPage';
 import { invalidateFontCache } from '../../src/engine/fonts/resolveFont';
-import { startTestEngine } from '../support/testEngine';
 import { linesAt, TextPage, textPage } from '../support/fixtures/textFixture';
+import { startTestEngine } from '../support/testEngine';
 import { median, medianOf, timed, type Figures } from './measure';
 
 const LINE =

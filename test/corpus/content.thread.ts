@@ -3,14 +3,14 @@ import { readFileSync } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
 import type { PDFDocument } from 'mupdf';
 import { mendPageTree } from '../../src/engine/core/mendPageTree';
-import { readObjects } from '../../src/mupdf/readObjects';
 import { captureDiagnostics } from '../../src/mupdf/diagnostics';
 import { mupdf, trapped, type CompiledMuPDF } from '../../src/mupdf/library';
+import { readObjects } from '../../src/mupdf/readObjects';
 import { startMuPDF } from '../../src/mupdf/start';
 import { messageOf } from '../../src/shared/errorCodes';
 import { compareText, UNEXPLAINED } from './content/compareText';
-import type { CorpusFile } from './frame/corpusFiles';
 import { roundTrip } from './content/roundTrip';
+import type { CorpusFile } from './frame/corpusFiles';
 
 export interface ContentJob {
   file: CorpusFile;

@@ -2,9 +2,9 @@
 // whose names hold one of the NAMEs. Ends with 1 when one comes to harm. A number after --mixed is its seed.
 import { checkComments } from './comments/checkComments';
 import { checkContent } from './content/content';
-import { checkForms } from './forms/checkForms';
 import { checkEdits } from './edits/checkEdits';
 import { checkExport } from './export/checkExport';
+import { checkForms } from './forms/checkForms';
 import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
 import { runCheck, type FileCheck } from './frame/runCheck';
 import { checkMixed } from './mixed/checkMixed';

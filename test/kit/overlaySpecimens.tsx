@@ -4,12 +4,12 @@ import { useState, type ReactNode } from 'react';
 import { Button } from '../../src/renderer/kit/Button';
 import { ContextMenu } from '../../src/renderer/kit/ContextMenu';
 import { Dialog } from '../../src/renderer/kit/dialogs/Dialog';
+import { openDialog } from '../../src/renderer/kit/dialogs/openDialog';
+import { openSharedDialog } from '../../src/renderer/kit/dialogs/sharedDialogs';
 import { Check, Field } from '../../src/renderer/kit/forms';
 import { Toolbar } from '../../src/renderer/kit/groups';
 import { ErrorText } from '../../src/renderer/kit/messages';
-import { openDialog } from '../../src/renderer/kit/dialogs/openDialog';
 import { PluginBoundary } from '../../src/renderer/kit/PluginBoundary';
-import { openSharedDialog } from '../../src/renderer/kit/dialogs/sharedDialogs';
 
 const stayOpen = () => {};
 

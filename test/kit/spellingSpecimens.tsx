@@ -1,9 +1,9 @@
 // The menu of text fields and the Spelling section. The kit's page has no main process, so a few lines stand in for it.
-import type { Bridge, SpellingState, TextMenuData } from '../../src/shared/requests';
-import { NOTHING_KNOWN } from '../../src/shared/textMenu';
 import table from '../../src/main/spelling/shipped.json';
 import { Field } from '../../src/renderer/kit/forms';
 import { installTextMenu } from '../../src/renderer/text-menu/installTextMenu';
+import type { Bridge, SpellingState, TextMenuData } from '../../src/shared/requests';
+import { NOTHING_KNOWN } from '../../src/shared/textMenu';
 
 const STATE: SpellingState = {
   source: 'bundled',

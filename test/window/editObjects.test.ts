@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { destroyAfter } from '../../src/mupdf/destroyAfter';
 import { mupdf } from '../../src/mupdf/library';
-import { EditWindow } from '../support/window/EditWindow';
-import { openDocument } from '../support/openDocument';
 import { pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
+import { openDocument } from '../support/openDocument';
 import { startTestEngine } from '../support/testEngine';
+import { EditWindow } from '../support/window/EditWindow';
 import { button, runCommand, tabNames } from '../support/window/windowDriver';
 
 const engine = await startTestEngine();

@@ -1,11 +1,11 @@
 // Text is corrected, restyled, retyped and added in the real window, and read from the saved file by a second reader.
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { EditWindow } from '../support/window/EditWindow';
-import type { Place } from '../support/window/ToolWindow';
 import { pdfOfPages } from '../support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { startTestEngine } from '../support/testEngine';
+import { EditWindow } from '../support/window/EditWindow';
+import type { Place } from '../support/window/ToolWindow';
 import { button, drawnPage, tabNames } from '../support/window/windowDriver';
 
 const engine = await startTestEngine();

@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import { pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
-import { commentsIn, firstPagePixels, greyPng, near } from '../support/window/placedItems';
 import { temporaryFolder } from '../support/temporaryFolder';
+import { commentsIn, firstPagePixels, greyPng, near } from '../support/window/placedItems';
 import { ToolWindow, type Place } from '../support/window/ToolWindow';
 import { button, putFile } from '../support/window/windowDriver';
 

@@ -5,8 +5,8 @@ import { expect, test } from 'vitest';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import type { CallMessage } from '../../src/shared/engineProtocol';
 import { pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
-import { firstPagePixels } from '../support/window/placedItems';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
+import { firstPagePixels } from '../support/window/placedItems';
 import { ToolWindow } from '../support/window/ToolWindow';
 import { answerPrompt, button, putFile, tabNames } from '../support/window/windowDriver';
 

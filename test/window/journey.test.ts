@@ -5,9 +5,9 @@ import { expect, test } from 'vitest';
 import { startMuPDFInNode } from '../../src/mupdf/node';
 import type { Bridge } from '../../src/shared/requests';
 import { pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
-import { commentsIn } from '../support/window/placedItems';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
+import { commentsIn } from '../support/window/placedItems';
 import { ToolWindow, type Place } from '../support/window/ToolWindow';
 import { answerPrompt, button, drawnPage, killWorkers, putFile, runCommand, startForTest } from '../support/window/windowDriver';
 

@@ -7,8 +7,8 @@ import { expect, test } from 'vitest';
 import { programFolder } from '../../src/main/programFolder';
 import type { Bridge } from '../../src/shared/requests';
 import { numberedPages } from '../support/fixtures/pdfFile';
-import { browserProcesses, spawnProgram } from '../support/window/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
+import { browserProcesses, spawnProgram } from '../support/window/startApplication';
 import { drawnPage, putFile, startForTest, tabNames } from '../support/window/windowDriver';
 
 declare const pellix: Bridge;

@@ -3,11 +3,11 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { bookmarkedPdf } from '../support/fixtures/bookmarkedPdf';
-import { EditWindow } from '../support/window/EditWindow';
-import { PageList } from '../support/window/PageList';
 import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
 import { temporaryFolder } from '../support/temporaryFolder';
+import { EditWindow } from '../support/window/EditWindow';
+import { PageList } from '../support/window/PageList';
 import type { Place } from '../support/window/ToolWindow';
 import { button, drawnPage, expectCurrentPage, putFile, startForTest, tabNames } from '../support/window/windowDriver';
 

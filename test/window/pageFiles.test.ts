@@ -4,11 +4,11 @@ import { basename, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { bookmarkedPdf } from '../support/fixtures/bookmarkedPdf';
-import { putFiles, textIn } from '../support/folderContent';
 import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
+import { putFiles, textIn } from '../support/folderContent';
 import { textsInSecondReader, withSecondReader } from '../support/secondReader';
-import type { RunningApplication } from '../support/window/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
+import type { RunningApplication } from '../support/window/startApplication';
 import {
   answerPrompt,
   button,

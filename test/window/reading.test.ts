@@ -4,9 +4,9 @@ import type { Protocol } from 'devtools-protocol';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
-import { Reader } from '../support/window/Reader';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
+import { Reader } from '../support/window/Reader';
 import {
   answerPrompt,
   button,

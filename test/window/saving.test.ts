@@ -4,9 +4,9 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { numberedPages } from '../support/fixtures/pdfFile';
-import { spawnProgram } from '../support/window/startApplication';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
+import { spawnProgram } from '../support/window/startApplication';
 import {
   answerPrompt,
   button,

@@ -6,8 +6,8 @@ import { expect, test } from 'vitest';
 import { SHIPPED } from '../../src/main/spelling/Dictionaries';
 import type { Bridge } from '../../src/shared/requests';
 import { putFiles } from '../support/folderContent';
-import { addCheckedField, chooseFromTextMenu, markedLines, openTextMenu } from '../support/window/spellingDriver';
 import { temporaryFolder } from '../support/temporaryFolder';
+import { addCheckedField, chooseFromTextMenu, markedLines, openTextMenu } from '../support/window/spellingDriver';
 import { button, runCommand, startForTest } from '../support/window/windowDriver';
 
 declare const pellix: Bridge;

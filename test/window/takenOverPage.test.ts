@@ -256,7 +256,8 @@ describe('every channel', () => {
   });
 
   test('refuses a payload with one wrong field', async () => {
-    const refusal = /^failed: (.*\(Invalid |This file cannot be opened from a drop|No handler is registered for "pellix:spelling)/;
+    const refusal =
+      /^failed: (.*\(Invalid |This file cannot be opened from a drop|No handler is registered for "pellix:spelling)/;
     for (const channel of channels) {
       for (const payload of variants(SOUND[channel], () => true, [{ wrong: true }])) {
         expect(await send(channel, payload), `${channel} ${JSON.stringify(payload)}`).toMatch(refusal);

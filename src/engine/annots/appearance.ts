@@ -1,9 +1,9 @@
 // An annotation's stored appearance: finding it, and having MuPDF draw a new one.
 import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { deleteEntries } from '../base/dictionaries';
 import { IDENTITY, transformRect, type Rect } from '../base/geometry';
 import { get, matrixOf, nameOf, rectOf } from '../base/pdfObjects';
-import { deleteEntries } from '../base/dictionaries';
 import { nums } from '../edit/contentText';
 import { rebuildAppearance } from '../resources/rebuildAppearance';
 import { scanResources, type Problem } from '../resources/scanResources';

@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { AttachmentInfo } from '../../shared/operations/attachments';
-import type { DocumentRecord } from '../document/record';
 import { streamBytes, textOf } from '../base/pdfObjects';
+import type { DocumentRecord } from '../document/record';
 import { embeddedFiles, UNNAMED } from './embeddedFiles';
 import { fileAnnotations, type FileAnnotation } from './fileAnnotations';
 import { fileSize } from './fileSize';

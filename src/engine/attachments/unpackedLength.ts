@@ -1,9 +1,9 @@
 // Counts the bytes that a compressing filter would give, without keeping them. Broken data counts as far as it goes.
 import type { PDFObject } from 'mupdf';
 import { Z_NO_FLUSH, Z_OK, zlibInflate, zlibInflateInit, ZStream } from 'pako';
+import { n } from '../base/pdfObjects';
 import { LZW, lzwEnd } from '../content/syntax/encodedEnd';
 import { fullInlineName } from '../content/syntax/vocabulary';
-import { n } from '../base/pdfObjects';
 
 /** None for a filter that is not counted here. A length of `enough` or more may be less than the true one. */
 export function unpackedLength(data: Uint8Array, filter: string, parameters: PDFObject, enough: number): number | undefined {

@@ -1,8 +1,8 @@
 // One reading of one page: what the walks through its content and through its forms gather together.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { IDENTITY, transformRect, type Rect } from '../base/geometry';
 import { resolveFont } from '../fonts/resolveFont';
 import type { ResolvedFont } from '../fonts/types';
-import { IDENTITY, transformRect, type Rect } from '../base/geometry';
 import type { PageModel } from './model';
 import type { PageBudget } from './PageBudget';
 import { placeOf, type ContentSource, type ObjectDetail } from './pageDetails';

@@ -7,9 +7,9 @@ import { copyState, type GraphicsState } from './graphicsState';
 import type { ContentObject, DrawnObject, OperationRange } from './model';
 import { lookUp, type ContentSource, type PathDetail } from './pageDetails';
 import type { PageReading } from './PageReading';
-import type { ContentOperation } from './syntax/parseContent';
 import { PathBuilder } from './PathBuilder';
 import { readOnce } from './readOnce';
+import type { ContentOperation } from './syntax/parseContent';
 
 /** One operation, as its handler sees it. */
 export interface Step {

@@ -3,8 +3,8 @@ import type { PDFObject } from 'mupdf';
 import { readErrorCount } from '../../mupdf/diagnostics';
 import { joinBytes } from '../../shared/joinBytes';
 import { elements, get, isPresent, streamBytes } from '../base/pdfObjects';
-import { LINE_FEED } from './syntax/byteClasses';
 import type { PageBudget } from './PageBudget';
+import { LINE_FEED } from './syntax/byteClasses';
 import { parseContent, type ParsedContent } from './syntax/parseContent';
 
 /** Where one stream lies in the joined bytes. */

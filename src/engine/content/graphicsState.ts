@@ -1,6 +1,6 @@
 // The state that a content stream's operators change.
-import type { ResolvedFont } from '../fonts/types';
 import { IDENTITY, type Matrix, type Rect } from '../base/geometry';
+import type { ResolvedFont } from '../fonts/types';
 import type { RGB } from './model';
 
 export interface GraphicsState {

@@ -1,8 +1,8 @@
 // A page as objects: what is drawn, where, by which operations, and what may be done to it.
 import type { Editability } from '../../shared/operations/objects';
 import type { Matrix, Point, QuarterTurn, Rect } from '../../shared/pageSpaces';
-import type { FontInfo } from '../fonts/types';
 import type { Matrix as AnyMatrix } from '../base/geometry';
+import type { FontInfo } from '../fonts/types';
 
 /** Each from 0 to 1. */
 export type RGB = [red: number, green: number, blue: number];

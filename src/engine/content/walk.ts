@@ -8,7 +8,6 @@ import { parseFormContent } from './contentStreams';
 import { maskOf } from './drawings';
 import { initial } from './graphicsState';
 import type { ContentObject } from './model';
-import { name, serializeNumber } from './syntax/operands';
 import { colourOperators } from './operators/colour';
 import { markedContentOperators } from './operators/markedContent';
 import { addClip, pathOperators } from './operators/paths';
@@ -17,8 +16,9 @@ import { stateOperators } from './operators/state';
 import { textOperators } from './operators/text';
 import { PageTooComplexError } from './PageBudget';
 import { placeOf, type ContentSource } from './pageDetails';
-import type { ContentOperation } from './syntax/parseContent';
 import { readOnce } from './readOnce';
+import { name, serializeNumber } from './syntax/operands';
+import type { ContentOperation } from './syntax/parseContent';
 import { OBJECT_OPERATORS, understood } from './syntax/vocabulary';
 import { Walker, type Step } from './Walker';
 

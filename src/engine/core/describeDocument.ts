@@ -3,8 +3,8 @@ import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { outline as getOutline } from '../../mupdf/navigation';
 import { OBJECTS_LEFT_OUT, type DocumentInfo, type Permission } from '../../shared/documents';
-import { isEncrypted } from '../document/protection';
 import type { EngineContext } from '../document/context';
+import { isEncrypted } from '../document/protection';
 import { hasSignatures } from './hasSignatures';
 
 const METADATA = [

@@ -1,7 +1,7 @@
 // The pieces of which edits make content. Content is handled as text with one character per byte.
 import { latinText } from '../base/latinText';
-import { serializeNumber } from '../content/syntax/operands';
 import type { ContentSource, ObjectDetail } from '../content/pageDetails';
+import { serializeNumber } from '../content/syntax/operands';
 
 const DECIMALS = 10;
 

@@ -2,10 +2,10 @@
 import type { PDFDocument } from 'mupdf';
 import { copyEntries, deleteEntries } from '../base/dictionaries';
 import { get, isPresent } from '../base/pdfObjects';
-import { flattenObjects } from '../content/model';
-import { hasType, name, serializeName, serializeValue } from '../content/syntax/operands';
-import { getPageDetails, type ContentSource } from '../content/pageDetails';
 import { removeUndrawn } from '../content/changing/pruneResources';
+import { flattenObjects } from '../content/model';
+import { getPageDetails, type ContentSource } from '../content/pageDetails';
+import { hasType, name, serializeName, serializeValue } from '../content/syntax/operands';
 import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
 import { dropTagDescriptions, emptySections, type Section } from './dropDescriptions';
 import { spansAround, type TextSpan } from './markedContent';

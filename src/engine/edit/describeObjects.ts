@@ -7,8 +7,8 @@ import type { Editability, InspectedObject } from '../../shared/operations/objec
 import { firstCharacters } from '../base/firstCharacters';
 import { intersect, transformRect } from '../base/geometry';
 import { get, isPresent } from '../base/pdfObjects';
-import { flattenObjects, type ContentObject, type ImageObject, type PageModel, type PathObject } from '../content/model';
 import { STAMP_KEY } from '../content/changing/ownMarks';
+import { flattenObjects, type ContentObject, type ImageObject, type PageModel, type PathObject } from '../content/model';
 import { strokedBox } from '../content/seenBox';
 import { simpleFormExpansionReason } from './expandSimpleForm';
 import { inlineImageConversionReason } from './pictures/convertInlineImage';

@@ -7,8 +7,8 @@ import { entries, get, isPresent, matrixOf, nameOf, rectOf, streamBytes } from '
 import { balanceOfOperations } from '../content/changing/contentBalance';
 import type { PageModel } from '../content/model';
 import type { ContentSource, ObjectDetail } from '../content/pageDetails';
-import { parseContent, type ContentOperation } from '../content/syntax/parseContent';
 import { readOnce } from '../content/readOnce';
+import { parseContent, type ContentOperation } from '../content/syntax/parseContent';
 import { PATH_CONSTRUCTION, PATH_OPERATORS, PATH_PAINTING } from '../content/syntax/vocabulary';
 import { validMatrix, validRect } from './argumentChecks';
 import { nums } from './contentText';

@@ -1,10 +1,10 @@
 // The marked content around objects: spans that say what their text reads as, the program's own text boxes, and layers.
 import type { PDFObject } from 'mupdf';
 import { get, isPresent } from '../base/pdfObjects';
-import type { ContentObject, PageModel } from '../content/model';
-import { name } from '../content/syntax/operands';
 import { TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
+import type { ContentObject, PageModel } from '../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
+import { name } from '../content/syntax/operands';
 
 /** Marked content with an ActualText entry. */
 export interface TextSpan {

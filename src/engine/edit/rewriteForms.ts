@@ -1,8 +1,8 @@
 // Content that draws one object under a change, or leaves it out, and hands on the state that the rest of the page relies on.
 import { concat, invert, point, type Point } from '../base/geometry';
 import type { GraphicsState } from '../content/graphicsState';
-import { serializeName, serializeValue } from '../content/syntax/operands';
 import type { ObjectDetail } from '../content/pageDetails';
+import { serializeName, serializeValue } from '../content/syntax/operands';
 import { number, nums, operationText, original } from './contentText';
 import { ContentEditError } from './errors';
 

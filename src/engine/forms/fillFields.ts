@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
 import { firstCharacters } from '../base/firstCharacters';
-import { isPresent } from '../base/pdfObjects';
 import { forgetXfa } from '../base/forgetXfa';
+import { isPresent } from '../base/pdfObjects';
 import { describeWidget, OFF, onStateOf, type WidgetFacts } from './describeWidget';
 import type { FieldFonts } from './drawing/FieldFonts';
 import { inherited, isToggle, texts, type Field } from './fieldTree';

@@ -1,8 +1,8 @@
 // Lists the fonts that the pages' resources name, without running any page.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { FontSummary } from '../../shared/operations/metadata';
-import { fontFile, SUBSET_PREFIX } from '../fonts/describeFont';
 import { entries, firstVisits, nameOf } from '../base/pdfObjects';
+import { fontFile, SUBSET_PREFIX } from '../fonts/describeFont';
 
 const DEEPEST_LEVEL = 12;
 

@@ -4,8 +4,8 @@ import type { PageInfo } from '../../shared/documents';
 import type { DocumentProperties } from '../../shared/operations/metadata';
 import { parsePdfDate } from '../base/pdfDate';
 import { catalogOf, isPresent } from '../base/pdfObjects';
-import { collectFonts } from './collectFonts';
 import { infoText, readDescription } from '../document/information';
+import { collectFonts } from './collectFonts';
 
 /** In points. */
 const SAME_SIZE_WITHIN = 0.5;

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import { unpackedText } from '../../../test/support/holdsText';
 import { pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { PAPER, scannedPages } from '../../../test/support/fixtures/scannedPages';
+import { unpackedText } from '../../../test/support/holdsText';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import type { EraseRequest } from '../../shared/operations/erase';
 

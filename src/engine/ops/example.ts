@@ -1,6 +1,6 @@
 // Operations on behalf of the example plugin. The smoke test uses them too, so every build has them.
-import { storedRotation } from '../document/pageIdentity';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { storedRotation } from '../document/pageIdentity';
 
 const pageCount: HandlerOf<'example.pageCount'> = (context, { docId }) => context.get(docId).pdf.countPages();
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { FIELD, formPdf } from '../../../test/support/fixtures/formPdf';
 import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
-import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { textPieces, withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { mupdf } from '../../mupdf/library';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
 import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';

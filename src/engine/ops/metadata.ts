@@ -1,8 +1,8 @@
 // Operations on a document's properties.
 import { changedFields } from '../../shared/description';
 import { readDescription, writeDescription } from '../document/information';
-import { readProperties } from '../metadata/readProperties';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { readProperties } from '../metadata/readProperties';
 
 const get: HandlerOf<'metadata.get'> = (context, { docId, pageIndex = 0 }) =>
   readProperties(context.get(docId).pdf, context.pages(docId), pageIndex);

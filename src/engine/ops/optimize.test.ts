@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { BALANCED, photo, withImage } from '../../../test/support/fixtures/sizeFixture';
 import { pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { BALANCED, photo, withImage } from '../../../test/support/fixtures/sizeFixture';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import type { ReduceSettings } from '../../shared/reduceSettings';

@@ -1,7 +1,7 @@
 // Operations on bookmarks.
+import type { HandlerOf, OperationTable } from '../document/operations';
 import { readTree } from '../outline/readTree';
 import { writeTree } from '../outline/writeTree';
-import type { HandlerOf, OperationTable } from '../document/operations';
 
 const get: HandlerOf<'outline.get'> = (context, { docId }) => readTree(context.get(docId).pdf);
 

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
+import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import type { FindSpec, RedactionOptions } from '../../shared/operations/redact';

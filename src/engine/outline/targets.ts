@@ -4,10 +4,10 @@ import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { OutlineNode } from '../../shared/operations/outline';
 import { fileName } from '../attachments/fileSpec';
-import { pageIndex } from '../document/pageIdentity';
-import type { DocumentRecord } from '../document/record';
 import { invert, point } from '../base/geometry';
 import { isPresent, n, nameOf, s, textOf } from '../base/pdfObjects';
+import { pageIndex } from '../document/pageIdentity';
+import type { DocumentRecord } from '../document/record';
 
 type Target = Pick<OutlineNode, 'pageIndex' | 'uri'>;
 

@@ -1,8 +1,8 @@
 // Makes the tree that the window sends the document's bookmarks.
 import type { PDFObject } from 'mupdf';
 import type { OutlineNode } from '../../shared/operations/outline';
-import type { DocumentRecord } from '../document/record';
 import { firstCharacters } from '../base/firstCharacters';
+import type { DocumentRecord } from '../document/record';
 import { linkOutline, ownObject, placeUnread, type Placed } from './linkOutline';
 import { newDestination } from './targets';
 import { allItems, walkOutline, type Chain } from './walkOutline';

@@ -3,9 +3,9 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { elements, get, isPresent, resolved } from '../base/pdfObjects';
 import { contentRefs } from '../content/contentStreams';
 import { layerVisibility } from '../document/layerVisibility';
-import { elements, get, isPresent, resolved } from '../base/pdfObjects';
 import { hashBytes, hashString } from './hash';
 
 /** What all fingerprints of a document start from: which of its layers are shown, when it has any. */

@@ -6,10 +6,10 @@ import { copyEntries } from '../base/dictionaries';
 import { concat, distance, type Matrix, type Point } from '../base/geometry';
 import { latinBytes } from '../base/latinText';
 import { get, isPresent } from '../base/pdfObjects';
+import { appendContent } from '../content/changing/appendContent';
 import { serializeValue } from '../content/syntax/operands';
 import { addSimpleFontSafe } from '../resources/undoSafe';
 import { patchesOf, type RedactionArea } from './areas';
-import { appendContent } from '../content/changing/appendContent';
 import { outline, pageToUser, written } from './paintOver';
 
 const FONT_NAME = 'PellixRedact';

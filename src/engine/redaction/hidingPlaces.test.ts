@@ -2,8 +2,8 @@
 import type { PDFObject } from 'mupdf';
 import { beforeAll, expect, test } from 'vitest';
 import { form, openPdf } from '../../../test/support/fixtures/contentFixture';
-import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { pdfOfObjects, stream } from '../../../test/support/fixtures/pdfFile';
+import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';

@@ -1,7 +1,7 @@
 // Redacts what the program itself has written on a page: a text box and a header.
 import { expect, test } from 'vitest';
-import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { numberedPages } from '../../../test/support/fixtures/pdfFile';
+import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { StampSpec } from '../../shared/operations/pageStamps';

@@ -1,4 +1,5 @@
 // The one table of all operations.
+import type { OperationHandler } from '../document/operations';
 import * as annots from '../ops/annots';
 import * as attachments from '../ops/attachments';
 import * as content from '../ops/content';
@@ -17,7 +18,6 @@ import * as redact from '../ops/redact';
 import * as security from '../ops/security';
 import * as text from '../ops/text';
 import * as word from '../ops/word';
-import type { OperationHandler } from '../document/operations';
 
 const MODULES: { ops: object }[] = [
   annots,

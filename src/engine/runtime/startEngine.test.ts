@@ -1,8 +1,8 @@
 import { describe, expect, onTestFinished, test } from 'vitest';
+import type { EngineCaller } from '../../../test/support/engineCaller';
 import { startEngineThread } from '../../../test/support/engineThread';
 import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
-import type { EngineCaller } from '../../../test/support/engineCaller';
 import type { OnDocument, RenderArgs } from '../../shared/operations/core';
 import { nextTurn } from './nextTurn';
 

@@ -1,7 +1,7 @@
 // Applies one edit as one undo step: in place where that can be done, else by setting the text anew.
 import { attempt } from '../../mupdf/attempt';
-import type { FontPlan, TextCommitResult, TextEditRequest } from '../../shared/operations/text';
 import type { OpResult } from '../../shared/documents';
+import type { FontPlan, TextCommitResult, TextEditRequest } from '../../shared/operations/text';
 import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
 import { passesTrial, replaceRun } from './editing/correctInPlace';

@@ -2,8 +2,8 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { deleteFiles, makePrivateFolder, namesIn, unlessMissing } from './disk';
 import { Queue } from '../../shared/Queues';
+import { deleteFiles, makePrivateFolder, namesIn, unlessMissing } from './disk';
 import { isTemporaryName, sameBytesAs, saveAtomically } from './writing/saveAtomically';
 
 /** Bytes of all backups together. */

@@ -2,11 +2,11 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FileHandle, RecentFile, ViewState } from '../../shared/files';
+import { Queue } from '../../shared/Queues';
 import { beginsWith, PNG_SIGNATURE } from './bytes';
 import { deleteFiles, makePrivateFolder, namesIn } from './disk';
 import type { FileStore } from './FileStore';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
-import { Queue } from '../../shared/Queues';
 import { saveAtomically } from './writing/saveAtomically';
 
 /** A row of recent.json. */

@@ -1,8 +1,8 @@
 // The application's settings. They live only in their file, which the user may also edit by hand.
+import { Queue } from '../../shared/Queues';
 import type { AppSettings } from '../../shared/requests';
 import { clampRecoveryInterval, DEFAULT_SETTINGS, RECOVERY_INTERVAL_MAX, RECOVERY_INTERVAL_MIN } from '../../shared/settings';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
-import { Queue } from '../../shared/Queues';
 
 export class SettingsStore {
   /** Two changes at once would each start from the same record, and one would be lost. */

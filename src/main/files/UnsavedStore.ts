@@ -1,7 +1,7 @@
 // The list of the documents with unsaved changes. What a crash leaves in it tells the next window which work was lost.
 import type { LostWork, UnsavedDocument } from '../../shared/files';
-import { isRecord, readJSON, writeJSON } from './jsonFile';
 import { Queue } from '../../shared/Queues';
+import { isRecord, readJSON, writeJSON } from './jsonFile';
 import type { RecoveryStore } from './recovery/RecoveryStore';
 
 export class UnsavedStore {

@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path';
 import { create, type Font } from 'fontkit';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
-import { programFolder } from '../programFolder';
 import { buildFont, checksum } from '../../shared/text/buildFont';
+import { programFolder } from '../programFolder';
 import { FontStore } from './FontStore';
 
 const realFont = (style: string) =>

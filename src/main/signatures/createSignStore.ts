@@ -1,10 +1,10 @@
 // The signatures, initials and stamps that the user keeps for later, in one encrypted file.
 import { readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { Queue } from '../../shared/Queues';
 import { requests, type Answer, type SignItem } from '../../shared/requests';
 import { makePrivateFolder, unlessMissing } from '../files/disk';
 import { isRecord } from '../files/jsonFile';
-import { Queue } from '../../shared/Queues';
 import { saveAtomically } from '../files/writing/saveAtomically';
 
 export interface EncryptionProvider {

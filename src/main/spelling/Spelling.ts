@@ -1,8 +1,8 @@
 // The controller of the runtime's spell checker: which languages it has, whether it is on, and which words it accepts.
 import { join } from 'node:path';
 import type { AppWindow, SpellChecker } from '../../desktop/types';
-import type { SpellingPatch, SpellingState, TextMenuAction } from '../../shared/requests';
 import { Queue } from '../../shared/Queues';
+import type { SpellingPatch, SpellingState, TextMenuAction } from '../../shared/requests';
 import { chooseProfile } from './chooseProfile';
 import { defaultLanguages } from './defaultLanguages';
 import { Dictionaries, SHIPPED, type ShippedDictionary } from './Dictionaries';

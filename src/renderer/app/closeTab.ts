@@ -8,9 +8,9 @@ import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/stor
 import type { DocumentTab } from '../state/types';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';
 import { closeChoice } from './questions';
-import { withoutRecoveryCopies } from './saving/recoveryCopies';
 import { sendViewStates } from './rememberViews';
 import { noteUnsavedDocuments } from './reports';
+import { withoutRecoveryCopies } from './saving/recoveryCopies';
 import { savesEnded, saveTab } from './saving/saveTab';
 import { settleDocument } from './settleDocument';
 import { switchToTab } from './tabs';

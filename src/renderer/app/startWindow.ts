@@ -12,9 +12,7 @@ import { followSearch } from './find';
 import { follow } from './follow';
 import { useFrame } from './frameStore';
 import { followTyping, onWindowKey } from './keyboard';
-import { runMenuCommand, type MenuTargets } from './runMenuCommand';
 import { openBytes, openFiles } from './openDocuments';
-import { copyOneLastTime, startRecoveryCopies } from './saving/recoveryCopies';
 import { rememberViews } from './rememberViews';
 import {
   followTheme,
@@ -25,6 +23,8 @@ import {
   reportUnsavedDocuments,
   reportUnsavedWork,
 } from './reports';
+import { runMenuCommand, type MenuTargets } from './runMenuCommand';
+import { copyOneLastTime, startRecoveryCopies } from './saving/recoveryCopies';
 import { smoke } from './smoke';
 import { windowActions } from './windowActions';
 import { setZoom } from './zoom';

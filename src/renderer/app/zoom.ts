@@ -4,8 +4,8 @@ import type { AppSettings } from '../../shared/requests';
 import { activeTab, setView } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { fitZoom } from '../viewer/layout/fitZoom';
-import { viewerSize } from '../viewer/viewerHandle';
 import { clampZoom, stepZoom } from '../viewer/layout/zoomSteps';
+import { viewerSize } from '../viewer/viewerHandle';
 
 /** About what the frame leaves the viewer of the window, until the viewer has measured itself. */
 const FRAME = { width: 252, height: 157 };

@@ -8,19 +8,19 @@
 // calls/ carries a call to its worker and back; document/ holds what is known of a document. What the rest of the window uses lies here.
 import type { DocumentInfo } from '../../shared/documents';
 import { CANCELLED } from '../../shared/errorCodes';
-import { retryPage } from './scouts/blockedPages';
 import { discard, fail } from './calls/calls';
-import { ClientDocument } from './document/ClientDocument';
 import { ClientState } from './calls/ClientState';
 import { dispatch } from './calls/dispatch';
+import { pageIdOf, register, type PendingCall } from './calls/PendingCall';
+import { receive } from './calls/receive';
+import { ClientDocument } from './document/ClientDocument';
+import { copyIfPossible } from './document/sources';
 import { CLOSED, EngineRestartedError, LOST_TEXT, PageNotShownError } from './errors';
 import { leftoverOf } from './hand-over/Leftover';
 import { ENDS_TRANSACTION, isRead, RUNS_PAGE, WORKER_STATE, type Args } from './operationClasses';
-import { pageIdOf, register, type PendingCall } from './calls/PendingCall';
-import { receive } from './calls/receive';
 import { endGhost } from './restart/reopen';
 import { fault } from './restart/restart';
-import { copyIfPossible } from './document/sources';
+import { retryPage } from './scouts/blockedPages';
 import type { CallArgs, CallOptions, EngineClient, EngineClientOptions } from './types';
 import { look } from './watchdog/watchdog';
 

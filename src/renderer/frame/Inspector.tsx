@@ -5,8 +5,8 @@ import type { SelectionItem } from '../host/types';
 import { Panel } from '../kit/groups';
 import { EmptyState } from '../kit/messages';
 import { PluginBoundary } from '../kit/PluginBoundary';
-import { useApp } from '../state/store';
 import { host, useHostVersion } from '../state/host';
+import { useApp } from '../state/store';
 import { sizeText } from './bars/sizeText';
 
 export function Inspector() {

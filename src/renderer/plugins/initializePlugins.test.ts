@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { fakeClients, fakeTab } from '../../../test/support/fakeEngineClient';
 import type { PluginContext } from '../host/types';
 import { host } from '../state/host';
-import { initializePlugins } from './initializePlugins';
 import { blockedPages, notShownActions } from '../state/notShown';
 import { addTab, documentRef } from '../state/store';
 import { useUI } from '../state/ui';
+import { initializePlugins } from './initializePlugins';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 vi.mock('./discoverPlugins', () => {

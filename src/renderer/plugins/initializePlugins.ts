@@ -1,12 +1,12 @@
 // Starts the built-in plugins, and the watch over the engine client that they rely on.
 // Only the window's start-up may import this, since it imports every plugin.
 import { errorText } from '../kit/errorText';
-import { discoverPlugins } from './discoverPlugins';
 import { raw } from '../state/engine';
 import { host } from '../state/host';
 import { notShownActions, useNotShown } from '../state/notShown';
 import { onGuardEvent } from '../state/onGuardEvent';
 import { toast } from '../state/ui';
+import { discoverPlugins } from './discoverPlugins';
 
 /** Called once, before any document is opened. */
 export function initializePlugins(): void {

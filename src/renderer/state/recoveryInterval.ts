@@ -1,6 +1,6 @@
 // The intervals between recovery copies that the settings offer.
-import { clampRecoveryInterval } from '../../shared/settings';
 import { plural } from '../../shared/plural';
+import { clampRecoveryInterval } from '../../shared/settings';
 
 export const RECOVERY_INTERVAL_CHOICES = [15, 30, 60, 120, 300, 600, 1800];
 

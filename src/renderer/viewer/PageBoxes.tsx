@@ -1,10 +1,10 @@
 // The pages around the view, each in its place.
 import type { RefObject } from 'react';
-import { pagesHeld, usePagesSelected } from './pageElements';
-import { PageView, type Presence } from './page/PageView';
+import { snap, usePixelRatio } from './images/usePixelRatio';
 import { areaOfPage, rowsBetween } from './layout/rows';
 import type { Scene } from './layout/scene';
-import { snap, usePixelRatio } from './images/usePixelRatio';
+import { PageView, type Presence } from './page/PageView';
+import { pagesHeld, usePagesSelected } from './pageElements';
 import { useViewer } from './viewerHandle';
 
 /** Pages this near to the view are drawn. */

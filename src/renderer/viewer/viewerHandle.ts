@@ -4,9 +4,9 @@ import type { SearchHit } from '../../shared/operations/core';
 import type { Rect } from '../../shared/pageSpaces';
 import { bounds } from '../geometry';
 import { showPage } from '../state/store';
-import { quadBounds } from './quadBounds';
 import type { Size } from './layout/rows';
 import type { Reveal, ViewerSize } from './layout/scene';
+import { quadBounds } from './quadBounds';
 
 interface ViewerState {
   /** Absent while no viewer is on screen. */

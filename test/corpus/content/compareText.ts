@@ -1,13 +1,13 @@
 // Holds the interpreter's text against what MuPDF draws: the same characters of the same fonts in the same places.
 import type { PDFDocument } from 'mupdf';
+import { distance } from '../../../src/engine/base/geometry';
+import { get } from '../../../src/engine/base/pdfObjects';
 import { interpretPage } from '../../../src/engine/content/interpretPage';
 import { flattenObjects, type Glyph, type PageModel } from '../../../src/engine/content/model';
 import { getPageDetails } from '../../../src/engine/content/pageDetails';
 import { understood } from '../../../src/engine/content/syntax/vocabulary';
 import { cachedFont, invalidateFontCache } from '../../../src/engine/fonts/resolveFont';
 import type { FontInfo } from '../../../src/engine/fonts/types';
-import { distance } from '../../../src/engine/base/geometry';
-import { get } from '../../../src/engine/base/pdfObjects';
 import { drawnGlyphs, type DrawnGlyph } from './drawnGlyphs';
 
 /** In points. */

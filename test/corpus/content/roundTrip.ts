@@ -1,10 +1,10 @@
 // Parses a page's content and writes it back: unchanged it must be the same bytes, and written anew it must draw the same.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { interpretPage } from '../../../src/engine/content/interpretPage';
-import { serializeName, serializeValue } from '../../../src/engine/content/syntax/operands';
-import { getPageDetails, type ContentSource } from '../../../src/engine/content/pageDetails';
-import { serializeContent, type ContentOperation } from '../../../src/engine/content/syntax/parseContent';
 import { latinBytes } from '../../../src/engine/base/latinText';
+import { interpretPage } from '../../../src/engine/content/interpretPage';
+import { getPageDetails, type ContentSource } from '../../../src/engine/content/pageDetails';
+import { serializeName, serializeValue } from '../../../src/engine/content/syntax/operands';
+import { serializeContent, type ContentOperation } from '../../../src/engine/content/syntax/parseContent';
 import { destroyAfter } from '../../../src/mupdf/destroyAfter';
 import { draw } from '../../../src/mupdf/draw';
 import { mupdf } from '../../../src/mupdf/library';

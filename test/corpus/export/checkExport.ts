@@ -1,10 +1,10 @@
 // Exports a page as a picture, which must look like poppler's, and two pages as a file that holds nothing of the others.
-import { assertNothingLeft } from '../pages/absentPages';
-import { assertSamePages } from '../pages/samePages';
 import { assertEqual } from '../frame/comparing';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { runReader } from '../frame/JudgedFile';
 import { looksAlike, meanDifference, pictureOfPpm, type Picture } from '../frame/Picture';
+import { assertNothingLeft } from '../pages/absentPages';
+import { assertSamePages } from '../pages/samePages';
 
 const DPI = 72;
 /** Two programs smooth their edges differently, so the pictures are compared small, and small ones smaller still. */

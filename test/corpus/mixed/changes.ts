@@ -3,8 +3,8 @@ import type { PageInfo } from '../../../src/shared/documents';
 import type { ArgsOf, Method } from '../../../src/shared/engineOperations';
 import type { ObjectAction } from '../../../src/shared/operations/objects';
 import type { Rect } from '../../../src/shared/pageSpaces';
-import { annotationSpecs } from '../../support/fixtures/annotationSpecs';
 import type { EngineCaller } from '../../support/engineCaller';
+import { annotationSpecs } from '../../support/fixtures/annotationSpecs';
 import { photo, BALANCED, withImage } from '../../support/fixtures/sizeFixture';
 import { tangledPdf } from '../../support/fixtures/tangledPdf';
 

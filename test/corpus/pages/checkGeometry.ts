@@ -3,8 +3,8 @@ import { assertEqual, measureOf } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
 import { looksAlike, meanDifference, type Picture } from '../frame/Picture';
-import { assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
 import { saveAndUndo } from '../frame/saveAndUndo';
+import { assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
 
 /** Of each side, what a crop takes off. */
 const CUT = 0.2;

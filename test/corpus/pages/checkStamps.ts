@@ -3,8 +3,8 @@ import type { StampSpec } from '../../../src/shared/operations/pageStamps';
 import { indexesBetween } from '../../../src/shared/pages/pageRange';
 import type { FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
-import { assertSamePages, LONGEST_SIDE, pictureBefore } from './samePages';
 import { saveAndUndo } from '../frame/saveAndUndo';
+import { assertSamePages, LONGEST_SIDE, pictureBefore } from './samePages';
 
 const margins = { left: 10, right: 10, top: 10, bottom: 10 };
 const HEADER: StampSpec = { kind: 'header-footer', texts: { topLeft: 'Stamped{page}' }, font: 'Helvetica', size: 8, margins };

@@ -4,8 +4,8 @@ import { tangledPdf } from '../../support/fixtures/tangledPdf';
 import { assertEqual } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
-import { assertNothingLeft } from './absentPages';
 import { saveAndUndo } from '../frame/saveAndUndo';
+import { assertNothingLeft } from './absentPages';
 import { assertSameBookmarks, assertSameLayers, assertSamePages, type Origin } from './samePages';
 
 type Action = (trial: FileTrial, whole: Origin) => Promise<void>;

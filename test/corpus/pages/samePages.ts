@@ -1,8 +1,8 @@
 // Judges a file by where its pages came from: each is as it was there, and what led to it still does.
-import { assertEqual, measureOf } from '../frame/comparing';
-import { assertSamePixels, type Picture } from '../frame/Picture';
-import type { JudgedFile } from '../frame/JudgedFile';
 import { UNREADABLE, type Bookmark, type PageFacts } from '../../support/documentFacts';
+import { assertEqual, measureOf } from '../frame/comparing';
+import type { JudgedFile } from '../frame/JudgedFile';
+import { assertSamePixels, type Picture } from '../frame/Picture';
 
 export const LONGEST_SIDE = 400;
 /** Of a longer file three pages are drawn, unless the origin asks for all. */

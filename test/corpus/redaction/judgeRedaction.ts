@@ -1,6 +1,6 @@
 // What must be true of a redacted file, asked of poppler, pdf.js and qpdf.
-import { insideRect, intersects } from '../../../src/engine/redaction/areas';
 import { expand, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
+import { insideRect, intersects } from '../../../src/engine/redaction/areas';
 import { holdsText } from '../../support/holdsText';
 import { runReader, type JudgedFile, type Word } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';

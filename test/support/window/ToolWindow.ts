@@ -2,9 +2,9 @@
 import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { temporaryFolder } from '../temporaryFolder';
 import type { ScriptedSystem } from './ScriptedSystem';
 import type { RunningApplication, StartOptions } from './startApplication';
-import { temporaryFolder } from '../temporaryFolder';
 import { button, drawnPage, putFile, startForTest } from './windowDriver';
 
 export type Place = [x: number, y: number];

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import type { Bridge } from '../../../src/shared/requests';
-import { startApplication, type RunningApplication, type StartOptions } from './startApplication';
 import { startTestEngine } from '../testEngine';
+import { startApplication, type RunningApplication, type StartOptions } from './startApplication';
 
 declare const pellix: Bridge;
 

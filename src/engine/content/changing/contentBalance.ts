@@ -2,8 +2,8 @@
 import type { PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { contentRefs, parseStreams, type JoinedContent } from '../contentStreams';
-import { guessEI } from '../syntax/inlineImage';
 import { PageBudget } from '../PageBudget';
+import { guessEI } from '../syntax/inlineImage';
 import { parseContent, type ContentOperation, type ParsedContent } from '../syntax/parseContent';
 
 export interface ContentBalance {

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
+import { documentOf, form, IMAGE } from '../../../../test/support/fixtures/contentFixture';
 import { captureDiagnostics } from '../../../mupdf/diagnostics';
 import { startMuPDFInNode } from '../../../mupdf/node';
-import { documentOf, form, IMAGE } from '../../../../test/support/fixtures/contentFixture';
 import { entries } from '../../base/pdfObjects';
 import { contentRefs } from '../contentStreams';
 import { pruneResources, removeUndrawn } from './pruneResources';

@@ -1,6 +1,6 @@
 // Operators that open and close marked content.
-import { decodePDFText } from '../../fonts/pdfText';
 import { get } from '../../base/pdfObjects';
+import { decodePDFText } from '../../fonts/pdfText';
 import { hasType, type Operand } from '../syntax/operands';
 import type { MarkedContent, OperatorHandlers, Walker } from '../Walker';
 

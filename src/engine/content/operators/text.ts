@@ -1,6 +1,6 @@
 // Operators that set the text state, move the text position and show text.
-import type { DecodedCode, ResolvedFont } from '../../fonts/types';
 import { concat, expand, IDENTITY, point, transformRect, translate, union, type Matrix } from '../../base/geometry';
+import type { DecodedCode, ResolvedFont } from '../../fonts/types';
 import type { GraphicsState } from '../graphicsState';
 import type { Glyph } from '../model';
 import { hasType } from '../syntax/operands';

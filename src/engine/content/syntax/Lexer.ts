@@ -1,8 +1,8 @@
 // Cuts a content stream into values and keywords. Malformed content gives warnings and the best tokens that can be made.
 import { latinText } from '../../base/latinText';
+import type { PageBudget } from '../PageBudget';
 import { CARRIAGE_RETURN, digitValue, isRegular, isWhitespace, LINE_FEED, PERCENT } from './byteClasses';
 import { asOperand, hasType, type DictOperand, type NameOperand, type Operand, type StringOperand, type Token } from './operands';
-import type { PageBudget } from '../PageBudget';
 import { knownOps } from './vocabulary';
 
 const MAX_DEPTH = 64;

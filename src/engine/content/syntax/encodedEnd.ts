@@ -1,8 +1,8 @@
 // Finds where the data of an inline image ends, filter by filter, without decoding more than that takes.
 import { Z_NO_FLUSH, Z_OK, Z_STREAM_END, zlibInflate, zlibInflateInit, ZStream } from 'pako';
 import { latinBytes } from '../../base/latinText';
-import { hasType, name, type Operand } from './operands';
 import type { PageBudget } from '../PageBudget';
+import { hasType, name, type Operand } from './operands';
 import { fullInlineName } from './vocabulary';
 
 /** Its keys are written in full; its values stand as they were read. */

@@ -1,9 +1,9 @@
 // Reads an inline image, whose data can't be cut into tokens: BI, its dictionary, ID, the data, EI.
+import type { PageBudget } from '../PageBudget';
 import { CARRIAGE_RETURN, isRegular, isWhitespace, LINE_FEED } from './byteClasses';
 import { encodedEnd, type InlineDict } from './encodedEnd';
 import { Lexer } from './Lexer';
 import { asOperand, hasType, name } from './operands';
-import type { PageBudget } from '../PageBudget';
 import { fullInlineName, knownOps } from './vocabulary';
 
 export interface InlineImage {

@@ -1,9 +1,9 @@
 // A content stream as operations with their byte ranges, and back. What no editor replaced comes out byte for byte.
 import { joinBytes } from '../../../shared/joinBytes';
+import type { PageBudget } from '../PageBudget';
 import { inline, type InlineImage } from './inlineImage';
 import { Lexer } from './Lexer';
 import { hasType, type Operand } from './operands';
-import type { PageBudget } from '../PageBudget';
 
 export interface ContentOperation {
   /** Any keyword, known or not. */

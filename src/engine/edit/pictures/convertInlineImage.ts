@@ -1,8 +1,8 @@
 // Makes an image object of a picture that stands in the content itself, so that the other picture edits can handle it.
 import type { PDFDocument } from 'mupdf';
 import { flattenObjects, type PageModel } from '../../content/model';
-import { name, serializeName } from '../../content/syntax/operands';
 import type { ObjectDetail } from '../../content/pageDetails';
+import { name, serializeName } from '../../content/syntax/operands';
 import { fullInlineName } from '../../content/syntax/vocabulary';
 import { ContentEditError, UnsupportedEditError } from '../errors';
 import { detailOf, EditSession, type ContentEditOptions, type ContentEditResult } from '../session/EditSession';

@@ -2,12 +2,12 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { Capability } from '../../../shared/operations/objects';
 import { latinBytes } from '../../base/latinText';
+import { pruneResources, removeUndrawn } from '../../content/changing/pruneResources';
 import { interpretPage } from '../../content/interpretPage';
 import type { PageModel } from '../../content/model';
-import { serializeName } from '../../content/syntax/operands';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
+import { serializeName } from '../../content/syntax/operands';
 import { serializeContent } from '../../content/syntax/parseContent';
-import { pruneResources, removeUndrawn } from '../../content/changing/pruneResources';
 import { PATH_OPERATORS } from '../../content/syntax/vocabulary';
 import { invalidateFontCache } from '../../fonts/resolveFont';
 import { StaleObjectError, UnsupportedEditError } from '../errors';

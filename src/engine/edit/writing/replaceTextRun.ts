@@ -2,9 +2,9 @@
 import type { PDFDocument } from 'mupdf';
 import { concat, distance, translate } from '../../base/geometry';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
-import { serializeValue } from '../../content/syntax/operands';
 import { glyphText } from '../../content/operators/text';
 import type { ObjectDetail } from '../../content/pageDetails';
+import { serializeValue } from '../../content/syntax/operands';
 import { encodeText, measureCodes, type EncodedText } from '../../fonts/encodeText';
 import type { ResolvedFont } from '../../fonts/types';
 import { number } from '../contentText';

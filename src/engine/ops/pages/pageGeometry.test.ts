@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest';
-import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
-import { numberedPages, pdfOfPages, stream, type PageSketch } from '../../../../test/support/fixtures/pdfFile';
-import { textPieces, withSecondReader } from '../../../../test/support/secondReader';
-import { holdsText } from '../../../../test/support/holdsText';
 import { openPdf } from '../../../../test/support/fixtures/contentFixture';
+import { numberedPages, pdfOfPages, stream, type PageSketch } from '../../../../test/support/fixtures/pdfFile';
 import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
-import { startTestEngine } from '../../../../test/support/testEngine';
 import { TextPage } from '../../../../test/support/fixtures/textFixture';
+import { holdsText } from '../../../../test/support/holdsText';
+import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
+import { textPieces, withSecondReader } from '../../../../test/support/secondReader';
+import { startTestEngine } from '../../../../test/support/testEngine';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 
 const engine = await startTestEngine();

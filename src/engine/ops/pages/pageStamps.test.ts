@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest';
 import { openPdf } from '../../../../test/support/fixtures/contentFixture';
 import { exif, jpeg } from '../../../../test/support/fixtures/imageFiles';
-import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
 import { numberedPages, pdfOfPages } from '../../../../test/support/fixtures/pdfFile';
-import { textPieces, textsInSecondReader, withSecondReader } from '../../../../test/support/secondReader';
 import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
-import { startTestEngine } from '../../../../test/support/testEngine';
 import { TextPage } from '../../../../test/support/fixtures/textFixture';
+import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
+import { textPieces, textsInSecondReader, withSecondReader } from '../../../../test/support/secondReader';
+import { startTestEngine } from '../../../../test/support/testEngine';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { latin } from '../../base/pdfObjects';
-import { contentRefs } from '../../content/contentStreams';
 import { save as saved } from '../../../mupdf/save';
 import { NOTHING_TO_REMOVE } from '../../../shared/errorCodes';
 import type { HeaderFooterSpec, StampSpec } from '../../../shared/operations/pageStamps';
+import { latin } from '../../base/pdfObjects';
+import { contentRefs } from '../../content/contentStreams';
 
 const engine = await startTestEngine();
 const margins = { left: 20, right: 20, top: 10, bottom: 10 };

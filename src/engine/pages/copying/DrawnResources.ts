@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries, entryCount } from '../../base/dictionaries';
 import { elements, get, nameOf } from '../../base/pdfObjects';
-import { CATEGORIES, drawingsOnPage, noNames, type UsedNames } from '../../content/drawings';
 import { prunedCopy, Usage } from '../../content/changing/pruneResources';
+import { CATEGORIES, drawingsOnPage, noNames, type UsedNames } from '../../content/drawings';
 
 /** They are drawn anew when their text changes, with fonts that no content names yet. */
 const TYPED_INTO = ['Widget', 'FreeText'];

@@ -4,13 +4,13 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { Margins } from '../../../shared/operations/pages';
 import { IDENTITY, intersect, transformRect, type Rect } from '../../base/geometry';
 import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
+import { roundNumber } from '../../content/syntax/numberText';
 import { intersects } from '../../redaction/areas';
 import { withLeftovers, type Leftovers } from '../../redaction/page/Leftovers';
 import { redactPage, type PageOptions } from '../../redaction/page/redactPage';
 import { removeAnnotations } from '../../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../../redaction/removeUnseenCopies';
 import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
-import { roundNumber } from '../../content/syntax/numberText';
 import {
   boxOf,
   cropBox,

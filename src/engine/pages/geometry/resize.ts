@@ -6,12 +6,12 @@ import { copyEntries, ownResourceList } from '../../base/dictionaries';
 import { concat, IDENTITY, point, transformRect, type Matrix, type Rect } from '../../base/geometry';
 import { elements, entries, get, latin, matrixOf, numbers } from '../../base/pdfObjects';
 import { balanceOf, wrappingFor } from '../../content/changing/contentBalance';
+import { ContentsEditor, stampIdOf, type StampRole } from '../../content/changing/stampedContents';
 import { drawingOfPage, usedNames } from '../../content/drawings';
+import { matrixString, numbersString, roundNumber } from '../../content/syntax/numberText';
 import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
 import { moveDestinations } from '../references/pageReferences';
-import { ContentsEditor, stampIdOf, type StampRole } from '../../content/changing/stampedContents';
 import { pageRefs } from '../structure/pageTree';
-import { matrixString, numbersString, roundNumber } from '../../content/syntax/numberText';
 import { assertPageSize, boxOf, cropBox, pageRotation, setOnlyBox, sizeOf, userUnit } from './pageBoxes';
 
 const POINT_LISTS = ['QuadPoints', 'Vertices', 'L', 'CL'];

@@ -5,22 +5,22 @@ import { saveThrowAway } from '../../../mupdf/save';
 import { withoutPdfEnding } from '../../../shared/fileNames';
 import { joinBytes } from '../../../shared/joinBytes';
 import type { PageFile } from '../../../shared/operations/pages';
+import { sheetLayout, type SheetLayout, type SheetOptions } from '../../../shared/pages/sheetLayout';
 import { bakeAnnotations } from '../../annots/flattenAnnots';
 import type { Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
 import { catalogOf, isPresent, streamBytes } from '../../base/pdfObjects';
-import { LINE_FEED } from '../../content/syntax/byteClasses';
 import { contentBalance, wrappingFor } from '../../content/changing/contentBalance';
 import { contentRefs } from '../../content/contentStreams';
+import { LINE_FEED } from '../../content/syntax/byteClasses';
+import { matrixString, numbersString, roundNumber } from '../../content/syntax/numberText';
 import type { FieldFonts } from '../../forms/drawing/FieldFonts';
 import { widgetsOf } from '../../forms/fieldTree';
 import { flattenForm } from '../../forms/flattenForm';
 import { assemble } from '../copying/assemble';
 import { SourceDocument } from '../copying/SourceDocument';
 import { appendPages, pageRefs } from '../structure/pageTree';
-import { matrixString, numbersString, roundNumber } from '../../content/syntax/numberText';
 import { cropBox, pageRotation, pageToVisual, sizeOf, visualSize, visualSizeInPoints } from './pageBoxes';
-import { sheetLayout, type SheetLayout, type SheetOptions } from '../../../shared/pages/sheetLayout';
 
 /** Fields are drawn with their form. A redaction mark on a sheet would pass for a redaction, with the text still under it. */
 const NOT_DRAWN = ['Widget', 'Popup', 'Link', 'Redact'];

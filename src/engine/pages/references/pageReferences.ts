@@ -4,9 +4,9 @@ import { deleteEntries, deleteFromArray } from '../../base/dictionaries';
 import type { Matrix } from '../../base/geometry';
 import { catalogOf, elements, identityOf, nameOf } from '../../base/pdfObjects';
 import { filterNameTree } from '../../base/trees';
+import { roundNumber } from '../../content/syntax/numberText';
 import { linkOutline, placeChain, type Placed } from '../../outline/linkOutline';
 import { allItems, walkOutline } from '../../outline/walkOutline';
-import { roundNumber } from '../../content/syntax/numberText';
 import { actionDest, Destinations, itemDest } from './Destinations';
 
 /** For each kind of view, the axes of the coordinates that follow its name. */

@@ -5,14 +5,15 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { StampSpec } from '../../../shared/operations/pageStamps';
 import { ownResourceList } from '../../base/dictionaries';
 import { randomHex } from '../../base/random';
-import { serializeNumber } from '../../content/syntax/operands';
 import { STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/changing/ownMarks';
+import { ContentsEditor } from '../../content/changing/stampedContents';
+import { matrixString } from '../../content/syntax/numberText';
+import { serializeNumber } from '../../content/syntax/operands';
 import { imageHeaders } from '../../images/imageHeader';
 import { imageOf, uprightMatrix } from '../../images/openImage';
 import { addImageSafe, resourceFingerprint } from '../../resources/undoSafe';
-import { matrixString } from '../../content/syntax/numberText';
-import { cropBox, mediaBox, pageRotation, userUnit, visualSizeInPoints, visualToPage } from '../geometry/pageBoxes';
 import type { FontUse } from '../../text/shaping/layoutLine';
+import { cropBox, mediaBox, pageRotation, userUnit, visualSizeInPoints, visualToPage } from '../geometry/pageBoxes';
 import type { FontBook } from './FontBook';
 import { KIND_NAME } from './placedStamps';
 import {
@@ -23,7 +24,6 @@ import {
   type StampedPage,
   type StampImage,
 } from './stampBodies';
-import { ContentsEditor } from '../../content/changing/stampedContents';
 import { storedSpec, type PlaceInRun } from './stampSpec';
 
 export interface StampContext {

@@ -5,8 +5,8 @@ import type { StampInfo, StampKind, StoredStampSpec } from '../../../shared/oper
 import { ownResourceList } from '../../base/dictionaries';
 import { entries, get, nameOf, textOf } from '../../base/pdfObjects';
 import { STAMP_FONT_KEY, STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/changing/ownMarks';
-import { pageRefs } from '../structure/pageTree';
 import { ContentsEditor, stampIdOf, type StampedContents } from '../../content/changing/stampedContents';
+import { pageRefs } from '../structure/pageTree';
 
 export const KIND_NAME: Record<StampKind, string> = {
   'header-footer': 'HeaderFooter',

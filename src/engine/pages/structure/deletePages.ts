@@ -1,11 +1,11 @@
 // Deletes pages so that nothing leads to them any more, and nothing of them is in the saved file.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
-import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
 import { forgetSearchIndex, forgetSigners, isSignatureField } from '../../base/catalogCopies';
+import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { forgetXfa } from '../../base/forgetXfa';
-import { drawingsOnPage } from '../../content/drawings';
+import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
+import { drawingsOnPage } from '../../content/drawings';
 import { fieldNodes, fullName } from '../../forms/fieldTree';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';

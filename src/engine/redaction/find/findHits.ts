@@ -1,6 +1,6 @@
 // Searches every page for what is to be blacked out.
-import { CANCELLED } from '../../../shared/errorCodes';
 import type { ArgsOf } from '../../../shared/engineOperations';
+import { CANCELLED } from '../../../shared/errorCodes';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';

@@ -3,12 +3,12 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries } from '../../base/dictionaries';
 import { latinBytes, latinText } from '../../base/latinText';
 import { get, isPresent } from '../../base/pdfObjects';
-import { name, serializeName } from '../../content/syntax/operands';
 import { STAMP_PREFIX } from '../../content/changing/ownMarks';
+import { pruneResources } from '../../content/changing/pruneResources';
 import { maskOf } from '../../content/drawings';
 import { lookUp, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
+import { name, serializeName } from '../../content/syntax/operands';
 import { serializeContent, type ContentOperation } from '../../content/syntax/parseContent';
-import { pruneResources } from '../../content/changing/pruneResources';
 import { changedParts, streamLike } from '../streams';
 import type { Leftovers } from './Leftovers';
 

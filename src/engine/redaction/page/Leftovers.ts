@@ -2,10 +2,10 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { annotationsOf, catalogOf, elements, firstVisits, get, identityOf, isPresent, n, subtypeOf } from '../../base/pdfObjects';
-import { drawingOf, usedNames } from '../../content/drawings';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
-import { fieldNodes } from '../../forms/fieldTree';
+import { drawingOf, usedNames } from '../../content/drawings';
 import { DESCRIPTION_KEYS } from '../../content/syntax/vocabulary';
+import { fieldNodes } from '../../forms/fieldTree';
 
 /** An element of the structure tree, with the number of the page that it or its nearest parent names, else 0. */
 interface Tag {

@@ -4,8 +4,8 @@ import { latinBytes } from '../../base/latinText';
 import { get, latin, subtypeOf } from '../../base/pdfObjects';
 import { DRAWING_CATEGORIES, drawingOf, usedNames } from '../../content/drawings';
 import { STROKING_MODES } from '../../content/harden';
-import { name } from '../../content/syntax/operands';
 import type { ObjectDetail } from '../../content/pageDetails';
+import { name } from '../../content/syntax/operands';
 import { parseContent } from '../../content/syntax/parseContent';
 import { SHOWS } from './removeGlyphs';
 

@@ -3,8 +3,8 @@
 // takes letters of other lines, joins streams, doubles forms and leaves pictures unpacked.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RedactionOptions } from '../../../shared/operations/redact';
-import type { Rect } from '../../base/geometry';
 import { deleteEntries } from '../../base/dictionaries';
+import type { Rect } from '../../base/geometry';
 import { entries, get, isPresent } from '../../base/pdfObjects';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource } from '../../content/pageDetails';

@@ -2,8 +2,8 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copyEntries, deleteEntries } from '../../base/dictionaries';
 import { get, isPresent, n } from '../../base/pdfObjects';
-import { hasType, name, serializeValue } from '../../content/syntax/operands';
 import { STAMP_JSON_KEY, STAMP_KEY, STAMP_SPEC_KEY, TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
+import { hasType, name, serializeValue } from '../../content/syntax/operands';
 import type { ContentOperation } from '../../content/syntax/parseContent';
 import { DESCRIPTION_KEYS, OBJECT_OPERATORS } from '../../content/syntax/vocabulary';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';

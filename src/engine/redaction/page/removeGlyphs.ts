@@ -3,8 +3,8 @@
 import { joinBytes } from '../../../shared/joinBytes';
 import { FIRST_CLIPPING_MODE } from '../../content/harden';
 import type { TextRun } from '../../content/model';
-import { hasType, serializeValue, type Operand } from '../../content/syntax/operands';
 import type { ObjectDetail } from '../../content/pageDetails';
+import { hasType, serializeValue, type Operand } from '../../content/syntax/operands';
 import type { ContentOperation } from '../../content/syntax/parseContent';
 import { replaceOperation } from './ContentRewrite';
 

@@ -1,8 +1,8 @@
 // A font, a pattern or a shading that painted only what was removed still holds it: the letters in their order, a picture.
 // Such a one is no longer chosen, so that it can leave the resources.
 import { identityOf, isPresent } from '../../base/pdfObjects';
-import { name } from '../../content/syntax/operands';
 import { lookUp, type ContentSource } from '../../content/pageDetails';
+import { name } from '../../content/syntax/operands';
 import { replaceOperation, type ContentRewrite } from './ContentRewrite';
 import type { Leftovers } from './Leftovers';
 import { paintsOf, type Paint } from './paints';

@@ -3,8 +3,8 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries, dictionariesWith } from '../../base/dictionaries';
 import { entries, get, identityOf } from '../../base/pdfObjects';
 import { allDrawings, type Drawing } from '../../content/drawings';
-import { type Findings } from './Findings';
 import { groupsOf, isHiddenOC, removeLayers, type Groups } from '../../content/hiddenGroups';
+import { type Findings } from './Findings';
 import { hiddenContentOf, stripHiddenContent } from './hiddenContent';
 
 /**

@@ -3,16 +3,16 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { entries, get, latin, subtypeOf } from '../../base/pdfObjects';
 import { CATEGORY_OF_OPERATOR, maskOf, usedNames, type Drawing } from '../../content/drawings';
+import { isHiddenOC, type Groups } from '../../content/hiddenGroups';
 import { interpretDrawing } from '../../content/interpretPage';
-import { name } from '../../content/syntax/operands';
 import type { ContentSource } from '../../content/pageDetails';
+import { name } from '../../content/syntax/operands';
 import { serializeContent, type ContentOperation } from '../../content/syntax/parseContent';
 import { OBJECT_OPERATORS } from '../../content/syntax/vocabulary';
 import { ContentRewrite, replaceOperation } from '../page/ContentRewrite';
 import type { Leftovers } from '../page/Leftovers';
 import { removeDescriptions } from '../page/removeDescriptions';
 import { removeGlyphs, type Showing } from '../page/removeGlyphs';
-import { isHiddenOC, type Groups } from '../../content/hiddenGroups';
 
 interface HiddenOperations {
   /** Their indexes, with those of the operations that open and close hidden sections. */

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { form } from '../../../../test/support/fixtures/contentFixture';
-import { holdsText, unpackedText } from '../../../../test/support/holdsText';
 import { pdfOfPages, stream, type PageSketch } from '../../../../test/support/fixtures/pdfFile';
+import { holdsText, unpackedText } from '../../../../test/support/holdsText';
 import { startTestEngine, type TestEngine } from '../../../../test/support/testEngine';
 import { emptyCounts, type SanitizeKey } from '../../../shared/sanitizeKinds';
 

@@ -13,12 +13,12 @@ import {
   nameOf,
   subtypeOf,
 } from '../../base/pdfObjects';
+import { hiddenGroups, isHiddenOC, type Groups } from '../../content/hiddenGroups';
 import { withLeftovers } from '../page/Leftovers';
 import { removeAnnotations } from '../removeAnnotations';
 import { findActions, namedValues } from './findActions';
 import { findHiddenLayers } from './findHiddenLayers';
 import { Findings } from './Findings';
-import { hiddenGroups, isHiddenOC, type Groups } from '../../content/hiddenGroups';
 
 const NO_COMMENTS = ['Link', 'Widget', 'Popup', 'Redact'];
 

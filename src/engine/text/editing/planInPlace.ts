@@ -1,18 +1,18 @@
 // Decides whether an edit is a correction that one run can take in its own font, so that nothing else on the page moves.
 import type { PDFDocument } from 'mupdf';
+import { commonEnds } from '../../../shared/text/commonEnds';
 import { familyOf } from '../../../shared/text/fontNames';
 import { growthAnchor } from '../../../shared/text/growth';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel, TextRun } from '../../content/model';
 import { encodeText, measureCodes } from '../../fonts/encodeText';
 import type { FontInfo } from '../../fonts/types';
-import { commonEnds } from '../../../shared/text/commonEnds';
 import { embeddedProgram } from '../fonts/catalogue';
 import { lineEnds } from '../layout/growthRoom';
 import { sourcesOf, type Source } from '../layout/styles';
 import type { TextEdit } from '../layout/textEdit';
-import { layoutBasis } from '../paragraphs/layoutBasis';
 import { COLUMN_GAP } from '../paragraphs/columns';
+import { layoutBasis } from '../paragraphs/layoutBasis';
 import { asRead, WORD_GAP } from '../paragraphs/lineText';
 import { colourGap, glyphSpans, isLetter, styleOf, type PageLine, type PageParagraph } from '../paragraphs/runs';
 import { isOpenType } from '../shaping/fontTables';

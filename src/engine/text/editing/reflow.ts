@@ -12,9 +12,9 @@ import type { PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns } from '../paragraphs/runs';
 import { stoodPlaces, storeBox, storedBoxes, type TextBoxMeta } from '../paragraphs/storedBoxes';
-import { waivedClips } from './waivedClips';
 import { inkOf } from './overlap';
 import { assertFullScope, removeRuns } from './removeParagraphs';
+import { waivedClips } from './waivedClips';
 import { runsToWrite } from './writeLayout';
 
 export interface Reflow {

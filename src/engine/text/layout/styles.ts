@@ -1,9 +1,9 @@
 // The style of each stretch of an edit's text: as the user set it, or carried over from the letters that stood there.
 import type { TextSpan } from '../../../shared/operations/text';
+import { commonEnds } from '../../../shared/text/commonEnds';
 import { familyOf } from '../../../shared/text/fontNames';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel, TextRun } from '../../content/model';
-import { commonEnds } from '../../../shared/text/commonEnds';
 import { fontStyle, styleOf, type PageParagraph } from '../paragraphs/runs';
 import type { TextEdit } from './textEdit';
 

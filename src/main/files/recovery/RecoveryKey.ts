@@ -4,9 +4,9 @@ import { readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { KEY_BYTES } from '../../../desktop/cipher';
 import type { Keyring } from '../../../desktop/types';
+import { Queue } from '../../../shared/Queues';
 import { makePrivateFolder, unlessMissing } from '../disk';
 import { keyringProtection } from '../keyringProtection';
-import { Queue } from '../../../shared/Queues';
 import { sameBytesAs, saveAtomically } from '../writing/saveAtomically';
 
 export class RecoveryKey {

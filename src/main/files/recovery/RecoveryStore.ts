@@ -5,11 +5,12 @@ import { join } from 'node:path';
 import { seal, unseal } from '../../../desktop/cipher';
 import type { Keyring } from '../../../desktop/types';
 import type { FileHandle, RecoveryEntry } from '../../../shared/files';
+import { Queues } from '../../../shared/Queues';
 import { beginsWith, sha256 } from '../bytes';
 import { deleteFiles, makePrivateFolder, namesIn } from '../disk';
 import type { FileStore } from '../FileStore';
 import { readJSON, writeJSON } from '../jsonFile';
-import { Queues } from '../../../shared/Queues';
+import { isTemporaryName, sameBytesAs, saveAtomically } from '../writing/saveAtomically';
 import { RecoveryKey } from './RecoveryKey';
 import {
   idOfSnapshot,
@@ -22,7 +23,6 @@ import {
   type RecoveryManifest,
   type RecoverySnapshot,
 } from './recoveryManifest';
-import { isTemporaryName, sameBytesAs, saveAtomically } from '../writing/saveAtomically';
 
 export interface OfferedSnapshot {
   id: string;

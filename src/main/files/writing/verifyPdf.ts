@@ -2,8 +2,8 @@
 // The parsers run in a thread, so that a hostile file can neither hang nor crash the main process.
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
-import { threadScript } from '../../programFolder';
 import { Queue } from '../../../shared/Queues';
+import { threadScript } from '../../programFolder';
 import type { ReadBackReply, ReadBackRequest } from './readBack.thread';
 
 /** The thread holds both parsers and their memory, so it stays only while files follow each other, or a save is expected. */

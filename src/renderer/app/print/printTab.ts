@@ -1,8 +1,8 @@
 // A print run: the question, then the chosen pages as pictures, one by one into a job of the main process.
 import type { PageInfo } from '../../../shared/documents';
+import { pageCountText } from '../../../shared/plural';
 import { bridge } from '../../bridge';
 import { pageNotShown } from '../../engine-client/errors';
-import { pageCountText } from '../../../shared/plural';
 import { blockedPages } from '../../state/notShown';
 import { tabFor } from '../../state/store';
 import type { DocumentTab } from '../../state/types';

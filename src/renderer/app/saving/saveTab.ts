@@ -11,9 +11,9 @@ import { redactionPending, saveProtection } from '../../state/sharedObjects';
 import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
+import { settleDocument } from '../settleDocument';
 import { askProtection, inPlainWords } from './askProtection';
 import { withoutRecoveryCopies } from './recoveryCopies';
-import { settleDocument } from '../settleDocument';
 
 /** What a save was asked to do. `protection` is the document's entry in `saveProtection` at that time. */
 interface Order {

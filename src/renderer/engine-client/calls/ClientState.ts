@@ -1,9 +1,9 @@
 // What the documents of one client share: its options, its counter, its listeners and the watchdog's timer.
 import type { ClientDocument } from '../document/ClientDocument';
-import type { HelperChannel } from './HelperChannel';
-import { MiB } from '../watchdog/limits';
 import type { EngineClientOptions, GuardEvent } from '../types';
+import { MiB } from '../watchdog/limits';
 import { createWindowWorker } from '../windowWorkers';
+import type { HelperChannel } from './HelperChannel';
 import { WorkerLine, type WorkerMessage } from './WorkerLine';
 
 /** What happens when a worker speaks or time passes. They are handed in, since each of them builds on all the rest. */

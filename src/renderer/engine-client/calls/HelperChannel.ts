@@ -1,10 +1,10 @@
 // A worker that holds no document of the user's yet: a twin being built, or a scout.
 import type { Chance, ReplyMessage } from '../../../shared/engineProtocol';
 import { STUCK } from '../../../shared/errorCodes';
-import type { ClientState } from './ClientState';
 import { ENGINE_FAILED, errorOfReply } from '../errors';
-import { START_LIMIT } from '../watchdog/limits';
 import type { Args } from '../operationClasses';
+import { START_LIMIT } from '../watchdog/limits';
+import type { ClientState } from './ClientState';
 import type { WorkerLine, WorkerMessage } from './WorkerLine';
 
 const STOPPED = 'PDF engine helper was stopped.';

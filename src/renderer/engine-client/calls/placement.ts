@@ -1,7 +1,7 @@
 // Fits a call to the worker that it is posted to: its place in the queue, and the revision that it expects.
 import type { ClientDocument } from '../document/ClientDocument';
-import { MiB } from '../watchdog/limits';
 import { isChange, runsContent, type Args } from '../operationClasses';
+import { MiB } from '../watchdog/limits';
 import type { PendingCall } from './PendingCall';
 
 /** Beyond either, the engine starts the undo history afresh. */

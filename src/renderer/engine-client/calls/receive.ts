@@ -1,15 +1,15 @@
 // What the client does with each message of a document's worker.
 import type { OpResult } from '../../../shared/documents';
 import type { ReplyMessage } from '../../../shared/engineProtocol';
-import { announceSkipped, grown } from '../scouts/blockedPages';
-import { fail, FIRST, post, request2, succeed } from './calls';
 import type { ClientDocument } from '../document/ClientDocument';
-import { ENGINE_FAILED, errorOfReply, wasCancelled } from '../errors';
-import { finished } from '../watchdog/evidence';
 import { learn, learnFailure, learnRepair, learnStateAfterFailure } from '../document/learn';
+import { ENGINE_FAILED, errorOfReply, wasCancelled } from '../errors';
 import { isChange } from '../operationClasses';
-import { dropResult, register, type PendingCall } from './PendingCall';
 import { fault } from '../restart/restart';
+import { announceSkipped, grown } from '../scouts/blockedPages';
+import { finished } from '../watchdog/evidence';
+import { fail, FIRST, post, request2, succeed } from './calls';
+import { dropResult, register, type PendingCall } from './PendingCall';
 import type { WorkerMessage } from './WorkerLine';
 
 export function receive(doc: ClientDocument, message: WorkerMessage): void {

@@ -1,16 +1,16 @@
 // A leftover is a worker that the document has left, still finishing the slow read that held everything up.
 import type { ReplyMessage } from '../../../shared/engineProtocol';
 import { CANCELLED } from '../../../shared/errorCodes';
-import { announceSkipped, block, tellBlocked } from '../scouts/blockedPages';
 import { fail, succeed } from '../calls/calls';
-import type { ClientDocument } from '../document/ClientDocument';
 import { dispatch } from '../calls/dispatch';
-import { errorOfReply, stoppedError } from '../errors';
-import { callLimit, finished } from '../watchdog/evidence';
-import { learn, learnWritten } from '../document/learn';
-import { isRead, runsTypedPattern, SAVES } from '../operationClasses';
 import { dropResult, isPending, pageOf, takesAnotherTry, type PendingCall } from '../calls/PendingCall';
 import type { WorkerLine, WorkerMessage } from '../calls/WorkerLine';
+import type { ClientDocument } from '../document/ClientDocument';
+import { learn, learnWritten } from '../document/learn';
+import { errorOfReply, stoppedError } from '../errors';
+import { isRead, runsTypedPattern, SAVES } from '../operationClasses';
+import { announceSkipped, block, tellBlocked } from '../scouts/blockedPages';
+import { callLimit, finished } from '../watchdog/evidence';
 
 export class Leftover {
   /** Completes when the leftover has ended, in whatever way. */

@@ -1,13 +1,13 @@
 // Moves a document to a twin while its worker sits in a slow read, so that the user can go on working.
 import { CANCELLED } from '../../../shared/errorCodes';
 import { fail } from '../calls/calls';
-import type { ClientDocument } from '../document/ClientDocument';
 import { dispatch } from '../calls/dispatch';
 import type { HelperChannel } from '../calls/HelperChannel';
-import { Leftover } from './Leftover';
-import { handoverAfter } from '../watchdog/limits';
-import { DRAWS, isRead, PAGE_READS } from '../operationClasses';
 import { inOrder, pageOf, type PendingCall } from '../calls/PendingCall';
+import type { ClientDocument } from '../document/ClientDocument';
+import { DRAWS, isRead, PAGE_READS } from '../operationClasses';
+import { handoverAfter } from '../watchdog/limits';
+import { Leftover } from './Leftover';
 import { promote, twin } from './twin';
 
 export function shouldHandOver(doc: ClientDocument, slow: PendingCall, silence: number): boolean {

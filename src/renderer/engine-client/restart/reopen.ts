@@ -1,17 +1,17 @@
 // Brings a document back after its worker has ended: as a twin if it can, else from the newest bytes, else not at all.
 import type { DocumentInfo } from '../../../shared/documents';
 import type { OpenArgs } from '../../../shared/operations/core';
-import { tellBlocked } from '../scouts/blockedPages';
 import { endWork, fail, request2 } from '../calls/calls';
-import type { ClientDocument } from '../document/ClientDocument';
 import { dispatch } from '../calls/dispatch';
-import { EngineRestartedError, LOST_TEXT, withoutReassurance } from '../errors';
-import { CHANGES_SENT_AGAIN, isRead, SENT_AGAIN } from '../operationClasses';
 import { inOrder, type PendingCall } from '../calls/PendingCall';
 import { aliased } from '../calls/placement';
-import { changeName } from '../reopenedText';
+import type { ClientDocument } from '../document/ClientDocument';
 import { movable, newest, remains, type ReopenSource } from '../document/sources';
+import { EngineRestartedError, LOST_TEXT, withoutReassurance } from '../errors';
 import { promote, twin } from '../hand-over/twin';
+import { CHANGES_SENT_AGAIN, isRead, SENT_AGAIN } from '../operationClasses';
+import { changeName } from '../reopenedText';
+import { tellBlocked } from '../scouts/blockedPages';
 
 export const REPLACED = 'PDF engine was restarted.';
 /** Stands for the method when the worker ended between calls. */

@@ -1,11 +1,11 @@
 // Ends a worker that hung or failed, decides what becomes of its calls, and has the document reopened.
 import { CANCELLED } from '../../../shared/errorCodes';
-import { block } from '../scouts/blockedPages';
 import { discard, fail } from '../calls/calls';
+import { isPending, pageOf, takesAnotherTry, type PendingCall } from '../calls/PendingCall';
 import type { ClientDocument } from '../document/ClientDocument';
 import { EngineRestartedError, OPEN_STUCK_TEXT, stoppedError } from '../errors';
 import { ENDS_TRANSACTION, isRead, runsTypedPattern } from '../operationClasses';
-import { isPending, pageOf, takesAnotherTry, type PendingCall } from '../calls/PendingCall';
+import { block } from '../scouts/blockedPages';
 import { NO_CALL, reopen, REPLACED } from './reopen';
 
 /** The worker reported an error, or trapped in a call. */

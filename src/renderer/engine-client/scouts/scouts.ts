@@ -1,10 +1,10 @@
 // Scouts: short-lived workers with a copy of the document, in which a page can hang or crash at no cost.
 import { Queue } from '../../../shared/Queues';
-import type { ClientDocument } from '../document/ClientDocument';
 import { HelperChannel, HelperTrouble, type HelperAnswer } from '../calls/HelperChannel';
-import { SCOUT_IDLE, stuckLimit } from '../watchdog/limits';
-import type { Args } from '../operationClasses';
+import type { ClientDocument } from '../document/ClientDocument';
 import { bytesWith, holds, movable, type ReopenSource } from '../document/sources';
+import type { Args } from '../operationClasses';
+import { SCOUT_IDLE, stuckLimit } from '../watchdog/limits';
 
 const MAX_SCOUTS = 2;
 

@@ -1,11 +1,11 @@
 // Tries a page in a scout before the document's own worker runs it. Only a scout that hangs or breaks blocks the page.
-import { block } from './blockedPages';
-import type { ClientDocument } from '../document/ClientDocument';
-import { drawn, knownSafe, limitContext } from '../watchdog/evidence';
 import { HelperTrouble, type HelperAnswer } from '../calls/HelperChannel';
-import { stuckLimit } from '../watchdog/limits';
-import { DRAWS, PAGE_READS, type Args } from '../operationClasses';
 import { dropResult, pageOf, type PendingCall } from '../calls/PendingCall';
+import type { ClientDocument } from '../document/ClientDocument';
+import { DRAWS, PAGE_READS, type Args } from '../operationClasses';
+import { drawn, knownSafe, limitContext } from '../watchdog/evidence';
+import { stuckLimit } from '../watchdog/limits';
+import { block } from './blockedPages';
 import { scoutFor } from './scouts';
 
 export const PROBE_MEGAPIXELS = 0.05;

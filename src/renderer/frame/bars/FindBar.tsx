@@ -1,12 +1,12 @@
 // The row below the viewer in which the user searches the document.
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
 import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
+import { pageCountText } from '../../../shared/plural';
 import { closeFind, stepHit } from '../../app/find';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
 import { Check } from '../../kit/forms';
 import { Toolbar } from '../../kit/groups';
-import { pageCountText } from '../../../shared/plural';
 import { useApp } from '../../state/store';
 import './FindBar.css';
 import { focusViewer } from '../focusViewer';

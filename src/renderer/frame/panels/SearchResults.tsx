@@ -3,9 +3,9 @@ import { TextSearch } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { showHit } from '../../app/find';
 import { EmptyState } from '../../kit/messages';
+import { ROW_HEIGHT, scrollToRow, useRowsInView } from '../../kit/useRowsInView';
 import { useApp } from '../../state/store';
 import { PanelRow } from './PanelRow';
-import { ROW_HEIGHT, scrollToRow, useRowsInView } from '../../kit/useRowsInView';
 
 export function SearchResults() {
   const hasHits = useApp(state => state.hits.length > 0);

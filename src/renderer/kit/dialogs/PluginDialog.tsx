@@ -1,7 +1,7 @@
 // A dialog whose content a plugin draws. When the content fails, the dialog can still be closed.
 import type { ComponentProps, ReactNode } from 'react';
-import { Dialog } from './Dialog';
 import { PluginBoundary } from '../PluginBoundary';
+import { Dialog } from './Dialog';
 
 export function PluginDialog({ render, ...dialog }: Omit<ComponentProps<typeof Dialog>, 'children'> & { render(): ReactNode }) {
   return (

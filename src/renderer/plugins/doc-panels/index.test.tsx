@@ -2,9 +2,9 @@
 // The panels and the dialog over the real engine, whose calls a test can hold back or make fail.
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { bookmarkedPdf, numberedBookmarks } from '../../../../test/support/fixtures/bookmarkedPdf';
 import { engineAnswers, fakeTab } from '../../../../test/support/fakeEngineClient';
 import { answerQuestion, resetWindow, shownToast } from '../../../../test/support/fakeWindow';
+import { bookmarkedPdf, numberedBookmarks } from '../../../../test/support/fixtures/bookmarkedPdf';
 import { numberedPages, pdfOfPages } from '../../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../../test/support/testEngine';
 import type { Method } from '../../../shared/engineOperations';

@@ -5,8 +5,8 @@ import type { Rect } from '../../../shared/pageSpaces';
 import { pageCountText } from '../../../shared/plural';
 import type { PageGeometry, PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
-import { Check, Section } from '../../kit/forms';
 import { openDialog } from '../../kit/dialogs/openDialog';
+import { Check, Section } from '../../kit/forms';
 import { tabFor } from '../../state/store';
 
 type Scope = EraseRequest['scope'];

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { main, openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { engineAnswers } from '../../../../test/support/fakeEngineClient';
+import { main, openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { windowActions } from '../../app/windowActions';
 import { host } from '../../state/host';
 import { actions } from '../../state/sharedObjects';

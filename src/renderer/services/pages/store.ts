@@ -2,8 +2,8 @@
 // for measuring.
 import { create } from 'zustand';
 import { clamp } from '../../../shared/clamp';
-import { readPreference, writePreference } from '../../kit/preferences';
 import type { PageInfo } from '../../../shared/documents';
+import { readPreference, writePreference } from '../../kit/preferences';
 import type { DocumentTab } from '../../state/types';
 import { inPageOrder, shownSelection, type PageSelection } from './selection';
 

@@ -3,9 +3,9 @@ import { pageNotShown, wasCancelled, wasLost } from '../../engine-client/errors'
 import { PRIORITY } from '../../engine-client/priorities';
 import { errorText } from '../../kit/errorText';
 import { toast } from '../../state/ui';
+import type { Area } from '../layout/rows';
 import { emptyCanvas } from './canvas';
 import { cachedImage, renderImage, showImage, type PageVersion } from './pageImages';
-import type { Area } from '../layout/rows';
 
 interface Tile {
   /** The page's version and the factor that it was asked for at. */

@@ -1,10 +1,10 @@
 // Gets the images of pages, from the viewer's cache or from the engine, and puts them on canvases.
 import { engine } from '../../state/engine';
+import type { Area, Size } from '../layout/rows';
 import { paintCanvas } from './canvas';
 import { tileRect } from './imagePlan';
 import { pageBitmaps } from './pageBitmaps';
 import { countAsDrawing } from './rightOfWay';
-import type { Area, Size } from '../layout/rows';
 
 /** A page as it is at one revision; its size is in points. */
 export interface PageVersion extends Size {

@@ -1,13 +1,13 @@
 // Keeps a page's base canvas drawn: the quick image, then the sharp one. What it holds stays until something better has come.
 import { useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from 'react';
-import { PRIORITY } from '../../engine-client/priorities';
 import { pageNotShown, wasCancelled, wasLost } from '../../engine-client/errors';
+import { PRIORITY } from '../../engine-client/priorities';
 import { errorText } from '../../kit/errorText';
 import { toast } from '../../state/ui';
+import type { NotShownReason } from '../page/PageNotShown';
 import { emptyCanvas } from './canvas';
 import type { ImagePlan } from './imagePlan';
 import { cachedImage, renderImage, showImage, type PageImage, type PageVersion } from './pageImages';
-import type { NotShownReason } from '../page/PageNotShown';
 import { announcePaint } from './paintEvent';
 import { afterPageImages } from './rightOfWay';
 

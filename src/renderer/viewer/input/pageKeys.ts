@@ -3,8 +3,8 @@ import type { KeyboardEvent } from 'react';
 import { shortcutForEvent } from '../../host/shortcuts';
 import { showPage } from '../../state/store';
 import { panned, type Scene } from '../layout/scene';
-import { selectPageText } from '../text/textSelection';
 import type { ChangeScene } from '../layout/useScene';
+import { selectPageText } from '../text/textSelection';
 import { revealPage } from '../viewerHandle';
 
 const FIELDS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';

@@ -1,10 +1,10 @@
 // What the pointer does to the view as a whole: panning, and zooming by wheel or by a rectangle.
 import { useEffect, useEffectEvent, useRef, useState, type PointerEvent, type RefObject } from 'react';
-import { clampZoom, stepZoom } from '../layout/zoomSteps';
 import { setView } from '../../state/store';
 import type { Area, Position } from '../layout/rows';
 import { centreOf, panned, type Scene, type ZoomAnchor } from '../layout/scene';
 import type { ChangeScene } from '../layout/useScene';
+import { clampZoom, stepZoom } from '../layout/zoomSteps';
 import { useViewer } from '../viewerHandle';
 import { wheelSteps } from './wheelSteps';
 

@@ -1,7 +1,7 @@
 // The zoom at which a page fits the viewer.
-import { clampZoom } from './zoomSteps';
 import type { DocumentTab } from '../../state/types';
 import { CSS_DPI, displayedSize, MARGIN, PAGE_GAP, type Size } from './rows';
+import { clampZoom } from './zoomSteps';
 
 export function fitZoom({ info, page, rotation, layout }: DocumentTab, fit: 'width' | 'page', viewer: Size): number {
   const shown = info.pages[page] ?? info.pages[0];

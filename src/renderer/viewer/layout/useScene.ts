@@ -3,8 +3,8 @@ import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 're
 import { flushSync } from 'react-dom';
 import { setView, showPage } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
-import { nextScene, rested, RUSH_MS, scrolled, type Scene } from './scene';
 import { useViewer } from '../viewerHandle';
+import { nextScene, rested, RUSH_MS, scrolled, type Scene } from './scene';
 
 /** Changes the scene and draws it at once, so that the next frame has the rows that it shows. */
 export type ChangeScene = (change: (scene: Scene) => Scene) => void;

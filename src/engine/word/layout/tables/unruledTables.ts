@@ -2,8 +2,8 @@
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
-import { boxAround, byLeft, gutters, height, middleX, middleY, overlap, overlapY, sharedArea } from '../../measures/boxes';
 import { leastBox } from '../../measures/blocks';
+import { boxAround, byLeft, gutters, height, middleX, middleY, overlap, overlapY, sharedArea } from '../../measures/boxes';
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { best, isNear, largest, mean, median, spread, sum } from '../../measures/numbers';

@@ -1,8 +1,8 @@
 // Free-hand drawing. Strokes that follow one another quickly become one annotation.
 import { useRef, useState, type PointerEvent } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
-import { holdUntilDone, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
 import type { PageGeometry } from '../../../host/types';
+import { holdUntilDone, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
 import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
 import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
 import { createAnnotation } from '../../../services/annotations/store/changes';

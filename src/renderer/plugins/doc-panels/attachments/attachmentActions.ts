@@ -1,8 +1,8 @@
 // Attaching, saving and deleting files.
 import { shortenToBytes } from '../../../../shared/fileNames';
 import type { AttachmentInfo } from '../../../../shared/operations/attachments';
-import { bridge } from '../../../bridge';
 import { plural } from '../../../../shared/plural';
+import { bridge } from '../../../bridge';
 import { activateTab } from '../../../state/store';
 import type { PanelProps } from '../documentPanel';
 

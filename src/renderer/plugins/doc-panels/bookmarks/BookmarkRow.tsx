@@ -9,8 +9,8 @@ import {
   type KeyboardEvent,
   type SyntheticEvent,
 } from 'react';
-import { ROW_HEIGHT } from '../../../kit/useRowsInView';
 import { IconButton } from '../../../kit/Button';
+import { ROW_HEIGHT } from '../../../kit/useRowsInView';
 import { useUnsavedMark } from '../../../state/unsavedWork';
 import type { BookmarkEditor } from './BookmarkEditor';
 import { UNTITLED } from './newBookmark';

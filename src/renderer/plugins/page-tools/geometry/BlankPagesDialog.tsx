@@ -2,10 +2,10 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { BlankCandidate, PagesProgress } from '../../../../shared/operations/pages';
 import { Button } from '../../../kit/Button';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Field } from '../../../kit/forms';
 import { Slider } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/dialogs/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';

@@ -2,9 +2,9 @@
 import { useState } from 'react';
 import type { PageSize } from '../../../../shared/operations/pages';
 import { Radios, Select, type Option } from '../../../kit/choices';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Field } from '../../../kit/forms';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/dialogs/useBusy';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';

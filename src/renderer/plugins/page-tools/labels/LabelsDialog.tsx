@@ -5,8 +5,8 @@ import { formatSpec, specFor, type LabelRange, type LabelStyle } from '../../../
 import { PRIORITY } from '../../../engine-client/priorities';
 import { Button, IconButton } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
-import { NumberInput } from '../../../kit/inputs';
 import { useBusy } from '../../../kit/dialogs/useBusy';
+import { NumberInput } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
 import { notify, pageContext } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';

@@ -2,9 +2,9 @@
 import { Combine } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../../kit/Button';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check } from '../../../kit/forms';
 import { EmptyState, Note, Tag } from '../../../kit/messages';
-import { useBusy } from '../../../kit/dialogs/useBusy';
 import { OrderButtons } from '../../../kit/OrderButtons';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';

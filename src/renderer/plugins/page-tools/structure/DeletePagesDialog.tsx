@@ -1,6 +1,6 @@
 // "Delete pages": the dialog is the confirmation.
-import { Note } from '../../../kit/messages';
 import { useBusy } from '../../../kit/dialogs/useBusy';
+import { Note } from '../../../kit/messages';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';

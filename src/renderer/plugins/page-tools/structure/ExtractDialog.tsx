@@ -1,9 +1,9 @@
 // "Extract pages": into one new document, or into a file for each page.
 import { useState } from 'react';
 import { extractedFileNames } from '../../../../shared/pages/extractedFileNames';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Section } from '../../../kit/forms';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/dialogs/useBusy';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';

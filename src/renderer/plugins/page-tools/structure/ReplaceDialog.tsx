@@ -1,9 +1,9 @@
 // "Replace pages": pages of another file take the place of a run of pages.
 import { useState } from 'react';
+import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
-import { useBusy } from '../../../kit/dialogs/useBusy';
 import { pageSourceOf } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
 import { notify } from '../../../services/pages/pageContext';
@@ -11,8 +11,8 @@ import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { ToolProps } from '../dialogs';
 import { ToolDialog } from '../parts/ToolDialog';
-import { usePageScope } from '../parts/usePageScope';
 import { wholeNumber } from '../parts/typedNumbers';
+import { usePageScope } from '../parts/usePageScope';
 import { FileField } from './FileField';
 
 export function ReplaceDialog({ tab, close }: ToolProps) {

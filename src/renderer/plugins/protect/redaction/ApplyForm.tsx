@@ -7,10 +7,10 @@ import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
 import { DialogForm } from '../../../kit/dialogs/DialogForm';
-import { Check, Field, Progress, Section } from '../../../kit/forms';
-import { Note, Notice } from '../../../kit/messages';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
+import { Check, Field, Progress, Section } from '../../../kit/forms';
+import { Note, Notice } from '../../../kit/messages';
 import { makePermanentAtSave } from '../permanence';
 import { pagesAmong, RowList } from './RowList';
 

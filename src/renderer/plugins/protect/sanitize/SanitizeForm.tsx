@@ -5,10 +5,10 @@ import { SANITIZE_KEYS, type SanitizeCounts, type SanitizeKey, type SanitizeOpti
 import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
 import { DialogForm } from '../../../kit/dialogs/DialogForm';
-import { Check, Section } from '../../../kit/forms';
-import { Note, Notice, Tag } from '../../../kit/messages';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
+import { Check, Section } from '../../../kit/forms';
+import { Note, Notice, Tag } from '../../../kit/messages';
 import { makePermanentAtSave } from '../permanence';
 
 const SANITIZE_LABELS: Record<SanitizeKey, { label: string; help: string }> = {

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { PluginContext } from '../../../host/types';
-import { keepFingerprintsOf, wantFingerprints } from './fingerprints';
+import { announcePaint } from '../../../viewer/images/paintEvent';
 import { setPageContext } from '../pageContext';
 import { useOrganize } from '../store';
+import { keepFingerprintsOf, wantFingerprints } from './fingerprints';
 import { bucketFor, cachedThumb, keepThumbsOf, renderThumb, thumbBox, thumbKey, watchPaints } from './thumbnails';
-import { announcePaint } from '../../../viewer/images/paintEvent';
 
 let calls: { args: { pageId?: number; pageIds?: number[] }; answer(value: unknown): void; fail(error: unknown): void }[];
 let stopWatching: () => void;

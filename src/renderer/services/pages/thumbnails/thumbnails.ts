@@ -1,14 +1,14 @@
 // Draws small images of pages, after the page that is being read. They are cached by what a page draws, so a change of one page
 // leaves the thumbnails of the others alone.
 import { PRIORITY } from '../../../engine-client/priorities';
-import { pageContext } from '../pageContext';
-import { useOrganize, type ThumbnailSurface } from '../store';
 import { BitmapCache, MiB } from '../../../viewer/images/BitmapCache';
 import { FINEST_FACTOR } from '../../../viewer/images/imagePlan';
 import { PAINT_EVENT } from '../../../viewer/images/paintEvent';
 import { afterPageImages } from '../../../viewer/images/rightOfWay';
 import type { Size } from '../../../viewer/layout/rows';
 import { useViewer } from '../../../viewer/viewerHandle';
+import { pageContext } from '../pageContext';
+import { useOrganize, type ThumbnailSurface } from '../store';
 
 const THUMB_LOOK = { annots: true, forms: true };
 const MAX_IN_FLIGHT = 4;
