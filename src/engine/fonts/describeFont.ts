@@ -88,9 +88,11 @@ function heights({ font, descriptor, scale }: FontDictionaries, baseName: string
   const stated = (key: string) => n(get(descriptor, key)) * scale.y;
   // Many producers write zeros for heights that they don't know. A descent of 0 is believed only beside a real ascent.
   const believesDescent = get(descriptor, 'Descent').isNumber() && (stated('Descent') !== 0 || stated('Ascent') !== 0);
+  // Some browsers and office programs write it without its minus sign.
+  const descent = 0 - Math.abs(n(get(descriptor, 'Descent'))) * scale.y;
   return {
     ascent: stated('Ascent') || stated('CapHeight') || (metrics?.ascender ?? top * scale.y),
-    descent: believesDescent ? stated('Descent') : (metrics?.descender ?? bottom * scale.y),
+    descent: believesDescent ? descent : (metrics?.descender ?? bottom * scale.y),
   };
 }
 

@@ -45,6 +45,7 @@ describe('describing', () => {
     ['/FontDescriptor<</CapHeight 700/FontBBox[0 -300 9 950]>>', { ascent: 700, descent: -300 }],
     ['/FontDescriptor<</Ascent 0/Descent 0/FontBBox[0 -300 9 950]>>', { ascent: 950, descent: -300 }],
     ['/FontDescriptor<</Ascent 700/Descent 0>>', { ascent: 700, descent: 0 }],
+    ['/FontDescriptor<</Ascent 700/Descent 211>>', { ascent: 700, descent: -211 }],
     ['/Subtype/Type3/FontMatrix[.5 0 0 .25 0 0]/FontBBox[0 -1 2 3]', { ascent: 750, descent: -250 }],
     ['/Encoding<</BaseEncoding/MacRomanEncoding>>', { encoding: 'MacRomanEncoding' }],
     [type0('/Identity-H'), { baseName: 'Inner', wmode: 0 }],

@@ -100,9 +100,11 @@ export class EditedPage {
     strictEqual(contentRevision, this.listed.contentRevision, 'Undo did not give the content back.');
     if (text === 'fewer') return now;
     const lettersOf = text === 'same' ? lettersInOrder : sortedLetters;
-    // MuPDF also reads what marked content says of a picture, for as long as that is drawn.
-    if (this.actions[0]?.type !== 'delete')
-      strictEqual(lettersOf(inEngine), lettersOf(await this.textInEngine()), 'MuPDF reads another text.');
+    const [letters, oldLetters] = [lettersOf(inEngine), lettersOf(await this.textInEngine())];
+    // MuPDF reads a letter that is printed over itself once, and twice when one of the two has moved.
+    if (text === 'reordered') ok(letters.length >= oldLetters.length, 'MuPDF reads fewer letters.');
+    // It also reads what marked content says of a picture, for as long as that is drawn.
+    else if (this.actions[0]?.type !== 'delete') strictEqual(letters, oldLetters, 'MuPDF reads another text.');
     strictEqual(lettersOf(await after.text(index)), lettersOf(await before.text(index)), 'pdf.js reads another text.');
     deepStrictEqual(await after.fontNames(index), await before.fontNames(index), 'The page has other fonts.');
     return now;

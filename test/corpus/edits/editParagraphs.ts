@@ -156,15 +156,15 @@ class EditedParagraph {
     const found = paragraphs.find(({ id }) => id === paragraphId);
     ok(found, 'The edited paragraph was not found again.');
     ok(!found.readOnly, `The edited paragraph is read-only: ${found.reason}`);
-    if (overlap && found.lines.some(({ bbox }) => bbox[2] > this.page.width))
+    if (overlap && found.lines.some(({ bbox }) => bbox[2] > this.page.width || bbox[3] > this.page.height))
       throw new Refusal('The word runs off the page, and the user was warned.');
     return found.lines.map(line => line.layoutBBox).reduce(union);
   }
 
-  /** The room of edited text, as shown: a block keeps its width and goes down by whole lines, a single line grows along itself. */
+  /** The room of edited text, as shown: a block keeps its width and goes down by whole lines, but lines of one word grow. */
   private grown([left, top, right, bottom]: Rect, addedLines: number, taken: Rect): Rect {
     const { lines, layoutBBox, leading, layoutToPage } = this.paragraph;
-    const [from, , to] = lines.length > 1 ? layoutBBox : taken;
+    const [from, , to] = lines.length > 1 && lines.some(({ text }) => /\s/.test(text.trim())) ? layoutBBox : taken;
     return transformRect([Math.min(left, from), top, Math.max(right, to), bottom + addedLines * leading], layoutToPage);
   }
 

@@ -31,6 +31,14 @@ export async function runReader(program: string, args: string[]): Promise<{ code
   return { code: Number(code ?? NaN), ...said };
 }
 
+const SILENCE = Symbol('silence');
+
+function inTime<T>(answer: Promise<T>): Promise<T | typeof SILENCE> {
+  let timer: NodeJS.Timeout | undefined;
+  const silence = new Promise<typeof SILENCE>(resolve => (timer = setTimeout(resolve, PDF_JS_TIME_LIMIT_MS, SILENCE)));
+  return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
+}
+
 export class JudgedFile {
   private readonly answers = new Map<string, Promise<unknown>>();
 
@@ -99,14 +107,14 @@ export class JudgedFile {
     });
   }
 
-  /** Any question to pdf.js. On a damaged file it has been seen never to answer. */
+  /** Any question to pdf.js. On a damaged file it now and then never answers, and is asked once more. */
   async ask<T>(question: (document: PDFDocumentProxy) => T | Promise<T>): Promise<T> {
-    let timer: NodeJS.Timeout | undefined;
-    const silence = new Promise<never>((_, fail) => {
-      timer = setTimeout(() => fail(new Error('pdf.js does not answer.')), PDF_JS_TIME_LIMIT_MS);
-    });
-    const answer = withSecondReader(await this.bytes(), question, this.password);
-    return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
+    const bytes = await this.bytes();
+    for (let asked = 0; asked < 2; asked++) {
+      const answer = await inTime(withSecondReader(bytes, question, this.password));
+      if (answer !== SILENCE) return answer;
+    }
+    throw new Error('pdf.js does not answer.');
   }
 
   /** The pages, labels, bookmarks and layers as pdf.js reads them. */
