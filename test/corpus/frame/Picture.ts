@@ -1,4 +1,5 @@
 // A page's pixels as another reader draws them, and where two such pictures differ.
+import { clamp } from '../../../src/shared/clamp';
 import type { Rect } from '../../../src/shared/pageSpaces';
 
 export interface Picture {
@@ -51,6 +52,19 @@ export function changedPixels(a: Picture, b: Picture, comparison: Comparison = {
     box = box ? [Math.min(box[0], x), box[1], Math.max(box[2], x), y] : [x, y, x, y];
   }
   return { count, box };
+}
+
+/** A copy that is white in the boxes. */
+export function blanked(picture: Picture, boxes: Rect<'shown'>[]): Picture {
+  const { width, height, scale } = picture;
+  const rgb = Uint8Array.from(picture.rgb);
+  for (const box of boxes) {
+    const [left, top, right, bottom] = box.map((edge, at) =>
+      clamp(Math.round(edge * scale), 0, at % 2 ? height : width),
+    ) as Rect<'shown'>;
+    for (let y = top; y < bottom; y++) rgb.fill(255, 3 * (y * width + left), 3 * (y * width + right));
+  }
+  return { ...picture, rgb };
 }
 
 /** Fails with `complaint` and the place when more than `allowed` pixels differ. */

@@ -1,8 +1,9 @@
 // Crops a file both ways, resizes it and puts it on sheets. The first page is judged.
+import { transformRect, translate } from '../../../src/engine/base/geometry';
 import { assertEqual, measureOf } from '../frame/comparing';
 import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
-import { looksAlike, meanDifference, type Picture } from '../frame/Picture';
+import { blanked, looksAlike, meanDifference, type Picture } from '../frame/Picture';
 import { saveAndUndo } from '../frame/saveAndUndo';
 import { assertSameLayers, LONGEST_SIDE, pictureBefore } from './samePages';
 
@@ -54,8 +55,14 @@ async function keepsTheMiddle(trial: FileTrial, removeContent: boolean): Promise
 async function cropForGood(trial: FileTrial, hidden?: JudgedFile): Promise<void> {
   const saved = await keepsTheMiddle(trial, true);
   if (!hidden) return;
-  const withoutAnnotations = (file: JudgedFile) => file.picture(0, LONGEST_SIDE, ['-hide-annotations']);
-  await assertAlike(await measureOf(withoutAnnotations(hidden)), await withoutAnnotations(saved), 'The middle looks different');
+  // A letter on the edge goes whole.
+  const { width, height } = trial.info.pages[0]!;
+  const [left, top] = [CUT * width, CUT * height];
+  const onEdge = (await (await trial.unchanged()).words(0))
+    .map(({ box }) => transformRect(box, translate(-left, -top)))
+    .filter(box => box[0] < 0 || box[1] < 0 || box[2] > width - 2 * left || box[3] > height - 2 * top);
+  const middleOf = async (file: JudgedFile) => blanked(await file.picture(0, LONGEST_SIDE, ['-hide-annotations']), onEdge);
+  await assertAlike(await measureOf(middleOf(hidden)), await middleOf(saved), 'The middle looks different');
 }
 
 /** Of the first page, as pdf.js reads it. */

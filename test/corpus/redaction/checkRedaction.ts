@@ -7,7 +7,14 @@ import type { FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 import { chooseTargets, type Target } from './chooseTargets';
-import { assertAreaEmpty, assertGone, assertLinksAndTagsStay, assertNotGrown, assertSameOutside } from './judgeRedaction';
+import {
+  annotationBoxes,
+  assertAreaEmpty,
+  assertGone,
+  assertLinksAndTagsStay,
+  assertNotGrown,
+  assertSameOutside,
+} from './judgeRedaction';
 
 /** Without black boxes, which would hide from the judges what is left under them. */
 const OPTIONS: RedactionOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: true };
@@ -69,7 +76,7 @@ async function erase(trial: FileTrial, original: JudgedFile, page: PageInfo): Pr
   const after = await trial.save();
   await assertDrawable(original, page);
   await assertSameOutside(await trial.unchanged(), after, { ...target, boxes: [target.area] });
-  await assertAreaEmpty(after, target);
+  await assertAreaEmpty(after, target, await annotationBoxes(after, page.index, 'Widget')); // fields are never erased
 }
 
 async function sanitise(trial: FileTrial, original: JudgedFile, pages: PageInfo[]): Promise<void> {

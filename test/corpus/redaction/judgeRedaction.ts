@@ -2,6 +2,7 @@
 import { expand, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
 import { insideRect, intersects } from '../../../src/engine/redaction/areas';
 import { holdsText } from '../../support/holdsText';
+import { Unjudged } from '../frame/FileTrial';
 import { runReader, type JudgedFile, type Word } from '../frame/JudgedFile';
 import { assertSamePixels } from '../frame/Picture';
 import type { Report } from '../frame/Report';
@@ -46,7 +47,8 @@ export async function assertSameOutside(before: JudgedFile, after: JudgedFile, t
 /** Invisible ones too, such as those of a scan. As a heap of letters, since a gap changes how poppler joins them to words. */
 async function assertLettersStay(before: JudgedFile, after: JudgedFile, index: number, marked: Rect[]): Promise<void> {
   // A field's text may run on unseen beyond its box. pdf.js reads only the page's own.
-  const ofPage = new Set((await before.text(index)).split(/\s+/));
+  const text = await before.text(index).catch(() => Promise.reject(new Unjudged('pdf.js cannot read the page as it was.')));
+  const ofPage = new Set(text.split(/\s+/));
   const untouched = (await before.words(index)).filter(
     word => ofPage.has(word.text) && !marked.some(box => intersects(box, word.box)),
   );
@@ -70,17 +72,19 @@ export async function assertLinksAndTagsStay(before: JudgedFile, after: JudgedFi
   if ((await tagCount(after, index)) < (await tagCount(before, index))) throw new Error(`Page ${index + 1} has lost tags.`);
 }
 
-export async function assertAreaEmpty(after: JudgedFile, target: Target): Promise<void> {
+/** `spared` are the boxes of what is meant to stay. */
+export async function assertAreaEmpty(after: JudgedFile, target: Target, spared: Rect[] = []): Promise<void> {
   const { index } = target.page;
   await assertFlat(after, target);
   for (const { text, box } of await after.words(index)) {
     const centre: [number, number] = [(box[0] + box[2]) / 2, (box[1] + box[3]) / 2];
     const isInside = insideRect(centre, expand(target.area, -OVERHANG)) && box[0] > target.area[0] && box[2] < target.area[2];
-    if (isInside) throw new Error(`On page ${index + 1}, poppler still reads "${text}" in the area.`);
+    if (isInside && !spared.some(rect => insideRect(centre, rect)))
+      throw new Error(`On page ${index + 1}, poppler still reads "${text}" in the area.`);
   }
 }
 
-function annotationBoxes(file: JudgedFile, index: number, kind?: string): Promise<Rect[]> {
+export function annotationBoxes(file: JudgedFile, index: number, kind?: string): Promise<Rect[]> {
   return file.ask(async document => {
     const page = await document.getPage(index + 1);
     const viewport = page.getViewport({ scale: 1 });
@@ -131,10 +135,16 @@ export async function assertGone(before: JudgedFile, after: JudgedFile, target: 
   if (!word || !hits.length) return;
   if ((await after.text(page.index)).includes(word)) throw new Error(`pdf.js still reads "${word}" on page ${page.index + 1}.`);
   report.measure('words that stood on one page only, and are sought in the whole file', isOnlyHere);
-  if (!isOnlyHere || !(await after.holds(word))) return;
+  if (!isOnlyHere || !(await after.holds(word)) || (await isCroppedOffElsewhere(before, word, page.index))) return;
   // A word in a bookmark, a name, a field or a font is under no mark. That excuses no copy in a page or a description.
   const [had, has] = [await placesOf(before, word), await placesOf(after, word)];
   if (has.inContent || !had.elsewhere) throw new Error(`The saved file still holds "${word}" of page ${page.index + 1}.`);
+}
+
+/** The search sees what pages show, while poppler also reads their hidden margins. */
+async function isCroppedOffElsewhere(file: JudgedFile, word: string, pageIndex: number): Promise<boolean> {
+  const pages = (await runReader('pdftotext', [file.path, '-'])).output.toString().split('\f');
+  return pages.some((text, index) => index !== pageIndex && text.includes(word));
 }
 
 /** Whether the word stands in content and its descriptions, and whether in anything else. */
