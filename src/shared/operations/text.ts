@@ -66,9 +66,21 @@ export interface TextCommitResult extends OpResult {
 /** The document's own font, one of this computer, or one that comes with the app. */
 export type FontSource = 'original' | 'system' | 'bundled';
 
+/** A line as it will stand on the page. Lengths are points in layout space. */
+export interface PlannedLine {
+  /** Its stretch of the request's joined text, without the break that ends it. */
+  start: number;
+  end: number;
+  x: number;
+  width: number;
+  baseline: number;
+}
+
 export interface FontPlan {
   /** The edit stays in place; then there are no fonts and no notices. */
   kept: boolean;
+  /** How the engine breaks and places the text; the editor shows just that. */
+  lines?: PlannedLine[];
   /** `fontKey` is empty for text that names no font of the page. `wanted` is the family of its style. */
   fonts: { fontKey: string; wanted: string; family: string; source: FontSource }[];
   notices: string[];

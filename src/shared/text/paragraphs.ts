@@ -57,6 +57,8 @@ export interface ParagraphLine<Run = ParagraphRun> {
   /** Joined, they are `text`. None is empty. */
   pieces: LinePiece[];
   direction: TextDirection;
+  /** It ends only because it was full: words may flow on into the next line. */
+  softEnd?: true;
   /** By run id, how far a mark such as a footnote's number stands above the baseline. */
   rises?: Record<string, number>;
   /** By the offset in `text` of a space that stands for a wide gap, its `stop`. Only the window is told. */
