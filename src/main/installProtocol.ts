@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, isAbsolute, relative, resolve } from 'node:path';
 import type { Scheme, Served } from '../desktop/types';
 
-export const SCHEME = 'app';
+const SCHEME = 'app';
 export const START_PAGE = `${SCHEME}://renderer/`;
 
 export const CSP = [

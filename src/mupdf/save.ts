@@ -61,7 +61,7 @@ export function copyDocument(doc: PDFDocument): PDFDocument {
 }
 
 /** Frees every object that the catalog and Info do not reach. The write option "garbage" recurses, and long chains crash it. */
-export function sweep(doc: PDFDocument, visit?: Visit): number {
+function sweep(doc: PDFDocument, visit?: Visit): number {
   const reached = followReferences(doc, visit);
   let freed = 0;
   for (let number = 1; number < reached.length; number++) {
@@ -110,7 +110,7 @@ function claimsPdfA1(doc: PDFDocument): boolean {
 }
 
 /** Gives each stream as many decode parameters as filters, without which MuPDF cannot compress it. Answers how many it mended. */
-export function padDecodeParms(doc: PDFDocument): number {
+function padDecodeParms(doc: PDFDocument): number {
   let mended = 0;
   for (let number = 1, count = doc.countObjects(); number < count; number++) {
     if (destroyAfter(doc.newIndirect(number), object => object.isStream() && padStream(object))) mended++;

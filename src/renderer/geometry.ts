@@ -71,7 +71,7 @@ export function intersects<S extends Space>(a: Rect<S>, b: Rect<NoInfer<S>>): bo
 }
 
 /** Files store any number. One that is no multiple of 90 counts as no turn. */
-export function quarterTurn(degrees: number): QuarterTurn {
+function quarterTurn(degrees: number): QuarterTurn {
   const turn = ((degrees % 360) + 360) % 360;
   return turn === 90 || turn === 180 || turn === 270 ? turn : 0;
 }

@@ -22,7 +22,7 @@ const graphemesOf = (text: string) => Array.from(new Intl.Segmenter().segment(te
 export const lastPathPart = (path: string) => path.replace(/^.*[/\\]/s, '');
 
 /** The text without what a file name cannot hold, and without `extension` at its end. May be empty. */
-export function cleanFileStem(input: string, extension?: string): string {
+function cleanFileStem(input: string, extension?: string): string {
   const allowed = input.normalize('NFC').replace(INVISIBLE, '').replace(REFUSED, '');
   let stem = withoutTrailingDots(allowed.replace(/\s+/g, ' '));
   if (extension && stem.toLowerCase().endsWith(extension.toLowerCase())) stem = stem.slice(0, -extension.length);
@@ -54,7 +54,7 @@ export function shortenToBytes(text: string, budget: number): string {
 }
 
 /** Shortens a stem so that the whole name, numbered, takes at most `budget` bytes. */
-export function fitFileStem(stem: string, budget = MAX_FILE_NAME_BYTES, extension = '.pdf'): string {
+function fitFileStem(stem: string, budget = MAX_FILE_NAME_BYTES, extension = '.pdf'): string {
   return shortenToBytes(stem, budget - utf8Length(extension) - NUMBER_ROOM_BYTES);
 }
 

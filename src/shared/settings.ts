@@ -5,7 +5,7 @@ import type { AppSettings } from './requests';
 /** Seconds between recovery copies. */
 export const RECOVERY_INTERVAL_MIN = 15;
 export const RECOVERY_INTERVAL_MAX = 3600;
-export const RECOVERY_INTERVAL_DEFAULT = 60;
+const RECOVERY_INTERVAL_DEFAULT = 60;
 
 export const DEFAULT_SETTINGS: AppSettings = {
   theme: 'light',

@@ -1,6 +1,6 @@
 // Makes new comments and replies.
 import type { PDFAnnotation, PDFAnnotationIntent, PDFObject, PDFPage } from 'mupdf';
-import type { AnnotationSpec } from '../../shared/operations/annots';
+import { NOTE_SIZE, type AnnotationSpec } from '../../shared/operations/annots';
 import type { Point, Rect } from '../base/geometry';
 import { pdfDate } from '../base/pdfDate';
 import { randomHex } from '../base/random';
@@ -10,8 +10,6 @@ import { applyStyle, DEFAULT_TEXT } from './applyStyle';
 import { checkedNumbers, checkedPoint, normRect } from './checks';
 import { placeAt, putCallout } from './placement';
 import { drawNamedStamp, drawPictureStamp } from './stamps';
-
-const NOTE_SIZE = 20;
 
 export function createAnnot(page: PDFPage, spec: AnnotationSpec): PDFAnnotation {
   const annot = page.createAnnotation(spec.type);

@@ -2,11 +2,12 @@
 import type { PDFDocument } from 'mupdf';
 import { heapBytes } from '../../mupdf/library';
 import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryState } from '../../shared/documents';
+import { MEMORY_CHECKPOINT } from '../../shared/limits';
 import { interpretPage } from '../content/interpretPage';
 import type { PageModel } from '../content/model';
 import { assertRunnable, blockedIdAt, blockedLike, setBlocked, watchPages } from './blockedPages';
 import { abortTransaction, beginTransaction, changeAsStep, changeInTransaction, endTransaction, type Change } from './changes';
-import { checkpoint, checkpointIfDue, MEMORY_CHECKPOINT } from './checkpoint';
+import { checkpoint, checkpointIfDue } from './checkpoint';
 import type { EngineContext } from './context';
 import { changeResult, isDirty, markRevisionSaved, provisionalResult, travelled } from './journal';
 import { listPages, pageIndex, pageInfo } from './pageIdentity';

@@ -2,7 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
-import { CHANGES_BETWEEN_TRIES, HISTORY_STEPS, MEMORY_CHECKPOINT } from './checkpoint';
+import { HISTORY_STEPS, MEMORY_CHECKPOINT } from '../../shared/limits';
+import { CHANGES_BETWEEN_TRIES } from './checkpoint';
 
 const engine = await startTestEngine();
 const { context } = engine;

@@ -3,13 +3,12 @@ import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/save';
+import { HISTORY_STEPS } from '../../shared/limits';
 import { isDirty, journalOf } from './journal';
 import { layerVisibility, setLayerVisibility } from './layerVisibility';
 import { assignPageIds, listPages } from './pageIdentity';
 import { forgetPageContent, newStateId, type DocumentRecord } from './record';
 
-export const HISTORY_STEPS = 500;
-export const MEMORY_CHECKPOINT = 1.2 * 2 ** 30;
 /** A try costs a whole save, so one that has failed is not repeated after every change. */
 export const CHANGES_BETWEEN_TRIES = 25;
 
@@ -26,7 +25,6 @@ export function checkpoint(record: DocumentRecord): void {
   record.unread = 0;
   record.knownRepaired = false;
   record.baseObjects = undefined;
-  record.protectionMatchesLive = false;
   assignPageIds(record, pageIds);
 
   const stateId = newStateId();

@@ -17,8 +17,6 @@ export interface Protection {
   knownOwnerPassword?: string;
   /** A one-page file with the same protection, on which passwords are tested: a wrong one can ruin an open document. */
   protectionWitness?: Uint8Array;
-  /** The live document is still the opened file, and its protection still the one that counts. */
-  protectionMatchesLive: boolean;
 }
 
 /** The bits of MuPDF's answer to a password: it is the one for opening; it grants the owner's rights. */
@@ -32,7 +30,7 @@ export function isEncrypted(pdf: PDFDocument): boolean {
 }
 
 export function readProtection(pdf: PDFDocument, openingPassword?: string, openingPasswordRole?: PasswordRole): Protection {
-  if (!isEncrypted(pdf)) return { encryptedOriginal: false, protectionMatchesLive: true };
+  if (!isEncrypted(pdf)) return { encryptedOriginal: false };
   const dictionary = pdf.getTrailer().get('Encrypt');
   return {
     encryptedOriginal: true,
@@ -43,7 +41,6 @@ export function readProtection(pdf: PDFDocument, openingPassword?: string, openi
     knownUserPassword: openingPasswordRole === 'user' ? openingPassword : undefined,
     knownOwnerPassword: openingPasswordRole === 'owner' ? openingPassword : undefined,
     protectionWitness: protectionWitness(pdf),
-    protectionMatchesLive: true,
   };
 }
 
@@ -69,7 +66,6 @@ export function adoptDecision(
   protection.knownUserPassword = isSet ? (userPassword ?? '') : undefined;
   protection.knownOwnerPassword = isSet ? (ownerPassword ?? '') : undefined;
   protection.protectionWitness = undefined;
-  protection.protectionMatchesLive = false;
 }
 
 function methodOf(dictionary: PDFObject): EncryptionMethod | undefined {

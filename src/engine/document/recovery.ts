@@ -47,5 +47,4 @@ function restoreProtection(record: DocumentRecord, state: Partial<RecoveryState>
   record.knownUserPassword = state.userPassword;
   record.knownOwnerPassword = state.ownerPassword;
   record.protectionWitness = state.witness?.slice();
-  record.protectionMatchesLive = false;
 }

@@ -65,14 +65,14 @@ function piecesOf(anchor: ObjectDetail): { lead: string; drawing: string; trail:
 }
 
 /** Draws the object as it was drawn, at a place where the state `around` is in force. */
-export function standalone(detail: ObjectDetail, around: GraphicsState): string {
+function standalone(detail: ObjectDetail, around: GraphicsState): string {
   const { object, before } = detail;
   const prefix = `\nq\n${nums(invert(around.ctm))} cm\n${before.clips.join('')}\n${nums(before.ctm)} cm\n${graphics(before)}`;
   if (object.kind === 'text') return `${prefix}BT\n${textState(before)}${original(detail)}\nET Q\n`;
   return `${prefix}${object.kind === 'path' ? paintedPath(detail) : original(detail)}\nQ\n`;
 }
 
-export function graphics(state: GraphicsState): string {
+function graphics(state: GraphicsState): string {
   const { extStates, fillCommand, strokeCommand, lineWidth, lineCap, lineJoin, miter, dash, dashPhase } = state;
   const line = `${number(lineWidth)} w ${number(lineCap)} J ${number(lineJoin)} j ${number(miter)} M`;
   const applied = extStates.map(name => `${serializeName(name)} gs`);

@@ -1,12 +1,12 @@
 // Content that draws one object under a change, or leaves it out, and hands on the state that the rest of the page relies on.
 import { concat, invert, point, type Point } from '../base/geometry';
 import type { GraphicsState } from '../content/graphicsState';
+import { FIRST_CLIPPING_MODE } from '../content/harden';
 import type { ObjectDetail } from '../content/pageDetails';
 import { serializeName, serializeValue } from '../content/syntax/operands';
 import { number, nums, operationText, original } from './contentText';
 import { ContentEditError } from './errors';
 
-const FIRST_CLIPPING_MODE = 4;
 const LINES_OF_RECTANGLE = 5;
 
 /** The object, drawn after the prefix inside a saved state. */
@@ -57,7 +57,7 @@ export function textState(state: GraphicsState): string {
 }
 
 /** Moves from the start of the line to the state's place in it. */
-export function textMatrixAdjustment(state: GraphicsState): string {
+function textMatrixAdjustment(state: GraphicsState): string {
   const { along, scale } = offsetInLine(state);
   if (along === 0) return '';
   if (scale === 0) throw new ContentEditError('Cannot compensate zero font scale');
@@ -106,7 +106,7 @@ export function clipSideEffect(detail: ObjectDetail): string {
 }
 
 /** The path in the coordinates that are in force where it is painted. */
-export function localPath({ pathCommands = '', pathRects, before }: ObjectDetail): string {
+function localPath({ pathCommands = '', pathRects, before }: ObjectDetail): string {
   const toLocal = invert(before.ctm);
   const rectangleStarts = new Set(pathRects);
   const segments = Array.from(pathCommands.matchAll(/^(.*?) ?([a-z])$/gm), ({ 1: operands, 2: operator, index }) => ({

@@ -26,7 +26,7 @@ export function checkedSession(
   return session;
 }
 
-export function validateTextTargets(session: EditSession, operation: Operation, options: ContentEditOptions): void {
+function validateTextTargets(session: EditSession, operation: Operation, options: ContentEditOptions): void {
   const isCut = (runs: ObjectDetail[]) => runs.some(run => !drawsNothing(run.object) && !session.covers(run));
   const spans = options.allowShapedText ? spansAround(session.model, session.targets) : [];
   const inCutBoxes = new Set(spans.flatMap(({ isOwnBox, runs }) => (isOwnBox && isCut(runs) ? runs : [])));

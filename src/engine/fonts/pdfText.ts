@@ -33,7 +33,7 @@ function bigEndianUnits(bytes: ArrayLike<number>): string {
 }
 
 /** An odd last digit is completed with 0, as in every hex string of a PDF. */
-export function hexBytes(hex: string): number[] {
+function hexBytes(hex: string): number[] {
   const bytes = [];
   for (let at = 0; at < hex.length; at += 2) bytes.push(parseInt(hex.slice(at, at + 2).padEnd(2, '0'), 16));
   return bytes;

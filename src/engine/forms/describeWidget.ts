@@ -48,7 +48,7 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
   };
 }
 
-export function parseDA(appearance: string): { fontSize: number; textColor: RGB } {
+function parseDA(appearance: string): { fontSize: number; textColor: RGB } {
   const look = { fontSize: 0, textColor: [0, 0, 0] as RGB };
   const tokens = appearance.replaceAll('/', ' /').trim().split(/\s+/);
   tokens.forEach((operator, at) => {

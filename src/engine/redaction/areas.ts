@@ -17,7 +17,7 @@ export interface Patch {
 }
 
 /** The smallest side of a drawn area. */
-export const MIN_SIZE = 1;
+const MIN_SIZE = 1;
 /** The library's numbers have single precision. */
 const SLACK = 0.01;
 
@@ -36,7 +36,7 @@ export function rectQuad([x0, y0, x1, y1]: Rect): Quad<'shown'> {
 }
 
 /** Upper left, upper right, lower right, lower left. Some programs store a quad in this order already. */
-export function quadCorners(quad: Quad<'shown'>): Point[] {
+function quadCorners(quad: Quad<'shown'>): Point[] {
   const [first, second, third, fourth] = [0, 2, 4, 6].map((at): Point => [quad[at]!, quad[at + 1]!]) as [
     Point,
     Point,

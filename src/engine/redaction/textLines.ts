@@ -32,7 +32,7 @@ export function quadOfRange({ chars, direction }: TextLine, start: number, end: 
 }
 
 /** From the left edge of the first along the line to the right edge of the one that reaches furthest. */
-export function mergeLineQuads(quads: Quad<'shown'>[], direction: TextLine['direction']): Quad<'shown'> {
+function mergeLineQuads(quads: Quad<'shown'>[], direction: TextLine['direction']): Quad<'shown'> {
   const [dx, dy] = direction[0] || direction[1] ? direction : [1, 0];
   const along = (quad: Quad<'shown'>, edge: 0 | 2) =>
     (quad[edge] + quad[edge + 4]!) * dx + (quad[edge + 1]! + quad[edge + 5]!) * dy;

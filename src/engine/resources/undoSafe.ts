@@ -36,7 +36,7 @@ export function grafted(doc: PDFDocument, key: string, build: (scratch: PDFDocum
   return resource;
 }
 
-export function reusable(doc: PDFDocument, key: string): PDFObject | undefined {
+function reusable(doc: PDFDocument, key: string): PDFObject | undefined {
   const number = reuseTables.get(doc)?.get(key);
   if (!number || number >= doc.countObjects()) return undefined;
   const resource = doc.newIndirect(number);

@@ -22,7 +22,7 @@ async function askFontconfig(): Promise<Set<string>> {
   return new Set(stdout.split('\n').filter(Boolean));
 }
 
-export function fontFolders(platform: string, environment: NodeJS.ProcessEnv, home: string): string[] {
+function fontFolders(platform: string, environment: NodeJS.ProcessEnv, home: string): string[] {
   if (platform === 'win32') {
     const { WINDIR = 'C:\\Windows', LOCALAPPDATA } = environment;
     const ofUser = LOCALAPPDATA ? [win32.join(LOCALAPPDATA, 'Microsoft', 'Windows', 'Fonts')] : [];

@@ -17,7 +17,7 @@ const FROM_WEBSITE =
   `The download page of the ${APP_NAME} web site shows the newest version. ` +
   `${APP_NAME} never goes online by itself: this opens the page in your browser, and nothing about you or your files is sent.`;
 
-export function updateQuestion({ version, fromStore }: { version: string; fromStore: boolean }, pages = PAGES): UpdateQuestion {
+function updateQuestion({ version, fromStore }: { version: string; fromStore: boolean }, pages = PAGES): UpdateQuestion {
   const message = 'Check for updates';
   const youHave = `You have ${APP_NAME} ${version}.`;
   const url = fromStore ? pages.store : pages.download;

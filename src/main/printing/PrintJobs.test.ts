@@ -5,7 +5,6 @@ import { FakeDesktop } from '../../desktop/fake/FakeDesktop';
 import { mupdf } from '../../mupdf/library';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { PrintJobs } from './PrintJobs';
-import { printPageLayout } from './printPageLayout';
 import { readPng } from './readPng';
 
 beforeAll(() => startMuPDFInNode());
@@ -82,13 +81,6 @@ test.each([
   const [order] = desktop.seen.printOrders;
   expect(order).toMatchObject({ fitToPaper, pageCount: 2, copies: 'copies' in options ? options.copies : 1 });
   expect(sheetsOf(order!.pdf)).toEqual(sheets);
-});
-
-test('the layout names a rule of its own for each page', () => {
-  expect([printPageLayout(3, 595, 842.5), printPageLayout(4, 595, 842, 'fit')]).toEqual([
-    { pageRule: '@page page3{size:595pt 842.5pt;margin:0}', width: '595pt', height: '842.5pt', imageFit: 'fill' },
-    { pageRule: '@page page4{size:auto;margin:0}', width: '100%', height: 'auto', imageFit: 'contain' },
-  ]);
 });
 
 test.each([

@@ -1,10 +1,11 @@
 // Print jobs: each is begun, gets its pages as pictures, one request at a time, and is then finished or cancelled.
 import { randomUUID } from 'node:crypto';
 import type { Printer } from '../../desktop/types';
+import { MOST_PRINTED_PAGES } from '../../shared/limits';
 import type { Payload } from '../../shared/requests';
 import { beginsWith, PNG_SIGNATURE } from '../files/bytes';
 import { APP_NAME } from '../product';
-import { placeOnSheet, printPageLayout } from './printPageLayout';
+import { placeOnSheet } from './placeOnSheet';
 import { readPng } from './readPng';
 import { sheetsToPdf, type Sheet } from './sheetsToPdf';
 
@@ -18,8 +19,6 @@ interface PrintJob {
   ended: AbortController;
   printing?: Promise<void>;
 }
-
-const MOST_PAGES = 500;
 
 export class PrintJobs {
   private readonly jobs = new Map<string, PrintJob>();
@@ -36,10 +35,9 @@ export class PrintJobs {
   async addPrintPage(token: string, page: PrintPage): Promise<void> {
     const { options, sheets } = this.job(token);
     const png = new Uint8Array(page.png);
-    if (sheets.length >= MOST_PAGES) throw new Error(`Print job is limited to ${MOST_PAGES} pages.`);
+    if (sheets.length >= MOST_PRINTED_PAGES) throw new Error(`Print job is limited to ${MOST_PRINTED_PAGES} pages.`);
     if (!beginsWith(png, PNG_SIGNATURE)) throw new Error('Print page is not a PNG image.');
-    const layout = printPageLayout(sheets.length, page.width, page.height, options.sizing);
-    const placement = placeOnSheet(layout, page.width, page.height, options.landscape ?? false);
+    const placement = placeOnSheet(page.width, page.height, options);
     const sheet = readPng(png, options.grayscale ?? false).then(
       picture => ({ picture, placement }),
       (cause: unknown) => Promise.reject(new Error('Print image failed to load.', { cause })),

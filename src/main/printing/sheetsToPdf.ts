@@ -1,5 +1,5 @@
 // Writes the PDF that goes to the printer: one picture a page.
-import type { Placement } from './printPageLayout';
+import type { Placement } from './placeOnSheet';
 import type { Picture } from './readPng';
 
 export interface Sheet {

@@ -3,7 +3,7 @@ import { CANCELLED, ENGINE_RESTARTED, hasCode, messageOf, NOT_SHOWN, TOO_COMPLEX
 
 export const RETRY_TEXT = 'Pellix PDF had to reopen this file. Please try that again.';
 export const STOPPED_TEXT = 'That took too long and was stopped. Your changes are kept.';
-export const STOPPED_ONLY_TEXT = 'That took too long and was stopped.';
+const STOPPED_ONLY_TEXT = 'That took too long and was stopped.';
 export const STOPPED_BY_FAULT = 'That could not be finished. Your changes are kept.';
 export const STOPPED_BY_FAULT_ONLY = 'That could not be finished.';
 export const OPEN_STUCK_TEXT = 'This file took too long to open and was stopped.';
@@ -17,7 +17,7 @@ export const NOT_SHOWN_TEXT =
   'Part of this page uses a newer kind of PDF that Pellix PDF cannot show yet. The file itself is not changed.';
 
 /** An error whose text form is its message alone. */
-export class PlainError extends Error {
+class PlainError extends Error {
   override toString(): string {
     return this.message;
   }

@@ -50,7 +50,7 @@ export function splitTitle(title: string): { label: string; hint?: string } {
 }
 
 /** Puts the hints of one element into signs: the text of a "shortcut", and the end of a title. */
-export function fix(element: Element): void {
+function fix(element: Element): void {
   if (element.classList.contains('shortcut')) {
     const written = element.textContent.trim();
     if (keys(written, true) !== written) element.textContent = keys(written, true);

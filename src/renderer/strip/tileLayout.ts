@@ -1,7 +1,7 @@
 // Where the strip's tiles lie. Their sizes follow from the pages', so a long list is laid out without being drawn.
 import { firstIndexWhere, type Size } from '../viewer/layout/rows';
 
-export const GAP = 6;
+const GAP = 6;
 /** Around a tile's paper: at both sides together, and above and below with the caption. */
 const BESIDE_PAPER = 18;
 const AROUND_PAPER = 33;

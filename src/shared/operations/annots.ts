@@ -3,6 +3,9 @@ import type { OpResult } from '../documents';
 import type { Matrix, Point, Quad, Rect } from '../pageSpaces';
 import type { OnDocument, OnPage } from './core';
 
+/** A note's icon is a square of this size, in points. */
+export const NOTE_SIZE = 20;
+
 /** Each from 0 to 1. */
 export type RGB = [red: number, green: number, blue: number];
 

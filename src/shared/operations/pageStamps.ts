@@ -1,5 +1,6 @@
 // Arguments and results of the operations on page stamps: headers and footers, watermarks, backgrounds.
 // Lengths are points of the page as shown.
+import { ARABIC_FAMILY } from '../text/fontNames';
 import type { OnDocument, OnPage } from './core';
 import type { OnPagesOrAll, PageOpResult } from './pages';
 
@@ -14,7 +15,6 @@ export interface Margins {
 export const HEADER_SLOTS = ['topLeft', 'topCenter', 'topRight', 'bottomLeft', 'bottomCenter', 'bottomRight'] as const;
 export type HeaderSlot = (typeof HEADER_SLOTS)[number];
 
-export const ARABIC_FAMILY = 'Noto Naskh Arabic';
 export const STAMP_FAMILIES = ['Helvetica', 'Times', 'Courier', ARABIC_FAMILY] as const;
 export type StampFamily = (typeof STAMP_FAMILIES)[number];
 

@@ -1,7 +1,7 @@
 // Page labels, the names that a document gives its pages ("ii", "A-1"): ranges of pages, and the text of each page.
 
 /** Decimal, roman in lower and upper case, letters in lower and upper case. */
-export const STYLES = ['D', 'r', 'R', 'a', 'A'] as const;
+const STYLES = ['D', 'r', 'R', 'a', 'A'] as const;
 /** The empty style has no number: the label is the prefix alone. */
 export type LabelStyle = (typeof STYLES)[number] | '';
 
@@ -54,7 +54,7 @@ export function isPlainNumbering(ranges: LabelRange[]): boolean {
 }
 
 /** None for a page before the first range. */
-export function rangeFor(ranges: LabelRange[], index: number): LabelRange | undefined {
+function rangeFor(ranges: LabelRange[], index: number): LabelRange | undefined {
   return ranges.findLast(range => range.start <= index);
 }
 
@@ -89,7 +89,7 @@ export function formatSpec({ style, prefix, value }: LabelSpec): string {
   return prefix + (style === 'R' || style === 'A' ? letters.toUpperCase() : letters);
 }
 
-export function roman(value: number): string {
+function roman(value: number): string {
   if (value < 1 || value >= 4000) return String(value);
   let text = '';
   let rest = value;
@@ -101,7 +101,7 @@ export function roman(value: number): string {
 }
 
 /** a to z, then aa to zz, and so on. */
-export function alpha(value: number): string {
+function alpha(value: number): string {
   const length = Math.ceil(value / 26);
   if (value < 1 || length > MOST_LETTERS) return String(value);
   return String.fromCharCode('a'.charCodeAt(0) + ((value - 1) % 26)).repeat(length);

@@ -7,10 +7,10 @@
 //   });
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { MEMORY_CHECKPOINT } from '../../../src/engine/document/checkpoint';
 import type { DocumentInfo, EncryptionDecision } from '../../../src/shared/documents';
 import type { ArgsOf, Method, ResultOf } from '../../../src/shared/engineOperations';
 import { messageOf } from '../../../src/shared/errorCodes';
+import { MEMORY_CHECKPOINT } from '../../../src/shared/limits';
 import type { CallSettings } from '../../support/engineCaller';
 import type { EngineThread } from '../../support/engineThread';
 import type { CorpusFile } from './corpusFiles';

@@ -11,7 +11,7 @@ const DEVICE_SPACES = ['DeviceGray', 'DeviceRGB', 'DeviceCMYK'];
 const SPACE_OPERATOR = { fill: 'cs', stroke: 'CS' };
 
 /** A colour of a space that has a name of its own is guessed from how many values it has. */
-export function rgb(values: number[], space: string): RGB {
+function rgb(values: number[], space: string): RGB {
   const [first = 0, second = 0, third = 0, black = 0] = values;
   if (space === 'DeviceCMYK' || space === 'CMYK' || values.length === 4)
     return [1 - asLevel(first + black), 1 - asLevel(second + black), 1 - asLevel(third + black)];

@@ -42,12 +42,12 @@ export function encodedEnd(bytes: Uint8Array, start: number, dict: InlineDict, b
 }
 
 /** The full name of the first filter, "" without one. */
-export function filterName(dict: InlineDict): string {
+function filterName(dict: InlineDict): string {
   return fullInlineName(name(firstOf(dict.get('Filter'))));
 }
 
 /** The size of unfiltered data. Unknown for a colour space that is named in the page's resources. */
-export function rawLength(dict: InlineDict): number | undefined {
+function rawLength(dict: InlineDict): number | undefined {
   if (dict.has('Filter')) return undefined;
   const isMask = dict.get('ImageMask') === true;
   const width = dict.get('Width');
@@ -77,7 +77,7 @@ function markerEnd(bytes: Uint8Array, start: number, marker: string): number | u
 const JPEG = { marker: 0xff, stuffing: 0x00, temporary: 0x01, startOfImage: 0xd8, endOfImage: 0xd9, startOfScan: 0xda };
 
 /** The offset behind a JPEG's end marker. Segments are jumped over: a thumbnail in one has an end marker of its own. */
-export function jpegEnd(bytes: Uint8Array, start: number): number | undefined {
+function jpegEnd(bytes: Uint8Array, start: number): number | undefined {
   if (bytes[start] !== JPEG.marker || bytes[start + 1] !== JPEG.startOfImage) return undefined;
   let inScan = false;
   let at = start + 2;

@@ -82,7 +82,7 @@ function skipSeparator(lexer: Lexer): void {
 const readsEI = (bytes: Uint8Array, at: number) => bytes[at] === 0x45 && bytes[at + 1] === 0x49;
 
 /** The offset of the EI that properly follows data ending at `dataEnd`, or -1. */
-export function inlineEI(bytes: Uint8Array, dataEnd: number): number {
+function inlineEI(bytes: Uint8Array, dataEnd: number): number {
   let at = dataEnd;
   while (isWhitespace(bytes[at])) at++;
   return at > dataEnd && readsEI(bytes, at) && !isRegular(bytes[at + 2]) ? at : -1;
@@ -98,7 +98,7 @@ export function guessEI(bytes: Uint8Array, start: number, budget?: PageBudget): 
 }
 
 /** Whether the bytes from `offset` read like the content after an image, rather than like more of its data. */
-export function plausibleSuffix(bytes: Uint8Array, offset: number, budget?: PageBudget): boolean {
+function plausibleSuffix(bytes: Uint8Array, offset: number, budget?: PageBudget): boolean {
   const lexer = new Lexer(bytes);
   lexer.pos = offset;
   let operators = 0;

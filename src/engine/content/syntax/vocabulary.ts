@@ -42,7 +42,7 @@ export const operandCounts: ReadonlyMap<string, number> = new Map(
 );
 
 /** For the keys, colour spaces and filters of inline images alike. */
-export const inlineNames: ReadonlyMap<string, string> = new Map(
+const inlineNames: ReadonlyMap<string, string> = new Map(
   Object.entries({
     BPC: 'BitsPerComponent',
     CS: 'ColorSpace',

@@ -1,7 +1,7 @@
 // The fonts in which we draw fields: Helvetica, and for the letters that it lacks those that come with the app or with readers.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
-import { ARABIC_FAMILY } from '../../../shared/operations/pageStamps';
+import { ARABIC_FAMILY } from '../../../shared/text/fontNames';
 import { EAST_ASIAN_LETTER, OUTSIDE_STANDARD_FONTS } from '../../../shared/standardLetters';
 import { elements } from '../../base/pdfObjects';
 import { addFontSafe, grafted, resourceFingerprint } from '../../resources/undoSafe';

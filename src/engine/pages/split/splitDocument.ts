@@ -1,5 +1,6 @@
 // Plans and builds the files of a split. The document stays as it is.
 import { CANCELLED } from '../../../shared/errorCodes';
+import { MOST_FILES } from '../../../shared/limits';
 import type { PageFile, PagesProgress, SplitOptions, SplitPart } from '../../../shared/operations/pages';
 import { indexesBetween } from '../../../shared/pages/pageRange';
 import type { OperationRequest } from '../../document/operations';
@@ -8,7 +9,6 @@ import type { SourceDocument } from '../copying/SourceDocument';
 import { nameParts } from './nameParts';
 import { splitGroups } from './splitGroups';
 
-const MOST_FILES = 2000;
 const FILES_BETWEEN_PAUSES = 4;
 
 export function planSplit(source: SourceDocument, options: SplitOptions): SplitPart[] {

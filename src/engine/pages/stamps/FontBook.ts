@@ -1,7 +1,8 @@
 // The fonts of one stamp operation: which of them draws a character, and their objects in the stamped document.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
-import { ARABIC_FAMILY, type StampFamily } from '../../../shared/operations/pageStamps';
+import type { StampFamily } from '../../../shared/operations/pageStamps';
+import { ARABIC_FAMILY } from '../../../shared/text/fontNames';
 import { STAMP_FONT_KEY } from '../../content/changing/ownMarks';
 import { addGlyphFont } from '../../resources/addGlyphFont';
 import { grafted } from '../../resources/undoSafe';

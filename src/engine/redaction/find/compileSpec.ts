@@ -17,7 +17,7 @@ export type PageSearch = (lines: TextLine[]) => LineMatch[];
 
 type LabelledRule = Rule & { label: string };
 
-export class FindSpecError extends Error {}
+class FindSpecError extends Error {}
 
 const MOST_MATCHES_A_LINE = 2000;
 

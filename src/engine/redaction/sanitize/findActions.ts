@@ -18,14 +18,14 @@ function kindOf(action: PDFObject, isField: boolean): SanitizeKey | undefined {
 }
 
 /** The roots, and all that `below` leads to, each once and without recursion. */
-export function treeNodes(roots: PDFObject[], below: (node: PDFObject) => PDFObject[]): PDFObject[] {
+function treeNodes(roots: PDFObject[], below: (node: PDFObject) => PDFObject[]): PDFObject[] {
   const isNew = firstVisits();
   const nodes = roots.filter(node => node.isDictionary() && isNew(node));
   for (const node of nodes) for (const next of below(node)) if (next.isDictionary() && isNew(next)) nodes.push(next);
   return nodes;
 }
 
-export const kidsOf = (node: PDFObject) => elements(get(node, 'Kids'));
+const kidsOf = (node: PDFObject) => elements(get(node, 'Kids'));
 
 /** The values of a name tree. */
 export function namedValues(tree: PDFObject): PDFObject[] {

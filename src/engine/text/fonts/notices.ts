@@ -2,7 +2,7 @@
 import { familyKey, spokenFamily } from '../../../shared/text/fontNames';
 import type { FontChoice, FontSubstitution } from './chooseFont';
 
-export function substituteNotice(used: string, { of, lacking }: FontSubstitution): string | undefined {
+function substituteNotice(used: string, { of, lacking }: FontSubstitution): string | undefined {
   if (familyKey(of) === familyKey(used)) return undefined;
   const name = spokenFamily(of);
   const subject = name ? `The font ${name}` : "This document's own font";

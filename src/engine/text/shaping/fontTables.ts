@@ -5,7 +5,7 @@ import { latinText } from '../../base/latinText';
 const signatureOf = (program: Uint8Array) => latinText(program.subarray(0, 4));
 
 export const isTrueType = (program: Uint8Array) => ['\0\x01\0\0', 'true'].includes(signatureOf(program));
-export const isCollection = (program: Uint8Array) => signatureOf(program) === 'ttcf';
+const isCollection = (program: Uint8Array) => signatureOf(program) === 'ttcf';
 /** Only such programs can be shaped. */
 export const isOpenType = (program: Uint8Array) =>
   isTrueType(program) || isCollection(program) || signatureOf(program) === 'OTTO';

@@ -1,8 +1,6 @@
 // Questions about the text of runs, lines and paragraphs.
 import type { WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 
-/** Hebrew, Arabic and their neighbours, with the presentation forms. */
-export const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
 /** Square letters, between any two of which a line may break. */
 export const CJK = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
 export const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;

@@ -4,9 +4,9 @@ import { attempt } from '../../../mupdf/attempt';
 import { clamp } from '../../../shared/clamp';
 import type { Box, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { transformRect, type Matrix } from '../../base/geometry';
+import { RIGHT_TO_LEFT } from '../../text/scripts';
 import { height, holdsCentre, middleY } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
-import { RIGHT_TO_LEFT } from '../measures/texts';
 import type { NextId } from './primitives';
 import { wordFont } from './wordFonts';
 

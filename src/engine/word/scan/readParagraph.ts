@@ -4,11 +4,12 @@ import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../sha
 import { transformRect, type Matrix } from '../../base/geometry';
 import type { PageModel, TextRun } from '../../content/model';
 import { colourGap, INVISIBLE_MODE, type PageLine, type PageParagraph } from '../../text/paragraphs/runs';
+import { RIGHT_TO_LEFT } from '../../text/scripts';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { boxAround, holds, holdsCentre } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { largest, smallest } from '../measures/numbers';
-import { hasInk, hasLetters, LETTER_OR_DIGIT, lineText, RIGHT_TO_LEFT, runsOf, withSpaceBehind } from '../measures/texts';
+import { hasInk, hasLetters, LETTER_OR_DIGIT, lineText, runsOf, withSpaceBehind } from '../measures/texts';
 import { wordFont } from './wordFonts';
 
 export interface TextSetting {
@@ -179,7 +180,7 @@ function colourOf({ renderMode, fill, stroke }: TextRun): Colour {
 }
 
 /** Drops what is no character. An Arabic letter that is doubled before such a gap stands for it, and goes too. */
-export function cleanPieces(texts: string[]): string[] {
+function cleanPieces(texts: string[]): string[] {
   if (!texts.some(text => UNUSABLE.test(text))) return texts;
   const kept: { letter: string; piece: number }[] = [];
   texts.forEach((text, piece) => {

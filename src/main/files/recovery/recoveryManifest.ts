@@ -42,7 +42,7 @@ export function idOfSnapshot(name: string): string | undefined {
   return /^(.+)-\d+-[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}\.pdf/.exec(name)?.[1];
 }
 
-export function validSnapshotName(id: string, name: string): boolean {
+function validSnapshotName(id: string, name: string): boolean {
   return basename(name) === name && name.startsWith(`${id}-`) && name.endsWith('.pdf');
 }
 

@@ -1,5 +1,6 @@
 // A print run: the question, then the chosen pages as pictures, one by one into a job of the main process.
 import type { PageInfo } from '../../../shared/documents';
+import { MOST_PRINTED_PAGES } from '../../../shared/limits';
 import { pageCountText } from '../../../shared/plural';
 import { bridge } from '../../bridge';
 import { pageNotShown } from '../../engine-client/errors';
@@ -13,8 +14,6 @@ import { settleDocument } from '../settleDocument';
 import { drawPrintPage } from './drawPrintPage';
 import { parsePrintRange } from './parsePrintRange';
 
-const MOST_PAGES = 500;
-
 export async function printTab({ info: { docId } }: DocumentTab): Promise<void> {
   if (!(await settleDocument(docId))) return;
   const pages = tabFor(docId)?.info.pages;
@@ -23,8 +22,8 @@ export async function printTab({ info: { docId } }: DocumentTab): Promise<void> 
   const { range, ...options } = choice;
   const chosen = parsePrintRange(range, pages.length).map(index => pages[index]!);
   // The job would refuse them too, but only after 500 were drawn.
-  if (chosen.filter(page => !isBlocked(docId, page)).length > MOST_PAGES) {
-    throw new Error(`Print job is limited to ${MOST_PAGES} pages.`);
+  if (chosen.filter(page => !isBlocked(docId, page)).length > MOST_PRINTED_PAGES) {
+    throw new Error(`Print job is limited to ${MOST_PRINTED_PAGES} pages.`);
   }
 
   const token = await bridge.printStream.begin(options);

@@ -1,12 +1,8 @@
 // Fits a call to the worker that it is posted to: its place in the queue, and the revision that it expects.
+import { HISTORY_STEPS, MEMORY_CHECKPOINT } from '../../../shared/limits';
 import type { ClientDocument } from '../document/ClientDocument';
 import { isChange, runsContent, type Args } from '../operationClasses';
-import { MiB } from '../watchdog/limits';
 import type { PendingCall } from './PendingCall';
-
-/** Beyond either, the engine starts the undo history afresh. */
-const HISTORY_STEPS = 500;
-const MEMORY_CHECKPOINT = 1.2 * 1024 * MiB;
 
 /**
  * The worker takes higher priorities first, and equal ones in the order of sending. So lowering a change's priority

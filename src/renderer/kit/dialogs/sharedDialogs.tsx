@@ -13,7 +13,7 @@ export interface DialogEntry {
 }
 
 /** In the order of opening: a later one lies above an earlier one. */
-export const useDialogs = create<{ entries: DialogEntry[] }>(() => ({ entries: [] }));
+const useDialogs = create<{ entries: DialogEntry[] }>(() => ({ entries: [] }));
 
 let unmountRoot: Dispose | undefined;
 let users = 0;

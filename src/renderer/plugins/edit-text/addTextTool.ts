@@ -12,7 +12,7 @@ const CLICK_WIDTH = 5;
 const AUTOMATIC_WIDTH = 180;
 const LEAST_SIDE = 20;
 
-export function boxBetween(from: Point<'shown'>, to: Point<'shown'>, layoutToPage: Matrix<'layout', 'shown'>): NewTextBox {
+function boxBetween(from: Point<'shown'>, to: Point<'shown'>, layoutToPage: Matrix<'layout', 'shown'>): NewTextBox {
   const [x0, y0] = transformPoint(inverse(layoutToPage), from);
   const [x1, y1] = transformPoint(inverse(layoutToPage), to);
   const autoWidth = Math.abs(x1 - x0) < CLICK_WIDTH;

@@ -16,7 +16,7 @@ import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { reportFailure } from '../../state/ui';
 
-export const TAB_HOLD_MS = 500;
+const TAB_HOLD_MS = 500;
 const TARGET_MARK = 'organize-tab-target';
 
 let hold: { element: Element; timer: ReturnType<typeof setTimeout> } | undefined;

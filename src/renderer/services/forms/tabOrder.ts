@@ -3,7 +3,7 @@ import type { FormWidget } from '../../../shared/operations/forms';
 import { holdsValue, sameRadioField, sameWidget } from './formsStore';
 
 /** A radio field is one stop, in the place of its first button: the checked one, when it has one. */
-export function tabStops<Field extends FormWidget>(widgets: Field[]): Field[] {
+function tabStops<Field extends FormWidget>(widgets: Field[]): Field[] {
   const taken = widgets.filter(widget => holdsValue(widget) && !widget.hidden && !widget.readOnly);
   const stops = new Map<Field | string, Field>();
   for (const widget of taken.sort((a, b) => a.tabIndex - b.tabIndex)) {

@@ -15,7 +15,7 @@ export function isPageCommandRunning(): boolean {
   return commands > 0;
 }
 
-export async function duringPageCommand<T>(run: () => Promise<T>): Promise<T> {
+async function duringPageCommand<T>(run: () => Promise<T>): Promise<T> {
   commands++;
   try {
     return await run();

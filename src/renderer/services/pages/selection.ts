@@ -32,7 +32,7 @@ export function inPageOrder(pages: PageInfo[], ids: number[]): number[] {
 }
 
 /** The ids from one index to another, both included, in page order. */
-export function between(pages: PageInfo[], a: number, b: number): number[] {
+function between(pages: PageInfo[], a: number, b: number): number[] {
   return pages.slice(Math.min(a, b), Math.max(a, b) + 1).map(page => page.id);
 }
 

@@ -93,7 +93,7 @@ function linesOf([x0, y0, x1, y1]: Rect<'page'>, axis: 'x' | 'y'): number[] {
   return axis === 'x' ? [x0, (x0 + x1) / 2, x1] : [y0, (y0 + y1) / 2, y1];
 }
 
-export function rotationMatrix(box: Rect<'page'>, start: Point<'page'>, end: Point<'page'>, snap: boolean): Matrix<'page'> {
+function rotationMatrix(box: Rect<'page'>, start: Point<'page'>, end: Point<'page'>, snap: boolean): Matrix<'page'> {
   const direction = ([x, y]: Point<'page'>) => Math.atan2(y - (box[1] + box[3]) / 2, x - (box[0] + box[2]) / 2);
   const turned = direction(end) - direction(start);
   const angle = snap ? Math.round(turned / ROTATION_STEP) * ROTATION_STEP : turned;

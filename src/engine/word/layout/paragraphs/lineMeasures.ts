@@ -62,7 +62,7 @@ export function bodySize(paragraphs: WordParagraph[]): number {
   return main ? sizeOf(main) : 11;
 }
 
-export function firstWordWidth({ runs, rtl }: WordLine): number | undefined {
+function firstWordWidth({ runs, rtl }: WordLine): number | undefined {
   const run = runs.find(hasInk);
   if (!run) return undefined;
   const letters = [...run.text];

@@ -1,7 +1,7 @@
 // The tools whose annotation is made only when its text has been typed: note, text box and callout.
+import { NOTE_SIZE } from '../../../../shared/operations/annots';
 import type { Point } from '../../../../shared/pageSpaces';
 import type { PageGeometry } from '../../../host/types';
-import { NOTE_SIZE } from '../../../services/annotations/editors/NotePopup';
 import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
 import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
 import { useAnnots, type AnnotationDraft } from '../../../services/annotations/store/annotationStore';

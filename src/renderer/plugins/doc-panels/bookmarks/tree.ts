@@ -13,7 +13,7 @@ export interface Place {
   depth: number;
 }
 
-export function cloneTree(tree: Tree): Tree {
+function cloneTree(tree: Tree): Tree {
   return tree.map(node => ({ ...node, children: cloneTree(node.children) }));
 }
 

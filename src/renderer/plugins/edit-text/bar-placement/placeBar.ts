@@ -36,7 +36,7 @@ const INSIDE_ROW_STEP = 10;
 const TEXT_GAP = 3;
 
 /** `from`, then ever further to both sides of it, between `low` and `high`. */
-export function* slide(from: number, low: number, high: number, step: number): Generator<number> {
+function* slide(from: number, low: number, high: number, step: number): Generator<number> {
   for (let distance = 0; from + distance <= high || from - distance >= low; distance += step) {
     for (const position of distance ? [from + distance, from - distance] : [from])
       if (low <= position && position <= high) yield position;

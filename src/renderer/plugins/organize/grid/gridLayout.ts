@@ -3,8 +3,8 @@ import { clamp } from '../../../../shared/clamp';
 import { thumbBox } from '../../../services/pages/thumbnails/thumbnails';
 import type { Size } from '../../../viewer/layout/rows';
 
-export const GAP = 18;
-export const TILE_PAD = 8;
+const GAP = 18;
+const TILE_PAD = 8;
 const CAPTION = 22;
 /** Free at both sides of the grid, and above it. */
 export const INSET = { side: 16, top: 4 };

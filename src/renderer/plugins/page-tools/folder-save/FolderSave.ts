@@ -8,9 +8,6 @@ import { friendlyError } from '../../../services/pages/pageTexts';
 import { reportOpenDocuments } from '../../../services/pages/reportOpenDocuments';
 import { failureText, isReplaceable } from './folderTexts';
 
-/** The main process takes no more at once. */
-export const MOST_FILES = 2000;
-
 /** A dialog's choices as they were at its action, so that the names and the files belong together. */
 export interface FolderJob {
   /** Of the system's folder dialog. */

@@ -19,7 +19,7 @@ export function toPoints(value: number, unit: LengthUnit): number {
 }
 
 /** In points, to a hundredth. */
-export function mm(value: number): number {
+function mm(value: number): number {
   return Math.round(toPoints(value, 'mm') * 100) / 100;
 }
 

@@ -1,8 +1,8 @@
 // From what is chosen and typed in "Split document" to the request for the engine.
+import { MOST_FILES } from '../../../../shared/limits';
 import type { SplitMode, SplitOptions, SplitPart } from '../../../../shared/operations/pages';
 import { parsePageRange } from '../../../../shared/pages/pageRange';
 import { rangeError } from '../../../services/pages/pageTexts';
-import { MOST_FILES } from '../folder-save/FolderSave';
 import { wholeNumber } from '../parts/typedNumbers';
 
 const USUAL_PAGES_PER_FILE = 10;

@@ -1,5 +1,6 @@
 // The controls that several stamp dialogs have.
-import { ARABIC_FAMILY, type StampFamily } from '../../../../shared/operations/pageStamps';
+import type { StampFamily } from '../../../../shared/operations/pageStamps';
+import { ARABIC_FAMILY } from '../../../../shared/text/fontNames';
 import { Select, type Option } from '../../../kit/choices';
 import { Check, Field } from '../../../kit/forms';
 import { ColorPicker, NumberInput, Slider } from '../../../kit/inputs';

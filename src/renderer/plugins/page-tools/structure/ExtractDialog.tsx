@@ -1,5 +1,6 @@
 // "Extract pages": into one new document, or into a file for each page.
 import { useState } from 'react';
+import { MOST_FILES } from '../../../../shared/limits';
 import { extractedFileNames } from '../../../../shared/pages/extractedFileNames';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Section } from '../../../kit/forms';
@@ -12,7 +13,7 @@ import { selectedInOrder } from '../../../services/pages/store';
 import { applyChange } from '../../../state/engine';
 import type { DocumentTab } from '../../../state/types';
 import type { ToolProps } from '../dialogs';
-import { MOST_FILES, type FolderJob } from '../folder-save/FolderSave';
+import type { FolderJob } from '../folder-save/FolderSave';
 import { FolderSaveSteps } from '../folder-save/FolderSaveSteps';
 import { useFolderSave } from '../folder-save/useFolderSave';
 import type { ScopeMode } from '../parts/pageScope';

@@ -1,6 +1,7 @@
 // The small window beside a sticky note, for its text and its replies.
 import { StickyNote, Trash2, X } from 'lucide-react';
 import { useRef, type ComponentProps, type ReactNode } from 'react';
+import { NOTE_SIZE } from '../../../../shared/operations/annots';
 import type { Point } from '../../../../shared/pageSpaces';
 import { pageSize, pctPoint, transformPoint, viewMatrix } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
@@ -16,7 +17,6 @@ import { changeText } from './textBoxes';
 import { draftTarget, useDraftText } from './useDraftText';
 import { useKeptInViewer } from './useKeptInViewer';
 
-export const NOTE_SIZE = 20;
 /** Beyond this share of the page, the pop-up opens the other way. */
 const FAR_SIDE = 0.62;
 

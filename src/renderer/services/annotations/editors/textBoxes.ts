@@ -64,7 +64,7 @@ export function fitText(text: string, fontSize: number, minWidth = 0): [width: n
 }
 
 /** From the tip over a knee to the middle of the box's nearest side. */
-export function calloutLine(tip: Point<'shown'>, [x0, y0, x1, y1]: Rect<'shown'>): Point<'shown'>[] {
+function calloutLine(tip: Point<'shown'>, [x0, y0, x1, y1]: Rect<'shown'>): Point<'shown'>[] {
   const sides = [
     { x: x0, y: (y0 + y1) / 2, outX: -1, outY: 0 },
     { x: x1, y: (y0 + y1) / 2, outX: 1, outY: 0 },

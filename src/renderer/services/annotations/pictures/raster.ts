@@ -33,7 +33,7 @@ export function contextOf(surface: OffscreenCanvas): OffscreenCanvasRenderingCon
   return context;
 }
 
-export function alphaBounds(pixels: Uint8ClampedArray, width: number, height: number, threshold = 10) {
+function alphaBounds(pixels: Uint8ClampedArray, width: number, height: number, threshold = 10) {
   let [x0, y0, x1, y1] = [width, height, -1, -1];
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {

@@ -59,7 +59,7 @@ export async function removeSignItem(id: string): Promise<Saved> {
   return outcome;
 }
 
-export function findSignItem(id: string): SignItem | undefined {
+function findSignItem(id: string): SignItem | undefined {
   return useSignStore.getState().items.find(item => item.id === id) ?? ofThisRun.get(id);
 }
 
@@ -77,7 +77,7 @@ export function base64ToBytes(text: string): Uint8Array {
   return Uint8Array.from(atob(text), character => character.charCodeAt(0));
 }
 
-export function bytesToBase64(bytes: Uint8Array): string {
+function bytesToBase64(bytes: Uint8Array): string {
   return btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''));
 }
 

@@ -45,7 +45,7 @@ export function strokeWidths(points: StrokePoint[], base: number): number[] {
   return widths;
 }
 
-export function dedupe(points: Position[], minDistance = 0.4): Position[] {
+function dedupe(points: Position[], minDistance = 0.4): Position[] {
   if (points.length < 3) return [...points];
   const kept = [points[0]!];
   for (const [x, y] of points.slice(1, -1)) {
@@ -62,7 +62,7 @@ function distanceFromLine([x, y]: Position, [ax, ay]: Position, [bx, by]: Positi
 }
 
 /** Ramer-Douglas-Peucker. */
-export function simplify(points: Position[], tolerance: number): Position[] {
+function simplify(points: Position[], tolerance: number): Position[] {
   const kept = new Set([0, points.length - 1]);
   const spans: [first: number, last: number][] = [[0, points.length - 1]];
   for (let span = spans.pop(); span; span = spans.pop()) {
@@ -80,7 +80,7 @@ export function simplify(points: Position[], tolerance: number): Position[] {
 }
 
 /** Cuts every corner, and keeps both ends. */
-export function chaikin(points: Position[], iterations = 2): Position[] {
+function chaikin(points: Position[], iterations = 2): Position[] {
   if (iterations === 0 || points.length < 3) return [...points];
   const near = (p: Position, q: Position): Position => [0.75 * p[0] + 0.25 * q[0], 0.75 * p[1] + 0.25 * q[1]];
   const cuts = points.slice(1).flatMap((next, index) => [near(points[index]!, next), near(next, points[index]!)]);

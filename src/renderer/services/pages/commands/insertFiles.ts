@@ -16,7 +16,7 @@ export interface InsertOptions {
   announce?: boolean;
 }
 
-export const isPdfName = (name: string) => /\.pdf$/i.test(name);
+const isPdfName = (name: string) => /\.pdf$/i.test(name);
 
 /** With a copy of the bytes: the engine takes those that it is sent. */
 export function pageSourceOf({ name, bytes }: FileToInsert, { pages, fitTo }: InsertOptions = {}): PageSource {

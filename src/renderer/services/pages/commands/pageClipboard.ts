@@ -23,7 +23,7 @@ export function pageClipboard(): PageClipboard | null {
 }
 
 /** After a failure the clipboard holds what it held before. */
-export async function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, pageIds: number[]): Promise<boolean> {
+async function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, pageIds: number[]): Promise<boolean> {
   const [made] = (await pageOp('pages.extract', { docId, pageIds, baseName: file.name }))?.files ?? [];
   if (made) clipboard = { name: made.name, bytes: made.bytes, count: made.pageCount };
   return made !== undefined;

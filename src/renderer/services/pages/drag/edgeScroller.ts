@@ -1,7 +1,7 @@
 // Scrolls a list while a drag stays near its top or bottom edge.
 
 /** So that a drag which only passes an edge scrolls nothing. */
-export const EDGE_SCROLL_DELAY_MS = 180;
+const EDGE_SCROLL_DELAY_MS = 180;
 /** In pixels a frame. */
 const SLOWEST = 4;
 const FASTEST = 24;

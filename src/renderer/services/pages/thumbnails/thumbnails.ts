@@ -55,7 +55,7 @@ export function watchPaints(): () => void {
 }
 
 /** Settles once the viewer has painted the document, has taken too long over it, or the signal fires. A covered one never will. */
-export function whenViewHasDrawn(docId: string, signal: AbortSignal): Promise<void> {
+function whenViewHasDrawn(docId: string, signal: AbortSignal): Promise<void> {
   if (paintedDocuments.has(docId) || useViewer.getState().covered || signal.aborted) return Promise.resolve();
   return new Promise(resolve => {
     const waiting = { docId, release };

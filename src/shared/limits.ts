@@ -1,0 +1,9 @@
+// Bounds on which two processes must agree.
+
+/** Beyond either, the engine starts the undo history afresh, and the window can't replay the document. */
+export const HISTORY_STEPS = 500;
+export const MEMORY_CHECKPOINT = 1.2 * 2 ** 30;
+
+/** That are written into a folder at once. */
+export const MOST_FILES = 2000;
+export const MOST_PRINTED_PAGES = 500;
