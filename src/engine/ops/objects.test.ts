@@ -61,6 +61,43 @@ test('a page lists a form once, and a stroked path with half its line width', as
   expect(rounded(await stroked.first('path'))).toMatchObject({ bbox: [19, 19, 41, 21], clipBBox: [19, 19, 35, 21] });
 });
 
+test('what the layers hide now is neither an object nor text, and what they show is', async () => {
+  const first = pageObject(1);
+  const layers = ['English', 'Deutsch'].map(name => `<</Type/OCG/Name(${name})>>`);
+  const [english, german] = [`${first} 0 R`, `${first + 1} 0 R`];
+  const marked = (name: string, content: string) => `/OC /${name} BDC ${content} EMC\n`;
+  const said = (word: string) => `BT /F1 20 Tf 10 50 Td (${word}) Tj ET`;
+  const resources = [
+    `/Properties<</En ${english}/De ${german}>>`,
+    `/XObject<</Im ${first + 2} 0 R/Plan ${first + 3} 0 R/Group ${first + 4} 0 R>>`,
+  ].join('');
+  const objects = [
+    ...layers,
+    stream('\x80', `/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/OC ${german}`),
+    form(marked('De', '0 0 5 5 re f'), `/BBox[0 0 9 9]/Resources<</Properties<</De ${german}>>>>`),
+    form('0 0 5 5 re f', `/BBox[0 0 9 9]/OC ${english}`),
+  ];
+  const content = [
+    marked('En', `0 0 9 9 re f ${said('Hello')}`),
+    marked('De', `/Any BMC 0 0 7 7 re f EMC ${said('Guten Tag')}`),
+    '0 0 1 1 re f /Im Do /Plan Do /Group Do',
+  ].join('');
+  const catalog = `/OCProperties<</OCGs[${english} ${german}]/D<</OFF[${german}]>>>>`;
+  const { engine, onPage } = await open(pdfOfPages([{ content, resources }], { objects, catalog }));
+  async function listed() {
+    const { objects } = await engine.call('objects.inspect', onPage);
+    const { paragraphs } = await engine.call('text.paragraphs', onPage);
+    return [
+      objects.map(({ kind, bbox }) => `${kind} ${bbox[2]}`).filter(item => !item.startsWith('text')),
+      paragraphs.map(({ text }) => text),
+    ];
+  }
+  expect(await listed()).toEqual([['path 9', 'path 1', 'form 9'], ['Hello']]);
+  for (const { index, visible } of await engine.call('layers.list', onPage))
+    await engine.call('layers.setVisible', { ...onPage, index, visible: !visible });
+  expect(await listed()).toEqual([['path 7', 'path 1', 'image 1', 'form 9'], ['Guten Tag']]);
+});
+
 test('an inline image becomes an image object in the step that moves it', async () => {
   const { engine, onPage, first, edit } = await open(mixedPage());
   const [inline, path] = [await first('inline-image'), await first('path')];

@@ -1,4 +1,6 @@
 // Operations on the objects of a page.
+import { hiddenLayers } from '../annots/annotations';
+import { shownPart } from '../content/shownPart';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { applyAction, label, type ActionOutcome } from '../edit/applyAction';
 import { inspectObject } from '../edit/describeObjects';
@@ -6,8 +8,8 @@ import { extractImage } from '../edit/pictures/extractImage';
 import { guardReplacement } from '../edit/pictures/replaceImage';
 
 const inspect: HandlerOf<'objects.inspect'> = (context, { docId, pageId }) => {
-  const model = context.pageModel(docId, context.pageIndex(docId, pageId));
   const { pdf, revision } = context.get(docId);
+  const model = shownPart(context.pageModel(docId, context.pageIndex(docId, pageId)), hiddenLayers(pdf));
   const objects = model.objects.map(object => inspectObject(pdf, model, object));
   return { revision, contentRevision: model.revision, userToPage: model.userToPage, objects, warnings: model.warnings };
 };

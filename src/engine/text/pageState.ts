@@ -4,13 +4,15 @@ import type { PDFDocument } from 'mupdf';
 import type { OnPage } from '../../shared/operations/core';
 import { familyOf } from '../../shared/text/fontNames';
 import { boxTagOf } from '../../shared/text/ownBoxes';
+import { hiddenLayers } from '../annots/annotations';
 import { interpretPage } from '../content/interpretPage';
 import type { PageModel, TextRun } from '../content/model';
+import { shownPart } from '../content/shownPart';
 import type { DocumentRecord, EngineContext } from '../document/context';
 import { cachedFont, invalidateFontCache } from '../fonts/resolveFont';
 import { detectParagraphs } from './paragraphs/detectParagraphs';
 import { dividersOf } from './paragraphs/dividers';
-import { layoutBasis } from './paragraphs/layoutBasis';
+import { layoutBasis, shareBasis } from './paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from './paragraphs/storedBoxes';
 import { trueTextColours } from './paragraphs/trueTextColours';
@@ -70,7 +72,9 @@ function hasFontsAtHand({ pdf, model }: PageState): boolean {
 function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const { turn } = layoutBasis(model);
   const boxes = storedBoxes(pdf, model.pageIndex);
-  return detectParagraphs(model, stoodPlaces(boxes, turn), dividersOf(model)).map(detected => {
+  const shown = shownPart(model, hiddenLayers(pdf));
+  shareBasis(model, shown);
+  return detectParagraphs(shown, stoodPlaces(boxes, turn), dividersOf(shown)).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;
     const { dominantStyle, readOnly } = paragraph;

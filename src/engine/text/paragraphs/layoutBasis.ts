@@ -54,6 +54,11 @@ export function layoutBasis(model: PageModel): LayoutBasis {
   return basis;
 }
 
+/** For a model that holds only a part of the page. */
+export function shareBasis(model: PageModel, part: PageModel): void {
+  chosen.set(part, layoutBasis(model));
+}
+
 function readingTurn(letters: number[], shown: number): number {
   const most = Math.max(...letters);
   return most > CLEAR_MAJORITY * letters[shown]! ? letters.indexOf(most) : shown;
