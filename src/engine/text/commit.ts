@@ -1,7 +1,7 @@
 // Applies one edit as one undo step: in place where that can be done, else by setting the text anew.
 import { attempt } from '../../mupdf/attempt';
 import type { OpResult } from '../../shared/documents';
-import type { FontPlan, TextCommitResult, TextEditRequest } from '../../shared/operations/text';
+import type { FontPlan, PlannedLine, TextCommitResult, TextEditRequest } from '../../shared/operations/text';
 import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
 import { passesTrial, replaceRun } from './editing/correctInPlace';
@@ -11,7 +11,8 @@ import { prepareReflow } from './editing/reflow';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit, type TextEdit } from './layout/textEdit';
 import { assertEditable, keepPageState, pageState, type PageState } from './pageState';
-import { paragraphRuns } from './paragraphs/runs';
+import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
+import { commonEnds } from '../../shared/text/commonEnds';
 
 const STALE = 'The document changed while this paragraph was open. Cancel and reopen the editor.';
 const SCAN_UNCHANGED = 'Only the searchable text layer changed. The visible scan is unchanged.';
@@ -30,11 +31,12 @@ export async function commit(context: EngineContext, request: TextEditRequest): 
   return { ...outcome, notices, elapsedMs: performance.now() - started };
 }
 
-/** Which fonts the edit would be set in. */
+/** Which fonts the edit would be set in, and where its lines would stand. */
 export async function fontPlan(state: PageState, request: TextEditRequest): Promise<FontPlan> {
   const edit = textEdit(state, request);
   const plan = await planInPlace(state.pdf, state.model, edit);
-  if (plan === 'unchanged' || (plan && passesTrial(state, plan))) return { kept: true, fonts: [], notices: [] };
+  if (plan === 'unchanged' || (plan && passesTrial(state, plan)))
+    return { kept: true, lines: linesInPlace(edit.paragraph!, edit.text), fonts: [], notices: [] };
   const { lines, notices } = await layoutParagraph(state.pdf, state.model, edit);
   const uses = lines
     .flatMap(line => line.runs)
@@ -44,7 +46,32 @@ export async function fontPlan(state: PageState, request: TextEditRequest): Prom
       family: font.family,
       source: font.source,
     }));
-  return { kept: false, fonts: [...new Map(uses.map(use => [JSON.stringify(use), use])).values()], notices };
+  return {
+    kept: false,
+    lines: lines.map(({ start, end, left, right, baseline }) => ({ start, end, x: left, width: right - left, baseline })),
+    fonts: [...new Map(uses.map(use => [JSON.stringify(use), use])).values()],
+    notices,
+  };
+}
+
+/** Those of a paragraph of which at most one line was corrected. */
+function linesInPlace({ lines }: PageParagraph, text: string): PlannedLine[] {
+  const lettersOf = (line: string) => line.replace(/\s/g, '');
+  const old = lines.map(line => lettersOf(line.text));
+  const places = Array.from(text.matchAll(/\S/g), match => match.index);
+  const { prefix } = commonEnds(old.join(''), lettersOf(text));
+  let letters = 0;
+  let added = places.length - old.join('').length;
+  return lines.map(({ layoutBBox: [left, , right], layoutBaseline }, index) => {
+    const first = letters;
+    letters += old[index]!.length;
+    if (prefix <= letters) {
+      letters += added;
+      added = 0;
+    }
+    const place = { start: places[first] ?? text.length, end: (places[letters - 1] ?? text.length - 1) + 1 };
+    return { ...place, x: left, width: right - left, baseline: layoutBaseline };
+  });
 }
 
 async function commitInPlace(context: EngineContext, request: TextEditRequest, state: PageState, edit: TextEdit) {

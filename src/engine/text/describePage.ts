@@ -3,20 +3,28 @@ import type { PageParagraphs } from '../../shared/operations/text';
 import type { ParagraphLine, ParagraphRun } from '../../shared/text/paragraphs';
 import { STAMP_PREFIX } from '../content/changing/ownMarks';
 import type { TextRun } from '../content/model';
+import { softEnds } from './layout/softEnds';
 import type { PageState } from './pageState';
 import { layoutBasis } from './paragraphs/layoutBasis';
 import { tabStops } from './paragraphs/lineText';
 import { fontStyle, letterSpacing, type PageLine, type PageParagraph } from './paragraphs/runs';
 
 export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
+  const { userToLayout } = layoutBasis(model);
   return {
     revision,
     paragraphs: paragraphs
       .filter(paragraph => !isWatermark(paragraph))
-      .map(paragraph => ({
-        ...paragraph,
-        lines: paragraph.lines.map(describeLine),
-      })),
+      .map(paragraph => {
+        const soft = softEnds(paragraph, paragraphs, userToLayout);
+        return {
+          ...paragraph,
+          lines: paragraph.lines.map((line, index) => ({
+            ...describeLine(line),
+            ...(soft[index] && { softEnd: true as const }),
+          })),
+        };
+      }),
     fonts: Array.from(model.fonts.values(), font => ({ key: font.key, baseName: font.baseName, ...fontStyle(font) })),
     userToPage: model.userToPage,
     rotate: model.rotate,

@@ -23,6 +23,9 @@ export interface LaidRun extends ShapedRun {
 }
 
 export interface LaidLine {
+  /** Its stretch of the text, without trailing white space. */
+  start: number;
+  end: number;
   baseline: number;
   /** In logical order. */
   runs: LaidRun[];
@@ -220,5 +223,5 @@ function placeLine(setting: Setting, range: LineRange, baseline: number): LaidLi
     run.x = x;
     x += run.width;
   }
-  return { baseline, runs: laid, left, right: x, overflows: width > room + slack + 0.01 };
+  return { start, end, baseline, runs: laid, left, right: x, overflows: width > room + slack + 0.01 };
 }

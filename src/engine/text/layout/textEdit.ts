@@ -2,6 +2,7 @@
 import type { NewTextBox, TextEditRequest } from '../../../shared/operations/text';
 import type { GrowthRoom } from '../../../shared/text/growth';
 import type { TextStyle } from '../../../shared/text/paragraphs';
+import { SOFT_END } from '../../../shared/text/softEnds';
 import { invert, point, transformRect, type Rect } from '../../base/geometry';
 import { pick, type PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
@@ -23,7 +24,8 @@ export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'wid
 }
 
 export function textEdit(state: PageState, request: TextEditRequest): TextEdit {
-  const { paragraphId, box, spans, style, width, alignment, leading, shown } = request;
+  const { paragraphId, box, style, width, alignment, leading, shown } = request;
+  const spans = request.spans.map(span => ({ ...span, text: span.text.replaceAll(SOFT_END, '\n') }));
   const paragraph = paragraphId === undefined ? undefined : pick(state, paragraphId);
   const baseStyle = overlaid(defaultStyle, paragraph?.dominantStyle, style);
   const common = { spans, style, alignment, leading, shown, baseStyle, text: spans.map(span => span.text).join('') };

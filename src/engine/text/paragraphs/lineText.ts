@@ -1,7 +1,7 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
 import { boxTagOf } from '../../../shared/text/ownBoxes';
 import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
-import type { TextRun } from '../../content/model';
+import type { Glyph, TextRun } from '../../content/model';
 import { CJK, RIGHT_TO_LEFT } from '../scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 
@@ -12,6 +12,8 @@ export const WORD_GAP = 0.15;
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
+/** In text sizes: how far apart the strikes of one letter lie at most. */
+const STRIKE_REACH = 0.1;
 
 /** Some programs name the glyph of their spaces a tab, or a no-break space: their lines could never be broken. */
 export const asRead = (text: string) => text.replace(/[\t\u00a0]/g, ' ');
@@ -27,11 +29,18 @@ export function lineDirection(runs: readonly PlacedRun[]): TextDirection {
 }
 
 /** A glyph with its marks, or all glyphs of a span that says how it reads. `start` and `end` lie along the line. */
-interface Cluster {
+export interface Cluster {
   text: string;
   run: TextRun;
   start: number;
   end: number;
+  /** Those that draw it, also where it is struck more than once. None for a space that is only a gap. */
+  glyphs: DrawnGlyph[];
+}
+
+export interface DrawnGlyph {
+  run: TextRun;
+  glyph: Glyph;
 }
 
 /** The runs come from left to right. After `spaceAfter`, the end of an item's number, stands a space however small the gap. */
@@ -63,21 +72,51 @@ export function tabStops(runs: readonly TextRun[], text: string): Record<number,
   return stops;
 }
 
-function clustersOf(runs: readonly TextRun[]): Cluster[] {
+/** The runs come from left to right. */
+export function clustersOf(runs: readonly TextRun[]): Cluster[] {
   const clusters: Cluster[] = [];
   const bySpan = new Map<string, Cluster>();
   for (const run of runs) {
     const spacing = Math.max(0, letterSpacing(run));
     glyphSpans(run).forEach(([start, end], index) => {
-      const text = run.actualText?.replaceAll('\t', ' ') ?? asRead(run.glyphs[index]!.unicode);
-      const cluster = { text, run, start, end: end + spacing };
+      const glyph = run.glyphs[index]!;
+      const text = run.actualText?.replaceAll('\t', ' ') ?? asRead(glyph.unicode);
+      const cluster = { text, run, start, end: end + spacing, glyphs: [{ run, glyph }] };
       const span = bySpan.get(run.actualTextSpan ?? '');
-      if (span) Object.assign(span, { start: Math.min(span.start, start), end: Math.max(span.end, cluster.end) });
-      else clusters.push(cluster);
+      if (span) {
+        Object.assign(span, { start: Math.min(span.start, start), end: Math.max(span.end, cluster.end) });
+        span.glyphs.push({ run, glyph });
+      } else clusters.push(cluster);
       if (run.actualTextSpan && !span) bySpan.set(run.actualTextSpan, cluster);
     });
   }
-  return clusters;
+  return struckOnce(clusters);
+}
+
+/** Some programs strike text twice, a little apart, to make it look bold. It reads once. */
+function struckOnce(clusters: Cluster[]): Cluster[] {
+  let reach = -Infinity;
+  const overlaps = clusters.some(({ start, end }) => {
+    const liesOnOthers = reach - start > 0.5 * (end - start) && end > start;
+    reach = Math.max(reach, end);
+    return liesOnOthers;
+  });
+  if (!overlaps) return clusters;
+  const byText = new Map<string, Cluster[]>();
+  return clusters.filter(cluster => {
+    const alike = byText.get(cluster.text) ?? [];
+    byText.set(cluster.text, alike);
+    const first = alike.find(other => isStrikeOf(cluster, other));
+    if (first) first.glyphs.push(...cluster.glyphs);
+    else alike.push(cluster);
+    return !first;
+  });
+}
+
+function isStrikeOf(a: Cluster, b: Cluster): boolean {
+  const [one, other] = [a.glyphs[0]!.glyph.origin, b.glyphs[0]!.glyph.origin];
+  const reach = STRIKE_REACH * a.run.userSize;
+  return a.end > a.start && Math.abs(one[0] - other[0]) <= reach && Math.abs(one[1] - other[1]) <= reach;
 }
 
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
@@ -87,7 +126,7 @@ function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster
   for (const cluster of clusters) {
     if (last && cluster.text) {
       const isApart = isWordGap(cluster.start - reach, last, cluster) || (last.run === spaceAfter && cluster.run !== spaceAfter);
-      if (isApart && !/\s$/.test(last.text) && !/^\s/.test(cluster.text)) spaced.push({ ...last, text: ' ' });
+      if (isApart && !/\s$/.test(last.text) && !/^\s/.test(cluster.text)) spaced.push({ ...last, text: ' ', glyphs: [] });
     }
     spaced.push(cluster);
     // Not the last end: an accent is drawn by going back over its letter.

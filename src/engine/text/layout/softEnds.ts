@@ -1,0 +1,107 @@
+// Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
+import type { Matrix } from '../../base/geometry';
+import { clustersOf } from '../paragraphs/lineText';
+import { isListStart, startsItem } from '../paragraphs/listMarkers';
+import type { PageLine, PageParagraph } from '../paragraphs/runs';
+import { CJK } from '../scripts';
+import { lineEnds } from './growthRoom';
+
+/** How far the lines of a paragraph may reach. */
+export interface LineRoom {
+  /** From where each line begins. For lines that are centred or end at the right, it is the longest that counts. */
+  widthOf(line: PageLine): number;
+  /** Nearly all of its lines end at one place: they were stretched to do so. */
+  isBlock: boolean;
+}
+
+/** In points: lines that end so close to each other end at one place. */
+const SAME_END = 0.5;
+const FLUSH_SHARE = 0.75;
+/** In text sizes. */
+const NARROWEST_SPACE = 0.2;
+const FIRST_LINE_INDENT = 0.5;
+/** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
+const NEIGHBOUR_REACH = 2.5;
+
+export function lineRoom(paragraph: PageParagraph, all: readonly PageParagraph[], userToLayout: Matrix): LineRoom {
+  const { lines, alignment, direction } = paragraph;
+  const isHeldAtStart = alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
+  if (!isHeldAtStart) {
+    const longest = Math.max(...lines.map(line => widthOf(line, userToLayout)));
+    return { widthOf: () => longest, isBlock: false };
+  }
+  const reachOf = (line: PageLine) => reach(line, direction, userToLayout);
+  const inner = lines.slice(0, -1).map(reachOf);
+  const middle = inner.toSorted((a, b) => a - b)[inner.length >> 1] ?? 0;
+  const flush = inner.filter(end => Math.abs(end - middle) <= SAME_END).length;
+  const isBlock = flush >= 2 && flush >= FLUSH_SHARE * inner.length;
+  const inColumn = isBlock ? [] : neighbours(paragraph, all).flatMap(other => other.lines);
+  const edge = isBlock ? middle : Math.max(...[...lines, ...inColumn].map(reachOf));
+  return { widthOf: ({ layoutBBox: [left, , right] }) => edge - (direction === 'rtl' ? -right : left), isBlock };
+}
+
+/** For each line but the last, whether its end is soft. */
+export function softEnds(paragraph: PageParagraph, all: readonly PageParagraph[], userToLayout: Matrix): boolean[] {
+  const { lines, boxTag, dominantStyle } = paragraph;
+  if (lines.length < 2) return [];
+  if (boxTag) return typedEnds(paragraph);
+  const room = lineRoom(paragraph, all, userToLayout);
+  const wasFull = lines.slice(0, -1).map((line, index) => {
+    const spare = room.widthOf(line) - widthOf(line, userToLayout);
+    return spare < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(lines[index + 1]!);
+  });
+  const isRaggedOnPurpose = !room.isBlock && wasFull.includes(false);
+  return wasFull.map((full, index) => {
+    const next = lines[index + 1]!;
+    if (!full || beginsAnew(paragraph, index + 1)) return false;
+    return (
+      !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || /\p{L}[-\u00ad\u2010]$/u.test(lines[index]!.text)
+    );
+  });
+}
+
+/** An own box keeps its text as it was typed. */
+function typedEnds({ lines, text }: PageParagraph): boolean[] {
+  const gaps = Array.from(text.matchAll(/\s*(?=\S)/g), match => match[0]);
+  let letters = 0;
+  return lines.slice(0, -1).map(line => !gaps[(letters += line.text.replace(/\s/g, '').length)]?.includes('\n'));
+}
+
+function beginsAnew({ lines, alignment, direction, dominantStyle }: PageParagraph, index: number): boolean {
+  const { text } = lines[index]!;
+  if (isListStart(text) || startsItem(text)) return true;
+  if (alignment === 'centre' || lines.length < 3) return false;
+  const indents = lines.slice(1).map(({ layoutBBox: [left, , right] }) => (direction === 'rtl' ? -right : left));
+  const usual = indents.toSorted((a, b) => a - b)[(indents.length - 1) >> 1]!;
+  return indents[index - 1]! > usual + FIRST_LINE_INDENT * dominantStyle.size;
+}
+
+function neighbours(paragraph: PageParagraph, all: readonly PageParagraph[]): PageParagraph[] {
+  const { layoutBBox: box, leading, dominantStyle, direction } = paragraph;
+  const side = direction === 'rtl' ? 2 : 0;
+  return all.filter(({ layoutBBox: other, dominantStyle: { size }, direction: way, turned }) => {
+    const distance = Math.max(other[1] - box[3], box[1] - other[3]);
+    const isAlike = !turned && way === direction && Math.abs(size - dominantStyle.size) <= 0.06 * size;
+    return isAlike && distance <= NEIGHBOUR_REACH * leading && Math.abs(other[side] - box[side]) <= 1;
+  });
+}
+
+function widthOf(line: PageLine, userToLayout: Matrix): number {
+  const [left, right] = lineEnds(line, userToLayout);
+  return right - left;
+}
+
+function reach(line: PageLine, direction: PageParagraph['direction'], userToLayout: Matrix): number {
+  const [left, right] = lineEnds(line, userToLayout);
+  return direction === 'rtl' ? -left : right;
+}
+
+/** Among ideographs, a line may end after each. */
+function firstWordWidth({ text, runs, direction, layoutBBox: [left, , right] }: PageLine): number {
+  const word = new RegExp(`^\\s*(${CJK.source}|[^\\s-]+-?)`, 'u').exec(text)?.[1] ?? '';
+  if (direction === 'rtl') return ((right - left) * word.length) / text.length;
+  const letters = clustersOf(runs).filter(cluster => cluster.text.trim());
+  let length = 0;
+  const last = letters.find(cluster => (length += cluster.text.trim().length) >= word.length);
+  return last ? last.end - letters[0]!.start : 0;
+}
