@@ -1,28 +1,32 @@
-// The only road from the window to the engine. Each document lives in a worker of its own, under four guards:
+// The only road from the window to the engine. Each document lives in a worker of its own, under four guards.
+// A call goes down these steps, of which each uses only those below it:
 //
-//   watchdog/    holds every call to a time limit
-//   hand-over/   moves the document to a replayed twin while a slow read holds up the rest
-//   scouts/      has risky pages tried in scouts first; those that hang or crash are blocked
-//   restart/     reopens the document when its worker has hung or failed, and reports what was not applied
-//
-// calls/ carries a call to its worker and back; document/ holds what is known of a document. What the rest of the window uses lies here.
+//   createEngineClient    refuses a call or begins it
+//   watchdog, receive     hear of time and of messages, and tell the guards
+//   restart/              reopens the document when its worker has hung or failed, and reports what was not applied
+//   hand-over/            moves the document to a replayed twin while a slow read holds up the rest
+//   scouts/               hold a call back until its pages are known to be safe; those that hang or crash are blocked
+//   calls/                post a call, and answer its caller
+//   document/             what is known of a document, and what follows from that
+//   workers/              every kind of worker; none of them knows the document
+//   limits, operationClasses, errors, types
 import type { DocumentInfo } from '../../shared/documents';
 import { CANCELLED } from '../../shared/errorCodes';
 import { discard, fail } from './calls/calls';
-import { ClientState } from './calls/ClientState';
-import { dispatch } from './calls/dispatch';
-import { pageIdOf, register, type PendingCall } from './calls/PendingCall';
-import { receive } from './calls/receive';
 import { ClientDocument } from './document/ClientDocument';
+import { pageIdOf, register, type PendingCall } from './document/PendingCall';
 import { copyIfPossible } from './document/sources';
 import { CLOSED, EngineRestartedError, LOST_TEXT, PageNotShownError } from './errors';
 import { leftoverOf } from './hand-over/Leftover';
 import { ENDS_TRANSACTION, isRead, RUNS_PAGE, WORKER_STATE, type Args } from './operationClasses';
+import { receive } from './receive';
 import { endGhost } from './restart/reopen';
 import { fault } from './restart/restart';
 import { retryPage } from './scouts/blockedPages';
+import { dispatch } from './scouts/dispatch';
 import type { CallArgs, CallOptions, EngineClient, EngineClientOptions } from './types';
-import { look } from './watchdog/watchdog';
+import { look } from './watchdog';
+import { ClientState } from './workers/ClientState';
 
 type Caller = Pick<PendingCall, 'options' | 'resolve' | 'reject'>;
 

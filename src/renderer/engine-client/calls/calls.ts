@@ -1,9 +1,9 @@
 // The two ends of every call: posting it to the document's worker, and answering its caller.
 import { CANCELLED } from '../../../shared/errorCodes';
 import type { ClientDocument } from '../document/ClientDocument';
+import { isPending, register, type PendingCall } from '../document/PendingCall';
 import { CLOSED } from '../errors';
 import type { Args } from '../operationClasses';
-import { isPending, register, type PendingCall } from './PendingCall';
 import { aliased, place } from './placement';
 
 /** Runs before anything that is queued. */

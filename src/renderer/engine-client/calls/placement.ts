@@ -1,8 +1,8 @@
 // Fits a call to the worker that it is posted to: its place in the queue, and the revision that it expects.
 import { HISTORY_STEPS, MEMORY_CHECKPOINT } from '../../../shared/limits';
 import type { ClientDocument } from '../document/ClientDocument';
+import type { PendingCall } from '../document/PendingCall';
 import { isChange, runsContent, type Args } from '../operationClasses';
-import type { PendingCall } from './PendingCall';
 
 /**
  * The worker takes higher priorities first, and equal ones in the order of sending. So lowering a change's priority

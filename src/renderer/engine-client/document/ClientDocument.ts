@@ -2,17 +2,17 @@
 import type { DocumentInfo, PageInfo } from '../../../shared/documents';
 import type { RereadResult } from '../../../shared/files';
 import type { OpenArgs } from '../../../shared/operations/core';
-import type { ClientState } from '../calls/ClientState';
-import type { PendingCall } from '../calls/PendingCall';
-import type { WorkerLine } from '../calls/WorkerLine';
-import { HandOverState } from '../hand-over/HandOverState';
 import type { Invocation } from '../operationClasses';
-import { RestartState } from '../restart/RestartState';
-import { PageVerdicts } from '../scouts/PageVerdicts';
-import { ScoutState } from '../scouts/ScoutState';
-import { PageEvidence } from '../watchdog/PageEvidence';
+import type { ClientState } from '../workers/ClientState';
+import type { WorkerLine } from '../workers/WorkerLine';
+import { HandOverState } from './HandOverState';
 import { KnownBytes } from './KnownBytes';
+import { PageEvidence } from './PageEvidence';
+import { PageVerdicts } from './PageVerdicts';
+import type { PendingCall } from './PendingCall';
 import { ReplayLog } from './ReplayLog';
+import { RestartState } from './RestartState';
+import { ScoutState } from './ScoutState';
 
 export class ClientDocument {
   // Its worker and its calls.

@@ -1,8 +1,8 @@
 // Every change since a document was opened: to make them again in a twin, or at least to name them.
 import type { OpResult } from '../../../shared/documents';
 import type { Chance } from '../../../shared/engineProtocol';
+import { MiB } from '../limits';
 import type { Args } from '../operationClasses';
-import { MiB } from '../watchdog/limits';
 
 const LOG_BYTES = 64 * MiB;
 

@@ -2,10 +2,10 @@
 import { opResultOf, type ChangedPages, type EncryptionDecision, type OpResult } from '../../../shared/documents';
 import { methods } from '../../../shared/engineOperations';
 import type { SaveArgs, SnapshotResult } from '../../../shared/operations/core';
-import type { PendingCall } from '../calls/PendingCall';
 import { ENDS_TRANSACTION, isChange, SAVES, WORKER_STATE } from '../operationClasses';
 import { changeName } from '../reopenedText';
 import type { ClientDocument } from './ClientDocument';
+import type { PendingCall } from './PendingCall';
 import { summary, type LogEntry } from './ReplayLog';
 import { copyIfPossible } from './sources';
 

@@ -2,15 +2,15 @@
 import type { ReplyMessage } from '../../../shared/engineProtocol';
 import { CANCELLED } from '../../../shared/errorCodes';
 import { fail, succeed } from '../calls/calls';
-import { dispatch } from '../calls/dispatch';
-import { dropResult, isPending, pageOf, takesAnotherTry, type PendingCall } from '../calls/PendingCall';
-import type { WorkerLine, WorkerMessage } from '../calls/WorkerLine';
 import type { ClientDocument } from '../document/ClientDocument';
 import { learn, learnWritten } from '../document/learn';
+import { dropResult, isPending, pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
 import { errorOfReply, stoppedError } from '../errors';
 import { isRead, runsTypedPattern, SAVES } from '../operationClasses';
 import { announceSkipped, block, tellBlocked } from '../scouts/blockedPages';
-import { callLimit, finished } from '../watchdog/evidence';
+import { dispatch } from '../scouts/dispatch';
+import { callLimit, finished } from '../scouts/evidence';
+import type { WorkerLine, WorkerMessage } from '../workers/WorkerLine';
 
 export class Leftover {
   /** Completes when the leftover has ended, in whatever way. */

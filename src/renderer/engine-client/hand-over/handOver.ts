@@ -1,12 +1,12 @@
 // Moves a document to a twin while its worker sits in a slow read, so that the user can go on working.
 import { CANCELLED } from '../../../shared/errorCodes';
 import { fail } from '../calls/calls';
-import { dispatch } from '../calls/dispatch';
-import type { HelperChannel } from '../calls/HelperChannel';
-import { inOrder, pageOf, type PendingCall } from '../calls/PendingCall';
 import type { ClientDocument } from '../document/ClientDocument';
+import { inOrder, pageOf, type PendingCall } from '../document/PendingCall';
+import { handoverAfter } from '../limits';
 import { DRAWS, isRead, PAGE_READS } from '../operationClasses';
-import { handoverAfter } from '../watchdog/limits';
+import { dispatch } from '../scouts/dispatch';
+import type { HelperChannel } from '../workers/HelperChannel';
 import { Leftover } from './Leftover';
 import { promote, twin } from './twin';
 

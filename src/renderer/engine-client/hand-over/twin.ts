@@ -1,11 +1,11 @@
 // Builds a twin: a fresh worker that opens the document's first bytes, makes every change again, and is checked at each step.
 import { opResultOf, type DocumentInfo } from '../../../shared/documents';
 import type { OpenArgs } from '../../../shared/operations/core';
-import { HelperChannel } from '../calls/HelperChannel';
 import type { ClientDocument } from '../document/ClientDocument';
 import { sameSummary, summary, type LogEntry } from '../document/ReplayLog';
 import { originalBytes } from '../document/sources';
-import { OTHER_LIMIT, stuckLimit } from '../watchdog/limits';
+import { OTHER_LIMIT, stuckLimit } from '../limits';
+import { HelperChannel } from '../workers/HelperChannel';
 
 export async function twin(doc: ClientDocument): Promise<HelperChannel | 'no file' | 'different'> {
   const bytes = await originalBytes(doc).catch(() => undefined); // there may be no memory for a copy

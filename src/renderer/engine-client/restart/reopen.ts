@@ -2,16 +2,16 @@
 import type { DocumentInfo } from '../../../shared/documents';
 import type { OpenArgs } from '../../../shared/operations/core';
 import { endWork, fail, request2 } from '../calls/calls';
-import { dispatch } from '../calls/dispatch';
-import { inOrder, type PendingCall } from '../calls/PendingCall';
 import { aliased } from '../calls/placement';
 import type { ClientDocument } from '../document/ClientDocument';
+import { inOrder, type PendingCall } from '../document/PendingCall';
 import { movable, newest, remains, type ReopenSource } from '../document/sources';
 import { EngineRestartedError, LOST_TEXT, withoutReassurance } from '../errors';
 import { promote, twin } from '../hand-over/twin';
 import { CHANGES_SENT_AGAIN, isRead, SENT_AGAIN } from '../operationClasses';
 import { changeName } from '../reopenedText';
 import { tellBlocked } from '../scouts/blockedPages';
+import { dispatch } from '../scouts/dispatch';
 
 export const REPLACED = 'PDF engine was restarted.';
 /** Stands for the method when the worker ended between calls. */

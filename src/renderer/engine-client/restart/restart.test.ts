@@ -3,7 +3,7 @@ import { ClientRig, pass, SECOND } from '../../../../test/support/ClientRig';
 import { decodeFile, type Cost } from '../../../../test/support/modelEngine';
 import type { SnapshotResult } from '../../../shared/operations/core';
 import { LOST_TEXT, RETRY_TEXT, STOPPED_BY_FAULT, STOPPED_BY_FAULT_ONLY, STOPPED_TEXT, TOO_COMPLEX_TEXT } from '../errors';
-import { MiB } from '../watchdog/limits';
+import { MiB } from '../limits';
 
 describe('the call that ended its worker', () => {
   test.each<{ method: string; cost: Cost; pageId?: number; error: string; blocks: boolean }>([

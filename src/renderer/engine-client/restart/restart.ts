@@ -1,8 +1,8 @@
 // Ends a worker that hung or failed, decides what becomes of its calls, and has the document reopened.
 import { CANCELLED } from '../../../shared/errorCodes';
 import { discard, fail } from '../calls/calls';
-import { isPending, pageOf, takesAnotherTry, type PendingCall } from '../calls/PendingCall';
 import type { ClientDocument } from '../document/ClientDocument';
+import { isPending, pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
 import { EngineRestartedError, OPEN_STUCK_TEXT, stoppedError } from '../errors';
 import { ENDS_TRANSACTION, isRead, runsTypedPattern } from '../operationClasses';
 import { block } from '../scouts/blockedPages';

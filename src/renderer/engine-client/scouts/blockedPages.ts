@@ -1,7 +1,7 @@
 // Pages that were given up on: the worker refuses to run them, until the user asks for another try.
 import { FIRST, request2 } from '../calls/calls';
-import type { PendingCall } from '../calls/PendingCall';
 import type { ClientDocument } from '../document/ClientDocument';
+import type { PendingCall } from '../document/PendingCall';
 
 /** Answers whether the page is newly blocked. */
 export function block(doc: ClientDocument, pageId: number | undefined): boolean {

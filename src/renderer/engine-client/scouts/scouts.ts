@@ -1,10 +1,10 @@
 // Scouts: short-lived workers with a copy of the document, in which a page can hang or crash at no cost.
 import { Queue } from '../../../shared/Queues';
-import { HelperChannel, HelperTrouble, type HelperAnswer } from '../calls/HelperChannel';
 import type { ClientDocument } from '../document/ClientDocument';
 import { bytesWith, holds, movable, type ReopenSource } from '../document/sources';
+import { SCOUT_IDLE, stuckLimit } from '../limits';
 import type { Args } from '../operationClasses';
-import { SCOUT_IDLE, stuckLimit } from '../watchdog/limits';
+import { HelperChannel, HelperTrouble, type HelperAnswer } from '../workers/HelperChannel';
 
 const MAX_SCOUTS = 2;
 

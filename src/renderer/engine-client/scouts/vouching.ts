@@ -1,11 +1,11 @@
 // Tries a page in a scout before the document's own worker runs it. Only a scout that hangs or breaks blocks the page.
-import { HelperTrouble, type HelperAnswer } from '../calls/HelperChannel';
-import { dropResult, pageOf, type PendingCall } from '../calls/PendingCall';
 import type { ClientDocument } from '../document/ClientDocument';
+import { dropResult, pageOf, type PendingCall } from '../document/PendingCall';
+import { stuckLimit } from '../limits';
 import { DRAWS, PAGE_READS, type Args } from '../operationClasses';
-import { drawn, knownSafe, limitContext } from '../watchdog/evidence';
-import { stuckLimit } from '../watchdog/limits';
+import { HelperTrouble, type HelperAnswer } from '../workers/HelperChannel';
 import { block } from './blockedPages';
+import { drawn, knownSafe, limitContext } from './evidence';
 import { scoutFor } from './scouts';
 
 export const PROBE_MEGAPIXELS = 0.05;

@@ -1,6 +1,6 @@
 // Where a document stands between the end of one worker and the start of the next, and what that has left behind.
-import type { PendingCall } from '../calls/PendingCall';
 import { FatalReads } from './FatalReads';
+import type { PendingCall } from './PendingCall';
 
 export class RestartState {
   underWay = false;

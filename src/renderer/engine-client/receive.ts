@@ -1,16 +1,16 @@
 // What the client does with each message of a document's worker.
-import type { OpResult } from '../../../shared/documents';
-import type { ReplyMessage } from '../../../shared/engineProtocol';
-import type { ClientDocument } from '../document/ClientDocument';
-import { learn, learnFailure, learnRepair, learnStateAfterFailure } from '../document/learn';
-import { ENGINE_FAILED, errorOfReply, wasCancelled } from '../errors';
-import { isChange } from '../operationClasses';
-import { fault } from '../restart/restart';
-import { announceSkipped, grown } from '../scouts/blockedPages';
-import { finished } from '../watchdog/evidence';
-import { fail, FIRST, post, request2, succeed } from './calls';
-import { dropResult, register, type PendingCall } from './PendingCall';
-import type { WorkerMessage } from './WorkerLine';
+import type { OpResult } from '../../shared/documents';
+import type { ReplyMessage } from '../../shared/engineProtocol';
+import { fail, FIRST, post, request2, succeed } from './calls/calls';
+import type { ClientDocument } from './document/ClientDocument';
+import { learn, learnFailure, learnRepair, learnStateAfterFailure } from './document/learn';
+import { dropResult, register, type PendingCall } from './document/PendingCall';
+import { ENGINE_FAILED, errorOfReply, wasCancelled } from './errors';
+import { isChange } from './operationClasses';
+import { fault } from './restart/restart';
+import { announceSkipped, grown } from './scouts/blockedPages';
+import { finished } from './scouts/evidence';
+import type { WorkerMessage } from './workers/WorkerLine';
 
 export function receive(doc: ClientDocument, message: WorkerMessage): void {
   doc.silent = 0;

@@ -1,8 +1,8 @@
 // A worker from its start to its end. It passes from owner to owner: a helper channel, a document, a leftover.
 import type { FromWorker, ToWorker } from '../../../shared/engineProtocol';
 import { messageOf } from '../../../shared/errorCodes';
+import { START_LIMIT } from '../limits';
 import type { EngineWorker } from '../types';
-import { START_LIMIT } from '../watchdog/limits';
 
 export type WorkerMessage = Exclude<FromWorker, { type: 'ready' }>;
 

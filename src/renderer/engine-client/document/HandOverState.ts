@@ -1,6 +1,6 @@
 // The workers that a document has beside its own while it moves: twins to come, and leftovers that it has left.
-import type { HelperChannel } from '../calls/HelperChannel';
-import type { Leftover } from './Leftover';
+import type { Leftover } from '../hand-over/Leftover';
+import type { HelperChannel } from '../workers/HelperChannel';
 
 export class HandOverState {
   underWay = false;

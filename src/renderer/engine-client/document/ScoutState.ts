@@ -1,6 +1,6 @@
 // A document's scouts, and the checks that they are at.
 import { Queue } from '../../../shared/Queues';
-import type { Scout } from './scouts';
+import type { Scout } from '../scouts/scouts';
 
 export class ScoutState {
   readonly scouts = new Set<Scout>();

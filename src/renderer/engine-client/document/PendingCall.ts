@@ -1,8 +1,8 @@
 // A call on its way through a document's worker, from its making to its one answer.
 import type { Chance } from '../../../shared/engineProtocol';
-import type { ClientDocument } from '../document/ClientDocument';
 import { SENT_AGAIN, type Args } from '../operationClasses';
 import type { CallOptions } from '../types';
+import type { ClientDocument } from './ClientDocument';
 
 const MAX_RESENT = 8;
 

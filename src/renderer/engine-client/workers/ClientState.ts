@@ -1,7 +1,7 @@
 // What the documents of one client share: its options, its counter, its listeners and the watchdog's timer.
 import type { ClientDocument } from '../document/ClientDocument';
+import { MiB } from '../limits';
 import type { EngineClientOptions, GuardEvent } from '../types';
-import { MiB } from '../watchdog/limits';
 import { createWindowWorker } from '../windowWorkers';
 import type { HelperChannel } from './HelperChannel';
 import { WorkerLine, type WorkerMessage } from './WorkerLine';

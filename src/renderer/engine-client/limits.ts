@@ -1,6 +1,6 @@
 // How long a worker may stay silent in a call. All times are in milliseconds, before the client's scale.
-import type { PageInfo } from '../../../shared/documents';
-import { DRAWS, LISTS, READS_TEXT, SAVES, WALKS, type Args } from '../operationClasses';
+import type { PageInfo } from '../../shared/documents';
+import { DRAWS, LISTS, READS_TEXT, SAVES, WALKS, type Args } from './operationClasses';
 
 const SECOND = 1000;
 export const MiB = 1024 * 1024;

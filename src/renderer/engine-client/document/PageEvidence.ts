@@ -1,5 +1,5 @@
 // What finished calls have shown of a document's pages.
-import type { DrawEvidence } from './limits';
+import type { DrawEvidence } from '../limits';
 
 export class PageEvidence {
   private slowest = 0;

@@ -1,11 +1,11 @@
 // The watchdog counts each worker's silence. One that keeps talking is never stopped, however long it works.
-import { discard } from '../calls/calls';
-import type { ClientState } from '../calls/ClientState';
-import type { ClientDocument } from '../document/ClientDocument';
-import { handOver, shouldHandOver } from '../hand-over/handOver';
-import { timeOut } from '../restart/restart';
-import { callLimit } from './evidence';
+import { discard } from './calls/calls';
+import type { ClientDocument } from './document/ClientDocument';
+import { handOver, shouldHandOver } from './hand-over/handOver';
 import { CLOSE_GRACE, START_LIMIT } from './limits';
+import { timeOut } from './restart/restart';
+import { callLimit } from './scouts/evidence';
+import type { ClientState } from './workers/ClientState';
 
 /** One tick. Ticks are counted and no clock is read, so a computer that slept has no workers that hung. */
 export function look(client: ClientState): void {

@@ -2,8 +2,8 @@
 import type { Chance, ReplyMessage } from '../../../shared/engineProtocol';
 import { STUCK } from '../../../shared/errorCodes';
 import { ENGINE_FAILED, errorOfReply } from '../errors';
+import { START_LIMIT } from '../limits';
 import type { Args } from '../operationClasses';
-import { START_LIMIT } from '../watchdog/limits';
 import type { ClientState } from './ClientState';
 import type { WorkerLine, WorkerMessage } from './WorkerLine';
 

@@ -1,10 +1,10 @@
 // Gathers evidence from finished calls, and tells the limits that follow from it.
 import type { SearchArgs } from '../../../shared/operations/core';
-import { pageOf, type PendingCall } from '../calls/PendingCall';
 import type { ClientDocument } from '../document/ClientDocument';
+import { pageOf, type PendingCall } from '../document/PendingCall';
+import { drawsInTime, megapixels, stuckLimit, type LimitContext } from '../limits';
 import { DRAWS, isRead, PAGE_READS, READS_EVERY_PAGE } from '../operationClasses';
-import { release } from '../scouts/scouts';
-import { drawsInTime, megapixels, stuckLimit, type LimitContext } from './limits';
+import { release } from './scouts';
 
 export function limitContext(doc: ClientDocument, pageId: number | undefined): LimitContext {
   if (pageId === undefined) return { bytes: doc.bytes };
