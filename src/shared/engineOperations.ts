@@ -43,5 +43,8 @@ export type Method = keyof EngineOperations;
 export type ArgsOf<M extends Method> = Parameters<EngineOperations[M]>[0];
 export type ResultOf<M extends Method> = ReturnType<EngineOperations[M]>;
 
+/** An operation with its arguments, to be called later. */
+export type EngineCall = { [M in Method]: { method: M; args: ArgsOf<M> } }[Method];
+
 /** A set of operations, in which a misspelt name is a type error, and which can be asked for any text. */
 export const methods = (names: Method[]): ReadonlySet<string> => new Set(names);

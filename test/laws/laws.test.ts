@@ -17,8 +17,8 @@ const laws: Law[] = (await Promise.all(rowFiles.map(name => import(`./rows/${nam
 // prettier-ignore
 const EXEMPT = [
   'core.open', 'core.close', 'core.undo', 'core.redo', 'core.gotoHistory', 'core.clearHistory', 'core.markSaved',
-  'core.beginTransaction', 'core.endTransaction', 'core.abortTransaction', 'core.setBlockedPages', 'core.blockedLike',
-  'layers.setVisible', 'text.registerFonts', 'security.checkOwnerPassword',
+  'core.beginTransaction', 'core.endTransaction', 'core.abortTransaction', 'core.rehearse', 'core.setBlockedPages',
+  'core.blockedLike', 'layers.setVisible', 'text.registerFonts', 'security.checkOwnerPassword',
 ];
 const TIME = Date.UTC(2030, 0, 1);
 /** Every call that the laws compare gets this seed. */

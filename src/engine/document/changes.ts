@@ -74,10 +74,15 @@ export function endTransaction(record: DocumentRecord): ChangedPages {
 }
 
 export function abortTransaction(record: DocumentRecord): void {
+  takeBackTransaction(record);
+  raiseRevision(record);
+}
+
+/** For a transaction that nobody but its own caller has seen anything of: the revision stays. */
+export function takeBackTransaction(record: DocumentRecord): void {
   const { operation } = openTransaction(record);
   record.transaction = undefined;
   takeBack(record, operation);
-  raiseRevision(record);
 }
 
 function takeBack(record: DocumentRecord, operation: JournalOperation): void {

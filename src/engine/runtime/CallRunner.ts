@@ -90,15 +90,17 @@ export class CallRunner {
   }
 
   private requestFor(id: number): OperationRequest {
-    return {
+    const request: OperationRequest = {
       cancelled: () => this.cancelled.has(id),
       progress: data => this.post({ type: 'progress', id, data }),
       yield: () => {
         this.post({ type: 'alive', id });
         return nextTurn();
       },
+      run: async ({ method, args }) => void (await this.operations.get(method)!(this.context, args as never, request)),
       diagnostics: () => [...this.diagnostics],
     };
+    return request;
   }
 
   private watcherFor(id: number, skipped: Set<number>): PageWatcher {

@@ -4,6 +4,7 @@ import { createThreadClient, createThreadWorker } from '../../../test/support/en
 import { endlessPage, trappingPage, untouchablePage } from '../../../test/support/fixtures/hostilePages';
 import { numberedPages, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import type { RereadResult } from '../../shared/files';
+import type { CreateAnnotationRequest } from '../../shared/operations/annots';
 import { STOPPED_BY_FAULT, STOPPED_BY_FAULT_ONLY, TOO_COMPLEX_TEXT } from './errors';
 import type { EngineClient, GuardEvent } from './types';
 
@@ -114,6 +115,23 @@ test('a worker killed in a change leaves every answered change', async () => {
   session.killAtStart = true;
   const [failure] = await Promise.all([failureOf(rotate(2)), rotate(3)]);
   expect([failure, await rotations()]).toEqual([STOPPED_BY_FAULT, [90, 0, 90]]);
+});
+
+test('a worker killed after a copy with typed text comes back the same, without that text', async () => {
+  const session = await open(numberedPages(1));
+  const note = (contents: string): CreateAnnotationRequest => ({
+    docId,
+    pageId: 1,
+    spec: { type: 'Text', rect: [9, 9, 29, 29], contents },
+  });
+  await rotate(1);
+  await client.call('core.snapshot', { docId, unsent: [{ method: 'annots.create', args: note('Half') }] });
+  const { annotId } = await client.call('annots.create', note('Whole'));
+  session.killAtStart = true;
+  await failureOf(rotate(1));
+  expect(session.events).toMatchObject([{ identical: true }]);
+  const { items } = await client.call('annots.list', { docId });
+  expect(items).toMatchObject([{ id: annotId, contents: 'Whole' }]);
 });
 
 test('a large, protected file comes back from its snapshot, protected, with a report of the rest', async () => {

@@ -1,51 +1,95 @@
 // Edits that a person has begun and the document does not hold yet: an open text box, a form field, a nudge on its way.
+//
+// Whoever lets a person type or draw holds the edit here, and says up to three things about it:
+//   commit   puts it into the document and ends it. Undo, a change of the pages and closing ask for this.
+//   save     puts it into the document and leaves its editor open, caret and all. What only reads the document asks for this:
+//            saving, printing, exporting. Where ending the edit closes nothing, leave it out: `commit` is called.
+//   unsent   the engine calls that would put in what has been typed so far. A recovery copy has the engine make them for its
+//            bytes alone: engine.call('core.snapshot', { docId, unsent: await unsentChanges(docId) }). The document, its history
+//            and its revision stay, and the editor hears nothing. Two such copies can have one revision and differ.
+import type { EngineCall } from '../../shared/engineOperations';
 
 /** Puts the edit into the document. Failing, or answering false, means that it is still open; the holder says why. */
 export type Commit = () => Promise<boolean | void> | boolean | void;
 
-interface Hold {
+export interface HoldOptions {
+  save?: Commit;
+  /** Empty while nothing waits. It may prepare what the calls need, but must change nothing and tell nothing. */
+  unsent?: () => EngineCall[] | Promise<EngineCall[]>;
+}
+
+interface Hold extends HoldOptions {
   docId: string;
   commit: Commit;
-  running?: Promise<boolean>;
+  running?: { work: Commit; done: Promise<boolean> };
 }
 const holds = new Set<Hold>();
 
 /** Answers the function that ends the hold, to be called once the edit is committed or given up. */
-export function holdEdit(docId: string, commit: Commit): () => void {
-  const hold = { docId, commit };
+export function holdEdit(docId: string, commit: Commit, options: HoldOptions = {}): () => void {
+  const hold = { docId, commit, ...options };
   holds.add(hold);
   return () => void holds.delete(hold);
 }
 
-/** Saving, closing, printing, exporting, undo and redo call this first, and stop when it answers false. */
-export async function settleEdits(docId: string): Promise<boolean> {
+/** Undo, redo, closing and changes of the pages call this first, and stop when it answers false. */
+export function settleEdits(docId: string): Promise<boolean> {
+  return settle(docId, hold => hold.commit);
+}
+
+/** As `settleEdits`, for what only reads the document: editors stay open, so that a person can type on. */
+export function saveEdits(docId: string): Promise<boolean> {
+  return settle(docId, hold => hold.save ?? hold.commit);
+}
+
+async function settle(docId: string, workOf: (hold: Hold) => Commit): Promise<boolean> {
   let settled = true;
   // A set's iteration also visits the holds that are added meanwhile, and none that were released.
-  for (const hold of holds) if (hold.docId === docId && !(await commitOnce(hold))) settled = false;
+  for (const hold of holds) if (hold.docId === docId && !(await runOnce(hold, workOf(hold)))) settled = false;
   return settled;
 }
 
 const drafts = new Set<Hold>();
 
-/** For what saving leaves out, such as a reply whose field was closed, and closing must not throw away unasked. */
-export function holdDraft(docId: string, commit: Commit): () => void {
-  const draft = { docId, commit };
+/** For what saving leaves out, such as a reply that was not sent, and closing must not throw away unasked. */
+export function holdDraft(docId: string, commit: Commit, options: HoldOptions = {}): () => void {
+  const draft = { docId, commit, ...options };
   drafts.add(draft);
   return () => void drafts.delete(draft);
 }
 
 /** A draft that is refused doesn't keep the document open: what it belongs to may be gone. */
 export async function commitDrafts(docId: string): Promise<void> {
-  for (const draft of [...drafts]) if (draft.docId === docId) await commitOnce(draft);
+  for (const draft of [...drafts]) if (draft.docId === docId) await runOnce(draft, draft.commit);
 }
 
-/** Two callers at once share one commit. */
-function commitOnce(hold: Hold): Promise<boolean> {
-  return (hold.running ??= Promise.resolve()
-    .then(hold.commit)
+/** The calls that would put all that has been typed so far into the document, drafts included. */
+export async function unsentChanges(docId: string): Promise<EngineCall[]> {
+  const open = [...holds, ...drafts].filter(hold => hold.docId === docId);
+  // What one editor can't say must not cost the others their copy.
+  const calls = await Promise.all(open.map(async hold => (await attempt(hold.unsent)) ?? []));
+  return calls.flat();
+}
+
+async function attempt<T>(work: (() => T) | undefined): Promise<Awaited<T> | undefined> {
+  try {
+    return await work?.();
+  } catch {
+    return undefined;
+  }
+}
+
+/** Two callers at once share one run of the same work. Other work waits for it. */
+function runOnce(hold: Hold, work: Commit): Promise<boolean> {
+  const earlier = hold.running;
+  if (earlier?.work === work) return earlier.done;
+  const done = Promise.resolve(earlier?.done)
+    .then(work)
     .then(
       answer => answer !== false,
       () => false,
-    )
-    .finally(() => delete hold.running));
+    );
+  const running = { work, done };
+  hold.running = running;
+  return done.finally(() => hold.running === running && delete hold.running);
 }

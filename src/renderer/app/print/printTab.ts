@@ -10,12 +10,12 @@ import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { useFrame } from '../frameStore';
 import { printChoice } from '../questions';
-import { settleDocument } from '../settleDocument';
+import { settleForReading } from '../settleDocument';
 import { drawPrintPage } from './drawPrintPage';
 import { parsePrintRange } from './parsePrintRange';
 
 export async function printTab({ info: { docId } }: DocumentTab): Promise<void> {
-  if (!(await settleDocument(docId))) return;
+  if (!(await settleForReading(docId))) return;
   const pages = tabFor(docId)?.info.pages;
   const choice = pages && (await printChoice(pages.length));
   if (!choice) return;

@@ -11,7 +11,7 @@ import { redactionPending, saveProtection } from '../../state/sharedObjects';
 import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
-import { settleDocument } from '../settleDocument';
+import { settleForReading } from '../settleDocument';
 import { askProtection, inPlainWords } from './askProtection';
 import { withoutRecoveryCopies } from './recoveryCopies';
 
@@ -29,7 +29,7 @@ export async function saveTab({ info: { docId } }: DocumentTab, saveAs = false):
   const order: Order = { docId, saveAs, protection: saveProtection.get(docId) };
   for (let earlier; (earlier = underWay.get(docId));) {
     // Whoever started the earlier save tells of its failure.
-    if (!(await earlier.done.catch(() => false)) || !(await settleDocument(docId))) return false;
+    if (!(await earlier.done.catch(() => false)) || !(await settleForReading(docId))) return false;
     if (covers(earlier, order) && !tabFor(docId)?.info.dirty) return true;
   }
   const done = save(docId, saveAs).finally(() => underWay.delete(docId));
@@ -47,7 +47,7 @@ function covers(earlier: Order, later: Order): boolean {
 }
 
 async function save(docId: string, saveAs: boolean): Promise<boolean> {
-  if (!(await settleDocument(docId))) return false;
+  if (!(await settleForReading(docId))) return false;
   const tab = tabFor(docId);
   if (!tab) return false;
   const stored = saveProtection.get(docId);

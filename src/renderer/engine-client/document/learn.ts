@@ -1,7 +1,7 @@
 // What the client notes from the answers of a document's worker: the document's state, its changes, and its bytes.
 import { opResultOf, type ChangedPages, type EncryptionDecision, type OpResult } from '../../../shared/documents';
 import { methods } from '../../../shared/engineOperations';
-import type { SaveArgs, SnapshotResult } from '../../../shared/operations/core';
+import type { SaveArgs, SnapshotArgs, SnapshotResult } from '../../../shared/operations/core';
 import { ENDS_TRANSACTION, isChange, SAVES, WORKER_STATE } from '../operationClasses';
 import { changeName } from '../reopenedText';
 import type { ClientDocument } from './ClientDocument';
@@ -61,7 +61,12 @@ export function learnRepair(doc: ClientDocument): void {
 }
 
 /** A save or a snapshot. */
-export function learnWritten(doc: ClientDocument, { method, args, internal }: PendingCall, result: unknown): void {
+export function learnWritten(doc: ClientDocument, { method, args, internal, chance }: PendingCall, result: unknown): void {
+  const { unsent } = args as Partial<SnapshotArgs>;
+  if (unsent?.length) {
+    // Bytes that hold more than the document are no copy of it, and what was taken back has used object numbers.
+    return doc.log.record({ method: 'core.rehearse', args: { docId: doc.docId, calls: unsent }, chance, label: '' });
+  }
   const { bytes, revision, state } = result as SnapshotResult;
   const { encryption } = args as Partial<SaveArgs>;
   if (revision !== doc.revision) return;

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { PageInfo } from '../../../shared/documents';
 import type { ChosenPlace } from '../../../shared/files';
 import { pageCountText, plural } from '../../../shared/plural';
-import { settleDocument } from '../../app/settleDocument';
+import { settleForReading } from '../../app/settleDocument';
 import { bridge } from '../../bridge';
 import type { Engine } from '../../engine-client/types';
 import type { PluginContext } from '../../host/types';
@@ -29,7 +29,7 @@ const USES: Record<number, string> = { 150: ' (screen and email)', 300: ' (print
 const RESOLUTIONS = [72, 96, 150, 200, 300, 600].map((dpi): Option<number> => [dpi, `${dpi} dpi${USES[dpi] ?? ''}`]);
 
 export async function exportPagesAsImages(context: PluginContext, docId: string): Promise<void> {
-  if (!(await settleDocument(docId))) return;
+  if (!(await settleForReading(docId))) return;
   await openDialog('Export pages as images', close => <PagesAsImagesForm context={context} docId={docId} close={close} />);
 }
 

@@ -2,7 +2,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ReduceProgress, ReduceResult } from '../../../shared/operations/optimize';
 import { settingsProblem } from '../../../shared/reduceSettings';
-import { settleDocument } from '../../app/settleDocument';
+import { settleForReading } from '../../app/settleDocument';
 import { wasCancelled } from '../../engine-client/errors';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
@@ -26,7 +26,7 @@ type Stage =
 const running = (phase: string, done = 0, total = 0): Stage => ({ kind: 'running', phase, done, total });
 
 export async function reduceSize(context: PluginContext, docId: string): Promise<void> {
-  if (!(await settleDocument(docId))) return;
+  if (!(await settleForReading(docId))) return;
   await openDialog('Reduce file size', close => <ReduceForm context={context} docId={docId} close={close} />, { wide: true });
 }
 

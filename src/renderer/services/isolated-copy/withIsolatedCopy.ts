@@ -1,6 +1,6 @@
 // Runs a long job on a copy of a document in an engine of its own, so that the document stays usable meanwhile.
 import type { DocumentInfo } from '../../../shared/documents';
-import { settleDocument } from '../../app/settleDocument';
+import { settleForReading } from '../../app/settleDocument';
 import { createEngineClient } from '../../engine-client/createEngineClient';
 import type { EngineClient } from '../../engine-client/types';
 import type { PluginContext } from '../../host/types';
@@ -16,7 +16,7 @@ export async function withIsolatedCopy<T>(
   docId: string,
   job: Job<T>,
 ): Promise<T> {
-  if (!(await settleDocument(docId))) throw new Error('The text that is being edited could not be applied.');
+  if (!(await settleForReading(docId))) throw new Error('The text that is being edited could not be applied.');
   const { bytes, state } = await engine.call('core.snapshot', { docId });
   const size = bytes.byteLength; // opening moves the bytes to the worker
   const client = createEngineClient();

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import type { EngineCall } from '../../shared/engineOperations';
+import { commitDrafts, holdDraft, holdEdit, saveEdits, settleEdits, unsentChanges } from './pendingEdits';
+
+test('a save leaves an editor open, what follows ends it, and neither overtakes the other', async () => {
+  const done: string[] = [];
+  const step = (name: string) => async () => {
+    await Promise.resolve();
+    done.push(name);
+  };
+  const release = holdEdit('a', step('ended'), { save: step('saved') });
+  holdEdit('b', step('of another document'));
+  expect(await Promise.all([saveEdits('a'), saveEdits('a'), settleEdits('a')])).toEqual([true, true, true]);
+  expect(done).toEqual(['saved', 'ended']);
+  release();
+  holdEdit('a', () => false);
+  expect(await saveEdits('a')).toBe(false);
+});
+
+test('a copy is told of all that is being typed, drafts included, and a save is not told of drafts', async () => {
+  const typed = (text: string): EngineCall[] => [
+    { method: 'metadata.set', args: { docId: 'c', info: { Title: text } } as never },
+  ];
+  const sent: string[] = [];
+  holdEdit('c', () => {}, { unsent: () => typed('a box') });
+  holdEdit('c', () => {}, { unsent: () => Promise.reject(new Error('No.')) });
+  holdEdit('c', () => {});
+  holdDraft('c', () => void sent.push('a reply'), { unsent: async () => typed('a reply') });
+  expect(await unsentChanges('c')).toEqual([...typed('a box'), ...typed('a reply')]);
+  await saveEdits('c');
+  expect(sent).toEqual([]);
+  await commitDrafts('c');
+  expect(sent).toEqual(['a reply']);
+});
