@@ -12,9 +12,9 @@
 //   limits, operationClasses, errors, types
 import type { DocumentInfo } from '../../shared/documents';
 import { CANCELLED } from '../../shared/errorCodes';
-import { discard, fail } from './calls/calls';
+import { discard, fail, register } from './calls/calls';
 import { ClientDocument } from './document/ClientDocument';
-import { pageIdOf, register, type PendingCall } from './document/PendingCall';
+import { pageIdOf, type PendingCall } from './document/PendingCall';
 import { copyIfPossible } from './document/sources';
 import { CLOSED, EngineRestartedError, LOST_TEXT, PageNotShownError } from './errors';
 import { leftoverOf } from './hand-over/Leftover';
@@ -108,21 +108,20 @@ function begin(doc: ClientDocument, method: string, args: Args, caller: Caller):
   const call = register(doc, { method, args, internal: false, ...caller });
   const { signal } = caller.options;
   if (signal) {
-    const abort = () => cancel(call);
+    const abort = () => cancel(doc, call);
     signal.addEventListener('abort', abort);
     call.unlisten = () => signal.removeEventListener('abort', abort);
   }
   dispatch(doc, call);
 }
 
-function cancel(call: PendingCall): void {
-  const { doc, method, id } = call;
+function cancel(doc: ClientDocument, call: PendingCall): void {
   call.cancelled = true;
   if (!doc.posted.has(call)) {
-    leftoverOf(call)?.drop();
-    fail(call, new Error(CANCELLED));
-  } else if (method !== 'core.beginTransaction' && !ENDS_TRANSACTION.has(method)) {
+    leftoverOf(doc, call)?.drop();
+    fail(doc, call, new Error(CANCELLED));
+  } else if (call.method !== 'core.beginTransaction' && !ENDS_TRANSACTION.has(call.method)) {
     // Those run to their end: after a "CANCELLED" nobody could tell whether the transaction is open.
-    doc.line.post({ type: 'cancel', id });
+    doc.line.post({ type: 'cancel', id: call.id });
   }
 }

@@ -1,10 +1,10 @@
 // What the client does with each message of a document's worker.
 import type { OpResult } from '../../shared/documents';
 import type { ReplyMessage } from '../../shared/engineProtocol';
-import { fail, FIRST, post, request2, succeed } from './calls/calls';
+import { fail, FIRST, post, register, request2, succeed } from './calls/calls';
 import type { ClientDocument } from './document/ClientDocument';
 import { learn, learnFailure, learnRepair, learnStateAfterFailure } from './document/learn';
-import { dropResult, register, type PendingCall } from './document/PendingCall';
+import { dropResult, type PendingCall } from './document/PendingCall';
 import { ENGINE_FAILED, errorOfReply, wasCancelled } from './errors';
 import { isChange } from './operationClasses';
 import { fault } from './restart/restart';
@@ -42,8 +42,8 @@ function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply:
   doc.restart.fatalReads.succeeded(call);
   finished(doc, call);
   learn(doc, call, reply.result);
-  announceSkipped(call, reply.skipped);
-  succeed(call, reply.result);
+  announceSkipped(doc, call, reply.skipped);
+  succeed(doc, call, reply.result);
   if (call.method === 'core.clearHistory') forgetEarlierBytes(doc);
   grown(doc);
 }
@@ -59,7 +59,7 @@ function receiveFailure(doc: ClientDocument, call: PendingCall, error: Error): v
     learnFailure(doc, call, wasCancelled(error));
     askForState(doc);
   }
-  fail(call, error);
+  fail(doc, call, error);
 }
 
 /** Not through a promise: the answer has to take its place in the log before the worker's next message does. */
@@ -72,7 +72,7 @@ function askForState(doc: ClientDocument): void {
     resolve: result => learnStateAfterFailure(doc, result as OpResult),
     reject: () => {},
   });
-  post(call);
+  post(doc, call);
 }
 
 async function refresh(doc: ClientDocument): Promise<void> {

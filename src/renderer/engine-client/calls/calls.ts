@@ -1,7 +1,7 @@
-// The two ends of every call: posting it to the document's worker, and answering its caller.
+// The whole way of a call: its making, its posting to the document's worker, and its one answer.
 import { CANCELLED } from '../../../shared/errorCodes';
 import type { ClientDocument } from '../document/ClientDocument';
-import { isPending, register, type PendingCall } from '../document/PendingCall';
+import { pageIdOf, type PendingCall } from '../document/PendingCall';
 import { CLOSED } from '../errors';
 import type { Args } from '../operationClasses';
 import { aliased, place } from './placement';
@@ -9,16 +9,33 @@ import { aliased, place } from './placement';
 /** Runs before anything that is queued. */
 export const FIRST = Number.MAX_SAFE_INTEGER;
 
-export function post(call: PendingCall): void {
-  const { doc } = call;
+/** Makes a call and puts it under the watchdog. */
+export function register(
+  doc: ClientDocument,
+  parts: Pick<PendingCall, 'method' | 'args' | 'options' | 'internal' | 'resolve' | 'reject'>,
+): PendingCall {
+  const call: PendingCall = {
+    ...parts,
+    id: doc.client.nextId(),
+    pageId: pageIdOf(parts.args),
+    chance: parts.internal ? undefined : { seed: crypto.getRandomValues(new Uint32Array(1))[0]!, time: Date.now() },
+    sentPriority: 0,
+    resent: 0,
+  };
+  doc.pending.set(call.id, call);
+  doc.client.watch();
+  return call;
+}
+
+export function post(doc: ClientDocument, call: PendingCall): void {
   const { generation } = doc;
   doc.line.whenReady(failure => {
-    if (!isPending(call) || doc.generation !== generation) return;
-    if (failure) return doc.opened ? fail(call, failure) : discard(doc, failure);
+    if (!doc.isPending(call) || doc.generation !== generation) return;
+    if (failure) return doc.opened ? fail(doc, call, failure) : discard(doc, failure);
     try {
       send(doc, call);
     } catch (error) {
-      fail(call, error);
+      fail(doc, call, error);
     }
   });
 }
@@ -41,20 +58,22 @@ function send(doc: ClientDocument, call: PendingCall): void {
 export function request2<Result>(doc: ClientDocument, method: string, args: Args = {}, priority?: number): Promise<Result> {
   return new Promise((resolve, reject) => {
     if (doc.closed) return reject(new Error(CLOSED));
-    post(register(doc, { method, args: { ...args, docId: doc.docId }, options: { priority }, internal: true, resolve, reject }));
+    post(
+      doc,
+      register(doc, { method, args: { ...args, docId: doc.docId }, options: { priority }, internal: true, resolve, reject }),
+    );
   });
 }
 
-export function succeed(call: PendingCall, result: unknown): void {
-  settle(call, () => call.resolve(result));
+export function succeed(doc: ClientDocument, call: PendingCall, result: unknown): void {
+  settle(doc, call, () => call.resolve(result));
 }
 
-export function fail(call: PendingCall, error: unknown): void {
-  settle(call, () => call.reject(error));
+export function fail(doc: ClientDocument, call: PendingCall, error: unknown): void {
+  settle(doc, call, () => call.reject(error));
 }
 
-function settle(call: PendingCall, answer: () => void): void {
-  const { doc } = call;
+function settle(doc: ClientDocument, call: PendingCall, answer: () => void): void {
   if (!doc.pending.delete(call.id)) return;
   doc.posted.delete(call);
   doc.restart.waiting.delete(call);
@@ -70,7 +89,7 @@ export function endWork(doc: ClientDocument, why: string, error: Error): void {
   doc.endLine(why);
   doc.scouting.endAll();
   doc.handOver.endAll(why);
-  for (const call of [...doc.pending.values()]) fail(call, error);
+  for (const call of [...doc.pending.values()]) fail(doc, call, error);
 }
 
 /** The end of a document. The engine is never asked to close it: ending the worker frees everything. */

@@ -82,6 +82,11 @@ export class ClientDocument {
     return this.log.complete && this.known.hasOriginal;
   }
 
+  /** Whether the call has no answer yet. */
+  isPending(call: PendingCall): boolean {
+    return this.pending.has(call.id);
+  }
+
   page(pageId: number | undefined): PageInfo | undefined {
     return this.pages.find(page => page.id === pageId);
   }

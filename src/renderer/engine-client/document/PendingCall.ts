@@ -2,13 +2,11 @@
 import type { Chance } from '../../../shared/engineProtocol';
 import { SENT_AGAIN, type Args } from '../operationClasses';
 import type { CallOptions } from '../types';
-import type { ClientDocument } from './ClientDocument';
 
 const MAX_RESENT = 8;
 
 export interface PendingCall {
   readonly id: number;
-  readonly doc: ClientDocument;
   method: string;
   readonly args: Args;
   readonly options: CallOptions;
@@ -37,31 +35,8 @@ export interface PendingCall {
   refused?: Error;
 }
 
-/** Makes a call and puts it under the watchdog. */
-export function register(
-  doc: ClientDocument,
-  parts: Pick<PendingCall, 'method' | 'args' | 'options' | 'internal' | 'resolve' | 'reject'>,
-): PendingCall {
-  const call: PendingCall = {
-    ...parts,
-    id: doc.client.nextId(),
-    doc,
-    pageId: pageIdOf(parts.args),
-    chance: parts.internal ? undefined : { seed: crypto.getRandomValues(new Uint32Array(1))[0]!, time: Date.now() },
-    sentPriority: 0,
-    resent: 0,
-  };
-  doc.pending.set(call.id, call);
-  doc.client.watch();
-  return call;
-}
-
 export function pageIdOf(args: Args): number | undefined {
   return typeof args.pageId === 'number' ? args.pageId : undefined;
-}
-
-export function isPending(call: PendingCall): boolean {
-  return call.doc.pending.has(call.id);
 }
 
 /** The page that the call is working on, when that is known. */

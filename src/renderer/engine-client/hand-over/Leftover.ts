@@ -4,7 +4,7 @@ import { CANCELLED } from '../../../shared/errorCodes';
 import { fail, succeed } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
 import { learn, learnWritten } from '../document/learn';
-import { dropResult, isPending, pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
+import { dropResult, pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
 import { errorOfReply, stoppedError } from '../errors';
 import { isRead, runsTypedPattern, SAVES } from '../operationClasses';
 import { announceSkipped, block, tellBlocked } from '../scouts/blockedPages';
@@ -74,17 +74,17 @@ export class Leftover {
     } else {
       this.drop();
       if (doc.revision !== this.revision || doc.restart.underWay) return this.runAgain(reply);
-      if (!reply.ok) return fail(call, errorOfReply(reply.error));
+      if (!reply.ok) return fail(doc, call, errorOfReply(reply.error));
       if (SAVES.has(call.method) && this.holdsSameDocument()) learnWritten(doc, call, reply.result);
     }
-    announceSkipped(call, reply.skipped);
-    succeed(call, reply.result);
+    announceSkipped(doc, call, reply.skipped);
+    succeed(doc, call, reply.result);
   }
 
   /** The answer tells of a document that is no more. */
   private runAgain(reply: ReplyMessage): void {
     if (reply.ok) dropResult(reply.result);
-    if (this.call.cancelled) fail(this.call, new Error(CANCELLED));
+    if (this.call.cancelled) fail(this.doc, this.call, new Error(CANCELLED));
     else dispatch(this.doc, this.call);
   }
 
@@ -100,7 +100,7 @@ export class Leftover {
       doc.handOver.underWay ||
       doc.handOver.twins.size > 0 ||
       doc.handOver.leftovers.size > 1;
-    const working = doc.posted.size > 0 || this.forgot.some(isPending);
+    const working = doc.posted.size > 0 || this.forgot.some(call => doc.isPending(call));
     return !moving && !working && !this.mayDiffer && this.holdsSameDocument();
   }
 
@@ -119,12 +119,12 @@ export class Leftover {
     this.drop();
     const blamedPage = failed || runsTypedPattern(call) ? undefined : pageOf(call);
     if (block(doc, blamedPage) && takesAnotherTry(call)) dispatch(doc, call);
-    else fail(call, stoppedError(blamedPage, failed));
+    else fail(doc, call, stoppedError(blamedPage, failed));
   }
 }
 
-export function leftoverOf(call: PendingCall): Leftover | undefined {
-  return [...call.doc.handOver.leftovers].find(leftover => leftover.call === call);
+export function leftoverOf(doc: ClientDocument, call: PendingCall): Leftover | undefined {
+  return [...doc.handOver.leftovers].find(leftover => leftover.call === call);
 }
 
 function logged(doc: ClientDocument): number {

@@ -40,7 +40,7 @@ function moveTo(doc: ClientDocument, channel: HelperChannel, slow: PendingCall):
   if (slow.pageId !== undefined && (DRAWS.has(slow.method) || PAGE_READS.has(slow.method))) doc.verdicts.suspect(slow.pageId);
   promote(doc, channel);
   for (const call of moved) {
-    if (call.cancelled) fail(call, new Error(CANCELLED));
+    if (call.cancelled) fail(doc, call, new Error(CANCELLED));
     else dispatch(doc, call);
   }
   const nothingLost = { identical: true, undoLost: false, notApplied: [] };

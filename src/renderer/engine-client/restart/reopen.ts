@@ -124,7 +124,7 @@ function resume(doc: ClientDocument, outcome: Outcome, cause: Cause): void {
   }
   doc.client.emit({ type: 'restarted', ...doc.now(), identical, undoLost, notApplied, ...cause });
   for (const call of [...doc.pending.values()]) {
-    if (call.refused) fail(call, notApplied.length ? withoutReassurance(call.refused) : call.refused);
+    if (call.refused) fail(doc, call, notApplied.length ? withoutReassurance(call.refused) : call.refused);
   }
 }
 

@@ -2,7 +2,7 @@
 import { CANCELLED } from '../../../shared/errorCodes';
 import { discard, fail } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
-import { isPending, pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
+import { pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
 import { EngineRestartedError, OPEN_STUCK_TEXT, stoppedError } from '../errors';
 import { ENDS_TRANSACTION, isRead, runsTypedPattern } from '../operationClasses';
 import { block } from '../scouts/blockedPages';
@@ -58,7 +58,7 @@ function refuse(doc: ClientDocument, culprit: PendingCall, blamedPage: number | 
 
 function holdBack(doc: ClientDocument, call: PendingCall): void {
   if (call.refused) return;
-  if (call.cancelled) fail(call, new Error(CANCELLED));
-  else if (call.internal) fail(call, new EngineRestartedError());
-  else if (isPending(call)) doc.restart.waiting.add(call);
+  if (call.cancelled) fail(doc, call, new Error(CANCELLED));
+  else if (call.internal) fail(doc, call, new EngineRestartedError());
+  else if (doc.isPending(call)) doc.restart.waiting.add(call);
 }

@@ -51,7 +51,7 @@ export async function retryPage(doc: ClientDocument, pageId: number): Promise<vo
 }
 
 /** Tells the window which blocked pages a call has left out. */
-export function announceSkipped({ doc, method, internal }: PendingCall, pages: number[] = []): void {
+export function announceSkipped(doc: ClientDocument, { method, internal }: PendingCall, pages: number[] = []): void {
   if (!internal && pages.length) doc.client.emit({ type: 'skipped', docId: doc.docId, method, pages });
 }
 

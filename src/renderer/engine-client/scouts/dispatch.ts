@@ -1,7 +1,7 @@
 // The road of a call to the document's worker: straight there, or after scouts have vouched for its pages.
 import { fail, post } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
-import { isPending, type PendingCall } from '../document/PendingCall';
+import type { PendingCall } from '../document/PendingCall';
 import { PageNotShownError } from '../errors';
 import { megapixels } from '../limits';
 import { DRAWS, isChange, PAGE_READS, runsContent, WALKS } from '../operationClasses';
@@ -18,9 +18,9 @@ interface PageCheck {
 
 /** Only reads are ever held up here, so changes reach the worker in the order in which they are dispatched. */
 export function dispatch(doc: ClientDocument, call: PendingCall): void {
-  if (!isPending(call)) return;
+  if (!doc.isPending(call)) return;
   if (doc.restart.underWay) return void doc.restart.waiting.add(call);
-  if (!doc.opened || !runsContent(call)) return post(call);
+  if (!doc.opened || !runsContent(call)) return post(doc, call);
   if (doc.scouting.comparing) return void doc.scouting.comparing.then(() => dispatch(doc, call));
 
   const check = checkFor(doc, call);
@@ -30,18 +30,18 @@ export function dispatch(doc: ClientDocument, call: PendingCall): void {
       undecided(doc, check, pageId) && (risky || doc.verdicts.isSuspect(pageId) || checkUnderWay(doc, check.kind, pageId)),
   );
   if (doubtful.length) void postAfterCheck(doc, call, { ...check, pages: doubtful });
-  else post(call);
+  else post(doc, call);
 }
 
 async function postAfterCheck(doc: ClientDocument, call: PendingCall, check: PageCheck): Promise<void> {
   for (const pageId of check.pages) {
     if (undecided(doc, check, pageId)) await check.run(pageId);
-    if (!isPending(call)) return;
+    if (!doc.isPending(call)) return;
   }
   if (call.pageId !== undefined && doc.verdicts.blocked.has(call.pageId))
-    fail(call, new PageNotShownError('too-complex', call.pageId));
+    fail(doc, call, new PageNotShownError('too-complex', call.pageId));
   else if (doc.restart.underWay) doc.restart.waiting.add(call);
-  else post(call);
+  else post(doc, call);
 }
 
 function undecided(doc: ClientDocument, check: PageCheck, pageId: number): boolean {
