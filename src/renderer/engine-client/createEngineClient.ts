@@ -28,10 +28,11 @@ import type { CallArgs, CallOptions, EngineClient, EngineClientOptions } from '.
 import { look } from './watchdog';
 import { ClientState } from './workers/ClientState';
 
+type Client = ClientState<ClientDocument>;
 type Caller = Pick<PendingCall, 'options' | 'resolve' | 'reject'>;
 
 export function createEngineClient(clientOptions: EngineClientOptions = {}): EngineClient {
-  const client = new ClientState(clientOptions, { receive, fault, look });
+  const client = new ClientState<ClientDocument>(clientOptions);
   return {
     call: (method, args, options: CallOptions = {}) =>
       new Promise((resolve, reject) => {
@@ -42,7 +43,6 @@ export function createEngineClient(clientOptions: EngineClientOptions = {}): Eng
       }),
     terminate() {
       for (const doc of client.docs.values()) discard(doc);
-      for (const channel of client.channels) channel.end();
     },
     subscribe(listener) {
       client.listeners.add(listener);
@@ -55,10 +55,10 @@ export function createEngineClient(clientOptions: EngineClientOptions = {}): Eng
   };
 }
 
-function open(client: ClientState, { source, bytes, ...rest }: CallArgs<'core.open'>, caller: Caller): void {
+function open(client: Client, { source, bytes, ...rest }: CallArgs<'core.open'>, caller: Caller): void {
   const docId = rest.docId ?? `doc-${crypto.randomUUID()}`;
   if (client.docs.has(docId)) throw new Error('Document ID already exists.');
-  const doc = new ClientDocument(client, docId, { ...rest, docId }, bytes.byteLength, source);
+  const doc = new ClientDocument(client, { receive, fault, look }, docId, { ...rest, docId }, bytes.byteLength, source);
   if (!source || bytes.byteLength <= client.keepBytesUpTo) doc.known.original = copyIfPossible(bytes);
   doc.adopt(client.startLine());
   client.docs.set(docId, doc);
@@ -78,7 +78,7 @@ function open(client: ClientState, { source, bytes, ...rest }: CallArgs<'core.op
   begin(doc, 'core.open', { ...doc.open, bytes }, { options: caller.options, resolve, reject });
 }
 
-function callDocument(client: ClientState, method: string, args: Args, caller: Caller): void {
+function callDocument(client: Client, method: string, args: Args, caller: Caller): void {
   const doc = client.docs.get(args.docId as string);
   if (!doc || doc.closing) throw new Error(CLOSED);
   if (method === 'core.close') return close(doc, () => caller.resolve(undefined));

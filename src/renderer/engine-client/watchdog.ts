@@ -5,17 +5,12 @@ import { handOver, shouldHandOver } from './hand-over/handOver';
 import { CLOSE_GRACE, START_LIMIT } from './limits';
 import { timeOut } from './restart/restart';
 import { callLimit } from './scouts/evidence';
-import type { ClientState } from './workers/ClientState';
 
-/** One tick. Ticks are counted and no clock is read, so a computer that slept has no workers that hung. */
-export function look(client: ClientState): void {
-  for (const doc of client.docs.values()) {
-    for (const leftover of doc.handOver.leftovers) leftover.look();
-    for (const scout of doc.scouting.scouts) scout.look();
-    if (doc.posted.size) lookAtWorker(doc);
-  }
-  for (const channel of client.channels) channel.look();
-  client.rest();
+/** One tick. */
+export function look(doc: ClientDocument): void {
+  for (const leftover of doc.handOver.leftovers) leftover.look();
+  for (const scout of doc.scouting.scouts) scout.look();
+  if (doc.posted.size) lookAtWorker(doc);
 }
 
 function lookAtWorker(doc: ClientDocument): void {

@@ -3,8 +3,8 @@ import type { DocumentInfo, PageInfo } from '../../../shared/documents';
 import type { RereadResult } from '../../../shared/files';
 import type { OpenArgs } from '../../../shared/operations/core';
 import type { Invocation } from '../operationClasses';
-import type { ClientState } from '../workers/ClientState';
-import type { WorkerLine } from '../workers/WorkerLine';
+import type { ClientState, Watched } from '../workers/ClientState';
+import type { WorkerLine, WorkerMessage } from '../workers/WorkerLine';
 import { HandOverState } from './HandOverState';
 import { KnownBytes } from './KnownBytes';
 import { PageEvidence } from './PageEvidence';
@@ -14,7 +14,14 @@ import { ReplayLog } from './ReplayLog';
 import { RestartState } from './RestartState';
 import { ScoutState } from './ScoutState';
 
-export class ClientDocument {
+/** What happens when the worker speaks or fails, or time passes. They are handed in, since each of them builds on all the rest. */
+export interface Guards {
+  receive(doc: ClientDocument, message: WorkerMessage): void;
+  fault(doc: ClientDocument, text: string): void;
+  look(doc: ClientDocument): void;
+}
+
+export class ClientDocument implements Watched {
   // Its worker and its calls.
   line!: WorkerLine;
   /** Raised whenever the document leaves a worker, so that nothing meant for or sent by that worker counts any more. */
@@ -62,6 +69,7 @@ export class ClientDocument {
 
   constructor(
     readonly client: ClientState,
+    private readonly guards: Guards,
     readonly docId: string,
     /** Holds the password: never let it into an error or an event. */
     readonly open: Omit<OpenArgs, 'bytes'>,
@@ -71,6 +79,10 @@ export class ClientDocument {
   ) {
     this.known = new KnownBytes(source !== undefined);
     this.verdicts = new PageVerdicts(open.restore?.blocked);
+  }
+
+  get busy(): boolean {
+    return this.pending.size > 0 || this.scouting.scouts.size > 0 || this.handOver.leftovers.size > 0;
   }
 
   get pageIds(): number[] {
@@ -111,8 +123,12 @@ export class ClientDocument {
   adopt(line: WorkerLine): void {
     this.nextGeneration();
     this.line = line;
-    line.onMessage = message => this.client.reactions.receive(this, message);
-    line.onError = text => this.client.reactions.fault(this, text);
+    line.onMessage = message => this.guards.receive(this, message);
+    line.onError = text => this.guards.fault(this, text);
+  }
+
+  look(): void {
+    this.guards.look(this);
   }
 
   endLine(why: string): void {

@@ -3,6 +3,7 @@ import type { ReplyMessage } from '../../../shared/engineProtocol';
 import { CANCELLED } from '../../../shared/errorCodes';
 import { fail, succeed } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
+import type { LeftWorker } from '../document/HandOverState';
 import { learn, learnWritten } from '../document/learn';
 import { dropResult, pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
 import { errorOfReply, stoppedError } from '../errors';
@@ -12,8 +13,7 @@ import { dispatch } from '../scouts/dispatch';
 import { callLimit, finished } from '../scouts/evidence';
 import type { WorkerLine, WorkerMessage } from '../workers/WorkerLine';
 
-export class Leftover {
-  /** Completes when the leftover has ended, in whatever way. */
+export class Leftover implements LeftWorker {
   readonly over: Promise<void>;
 
   private end!: () => void;
@@ -42,7 +42,6 @@ export class Leftover {
     for (const { id } of forgot) this.line.post({ type: 'cancel', id });
   }
 
-  /** One tick of the watchdog. */
   look(): void {
     if (++this.silent * this.doc.client.tick >= callLimit(this.doc, this.call)) this.giveUp(false);
   }
@@ -123,7 +122,7 @@ export class Leftover {
   }
 }
 
-export function leftoverOf(doc: ClientDocument, call: PendingCall): Leftover | undefined {
+export function leftoverOf(doc: ClientDocument, call: PendingCall): LeftWorker | undefined {
   return [...doc.handOver.leftovers].find(leftover => leftover.call === call);
 }
 

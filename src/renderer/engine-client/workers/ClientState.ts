@@ -1,22 +1,20 @@
 // What the documents of one client share: its options, its counter, its listeners and the watchdog's timer.
-import type { ClientDocument } from '../document/ClientDocument';
 import { MiB } from '../limits';
 import type { EngineClientOptions, GuardEvent } from '../types';
 import { createWindowWorker } from '../windowWorkers';
-import type { HelperChannel } from './HelperChannel';
-import { WorkerLine, type WorkerMessage } from './WorkerLine';
+import { WorkerLine } from './WorkerLine';
 
-/** What happens when a worker speaks or time passes. They are handed in, since each of them builds on all the rest. */
-export interface Reactions {
-  receive(doc: ClientDocument, message: WorkerMessage): void;
-  fault(doc: ClientDocument, text: string): void;
-  look(client: ClientState): void;
+/** What the watchdog's timer looks after. */
+export interface Watched {
+  readonly busy: boolean;
+  /** One tick. */
+  look(): void;
 }
 
-export class ClientState {
-  readonly docs = new Map<string, ClientDocument>();
+export class ClientState<Document extends Watched = Watched> {
+  readonly docs = new Map<string, Document>();
   /** Twins being built, and scouts. */
-  readonly channels = new Set<HelperChannel>();
+  readonly helpers = new Set<Watched>();
   readonly listeners = new Set<(event: GuardEvent) => void>();
   readonly tick: number;
   readonly keepBytesUpTo: number;
@@ -24,10 +22,7 @@ export class ClientState {
   private lastId = 0;
   private watchdog?: ReturnType<typeof setInterval>;
 
-  constructor(
-    private readonly options: EngineClientOptions,
-    readonly reactions: Reactions,
-  ) {
+  constructor(private readonly options: EngineClientOptions) {
     this.tick = options.tick ?? 500;
     this.keepBytesUpTo = options.keepBytesUpTo ?? 16 * MiB;
   }
@@ -56,14 +51,24 @@ export class ClientState {
   }
 
   watch(): void {
-    this.watchdog ??= setInterval(() => this.reactions.look(this), this.tick);
+    this.watchdog ??= setInterval(() => this.look(), this.tick);
   }
 
   /** Stops the watchdog when it has nothing to watch. */
   rest(): void {
-    for (const doc of this.docs.values()) if (doc.pending.size || doc.scouting.scouts.size || doc.handOver.leftovers.size) return;
-    for (const channel of this.channels) if (channel.busy) return;
+    for (const watched of this.watched()) if (watched.busy) return;
     clearInterval(this.watchdog);
     this.watchdog = undefined;
+  }
+
+  /** Ticks are counted and no clock is read, so a computer that slept has no workers that hung. */
+  private look(): void {
+    for (const watched of this.watched()) watched.look();
+    this.rest();
+  }
+
+  private *watched(): Iterable<Watched> {
+    yield* this.docs.values();
+    yield* this.helpers;
   }
 }

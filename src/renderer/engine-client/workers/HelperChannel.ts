@@ -4,7 +4,7 @@ import { STUCK } from '../../../shared/errorCodes';
 import { ENGINE_FAILED, errorOfReply } from '../errors';
 import { START_LIMIT } from '../limits';
 import type { Args } from '../operationClasses';
-import type { ClientState } from './ClientState';
+import type { ClientState, Watched } from './ClientState';
 import type { WorkerLine, WorkerMessage } from './WorkerLine';
 
 const STOPPED = 'PDF engine helper was stopped.';
@@ -25,7 +25,7 @@ interface HelperCall {
   reject(error: unknown): void;
 }
 
-export class HelperChannel {
+export class HelperChannel implements Watched {
   ended = false;
 
   private readonly line: WorkerLine;
@@ -38,7 +38,7 @@ export class HelperChannel {
     this.line = client.startLine();
     this.line.onMessage = message => this.receive(message);
     this.line.onError = text => this.end(new HelperTrouble(text));
-    client.channels.add(this);
+    client.helpers.add(this);
   }
 
   get busy(): boolean {
@@ -74,7 +74,7 @@ export class HelperChannel {
   /** Gives the running worker away; the channel is then over. */
   promote(): WorkerLine {
     this.ended = true;
-    this.client.channels.delete(this);
+    this.client.helpers.delete(this);
     return this.line;
   }
 
