@@ -1,6 +1,6 @@
 // A document's scouts, and the checks that they are at.
 import { Queue } from '../../../shared/Queues';
-import type { Scout } from '../scouts/scouts';
+import type { Scout } from '../workers/Scout';
 
 export class ScoutState {
   readonly scouts = new Set<Scout>();

@@ -1,23 +1,9 @@
 // Finds bytes of a document for another worker to open: the kept snapshot, the kept original, or the file on disk.
-import type { RecoveryState } from '../../../shared/documents';
 import type { RereadResult } from '../../../shared/files';
 import { request2 } from '../calls/calls';
+import type { ReopenSource } from '../workers/ReopenSource';
 import type { ClientDocument } from './ClientDocument';
 import type { KeptCopy } from './KnownBytes';
-
-export interface ReopenSource {
-  bytes: ArrayBuffer;
-  /** Nobody else holds the bytes. */
-  transfer: boolean;
-  revision: number;
-  /** The page ids in order, when they are known. */
-  pages?: number[];
-  password?: string;
-  /** Only the bytes that were first opened can be anything but PDF. */
-  mime?: string;
-  /** Of a snapshot, whose bytes are unprotected. */
-  state?: RecoveryState;
-}
 
 /** Bytes that are too large to be kept can still be used. */
 export function copyIfPossible(bytes: ArrayBuffer): ArrayBuffer | undefined {
@@ -26,11 +12,6 @@ export function copyIfPossible(bytes: ArrayBuffer): ArrayBuffer | undefined {
   } catch {
     return undefined;
   }
-}
-
-/** The bytes, free to be moved to a worker. */
-export function movable({ bytes, transfer }: ReopenSource): ArrayBuffer {
-  return transfer ? bytes : bytes.slice(0);
 }
 
 /** Whether a version of the document has the page as it is now. */

@@ -5,13 +5,14 @@ import { endWork, fail, request2 } from '../calls/calls';
 import { aliased } from '../calls/placement';
 import type { ClientDocument } from '../document/ClientDocument';
 import { inOrder, type PendingCall } from '../document/PendingCall';
-import { movable, newest, remains, type ReopenSource } from '../document/sources';
+import { newest, remains } from '../document/sources';
 import { EngineRestartedError, LOST_TEXT, withoutReassurance } from '../errors';
 import { promote, twin } from '../hand-over/twin';
 import { CHANGES_SENT_AGAIN, isRead, SENT_AGAIN } from '../operationClasses';
 import { changeName } from '../reopenedText';
 import { tellBlocked } from '../scouts/blockedPages';
 import { dispatch } from '../scouts/dispatch';
+import { movable, type ReopenSource } from '../workers/ReopenSource';
 
 export const REPLACED = 'PDF engine was restarted.';
 /** Stands for the method when the worker ended between calls. */
