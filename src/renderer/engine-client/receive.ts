@@ -1,7 +1,7 @@
 // What the client does with each message of a document's worker.
 import type { OpResult } from '../../shared/documents';
 import type { ReplyMessage } from '../../shared/engineProtocol';
-import { fail, FIRST, post, register, request2, succeed } from './calls/calls';
+import { fail, FIRST, post, register, ask, succeed } from './calls/calls';
 import type { ClientDocument } from './document/ClientDocument';
 import { learn, learnFailure, learnRepair, learnStateAfterFailure } from './document/learn';
 import { dropResult, type PendingCall } from './document/PendingCall';
@@ -51,7 +51,7 @@ function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply:
 /** The history is cleared after a redaction, which no reopen may take back. */
 function forgetEarlierBytes(doc: ClientDocument): void {
   doc.known.dropAll();
-  request2(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
+  ask(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
 }
 
 function receiveFailure(doc: ClientDocument, call: PendingCall, error: Error): void {
@@ -77,6 +77,6 @@ function askForState(doc: ClientDocument): void {
 
 async function refresh(doc: ClientDocument): Promise<void> {
   learnRepair(doc);
-  const state = await request2<OpResult>(doc, 'core.history').catch(() => undefined);
+  const state = await ask<OpResult>(doc, 'core.history').catch(() => undefined);
   if (state && !doc.closed) doc.client.emit({ type: 'refreshed', ...doc.now() });
 }

@@ -1,10 +1,10 @@
 // The watchdog counts each worker's silence. One that keeps talking is never stopped, however long it works.
 import { discard } from './calls/calls';
 import type { ClientDocument } from './document/ClientDocument';
+import { callLimit } from './document/expectations';
 import { handOver, shouldHandOver } from './hand-over/handOver';
 import { CLOSE_GRACE, START_LIMIT } from './limits';
 import { timeOut } from './restart/restart';
-import { callLimit } from './scouts/evidence';
 
 /** One tick. */
 export function look(doc: ClientDocument): void {

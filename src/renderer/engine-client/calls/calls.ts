@@ -55,7 +55,7 @@ function send(doc: ClientDocument, call: PendingCall): void {
 }
 
 /** A call of the client's own: never checked by a scout, and not held back by a restart. */
-export function request2<Result>(doc: ClientDocument, method: string, args: Args = {}, priority?: number): Promise<Result> {
+export function ask<Result>(doc: ClientDocument, method: string, args: Args = {}, priority?: number): Promise<Result> {
   return new Promise((resolve, reject) => {
     if (doc.closed) return reject(new Error(CLOSED));
     post(

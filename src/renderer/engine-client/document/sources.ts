@@ -1,6 +1,5 @@
 // Finds bytes of a document for another worker to open: the kept snapshot, the kept original, or the file on disk.
 import type { RereadResult } from '../../../shared/files';
-import { request2 } from '../calls/calls';
 import type { ReopenSource } from '../workers/ReopenSource';
 import type { ClientDocument } from './ClientDocument';
 import type { KeptCopy } from './KnownBytes';
@@ -29,21 +28,18 @@ export async function originalBytes(doc: ClientDocument): Promise<ArrayBuffer | 
   return undefined;
 }
 
-/** For a scout: the cheapest bytes that hold the page as it is now. */
+/** For a scout: the cheapest bytes that hold the page as it is now, unless only the document's worker has them. */
 export async function bytesWith(doc: ClientDocument, pageId: number): Promise<ReopenSource | undefined> {
-  const kept = keptSources(doc).find(source => holds(doc, source, pageId));
+  const kept = keptBytesWith(doc, pageId);
   if (kept) return kept;
-
   const onDisk = doc.known.diskOriginal ? { revision: 0, pages: doc.known.openPages } : savedVersion(doc);
-  if (onDisk && holds(doc, onDisk, pageId)) {
-    const file = await fileSource(doc);
-    if (file?.revision === onDisk.revision) return file;
-  }
+  if (!onDisk || !holds(doc, onDisk, pageId)) return undefined;
+  const file = await fileSource(doc);
+  return file?.revision === onDisk.revision ? file : undefined;
+}
 
-  const snapshotIsFatal = doc.restart.fatalReads.refusalOf({ method: 'core.snapshot', args: {} });
-  if (doc.restart.underWay || doc.restart.lost || doc.transaction || snapshotIsFatal) return undefined;
-  await request2(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
-  return doc.known.copy && holds(doc, doc.known.copy, pageId) ? copySource(doc.known.copy) : undefined;
+export function keptBytesWith(doc: ClientDocument, pageId: number): ReopenSource | undefined {
+  return keptSources(doc).find(source => holds(doc, source, pageId));
 }
 
 /** For a reopen: the bytes that lack the least. */

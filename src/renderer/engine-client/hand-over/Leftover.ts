@@ -3,6 +3,7 @@ import type { ReplyMessage } from '../../../shared/engineProtocol';
 import { CANCELLED } from '../../../shared/errorCodes';
 import { fail, succeed } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
+import { callLimit } from '../document/expectations';
 import type { LeftWorker } from '../document/HandOverState';
 import { learn, learnWritten } from '../document/learn';
 import { dropResult, pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
@@ -10,7 +11,7 @@ import { errorOfReply, stoppedError } from '../errors';
 import { isRead, runsTypedPattern, SAVES } from '../operationClasses';
 import { announceSkipped, block, tellBlocked } from '../scouts/blockedPages';
 import { dispatch } from '../scouts/dispatch';
-import { callLimit, finished } from '../scouts/evidence';
+import { finished } from '../scouts/evidence';
 import type { WorkerLine, WorkerMessage } from '../workers/WorkerLine';
 
 export class Leftover implements LeftWorker {

@@ -1,7 +1,7 @@
 // Brings a document back after its worker has ended: as a twin if it can, else from the newest bytes, else not at all.
 import type { DocumentInfo } from '../../../shared/documents';
 import type { OpenArgs } from '../../../shared/operations/core';
-import { endWork, fail, request2 } from '../calls/calls';
+import { endWork, fail, ask } from '../calls/calls';
 import { aliased } from '../calls/placement';
 import type { ClientDocument } from '../document/ClientDocument';
 import { inOrder, type PendingCall } from '../document/PendingCall';
@@ -71,10 +71,10 @@ async function fromBytes(doc: ClientDocument, before: Before, cause: Cause): Pro
 
   // Between calls a worker reads ahead, and the next would die at the same place. A helper reads only what it is asked for.
   const args = { ...openArgs(doc, source, missing.length > 0), helper: cause.method === NO_CALL };
-  const info = await request2<DocumentInfo>(doc, 'core.open', args);
+  const info = await ask<DocumentInfo>(doc, 'core.open', args);
   doc.take(info);
   for (const { method, args } of doc.workerState) {
-    if (doc.generation === generation) await request2(doc, method, args).catch(() => {});
+    if (doc.generation === generation) await ask(doc, method, args).catch(() => {});
   }
   if (doc.generation !== generation) return undefined;
 

@@ -1,5 +1,5 @@
 // Pages that were given up on: the worker refuses to run them, until the user asks for another try.
-import { FIRST, request2 } from '../calls/calls';
+import { FIRST, ask } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
 import type { PendingCall } from '../document/PendingCall';
 
@@ -21,7 +21,7 @@ export function tellBlocked(doc: ClientDocument): void {
 
 /** Always first, so that no older list overtakes a newer one. */
 async function sendBlocked(doc: ClientDocument): Promise<void> {
-  await request2(doc, 'core.setBlockedPages', { pageIds: [...doc.verdicts.blocked] }, FIRST).catch(() => {});
+  await ask(doc, 'core.setBlockedPages', { pageIds: [...doc.verdicts.blocked] }, FIRST).catch(() => {});
 }
 
 /** A copy of a blocked page would hang just the same, so new pages are compared with the blocked ones. */
@@ -35,7 +35,7 @@ export function grown(doc: ClientDocument): void {
 }
 
 async function blockAlike(doc: ClientDocument): Promise<void> {
-  const alike = await request2<number[]>(doc, 'core.blockedLike', {}, FIRST).catch(() => []);
+  const alike = await ask<number[]>(doc, 'core.blockedLike', {}, FIRST).catch(() => []);
   const more = alike.filter(pageId => !doc.verdicts.blocked.has(pageId));
   if (!more.length) return;
   for (const pageId of more) doc.verdicts.block(pageId);

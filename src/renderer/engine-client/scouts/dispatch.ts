@@ -1,11 +1,11 @@
 // The road of a call to the document's worker: straight there, or after scouts have vouched for its pages.
 import { fail, post } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
+import { knownSafe, pagesCovered } from '../document/expectations';
 import type { PendingCall } from '../document/PendingCall';
 import { PageNotShownError } from '../errors';
 import { megapixels } from '../limits';
 import { DRAWS, isChange, PAGE_READS, runsContent, WALKS } from '../operationClasses';
-import { knownSafe, pagesCovered } from './evidence';
 import { checkUnderWay, DRAW, PROBE_MEGAPIXELS, vouch, vouchRead } from './vouching';
 
 /** What a call will do to which pages. */

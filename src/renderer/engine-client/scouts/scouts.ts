@@ -1,6 +1,7 @@
 // Finds or starts a scout for a page, and ends those that are no longer needed.
+import { ask } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
-import { bytesWith, holds } from '../document/sources';
+import { bytesWith, holds, keptBytesWith } from '../document/sources';
 import type { ReopenSource } from '../workers/ReopenSource';
 import { Scout } from '../workers/Scout';
 
@@ -16,8 +17,15 @@ async function findOrStart(doc: ClientDocument, pageId: number): Promise<Scout |
   const fitting = [...doc.scouting.scouts].filter(scout => holds(doc, scout, pageId));
   const [leastBusy] = fitting.sort((a, b) => a.busy - b.busy);
   if (leastBusy?.busy === 0 || doc.scouting.scouts.size >= MAX_SCOUTS) return leastBusy;
-  const source = await bytesWith(doc, pageId);
+  const source = (await bytesWith(doc, pageId)) ?? (await snapshotWith(doc, pageId));
   return source && !doc.closed && !doc.restart.lost ? startScout(doc, source) : undefined;
+}
+
+async function snapshotWith(doc: ClientDocument, pageId: number): Promise<ReopenSource | undefined> {
+  const snapshotIsFatal = doc.restart.fatalReads.refusalOf({ method: 'core.snapshot', args: {} });
+  if (doc.restart.underWay || doc.restart.lost || doc.transaction || snapshotIsFatal) return undefined;
+  await ask(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
+  return keptBytesWith(doc, pageId);
 }
 
 function startScout(doc: ClientDocument, source: ReopenSource): Scout {

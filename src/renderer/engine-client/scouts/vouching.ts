@@ -1,11 +1,12 @@
 // Tries a page in a scout before the document's own worker runs it. Only a scout that hangs or breaks blocks the page.
 import type { ClientDocument } from '../document/ClientDocument';
+import { knownSafe, limitContext } from '../document/expectations';
 import { dropResult, pageOf, type PendingCall } from '../document/PendingCall';
 import { stuckLimit } from '../limits';
 import { DRAWS, PAGE_READS, type Args } from '../operationClasses';
 import { HelperTrouble, type HelperAnswer } from '../workers/HelperChannel';
 import { block } from './blockedPages';
-import { drawn, knownSafe, limitContext } from './evidence';
+import { drawn } from './evidence';
 import { scoutFor } from './scouts';
 
 export const PROBE_MEGAPIXELS = 0.05;
