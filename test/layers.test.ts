@@ -42,6 +42,17 @@ const FLOORS: Record<string, string[][]> = {
     ['base'],
   ],
 };
+/** The steps of a call in renderer/engine-client/. What isn't named here lies below them all. */
+const CALL_STEPS = [
+  ['createEngineClient.ts'],
+  ['watchdog.ts', 'receive.ts'],
+  ['restart/'],
+  ['hand-over/'],
+  ['scouts/'],
+  ['calls/'],
+  ['document/'],
+  ['workers/'],
+];
 /** Arrows within one floor that must not exist, whether or not the other way is taken. */
 const NEVER = ['engine/redaction -> engine/pages', 'engine/redaction -> engine/text', 'engine/edit -> engine/text'];
 
@@ -56,7 +67,8 @@ const imports: Import[] = files.flatMap(from => {
   return [...found].map(([, type, name, lazy]) => ({ from, to: resolve(from, (name ?? lazy)!), typeOnly: Boolean(type) }));
 });
 const running = imports.filter(({ typeOnly }) => !typeOnly);
-const own = running.filter(({ to }) => files.includes(to));
+const inside = imports.filter(({ to }) => files.includes(to));
+const own = inside.filter(({ typeOnly }) => !typeOnly);
 
 /** A file of src/, or the name of a package. */
 function resolve(from: string, name: string): string {
@@ -99,6 +111,14 @@ test('folders of one floor never use each other both ways', () => {
   expect(named(used.filter(arrow => refused.has(arrowOf(arrow))))).toEqual([]);
 });
 
+test('a call to the engine goes down the steps of its client, and no arrow runs back up', () => {
+  const folder = 'renderer/engine-client/';
+  const stepOf = (file: string) => CALL_STEPS.findIndex(step => step.some(name => file.startsWith(folder + name)));
+  const steps = inside.filter(({ from, to }) => from.startsWith(folder) && stepOf(to) >= 0);
+  expect(steps.length).toBeGreaterThan(0);
+  expect(named(steps.filter(({ from, to }) => stepOf(from) < 0 || stepOf(from) > stepOf(to)))).toEqual([]);
+});
+
 test('only the list that starts them names a plugin', () => {
   expect(
     named(imports.filter(({ from, to }) => pluginOf(to) && pluginOf(to) !== pluginOf(from) && from !== PLUGIN_LIST)),
@@ -109,14 +129,14 @@ test('the PDF library is loaded only with its repairs', () => {
   expect(named(running.filter(({ from, to }) => to === 'package:mupdf' && from !== 'mupdf/library.ts'))).toEqual([]);
 });
 
-test('no modules import each other in a circle', () => {
+test('no modules import each other in a circle, not even for a type', () => {
   const done = new Set<string>();
   const circles: string[] = [];
   const visit = (file: string, path: string[]) => {
     if (path.includes(file)) circles.push([...path.slice(path.indexOf(file)), file].join(' -> '));
     if (done.has(file)) return;
     done.add(file);
-    for (const { from, to } of own) if (from === file) visit(to, [...path, file]);
+    for (const { from, to } of inside) if (from === file) visit(to, [...path, file]);
   };
   for (const file of files) visit(file, []);
   expect(circles).toEqual([]);

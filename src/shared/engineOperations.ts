@@ -2,7 +2,7 @@
 import type { AnnotsOperations } from './operations/annots';
 import type { AttachmentsOperations } from './operations/attachments';
 import type { ContentOperations } from './operations/content';
-import type { CoreOperations } from './operations/core';
+import type { CoreOperations, OnDocument, SaveArgs, SnapshotResult } from './operations/core';
 import type { EraseOperations } from './operations/erase';
 import type { ExampleOperations } from './operations/example';
 import type { ExportOperations } from './operations/export';
@@ -37,7 +37,12 @@ export interface EngineOperations
     RedactOperations,
     SecurityOperations,
     TextOperations,
-    WordOperations {}
+    WordOperations {
+  // These two are given operations themselves.
+  'core.snapshot'(args: SnapshotArgs): SnapshotResult;
+  /** Makes changes and takes them back, as a snapshot does: after it, new objects get the numbers that they got before. */
+  'core.rehearse'(args: OnDocument & { calls: EngineCall[] }): void;
+}
 
 export type Method = keyof EngineOperations;
 export type ArgsOf<M extends Method> = Parameters<EngineOperations[M]>[0];
@@ -45,6 +50,14 @@ export type ResultOf<M extends Method> = ReturnType<EngineOperations[M]>;
 
 /** An operation with its arguments, to be called later. */
 export type EngineCall = { [M in Method]: { method: M; args: ArgsOf<M> } }[Method];
+
+export interface SnapshotArgs extends SaveArgs {
+  /**
+   * Changes that the bytes are to hold, and the document not yet: they leave neither an undo step nor a new revision.
+   * One that fails is left out.
+   */
+  unsent?: EngineCall[];
+}
 
 /** A set of operations, in which a misspelt name is a type error, and which can be asked for any text. */
 export const methods = (names: Method[]): ReadonlySet<string> => new Set(names);

@@ -5,7 +5,7 @@ import { describePage } from '../text/describePage';
 import { inUserSpace, moveParagraphs, widthFactor } from '../text/editing/moveParagraphs';
 import { assertFullScope, removeParagraphs } from '../text/editing/removeParagraphs';
 import { registerSystemFonts } from '../text/fonts/catalogue';
-import { defaultStyle } from '../text/layout/styles';
+import { defaultStyle } from '../text/layout/defaultStyle';
 import { placeOfBox } from '../text/layout/textEdit';
 import { pageState, pick } from '../text/pageState';
 import { plainly } from '../text/plainWords';

@@ -1,7 +1,7 @@
 // What all page operations begin and end with: page ids become indexes, and a change becomes one undo step.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { ChangedPages } from '../../shared/documents';
-import type { PageOpResult } from '../../shared/operations/pages';
+import type { PageOpResult } from '../../shared/operations/onPages';
 import { indexesBetween } from '../../shared/pages/pageRange';
 import type { EngineContext } from '../document/context';
 

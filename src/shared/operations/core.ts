@@ -1,6 +1,5 @@
 // Arguments and results of the core operations.
 import type { DocumentInfo, EncryptionDecision, OpResult, OutlineEntry, PageInfo, RecoveryState } from '../documents';
-import type { EngineCall } from '../engineOperations';
 import type { Point, Quad, Rect } from '../pageSpaces';
 
 export interface OnDocument {
@@ -104,13 +103,6 @@ export interface SaveResult {
   /** The bytes lack pages or objects of the opened file, which could not be read. */
   incomplete?: boolean;
 }
-export interface SnapshotArgs extends SaveArgs {
-  /**
-   * Changes that the bytes are to hold, and the document not yet: they leave neither an undo step nor a new revision.
-   * One that fails is left out.
-   */
-  unsent?: EngineCall[];
-}
 export interface SnapshotResult {
   bytes: ArrayBuffer;
   pageCount: number;
@@ -134,9 +126,6 @@ export interface CoreOperations {
   'core.history'(args: OnDocument): OpResult;
   'core.gotoHistory'(args: OnDocument & { position: number }): OpResult;
   'core.save'(args: SaveArgs): SaveResult;
-  'core.snapshot'(args: SnapshotArgs): SnapshotResult;
-  /** Makes changes and takes them back, as a snapshot does: after it, new objects get the numbers that they got before. */
-  'core.rehearse'(args: OnDocument & { calls: EngineCall[] }): void;
   'core.pageInfo'(args: OnDocument): PageInfo[];
   'core.getOutline'(args: OnDocument): OutlineEntry[];
   'core.getLinks'(args: OnPage): LinkInfo[];

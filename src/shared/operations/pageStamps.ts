@@ -2,7 +2,7 @@
 // Lengths are points of the page as shown.
 import { ARABIC_FAMILY } from '../text/fontNames';
 import type { OnDocument, OnPage } from './core';
-import type { OnPagesOrAll, PageOpResult } from './pages';
+import type { OnPagesOrAll, PageOpResult } from './onPages';
 
 /** Measured inward from the edges of the page as shown. */
 export interface Margins {

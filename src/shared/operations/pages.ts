@@ -1,27 +1,13 @@
 // Arguments and results of the operations on pages. Lengths are points of the page as the window shows it.
-import type { OpResult } from '../documents';
 import type { LabelRange } from '../pages/labels';
 import type { PageRangeText } from '../pages/pageRange';
 import type { OnDocument, OnPage } from './core';
+import type { OnPages, OnPagesOrAll, PageOpResult } from './onPages';
 import type { Margins, StampOperations } from './pageStamps';
 
 export type { Margins };
 export type PageSize = [width: number, height: number];
 export type Rotation = 0 | 90 | 180 | 270;
-
-export interface OnPages extends OnDocument {
-  pageIds: number[];
-}
-/** Without ids, or with none in the list, every page is meant. */
-export interface OnPagesOrAll extends OnDocument {
-  pageIds?: number[];
-}
-
-export interface PageOpResult extends OpResult {
-  /** The ids of the pages that the change has made, when it has made any. */
-  inserted?: number[];
-  elapsedMs: number;
-}
 
 export type RenamedField = [oldName: string, newName: string];
 export interface CopyResult extends PageOpResult {

@@ -1,7 +1,8 @@
 // Operations on which pages a document has, and in what order.
 import type { PDFDocument } from 'mupdf';
 import { clamp } from '../../../shared/clamp';
-import type { PageSize, PageOpResult } from '../../../shared/operations/pages';
+import type { PageOpResult } from '../../../shared/operations/onPages';
+import type { PageSize } from '../../../shared/operations/pages';
 import { extractedFileNames } from '../../../shared/pages/extractedFileNames';
 import { ascending } from '../../../shared/pages/pageRange';
 import type { EngineContext } from '../../document/context';

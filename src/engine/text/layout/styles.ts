@@ -5,26 +5,12 @@ import { familyOf } from '../../../shared/text/fontNames';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel, TextRun } from '../../content/model';
 import { fontStyle, styleOf, type PageParagraph } from '../paragraphs/runs';
+import { overlaid } from './defaultStyle';
 import type { TextEdit } from './textEdit';
-
-export const defaultStyle: TextStyle = {
-  family: 'Carlito',
-  size: 12,
-  color: [0, 0, 0],
-  bold: false,
-  italic: false,
-  charSpacing: 0,
-};
 
 export interface StyledText {
   text: string;
   style: TextStyle;
-}
-
-/** Later styles win, wherever they say something. */
-export function overlaid(base: TextStyle, ...styles: (Partial<TextStyle> | undefined)[]): TextStyle {
-  const said = styles.flatMap(style => Object.entries(style ?? {})).filter(([, value]) => value !== undefined);
-  return { ...base, ...Object.fromEntries(said) };
 }
 
 export function checkedStyle(style: TextStyle): TextStyle {

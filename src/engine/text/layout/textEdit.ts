@@ -8,7 +8,7 @@ import { pick, type PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import type { PageParagraph } from '../paragraphs/runs';
 import { boxGrowthFrame, growsAlongLine, growthFrame } from './growthRoom';
-import { defaultStyle, overlaid } from './styles';
+import { defaultStyle, overlaid } from './defaultStyle';
 
 export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'width' | 'alignment' | 'leading' | 'shown'> {
   /** None for a new box. */

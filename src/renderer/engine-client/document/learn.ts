@@ -1,7 +1,7 @@
 // What the client notes from the answers of a document's worker: the document's state, its changes, and its bytes.
 import { opResultOf, type ChangedPages, type EncryptionDecision, type OpResult } from '../../../shared/documents';
-import { methods } from '../../../shared/engineOperations';
-import type { SaveArgs, SnapshotArgs, SnapshotResult } from '../../../shared/operations/core';
+import { methods, type SnapshotArgs } from '../../../shared/engineOperations';
+import type { SaveArgs, SnapshotResult } from '../../../shared/operations/core';
 import { ENDS_TRANSACTION, isChange, SAVES, WORKER_STATE } from '../operationClasses';
 import { changeName } from '../reopenedText';
 import type { ClientDocument } from './ClientDocument';

@@ -4,7 +4,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { requestTool } from '../../services/pages/toolRequest';
 import { DialogHost } from './DialogHost';
-import { DIALOGS, type ToolProps } from './dialogs';
+import { DIALOGS } from './dialogs';
+import type { ToolProps } from './ToolProps';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
 afterEach(cleanup);

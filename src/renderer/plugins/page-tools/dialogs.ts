@@ -1,13 +1,7 @@
 // The dialog of each page tool. They are loaded at first use, so that the start doesn't pay for them.
 import type { ComponentType } from 'react';
-import type { DialogKind, ToolRequest } from '../../services/pages/toolRequest';
-import type { DocumentTab } from '../../state/types';
-
-export interface ToolProps extends Pick<ToolRequest, 'at' | 'scope'> {
-  tab: DocumentTab;
-  /** Ends this dialog only: a tool that has been opened since stays. */
-  close(): void;
-}
+import type { DialogKind } from '../../services/pages/toolRequest';
+import type { ToolProps } from './ToolProps';
 
 export type DialogLoader<Props> = () => Promise<ComponentType<Props>>;
 

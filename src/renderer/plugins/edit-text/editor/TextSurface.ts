@@ -2,13 +2,21 @@
 // new text and the element is drawn from that again, so that nothing is shown that would not be applied.
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { shortcutForEvent } from '../../../host/shortcuts';
-import type { TextSession } from '../session/TextSession';
 import { copyText, pastedText } from './clipboardText';
 import { drawLines, select, selectedRange, shownText, type Look } from './editorNodes';
 import { marksAt, plainText, replaced, retyped, sliced, type Marks, type StyledText, type TextRange } from './styledText';
 
 /** All other keys stay in the editor. Saving applies it first. */
 const SAVING_KEYS = ['ctrl+s', 'ctrl+shift+s'];
+
+/** What it needs of the session. */
+interface EditedText {
+  content: StyledText;
+  style: TextStyle;
+  savedRange?: TextRange;
+  editing: boolean;
+  commit(): Promise<boolean>;
+}
 
 interface SurfaceOwner {
   lookOf(marks: Marks): Look;
@@ -40,7 +48,7 @@ export class TextSurface {
 
   constructor(
     readonly element: HTMLElement,
-    private readonly session: TextSession,
+    private readonly session: EditedText,
     private readonly owner: SurfaceOwner,
   ) {
     const options = { signal: this.listening.signal };

@@ -3,6 +3,7 @@ import type { PreviewFace } from '../../../../shared/operations/text';
 import { ARABIC_FAMILY, bundledFonts, fallbackFamily, familyKey, LATIN_FAMILIES } from '../../../../shared/text/fontNames';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { swapKey, type TextSession } from '../session/TextSession';
+import { fontLook } from './fontLook';
 import { familyOfStyle, type SystemFonts } from './SystemFonts';
 
 const LONGEST_WAIT_MILLISECONDS = 3000;
@@ -10,10 +11,6 @@ const LONGEST_WAIT_MILLISECONDS = 3000;
 type FontsOfSession = Pick<TextSession, 'faces' | 'fonts' | 'swap' | 'paragraph'>;
 
 export const bundledName = (family: string) => `Pellix ${family}`;
-
-export function fontLook({ bold, italic }: { bold: boolean; italic: boolean }) {
-  return { weight: bold ? '700' : '400', style: italic ? 'italic' : 'normal' };
-}
 
 let bundledAreDeclared = false;
 const standInFaces = new Map<string, Promise<FontFace | undefined>>();

@@ -9,8 +9,8 @@ import { Note } from '../../../kit/messages';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
-import type { ToolProps } from '../dialogs';
 import { ToolDialog } from '../parts/ToolDialog';
+import type { ToolProps } from '../ToolProps';
 import './geometry.css';
 
 export function BlankPagesDialog({ tab, close }: ToolProps) {

@@ -12,7 +12,6 @@ import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { DocumentTab } from '../../../state/types';
 import { NotShownMark } from '../../../viewer/page/PageNotShown';
-import type { ToolProps } from '../dialogs';
 import { UnitSelect } from '../parts/controls';
 import { MarginFields } from '../parts/MarginFields';
 import { usePageImage } from '../parts/pageImage';
@@ -20,6 +19,7 @@ import { PagePreview } from '../parts/PagePreview';
 import { ToolDialog } from '../parts/ToolDialog';
 import { fromPoints, storedUnit, type LengthUnit } from '../parts/units';
 import { usePageScope } from '../parts/usePageScope';
+import type { ToolProps } from '../ToolProps';
 import { evenMargins, hasMargin, leavesNoPage, marginsOf, pagesToCrop, type CropChoice } from './cropChoice';
 import './geometry.css';
 

@@ -13,12 +13,12 @@ import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
-import type { ToolProps } from '../dialogs';
 import { ORIENTATION_OPTIONS, PAPER_OPTIONS } from '../parts/controls';
 import { PagePreview } from '../parts/PagePreview';
 import { ToolDialog } from '../parts/ToolDialog';
 import { PAPER, type PaperName } from '../parts/units';
 import { usePageScope } from '../parts/usePageScope';
+import type { ToolProps } from '../ToolProps';
 import './geometry.css';
 
 type SheetChoices = Required<Pick<NupOptions, 'perSheet' | 'sheet' | 'orientation' | 'order' | 'border'>>;

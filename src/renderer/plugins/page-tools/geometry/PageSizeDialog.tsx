@@ -8,11 +8,11 @@ import { Note } from '../../../kit/messages';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
-import type { ToolProps } from '../dialogs';
 import { LengthInput, ORIENTATION_OPTIONS, UnitSelect } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
 import { fromPoints, PAPER, PAPER_NAMES, storedUnit, type LengthUnit, type Orientation, type PaperName } from '../parts/units';
 import { usePageScope } from '../parts/usePageScope';
+import type { ToolProps } from '../ToolProps';
 import { groupsBySize } from './targetSizes';
 
 type Preset = PaperName | 'custom';

@@ -10,9 +10,9 @@ import { NumberInput } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
 import { notify, pageContext } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
-import type { ToolProps } from '../dialogs';
 import { ToolDialog } from '../parts/ToolDialog';
 import { useAnswer } from '../parts/useAnswer';
+import type { ToolProps } from '../ToolProps';
 import { draftOf, nextStart, plainRange, rangesOf, rangesProblem, type LabelDraft } from './labelDrafts';
 import './labels.css';
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { hexToRgb } from '../../../kit/colors';
 import { Field } from '../../../kit/forms';
 import { ColorPicker } from '../../../kit/inputs';
-import type { ToolProps } from '../dialogs';
+import type { ToolProps } from '../ToolProps';
 import { PercentField } from './stampControls';
 import { StampDialog } from './StampDialog';
 import { storedColor, storedPercent } from './textStyle';

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { Select, type Option } from '../../../kit/choices';
 import { Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
-import type { ToolProps } from '../dialogs';
 import { UnitSelect } from '../parts/controls';
 import { MarginFields } from '../parts/MarginFields';
 import { storedUnit } from '../parts/units';
+import type { ToolProps } from '../ToolProps';
 import {
   DATE_FORMATS,
   formatDate,

@@ -5,7 +5,7 @@ import { Radios, type Option } from '../../../kit/choices';
 import { Field, Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { pickFiles } from '../../../services/pages/commands/sourceFiles';
-import type { ToolProps } from '../dialogs';
+import type { ToolProps } from '../ToolProps';
 import { PercentField, TextStyleLine } from './stampControls';
 import { StampDialog } from './StampDialog';
 import { useExisting } from './useExisting';

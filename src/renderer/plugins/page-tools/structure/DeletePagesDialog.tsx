@@ -4,9 +4,9 @@ import { Note } from '../../../kit/messages';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
-import type { ToolProps } from '../dialogs';
 import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
+import type { ToolProps } from '../ToolProps';
 
 export function DeletePagesDialog({ tab, close }: ToolProps) {
   const { docId, pageCount } = tab.info;

@@ -12,13 +12,13 @@ import { groupedPlural } from '../../../services/pages/pageTexts';
 import { selectedInOrder } from '../../../services/pages/store';
 import { applyChange } from '../../../state/engine';
 import type { DocumentTab } from '../../../state/types';
-import type { ToolProps } from '../dialogs';
 import type { FolderJob } from '../folder-save/FolderSave';
 import { FolderSaveSteps } from '../folder-save/FolderSaveSteps';
 import { useFolderSave } from '../folder-save/useFolderSave';
 import type { ScopeMode } from '../parts/pageScope';
 import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope, type PageScope } from '../parts/usePageScope';
+import type { ToolProps } from '../ToolProps';
 
 const TITLE = 'Extract pages';
 

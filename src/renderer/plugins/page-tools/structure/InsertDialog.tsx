@@ -9,11 +9,11 @@ import { NumberInput } from '../../../kit/inputs';
 import { insertFiles } from '../../../services/pages/commands/insertFiles';
 import { insertBlankPages, roundedSize } from '../../../services/pages/commands/pageCommands';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
-import type { ToolProps } from '../dialogs';
 import { ORIENTATION_OPTIONS, PAPER_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
 import { isPlainRange, wholeNumber } from '../parts/typedNumbers';
 import { paperSize, type Orientation, type PaperName } from '../parts/units';
+import type { ToolProps } from '../ToolProps';
 import { FileField } from './FileField';
 import { usePosition } from './usePosition';
 

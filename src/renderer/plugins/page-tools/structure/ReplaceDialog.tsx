@@ -9,10 +9,10 @@ import type { FileToInsert } from '../../../services/pages/commands/sourceFiles'
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
-import type { ToolProps } from '../dialogs';
 import { ToolDialog } from '../parts/ToolDialog';
 import { wholeNumber } from '../parts/typedNumbers';
 import { usePageScope } from '../parts/usePageScope';
+import type { ToolProps } from '../ToolProps';
 import { FileField } from './FileField';
 
 export function ReplaceDialog({ tab, close }: ToolProps) {
