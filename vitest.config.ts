@@ -1,4 +1,14 @@
+import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
+
+// What the tests would otherwise take from whoever runs them. Their threads and programs inherit it.
+for (const name of Object.keys(process.env))
+  if (/^(LANGUAGE|LC_\w+|PELLIX_(?!CHROMIUM$)\w+)$/.test(name)) delete process.env[name];
+Object.assign(process.env, {
+  LANG: 'C.UTF-8',
+  TZ: 'UTC',
+  FONTCONFIG_FILE: fileURLToPath(new URL('test/support/fonts.conf', import.meta.url)),
+});
 
 export default defineConfig({
   test: {
