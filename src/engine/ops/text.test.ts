@@ -63,27 +63,37 @@ describe('a correction', () => {
 
   // prettier-ignore
   test.each([
-    ['at the start of a word keeps the gap before it', linesAt(50, 100, 'the)-300(ned)-300(of'), 'the end of', 1],
-    ['that closes a gap', linesAt(50, 100, 'in)-300(to'), 'into', 2],
-    ['that lengthens a label', linesAt(50, 100, 'Total '), 'Total due', 1],
-    ['that would come close to the next text', linesAt(50, 100, 'Total') + linesAt(105, 100, '12'), 'Total due', 2],
-    ['that lengthens a word amid the line', linesAt(50, 100, 'a cat sat'), 'a cart sat', 2],
-    ['that lengthens a centred line', linesAt(288.9, 100, '1234'), '12345', 2],
-    ['with a letter that the font cannot encode', linesAt(50, 100, 'cat'), 'caЖ', 2],
-  ])('%s', async (_, content, text, tier) => {
+    ['at the start of a word keeps the gap before it', linesAt(50, 100, 'the)-300(ned)-300(of'), 'the end of'],
+    ['that closes a gap', linesAt(50, 100, 'in)-300(to'), 'into'],
+    ['that opens one', linesAt(50, 100, 'into'), 'in to'],
+    ['that lengthens a label', linesAt(50, 100, 'Total '), 'Total due'],
+    ['that lengthens a word amid the line', linesAt(50, 100, 'a cat sat'), 'a cart sat'],
+    ['that lengthens a centred line', linesAt(288.9, 100, '1234'), '12345'],
+    ['of outlined text', `1 Tr ${linesAt(50, 100, 'a cat')}`, 'a coat'],
+    ['that removes the words between two others', linesAt(50, 100, 'one two three four'), 'one four'],
+  ])('%s stays in its font', async (_, content, text) => {
     const page = await open(textPage(content));
-    expect((await page.retype(text)).tier).toBe(tier);
+    expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
     expect((await page.paragraphs())[0]!.text).toBe(text);
+    expect(modelOf(page).fonts.size).toBe(1);
   });
 
   test.each([
-    ['abc', 1],
-    ['abd', 2],
-  ])('to %s, in a subset that names d and does not hold it, is of tier %i', async (text, tier) => {
+    ['abc', []],
+    ['abd', ['The font Sans does not have these letters. They use Liberation Sans.']],
+  ])('to %s, in a subset that names d and does not hold it', async (text, notices) => {
     const page = await open(subsetPage('abc ', 'aba'));
     const request = await page.request(text, { paragraphId: (await page.paragraphs())[0]!.id });
-    expect((await engine.call('text.fonts', request)).kept).toBe(tier === 1);
-    expect((await engine.call('text.commit', request)).tier).toBe(tier);
+    expect(await engine.call('text.fonts', request)).toMatchObject({ kept: true, notices });
+    expect(await engine.call('text.commit', request)).toMatchObject({ tier: 1, notices });
+    expect((await page.paragraphs())[0]!.text).toBe(text);
+  });
+
+  test('takes only the word with a foreign letter out of its font', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'a cat sat')));
+    await page.retype('a caЖ sat');
+    const own = runsOf(page).filter(run => modelOf(page).fonts.get(run.fontKey)!.baseName === 'Helvetica');
+    expect(own.map(run => run.text.trim())).toEqual(['a', 'sat']);
   });
 
   test('that changes nothing makes no step, but a colour that other words have is a change', async () => {
@@ -100,7 +110,7 @@ describe('a paragraph that is set anew', () => {
     const page = await open(
       textPage(`BT /F1 10 Tf 50 700 Td (One two ) Tj 1 0 0 rg (three) Tj 0 g ET ${linesAt(50, 112, 'four five')}`),
     );
-    const { notices, paragraphId } = await page.retype('One more, two three four five');
+    const { notices, paragraphId } = await page.retype('One more, two three four five', { leading: 12 });
     expect(notices).toEqual(['The font Helvetica is not on this computer. This text now uses Liberation Sans.']);
     expect(redLetters(page)).toBe('three');
 
@@ -127,7 +137,7 @@ describe('a paragraph that is set anew', () => {
 
   test.each([
     ['a corrected line', 'First ж\nsecond line of it\nThird\nend', [60, 50, 60, 50]],
-    ['an added line', 'First\nsecond line of it\nж\nThird\nend', [60, 50, 50, 60, 50]],
+    ['an added line', 'First\nsecond line of it\nжжжжж\nThird\nend', [60, 50, 50, 60, 50]],
   ])('keeps the indents of its lines after %s', async (_, text, starts) => {
     const lines = ['First', 'second line of it', 'Third', 'end'];
     const page = await open(textPage(lines.map((line, row) => linesAt(row % 2 ? 50 : 60, 100 + 12 * row, line)).join('')));
@@ -138,7 +148,7 @@ describe('a paragraph that is set anew', () => {
   test('keeps the italic that only a short name tells, and names its family once', async () => {
     const fonts = ['Regu', 'ReguItal'].map(style => `/${style}<</Subtype/Type1/BaseFont/NimbusRomNo9L-${style}>>`).join('');
     const page = await open(textPage('BT 50 700 Td /Regu 10 Tf (a plain ) Tj /ReguItal 10 Tf (word) Tj ET', { fonts }));
-    expect((await page.retype('ж plain word')).notices).toHaveLength(1);
+    expect((await page.retype('ж plain word', { leading: 12 })).notices).toHaveLength(1);
     const italic = runsOf(page).filter(run => modelOf(page).fonts.get(run.fontKey)!.italic);
     expect(italic.map(run => run.text).join('')).toBe('word');
   });
@@ -196,16 +206,6 @@ describe('a paragraph that is set anew', () => {
     expect((await linesOf(page)).map(line => Math.round(line.bbox[0]))).toEqual([50, 64, 72]);
   });
 
-  test('makes room for a word in a full line, unless that is the last', async () => {
-    const full = 'a line of a good many small words in a row';
-    const longer = full.replace('many', 'many very');
-    const retyped = async (text: string) => (await open(textPage(linesAt(50, 100, full, full)))).retype(text);
-    expect((await retyped(`${longer}\n${full}`)).lineCount).toBe(2);
-    expect((await retyped(`${full}\n${longer}`)).lineCount).toBe(3);
-    const hemmedIn = await open(textPage(linesAt(50, 100, full) + linesAt(275, 100, 'next')));
-    expect((await hemmedIn.retype(longer)).lineCount).toBe(1);
-  });
-
   test('stays a block when its lines were flush', async () => {
     const page = await open(textPage(`3 Tw ${linesAt(50, 100, '11 22 33 44', '55 66 77 88', 'end')}`));
     const rightEdges = async () => (await linesOf(page)).slice(0, 2).map(line => line.bbox[2].toFixed(1));
@@ -232,8 +232,8 @@ describe('a paragraph that is set anew', () => {
   test('may have had a clip around each line, unless one cut its line', async () => {
     const clipped = (width: number) =>
       `q 40 695 ${width} 20 re W n ${linesAt(50, 100, 'first line')} Q ${linesAt(50, 112, 'second')}`;
-    expect((await (await open(textPage(clipped(200)))).retype('Ж')).tier).toBe(2);
-    await expect((await open(textPage(clipped(20)))).retype('Ж')).rejects.toThrow('drawn in different ways');
+    expect((await (await open(textPage(clipped(200)))).retype('Ж', { leading: 12 })).tier).toBe(2);
+    await expect((await open(textPage(clipped(20)))).retype('Ж', { leading: 12 })).rejects.toThrow('drawn in different ways');
   });
 
   test('is as large as the Type 3 letters that it replaces, whatever size those were set at', async () => {
@@ -243,7 +243,7 @@ describe('a paragraph that is set anew', () => {
       textPage('BT /F2 1 Tf 50 700 Td (aaa) Tj ET', { fonts: font, objects: [stream('5 0 d0 0 0 4 8 re f')] }),
     );
     await page.retype('bbb');
-    expect(runsOf(page)[0]).toMatchObject({ text: 'b', userSize: 10 });
+    expect(runsOf(page)[0]).toMatchObject({ text: 'bbb', userSize: 10 });
   });
 
   test('stays invisible, and in its layer', async () => {
@@ -255,8 +255,8 @@ describe('a paragraph that is set anew', () => {
 
   // prettier-ignore
   test.each([
-    ['1 Tr', {}, 'Жук', 'drawn as an outline'],
-    ['/G gs', {}, 'Жук', 'see-through'],
+    ['1 Tr', { leading: 12 }, 'b', 'drawn as an outline'],
+    ['/G gs', { leading: 12 }, 'b', 'see-through'],
     ['what', {}, 'b', 'drawing instructions'],
     [`/Span<</ActualText(x)>>BDC ${linesAt(50, 300, 'far')}`, {}, 'b', 'stored as one piece'],
     ['', { style: { size: 600 } }, 'b', 'size, colour or spacing'],

@@ -1,18 +1,18 @@
 // Applies one edit as one undo step: in place where that can be done, else by setting the text anew.
 import { attempt } from '../../mupdf/attempt';
+import { trapped } from '../../mupdf/library';
 import type { OpResult } from '../../shared/documents';
-import type { FontPlan, PlannedLine, TextCommitResult, TextEditRequest } from '../../shared/operations/text';
+import type { FontPlan, TextCommitResult, TextEditRequest } from '../../shared/operations/text';
 import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
-import { passesTrial, replaceRun } from './editing/correctInPlace';
+import { applyCopy } from './copying/applyCopy';
+import { planCopy } from './copying/planCopy';
 import { overlapWarning } from './editing/overlap';
-import { planInPlace } from './editing/planInPlace';
 import { prepareReflow } from './editing/reflow';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit, type TextEdit } from './layout/textEdit';
 import { assertEditable, keepPageState, pageState, type PageState } from './pageState';
-import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
-import { commonEnds } from '../../shared/text/commonEnds';
+import { paragraphRuns } from './paragraphs/runs';
 
 const STALE = 'The document changed while this paragraph was open. Cancel and reopen the editor.';
 const SCAN_UNCHANGED = 'Only the searchable text layer changed. The visible scan is unchanged.';
@@ -34,9 +34,8 @@ export async function commit(context: EngineContext, request: TextEditRequest): 
 /** Which fonts the edit would be set in, and where its lines would stand. */
 export async function fontPlan(state: PageState, request: TextEditRequest): Promise<FontPlan> {
   const edit = textEdit(state, request);
-  const plan = await planInPlace(state.pdf, state.model, edit);
-  if (plan === 'unchanged' || (plan && passesTrial(state, plan)))
-    return { kept: true, lines: linesInPlace(edit.paragraph!, edit.text), fonts: [], notices: [] };
+  const plan = await attemptLater(() => planCopy(state, edit));
+  if (plan) return { kept: true, lines: plan.lines, fonts: [], notices: plan.notices };
   const { lines, notices } = await layoutParagraph(state.pdf, state.model, edit);
   const uses = lines
     .flatMap(line => line.runs)
@@ -54,43 +53,33 @@ export async function fontPlan(state: PageState, request: TextEditRequest): Prom
   };
 }
 
-/** Those of a paragraph of which at most one line was corrected. */
-function linesInPlace({ lines }: PageParagraph, text: string): PlannedLine[] {
-  const lettersOf = (line: string) => line.replace(/\s/g, '');
-  const old = lines.map(line => lettersOf(line.text));
-  const places = Array.from(text.matchAll(/\S/g), match => match.index);
-  const { prefix } = commonEnds(old.join(''), lettersOf(text));
-  let letters = 0;
-  let added = places.length - old.join('').length;
-  return lines.map(({ layoutBBox: [left, , right], layoutBaseline }, index) => {
-    const first = letters;
-    letters += old[index]!.length;
-    if (prefix <= letters) {
-      letters += added;
-      added = 0;
-    }
-    const place = { start: places[first] ?? text.length, end: (places[letters - 1] ?? text.length - 1) + 1 };
-    return { ...place, x: left, width: right - left, baseline: layoutBaseline };
-  });
+/** A correction that can't be planned is no reason to fail: the paragraph is then set anew. */
+async function attemptLater<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
+  try {
+    return await work();
+  } catch (error) {
+    if (trapped(error)) throw error;
+    return undefined;
+  }
 }
 
 async function commitInPlace(context: EngineContext, request: TextEditRequest, state: PageState, edit: TextEdit) {
   const { paragraph } = edit;
-  const plan = await planInPlace(state.pdf, state.model, edit);
+  const plan = await attemptLater(() => planCopy(state, edit));
   if (!plan || !paragraph) return undefined;
-  const facts = { tier: 1 as const, notices: [], overlap: false, lineCount: paragraph.lines.length };
-  if (plan === 'unchanged') return { ...context.result(request.docId, []), ...facts, paragraphId: paragraph.id };
-  if (!passesTrial(state, plan)) return undefined;
+  const notices = plan.collides ? [...plan.notices, OVERLAP] : plan.notices;
+  const facts = { tier: 1 as const, notices, overlap: plan.collides, lineCount: plan.lines.length };
+  if (plan.runs.size === 0) return { ...context.result(request.docId, []), ...facts, paragraphId: paragraph.id };
 
-  let newIds: string[] = [];
+  const newIds = new Set<string>();
   const changed = attempt(() =>
     changePage(context, request, 'Edit paragraph', () => {
-      const replaced = replaceRun(state.pdf, state.model, plan.run.id, plan.text);
-      newIds = replaced.newIds.get(plan.run.id) ?? [];
-      return replaced.model;
+      const result = applyCopy(state.pdf, state.model, plan);
+      for (const run of plan.runs.keys()) for (const id of result.newIds.get(run.id) ?? []) newIds.add(id);
+      return result.model;
     }),
   );
-  const holder = changed?.after.paragraphs.find(found => paragraphRuns(found).some(run => newIds.includes(run.id)));
+  const holder = changed?.after.paragraphs.find(found => paragraphRuns(found).some(run => newIds.has(run.id)));
   return changed && { ...changed.result, ...facts, paragraphId: holder?.id };
 }
 

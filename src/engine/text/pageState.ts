@@ -25,8 +25,6 @@ export interface PageState {
   index: number;
   model: PageModel;
   paragraphs: PageParagraph[];
-  /** Whether a correction in place passed its trial, by the run and the letters that it uses. */
-  trials: Map<string, boolean>;
 }
 
 /** One for each document: that of the page read last. */
@@ -48,7 +46,7 @@ export function keepPageState({ pdf, revision, transaction }: DocumentRecord, mo
   const index = model.pageIndex;
   trueTextColours(pdf, index, model);
   trueType3Sizes(model);
-  const state = { pdf, revision, index, model, paragraphs: paragraphsOf(pdf, model), trials: new Map() };
+  const state = { pdf, revision, index, model, paragraphs: paragraphsOf(pdf, model) };
   // Inside a transaction the page changes without a new revision.
   if (transaction) pageMemos.delete(pdf);
   else pageMemos.set(pdf, state);

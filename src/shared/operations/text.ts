@@ -54,7 +54,7 @@ export interface TextMoveResult extends OpResult {
 }
 
 export interface TextCommitResult extends OpResult {
-  /** 1: corrected in place, in its own font. 2: set anew as a text box. */
+  /** 1: corrected in place, in its own font but for words with letters that it lacks. 2: set anew as a text box. */
   tier: 1 | 2;
   notices: string[];
   overlap: boolean;
@@ -77,7 +77,7 @@ export interface PlannedLine {
 }
 
 export interface FontPlan {
-  /** The edit stays in place; then there are no fonts and no notices. */
+  /** The edit stays in place. Then there are no fonts, and notices only where a word has letters that its font lacks. */
   kept: boolean;
   /** How the engine breaks and places the text; the editor shows just that. */
   lines?: PlannedLine[];

@@ -33,6 +33,11 @@ export class RunFonts {
     return 'existingKey' in choice ? this.inFontOfPage(choice.existingKey, text, gids) : this.inNewFont(choice, text, gids);
   }
 
+  /** The font object of a program, whose codes are its glyph ids. */
+  forProgram(program: Uint8Array, name: string): PDFObject {
+    return this.inNewFont({ program, name }, '', []).font;
+  }
+
   private inFontOfPage(key: string, text: string, gids?: number[]): EncodedRun {
     const info = this.model.fonts.get(key);
     if (!info) throw new ContentEditError('Unknown existing font key');

@@ -51,8 +51,19 @@ function reachesWhatIsBelow(
 ): boolean {
   const lastBaseline = layout.lines.at(-1)?.baseline;
   if (lastBaseline === undefined || (paragraph && lastBaseline <= paragraph.lines.at(-1)!.layoutBaseline + 0.5)) return false;
-  const [left, right] = growth ? inkOf(layout) : [frame[0], frame[0] + layout.width];
-  const bottom = lastBaseline + 0.25 * baseStyle.size;
+  const sides: [number, number] = growth ? inkOf(layout) : [frame[0], frame[0] + layout.width];
+  return standsBelow(model, paragraph, frame[3], sides, lastBaseline, lastBaseline + 0.25 * baseStyle.size);
+}
+
+/** Whether text that now ends at `bottom`, and ended at `from`, meets anything but the paragraph's own letters. */
+export function standsBelow(
+  model: PageModel,
+  paragraph: PageParagraph | undefined,
+  from: number,
+  [left, right]: [left: number, right: number],
+  lastBaseline: number,
+  bottom: number,
+): boolean {
   const own = new Set<unknown>(paragraph && paragraphRuns(paragraph));
   const { userToLayout, height } = layoutBasis(model);
   // What runs off the page is lost from sight.
@@ -60,7 +71,7 @@ function reachesWhatIsBelow(
   return flattenObjects(model.objects)
     .filter(object => object.kind !== 'form' && !own.has(object) && (object.kind !== 'text' || object.glyphs.some(isLetter)))
     .map(object => transformRect(seenBox(model, object), userToLayout))
-    .some(box => box[1] >= frame[3] - 0.1 && box[1] < bottom && box[0] < right && box[2] > left);
+    .some(box => box[1] >= from - 0.1 && box[1] < bottom && box[0] < right && box[2] > left);
 }
 
 /** Whether more letters lie on other text than did before. */

@@ -38,7 +38,7 @@ export function runsToWrite({ lines }: ParagraphLayout, { layoutToUser, textToUs
 }
 
 /** By the program's own style: the name serves all text in that program, also where italic is only simulated. */
-function nameOf({ family, bold, italic }: FontChoice): string {
+export function nameOf({ family, bold, italic }: FontChoice): string {
   const style = (bold ? 'Bold' : '') + (italic ? 'Italic' : '');
   return style ? `${family}-${style}` : family;
 }

@@ -4,7 +4,8 @@ import { commonEnds } from '../../../shared/text/commonEnds';
 import { familyOf } from '../../../shared/text/fontNames';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel, TextRun } from '../../content/model';
-import { fontStyle, styleOf, type PageParagraph } from '../paragraphs/runs';
+import type { FontInfo } from '../../fonts/types';
+import { colourGap, fontStyle, styleOf, type PageParagraph } from '../paragraphs/runs';
 import { overlaid } from './defaultStyle';
 import type { TextEdit } from './textEdit';
 
@@ -80,3 +81,23 @@ export function sourcesOf(paragraph: PageParagraph, text: string): (Source | und
     return oldLetters[oldPlace(Math.max(0, lettersMet - 1))]?.source;
   });
 }
+
+/** Whether a stretch that is asked to look so looks like the letters of the run. */
+export function isOwnStyle(model: PageModel, asked: Partial<TextStyle>, { run, rise: ownRise }: Source): boolean {
+  const own = styleOf(model, run);
+  const { fontKey = own.fontKey, size = own.size, color = own.color, charSpacing = own.charSpacing, rise = ownRise } = asked;
+  const { bold = own.bold, italic = own.italic, family } = asked;
+  return (
+    fontKey === own.fontKey &&
+    bold === own.bold &&
+    italic === own.italic &&
+    Math.abs(size - own.size) <= 0.01 &&
+    Math.abs(rise - ownRise) <= 0.01 &&
+    Math.abs(charSpacing - own.charSpacing) <= 0.001 &&
+    colourGap(color, own.color) <= 1 / 254 &&
+    (family === undefined || isFamilyOf(model.fonts.get(run.fontKey)!, family))
+  );
+}
+
+/** Reading a family's name once more may take another word off it. */
+const isFamilyOf = ({ baseName }: FontInfo, family: string) => [family, familyOf(family)].includes(familyOf(baseName));

@@ -1,12 +1,12 @@
 // Asks the PDF library which glyph of its font program each of a page's glyphs really draws.
-import type { Font, PDFDocument, Text } from 'mupdf';
+import type { Font, PDFDocument, PDFObject, Text } from 'mupdf';
+import { copier } from '../../../mupdf/copier';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { listen } from '../../../mupdf/listen';
 import { concat, distance, expand, point, type Matrix, type Point } from '../../base/geometry';
 import type { Glyph, PageModel } from '../../content/model';
 import { Grid } from '../Grid';
-import { isLetter } from '../paragraphs/runs';
 
 /** In points. */
 const SAME_PLACE = 0.5;
@@ -42,15 +42,31 @@ export function visitDrawnGlyphs(pdf: PDFDocument, model: PageModel, glyphs: rea
   }
 }
 
-/** Whether each letter has an outline, and no space has one. A subset may give a code to a letter that it doesn't hold. */
-export function allShowRight(pdf: PDFDocument, model: PageModel, glyphs: readonly Glyph[]): boolean {
-  const unseen = new Set(glyphs.filter(isLetter));
-  let isWrong = false;
-  visitDrawnGlyphs(pdf, model, glyphs, (glyph, font, gid) => {
-    unseen.delete(glyph);
-    isWrong ||= isLetter(glyph) ? gid === 0 || !leavesInk(font, gid) : gid === 0 && leavesInk(font, gid);
+/** For each code of the font, whether it draws a letter. It is tried on a page of its own. */
+export function drawnCodes(pdf: PDFDocument, font: PDFObject, codes: readonly Uint8Array[]): boolean[] {
+  const drawn = codes.map(() => false);
+  const hexOf = (code: Uint8Array) => Array.from(code, byte => byte.toString(16).padStart(2, '0')).join('');
+  const shows = codes.map((code, index) => `1 0 0 1 ${TRIAL_SIZE * index} 0 Tm <${hexOf(code)}> Tj`);
+  destroyAfter(new mupdf.PDFDocument(), scratch => {
+    const copy = copier(pdf, scratch, { tolerant: true }).copy(font);
+    const resources = scratch.addObject({ Font: { F: copy } });
+    scratch.insertPage(-1, scratch.addPage([0, 0, 9, 9], 0, resources, `BT /F 1 Tf ${shows.join(' ')} ET`));
+    const { device, finish } = listen({
+      fillText: (text: Text, toPage: Matrix) =>
+        text.walk({
+          showGlyph(face, matrix, gid) {
+            const index = Math.round(concat(matrix, toPage)[4] / TRIAL_SIZE);
+            if (index in drawn && gid > 0 && leavesInk(face, gid)) drawn[index] = true;
+          },
+        }),
+    });
+    try {
+      destroyAfter(scratch.loadPage(0), page => page.runPageContents(device, mupdf.Matrix.identity));
+    } finally {
+      finish();
+    }
   });
-  return unseen.size === 0 && !isWrong;
+  return drawn;
 }
 
 function leavesInk(font: Font, gid: number): boolean {

@@ -1,0 +1,131 @@
+// Writes the letters of runs anew where the runs stand in the content, so that they keep their colour, clip, layer and tags.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { concat, distance, invert, point, translate, type Matrix, type Point } from '../../base/geometry';
+import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
+import type { ObjectDetail } from '../../content/pageDetails';
+import { serializeName, serializeValue } from '../../content/syntax/operands';
+import { number, nums } from '../contentText';
+import { ContentEditError, GlyphPositionError } from '../errors';
+import { deletion, offsetInLine, textWrapper } from '../rewriteForms';
+import { EditSession, type ContentEditResult } from '../session/EditSession';
+
+export interface PlacedLetter {
+  /** In user space. */
+  origin: Point;
+  code: Uint8Array;
+  /** In thousandths of the text size. */
+  width: number;
+  /** Instead of the run's own. */
+  font?: PDFObject;
+  /** For a font that can't take over the run's size and direction: its size in points, and its axes in user space. */
+  upright?: { size: number; axes: Matrix };
+  /** Below 1, it is drawn narrower. */
+  stretch?: number;
+}
+
+/** By the id of a run, all that it draws from now on. */
+export type RunLetters = ReadonlyMap<string, readonly PlacedLetter[]>;
+
+/** In thousandths of the text size: a reader can't show less. */
+const LEAST_SHIFT = 0.001;
+const DECIMALS = 4;
+/** In points. */
+const TOLERANCE = 0.01;
+
+/** Fails, inside the change, when any other text of the page would move. */
+export function placeLetters(doc: PDFDocument, model: PageModel, letters: RunLetters): ContentEditResult {
+  const session = new EditSession(doc, model.pageIndex, [...letters.keys()], undefined, model);
+  for (const detail of session.targets) {
+    const placed = letters.get(detail.object.id)!;
+    session.replace(detail, placed.length > 0 ? textWrapper(detail, showLetters(session, detail, placed)) : deletion(detail));
+  }
+  const result = session.finish();
+  if (!othersStand(model, result, letters)) throw new GlyphPositionError();
+  return result;
+}
+
+function showLetters(
+  session: EditSession,
+  { source, object: run, before }: ObjectDetail,
+  letters: readonly PlacedLetter[],
+): string {
+  if (run.kind !== 'text' || !before.font) throw new ContentEditError('Expected a text run');
+  const toLocal = invert(before.ctm);
+  const fontNames = new Map<number, string>();
+  const nameOf = (font: PDFObject) => {
+    const id = font.asIndirect();
+    const name = fontNames.get(id) ?? session.resource(source).add('PellixFont', font);
+    fontNames.set(id, name);
+    return serializeName(name);
+  };
+
+  let content = `${number(run.charSpacing)} Tc 0 Tw\n`;
+  let shown: (string | number | Uint8Array)[] = [];
+  const show = () => {
+    if (shown.length > 0)
+      content += `[${shown.map(part => (part instanceof Uint8Array ? hexString(part) : part)).join(' ')}] TJ\n`;
+    shown = [];
+  };
+  let last: PlacedLetter | undefined;
+  let lastScale = before.hScale;
+  let cursor: Matrix | undefined;
+  for (const letter of letters) {
+    const { origin, font, upright, stretch = 1, width, code } = letter;
+    const hScale = (upright ? 100 : run.hScale) * stretch;
+    const size = upright?.size ?? run.size;
+    const [a, b, c, d] = upright ? concat(upright.axes, toLocal) : run.textMatrix;
+    const [x, y] = point(origin, toLocal);
+    const target: Matrix = [a, b, c, d, x - c * run.rise, y - d * run.rise];
+    if (!last || last.font !== font) {
+      show();
+      if (font) content += `${nameOf(font)} ${number(size)} Tf\n`;
+      else if (last) content += `${ownFont(run, before.fontResName)}\n`;
+      cursor = undefined;
+    }
+    if (lastScale !== hScale) {
+      show();
+      content += `${number(hScale)} Tz\n`;
+      cursor = undefined;
+    }
+    const gap = cursor && offsetInLine({ ...before, size, hScale, tm: target, lm: cursor });
+    if (!gap || gap.scale === 0 || Math.abs(gap.across) > 1e-6) {
+      show();
+      content += `${nums(target)} Tm\n`;
+      cursor = target;
+    } else {
+      const shift = Number(((-gap.along / gap.scale) * 1000).toFixed(DECIMALS));
+      if (Math.abs(shift) >= LEAST_SHIFT) {
+        shown.push(shift);
+        cursor = concat(translate((-shift / 1000) * gap.scale, 0), cursor!);
+      }
+    }
+    const previous = shown.at(-1);
+    if (previous instanceof Uint8Array) shown[shown.length - 1] = Uint8Array.of(...previous, ...code);
+    else shown.push(code);
+    cursor = concat(translate((((width / 1000) * size + run.charSpacing) * hScale) / 100, 0), cursor!);
+    last = letter;
+    lastScale = hScale;
+  }
+  show();
+  return content;
+}
+
+function ownFont({ size }: TextRun, name: string): string {
+  return name.startsWith('@') ? `${serializeName(name.slice(1))} gs` : `${serializeName(name)} ${number(size)} Tf`;
+}
+
+function hexString(bytes: Uint8Array): string {
+  return serializeValue({ type: 'string', bytes });
+}
+
+function othersStand(before: PageModel, { model, newIds }: ContentEditResult, letters: RunLetters): boolean {
+  const after = new Map(flattenObjects(model.objects).map(object => [object.id, object]));
+  return flattenObjects(before.objects).every(old => {
+    if (old.kind !== 'text' || letters.has(old.id)) return true;
+    const now = after.get(newIds.get(old.id)?.[0] ?? '');
+    if (now?.kind !== 'text') return old.glyphs.length === 0;
+    const stands = ({ origin }: TextRun['glyphs'][number], index: number) =>
+      distance(origin, now.glyphs[index]!.origin) <= TOLERANCE;
+    return now.glyphs.length === old.glyphs.length && old.glyphs.every(stands);
+  });
+}

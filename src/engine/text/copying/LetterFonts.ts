@@ -1,0 +1,117 @@
+// Finds out how new letters can be written: in the font of the letters around them, else in a relative of it on this page or near by.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { spokenFamily } from '../../../shared/text/fontNames';
+import { entries, get } from '../../base/pdfObjects';
+import type { PageModel } from '../../content/model';
+import { describeFont, fontDictionaries } from '../../fonts/describeFont';
+import { encodeText } from '../../fonts/encodeText';
+import { cachedFont, resolveFont } from '../../fonts/resolveFont';
+import type { FontInfo, ResolvedFont } from '../../fonts/types';
+import { asRead } from '../paragraphs/lineText';
+import { textRuns } from '../paragraphs/runs';
+import { drawnCodes } from '../shaping/drawnGlyphs';
+
+export interface LetterCode {
+  bytes: Uint8Array;
+  /** In thousandths of the text size. */
+  width: number;
+}
+
+/** How many pages before and behind are searched for another subset of a font. */
+const NEARBY_PAGES = 4;
+
+/** By document, then by font and code, whether the code draws anything. A font keeps its letters as long as the document. */
+const tried = new WeakMap<PDFDocument, Map<string, boolean>>();
+
+export class LetterFonts {
+  /** By font, for each letter that the page draws in it how often it does so with which code. */
+  private readonly used = new Map<string, Map<string, Map<number, number>>>();
+
+  constructor(
+    private readonly pdf: PDFDocument,
+    private readonly model: PageModel,
+  ) {}
+
+  /** As the page writes the letter itself, else as the font says, when that draws something. */
+  codeFor(info: FontInfo, letter: string): LetterCode | undefined {
+    const font = cachedFont(this.pdf, info);
+    if (!font || info.wmode === 1) return undefined;
+    const code = this.usualCode(info, letter) ?? this.untriedCode(font, letter);
+    return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
+  }
+
+  /** Only where the page draws its spaces. */
+  spaceIn(info: FontInfo): LetterCode | undefined {
+    const font = cachedFont(this.pdf, info);
+    const code = this.usualCode(info, ' ');
+    return font && code !== undefined ? { bytes: font.codeBytes(code), width: font.width(code) } : undefined;
+  }
+
+  private usualCode(info: FontInfo, letter: string): number | undefined {
+    return [...(this.usedIn(info).get(letter) ?? [])].sort(([, a], [, b]) => b - a)[0]?.[0];
+  }
+
+  /** A font of the same name that has all of the letters, else one of the same family that was cut for another size. */
+  relativeWith(info: FontInfo, letters: readonly string[]): FontInfo | undefined {
+    if (!spokenFamily(info.baseName)) return undefined;
+    const isSameName = (other: FontInfo) => other.baseName === info.baseName;
+    const isSameFamily = (other: FontInfo) => /\d/.test(info.baseName) && withoutSize(other) === withoutSize(info);
+    const serves = (other: FontInfo) => other.key !== info.key && letters.every(letter => this.codeFor(other, letter));
+    const onPage = [...this.model.fonts.values()];
+    for (const isRelative of [isSameName, isSameFamily]) {
+      const found = onPage.find(other => isRelative(other) && serves(other)) ?? this.fontsNearby(isRelative).find(serves);
+      if (found) return found;
+    }
+    return undefined;
+  }
+
+  private usedIn({ key }: FontInfo): Map<string, Map<number, number>> {
+    const known = this.used.get(key);
+    if (known) return known;
+    const letters = new Map<string, Map<number, number>>();
+    this.used.set(key, letters);
+    for (const run of textRuns(this.model)) {
+      if (run.fontKey !== key) continue;
+      for (const { unicode, code, advance } of run.glyphs) {
+        if (Math.abs(advance) <= Math.abs(run.charSpacing)) continue;
+        const codes = letters.get(asRead(unicode)) ?? new Map<number, number>();
+        letters.set(asRead(unicode), codes.set(code, (codes.get(code) ?? 0) + 1));
+      }
+    }
+    return letters;
+  }
+
+  private untriedCode(font: ResolvedFont, letter: string): number | undefined {
+    const { info } = font;
+    const { codes, missing } = encodeText(this.pdf, info, letter);
+    const [code, another] = codes;
+    if (code === undefined || another !== undefined || missing.length > 0) return undefined;
+    if (info.subtype === 'Type3' || info.objNum === null || !(font.width(code) > 0)) return undefined;
+    const answers = tried.get(this.pdf) ?? new Map<string, boolean>();
+    tried.set(this.pdf, answers);
+    const key = `${info.key}/${info.baseName}/${info.fontFile?.objNum}/${code}`;
+    if (!answers.has(key)) answers.set(key, drawnCodes(this.pdf, this.pdf.newIndirect(info.objNum), [font.codeBytes(code)])[0]!);
+    return answers.get(key) ? code : undefined;
+  }
+
+  private fontsNearby(isRelative: (info: FontInfo) => boolean): FontInfo[] {
+    const { pageIndex } = this.model;
+    const found = new Map<string, FontInfo>();
+    for (let distance = 1; distance <= NEARBY_PAGES; distance++) {
+      for (const index of [pageIndex - distance, pageIndex + distance]) {
+        if (index < 0 || index >= this.pdf.countPages()) continue;
+        for (const [name, ref] of entries(get(this.pdf.findPage(index).getInheritable('Resources'), 'Font'))) {
+          const info = this.describe(name, ref);
+          if (info && isRelative(info) && !found.has(info.key)) found.set(info.key, resolveFont(this.pdf, ref, name).info);
+        }
+      }
+    }
+    return [...found.values()];
+  }
+
+  private describe(name: string, ref: PDFObject): FontInfo | undefined {
+    return ref.isIndirect() ? describeFont(fontDictionaries(ref), String(ref.asIndirect()), name) : undefined;
+  }
+}
+
+const withoutSize = ({ baseName }: FontInfo) => baseName.replace(/\d+/, '#');

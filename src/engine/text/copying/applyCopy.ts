@@ -1,0 +1,34 @@
+// Writes a planned correction into the page.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import type { PageModel } from '../../content/model';
+import { placeLetters, type PlacedLetter } from '../../edit/writing/placeLetters';
+import { RunFonts } from '../../edit/writing/RunFonts';
+import { cachedFont } from '../../fonts/resolveFont';
+import { nameOf } from '../editing/writeLayout';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import type { CopiedLetter, CopyPlan, OtherFont } from './planCopy';
+
+/** Call it inside a change. */
+export function applyCopy(pdf: PDFDocument, model: PageModel, { runs }: CopyPlan) {
+  const { textToUser } = layoutBasis(model);
+  const runFonts = new RunFonts(pdf, model);
+  const fonts = new Map<OtherFont, PDFObject>();
+  const objectOf = (font: OtherFont) => {
+    const known = fonts.get(font);
+    const object = known ?? ('program' in font ? runFonts.forProgram(font.program, nameOf(font)) : pdf.newIndirect(font.objNum!));
+    fonts.set(font, object);
+    return object;
+  };
+  const placed = ({ run, origin, glyph, code, font, stretch }: CopiedLetter): PlacedLetter => {
+    if (code) {
+      // A Type 3 font has a size and a direction of its own.
+      const upright =
+        font && model.fonts.get(run.fontKey)!.subtype === 'Type3' ? { size: run.userSize, axes: textToUser } : undefined;
+      return { origin, code: code.bytes, width: code.width, font: font && objectOf(font), upright, stretch };
+    }
+    const own = cachedFont(pdf, model.fonts.get(run.fontKey)!)!;
+    return { origin, code: own.codeBytes(glyph!.code), width: own.width(glyph!.code), stretch };
+  };
+  // All are looked up first: the first change makes the document forget its fonts.
+  return placeLetters(pdf, model, new Map(Array.from(runs, ([run, letters]) => [run.id, letters.map(placed)])));
+}

@@ -1,0 +1,368 @@
+// Breaks an edited paragraph into lines. Old lines keep their words for as long as they can, and their letters' distances.
+import type { OldLine } from './oldLetters';
+import type { LineEnd, TypedLetter } from './typedLetters';
+
+/** Lengths are points. */
+export interface SetLetter extends TypedLetter {
+  width: number;
+}
+
+export interface Column {
+  lines: readonly OldLine[];
+  /** How wide each line may become. */
+  rooms: readonly number[];
+  /** The lines were stretched to end at one place. */
+  isBlock: boolean;
+  side: 'left' | 'centre' | 'right';
+  size: number;
+  leading: number;
+  /** In a font of its own; only where the lines show none. */
+  spaceWidth: number;
+  /** Whether a hyphen stays when the word that it divided is whole again. */
+  keepsHyphen(word: string): boolean;
+}
+
+/** What lines may bear before the paragraph needs another. */
+export interface Strain {
+  /** By how much a line may be longer. */
+  reach: number;
+  /** The shares to which spaces and letters may be narrowed. */
+  spaces: number;
+  letters: number;
+}
+
+export interface FlownLine {
+  /** The letter's x is where it is drawn; without one it isn't. */
+  letters: { letter: SetLetter; x: number | undefined }[];
+  baseline: number;
+  left: number;
+  right: number;
+  /** The share to which its letters are narrowed. */
+  stretch: number;
+  /** It is wider than its room. */
+  overflows: boolean;
+}
+
+export interface Flow {
+  lines: FlownLine[];
+  /** How many lines had to be added for words that fitted nowhere. */
+  added: number;
+}
+
+/** A stretch of the text that wants a line of its own. */
+interface Piece {
+  letters: SetLetter[];
+  /** The old line that it stands for. */
+  line: number | undefined;
+  end: LineEnd;
+  emptyLines: number;
+}
+
+/** What is fixed of a gap, what of it may be stretched, and where a tab leads to, from the line's start. */
+interface Gap {
+  fixed: number;
+  space: number;
+  stop?: number;
+}
+
+/** In text sizes. A wider gap is a tab's or a table's, and the letter behind it keeps its place. */
+const LEAST_TAB = 1;
+const TAB_TO_SPACE = 1.8;
+/** In text sizes: a change of place that nobody sees. */
+const UNSEEN = 0.02;
+/** Of the usual space: a line of a block that is looser takes words from the next. */
+const LOOSEST = 1.6;
+/** Of its room: a ragged line that has become shorter by more takes words from the next. */
+const MOST_SHORTENED = 0.15;
+const TIGHTEST_OF_BLOCK = 0.75;
+/** Of the usual space: wider ones would look worse than a short line. */
+const MOST_STRETCHED = 4;
+/** In points. */
+const SAME_END = 0.5;
+const HYPHEN = /^[-\u00ad\u2010]$/;
+const IDEOGRAPH = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
+
+export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
+
+export function flowLines(letters: readonly SetLetter[], column: Column, strain: Strain): Flow {
+  return new Flowing(column, strain).flow(piecesOf(letters, column.lines.length));
+}
+
+function piecesOf(letters: readonly SetLetter[], lineCount: number): Piece[] {
+  const pieces: Piece[] = [];
+  let nextLine = 0;
+  for (const letter of letters) {
+    const last = pieces.at(-1);
+    if (last && !letter.after) {
+      last.letters.push(letter);
+      continue;
+    }
+    if (last) last.end = letter.after!;
+    pieces.push({ letters: [letter], line: undefined, end: 'hard', emptyLines: letter.emptyLines });
+  }
+  for (const piece of pieces) {
+    const counts = new Map<number, number>();
+    for (const { old } of piece.letters) if (old && old.line >= nextLine) counts.set(old.line, (counts.get(old.line) ?? 0) + 1);
+    piece.line = [...counts].sort(([, a], [, b]) => b - a)[0]?.[0];
+    if (piece.line !== undefined) nextLine = piece.line + 1;
+  }
+  // A line that was retyped whole stands where the one that is missing did.
+  if (pieces.length === lineCount) pieces.forEach((piece, index) => (piece.line ??= index));
+  return pieces;
+}
+
+class Flowing {
+  private readonly flown: (Omit<FlownLine, 'baseline'> & { line: number | undefined; emptyLines: number })[] = [];
+  /** For each old line, the mean of its spaces. */
+  private readonly meanSpaces: number[];
+  private readonly usualSpace: number;
+  private readonly widestSpace: number;
+  private added = 0;
+
+  constructor(
+    private readonly column: Column,
+    private readonly strain: Strain,
+  ) {
+    const { lines, isBlock, spaceWidth } = column;
+    const spaces = lines.map(line => this.spacesOf(line));
+    const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
+    const all = spaces.flat();
+    // Only the last line of a block isn't stretched.
+    const unstretched = isBlock
+      ? spaces.at(-1)!.length > 0
+        ? spaces.at(-1)!
+        : all.filter(space => space === Math.min(...all))
+      : all;
+    this.usualSpace = unstretched.length > 0 ? mean(unstretched) : spaceWidth;
+    this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
+    this.widestSpace = Math.max(this.usualSpace, ...all);
+  }
+
+  flow(pieces: Piece[]): Flow {
+    let carried: SetLetter[] = [];
+    for (let index = 0; index < pieces.length; index++) {
+      const piece = pieces[index]!;
+      let letters = [...carried, ...piece.letters];
+      carried = [];
+      const isAsBefore = this.isAsBefore(letters, piece.line);
+      if (!isAsBefore) {
+        const cut = this.firstThatFitsNot(letters, piece.line, this.strain);
+        if (cut < letters.length) {
+          const rest = letters.slice(cut);
+          letters = letters.slice(0, cut);
+          if (piece.end === 'soft' && index < pieces.length - 1) {
+            this.set(letters, piece, true);
+            carried = rest;
+          } else this.addLines(letters, rest, piece);
+          continue;
+        }
+        this.takeWords(letters, piece, pieces, index);
+      }
+      this.set(letters, piece, piece.end === 'soft' && index < pieces.length - 1, isAsBefore);
+    }
+    return { lines: this.withBaselines(), added: this.added };
+  }
+
+  /** The rest of a text that ends here goes into lines of its own. */
+  private addLines(first: SetLetter[], rest: SetLetter[], piece: Piece): void {
+    this.set(first, piece, true);
+    for (let letters = rest; letters.length > 0;) {
+      const cut = this.firstThatFitsNot(letters, undefined, NO_STRAIN);
+      this.added++;
+      this.set(letters.slice(0, cut), { ...piece, line: undefined, emptyLines: 0 }, cut < letters.length);
+      letters = letters.slice(cut);
+    }
+  }
+
+  /** A line that has become much shorter takes words from the next, for as long as they fit. */
+  private takeWords(letters: SetLetter[], piece: Piece, pieces: Piece[], index: number): void {
+    while (piece.end === 'soft' && pieces[index + 1] && this.isTooShort(letters, piece.line)) {
+      const next = pieces[index + 1]!;
+      const end = next.letters.findIndex((_, place) => place > 0 && this.mayBreakAt(next.letters, place));
+      const word = next.letters.slice(0, end < 0 ? undefined : end);
+      if (this.firstThatFitsNot([...letters, ...word], piece.line, NO_STRAIN) < letters.length + word.length) return;
+      letters.push(...word);
+      next.letters.splice(0, word.length);
+      if (next.letters.length > 0) continue;
+      piece.end = next.end;
+      pieces.splice(index + 1, 1);
+    }
+  }
+
+  private isTooShort(letters: SetLetter[], line: number | undefined): boolean {
+    const room = this.roomOf(line);
+    if (this.column.isBlock) {
+      const { width, spaces } = this.measure(letters, line, NO_STRAIN);
+      const space = spaces > 0 ? (this.usualSpace * (room - width + spaces)) / spaces : Infinity;
+      return space > LOOSEST * this.usualSpace && space > this.widestSpace + 0.01;
+    }
+    const old = line === undefined ? undefined : this.column.lines[line]!;
+    const before = old ? old.right - old.left : room;
+    return before - this.measure(letters, line, NO_STRAIN).width > MOST_SHORTENED * room;
+  }
+
+  private isAsBefore(letters: readonly SetLetter[], line: number | undefined): boolean {
+    const old = line === undefined ? [] : this.column.lines[line]!.letters;
+    return (
+      letters.length === old.length &&
+      letters.every(({ old: own, spaces }, index) => own === old[index] && (index === 0 || spaces === own!.spaces))
+    );
+  }
+
+  private roomOf(line: number | undefined): number {
+    const { rooms, lines, isBlock } = this.column;
+    if (line === undefined) return rooms.at(-1)!;
+    const before = lines[line]!.right - lines[line]!.left;
+    return isBlock && Math.abs(before - rooms[line]!) <= SAME_END ? before : Math.max(rooms[line]!, before);
+  }
+
+  /** Where the line must end at the latest; at least behind its first word. */
+  private firstThatFitsNot(letters: readonly SetLetter[], line: number | undefined, strain: Strain): number {
+    const room = this.roomOf(line) + strain.reach + 0.01;
+    const spaces = this.column.isBlock ? Math.min(TIGHTEST_OF_BLOCK, strain.spaces) : strain.spaces;
+    const fits = (end: number) => this.measure(letters.slice(0, end), line, { ...strain, spaces }).width <= room;
+    if (fits(letters.length)) return letters.length;
+    let best = 0;
+    for (let end = 1; end < letters.length; end++) {
+      if (!this.mayBreakAt(letters, end)) continue;
+      if (best > 0 && !fits(end)) break;
+      best = end;
+    }
+    return best || letters.length;
+  }
+
+  private mayBreakAt(letters: readonly SetLetter[], index: number): boolean {
+    const [before, after] = [letters[index - 1]!, letters[index]!];
+    if (after.spaces > 0 || after.after) return true;
+    if (HYPHEN.test(before.text)) return /\p{L}/u.test(letters[index - 2]?.text ?? '') && /\p{L}/u.test(after.text);
+    return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text) && !/^[、。，．）」』】〉》！？：；]/.test(after.text);
+  }
+
+  /** A hyphen at an old line's end that is not needed any more. */
+  private isLeftOut(letters: readonly SetLetter[], index: number): boolean {
+    const next = letters[index + 1];
+    if (!next?.after || !HYPHEN.test(letters[index]!.text) || !/^\p{Ll}/u.test(next.text)) return false;
+    let start = index;
+    while (start > 0 && letters[start]!.spaces === 0 && !letters[start]!.after) start--;
+    let end = index + 2;
+    while (end < letters.length && letters[end]!.spaces === 0) end++;
+    const word = letters.slice(start, end).map(letter => letter.text);
+    return /\p{L}/u.test(word[0]!) && !this.column.keepsHyphen(word.join(''));
+  }
+
+  /** Between two letters of a line. */
+  private gapBefore(letters: readonly SetLetter[], index: number, line: number | undefined): Gap {
+    const [before, after] = [letters[index - 1]!, letters[index]!];
+    const { old } = after;
+    if (after.stop !== undefined) return { fixed: 0, space: 0, stop: after.stop };
+    const spaces = after.spaces * this.usualSpace;
+    const follows = before.old && old && before.old.line === old.line && before.old.place === old.place - 1;
+    if (!follows) return { fixed: 0, space: spaces };
+    const gap = old.x - before.old!.x - before.old!.width;
+    if (old.spaces === 0) return { fixed: gap, space: spaces };
+    if (after.spaces === 0) return { fixed: 0, space: 0 };
+    if (this.isTab(gap, old.line)) {
+      const staysThere = old.line === line && this.column.side === 'left';
+      return { fixed: gap, space: 0, stop: staysThere ? old.x - this.column.lines[old.line]!.left : undefined };
+    }
+    const own = this.column.isBlock ? (gap / this.meanSpaces[old.line]!) * this.usualSpace : gap;
+    return { fixed: 0, space: own + (after.spaces - old.spaces) * this.usualSpace };
+  }
+
+  private isTab(gap: number, line: number): boolean {
+    return gap > LEAST_TAB * this.column.size && gap > TAB_TO_SPACE * (this.meanSpaces[line] ?? 0);
+  }
+
+  private spacesOf({ letters }: OldLine): number[] {
+    const gaps = letters.flatMap((letter, index) => {
+      const before = letters[index - 1];
+      return before && letter.spaces > 0 ? [letter.x - before.x - before.width] : [];
+    });
+    return gaps.filter(gap => gap <= Math.max(LEAST_TAB * this.column.size, TAB_TO_SPACE * Math.min(...gaps)));
+  }
+
+  /** Where each letter stands, from the line's start. `spaces` is the part of the width that may be stretched. */
+  private measure(letters: readonly SetLetter[], line: number | undefined, strain: Pick<Strain, 'spaces' | 'letters'>) {
+    let width = 0;
+    let spaces = 0;
+    const places = letters.map((letter, index) => {
+      if (index > 0) {
+        const { fixed, space, stop } = this.gapBefore(letters, index, line);
+        if (stop !== undefined) width = Math.max(stop, width + this.usualSpace);
+        else width += fixed * strain.letters + space * strain.spaces;
+        spaces += space * strain.spaces;
+      }
+      const place = width;
+      if (!this.isLeftOut(letters, index)) width += letter.width * strain.letters;
+      return place;
+    });
+    return { places, width, spaces };
+  }
+
+  private set(letters: SetLetter[], { line, emptyLines }: Piece, isInner: boolean, isAsBefore = false): void {
+    const { lines, side, isBlock, size } = this.column;
+    const old = line === undefined ? undefined : lines[line]!;
+    if (isAsBefore && old) {
+      const kept = letters.map(letter => ({ letter, x: letter.old!.x }));
+      this.flown.push({ letters: kept, left: old.left, right: old.right, stretch: 1, overflows: false, line, emptyLines });
+      return;
+    }
+    const room = this.roomOf(line) + (isBlock ? 0 : this.strain.reach);
+    const natural = this.measure(letters, line, NO_STRAIN);
+    let spaces = 1;
+    let stretch = 1;
+    const spare = room - natural.width;
+    const mayFill = isBlock && isInner && natural.spaces > 0 && spare <= MOST_STRETCHED * natural.spaces;
+    if (spare < 0 || mayFill) spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, Math.min(1, this.tightest)) : 1;
+    const narrowed = this.measure(letters, line, { spaces, letters: 1 });
+    if (narrowed.width > room + 0.01)
+      stretch = Math.max(this.strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces));
+    const { places, width } = this.measure(letters, line, { spaces, letters: stretch });
+
+    const reference = old ?? lines.at(-1)!;
+    const left = {
+      left: old?.left ?? this.leftOfAdded(),
+      centre: (reference.left + reference.right - width) / 2,
+      right: reference.right - width,
+    }[side];
+    let moved = 0;
+    const placed = letters.map((letter, index) => {
+      const x = left + places[index]!;
+      const own = letter.old?.line === line ? letter.old : undefined;
+      moved = own && stretch === 1 && Math.abs(x - own.x) <= UNSEEN * size ? own.x - x : 0;
+      return { letter, x: this.isLeftOut(letters, index) ? undefined : x + moved };
+    });
+    this.flown.push({
+      letters: placed,
+      left,
+      right: left + width + moved,
+      stretch,
+      overflows: width > room + UNSEEN * size,
+      line,
+      emptyLines,
+    });
+  }
+
+  private get tightest(): number {
+    return this.column.isBlock ? Math.min(TIGHTEST_OF_BLOCK, this.strain.spaces) : this.strain.spaces;
+  }
+
+  /** An added line begins where the lines behind a first one do. */
+  private leftOfAdded(): number {
+    const lefts = this.column.lines.slice(this.column.lines.length > 1 ? 1 : 0).map(line => line.left);
+    return lefts.toSorted((a, b) => a - b)[(lefts.length - 1) >> 1]!;
+  }
+
+  /** Steps between lines that still follow each other stay; until a line is added or gone, all lines stay in their places. */
+  private withBaselines(): FlownLine[] {
+    const { lines, leading } = this.column;
+    let last: { line: number | undefined; baseline: number } | undefined;
+    return this.flown.map(({ line, emptyLines, ...flown }) => {
+      const follows = last && line !== undefined && last.line === line - 1;
+      const step = follows ? lines[line]!.baseline - lines[line - 1]!.baseline : leading;
+      const baseline = (last ? last.baseline + step : lines[0]!.baseline) + emptyLines * leading;
+      last = { line, baseline };
+      return { ...flown, baseline };
+    });
+  }
+}

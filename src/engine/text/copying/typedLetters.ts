@@ -1,0 +1,102 @@
+// An edited text as letters: which of them the page draws already, and where its lines may end.
+import { SOFT_END } from '../../../shared/text/softEnds';
+import { CJK } from '../scripts';
+import { matchLetters } from './matchLetters';
+import type { OldLetter, OldLine } from './oldLetters';
+
+export type LineEnd = 'soft' | 'hard';
+
+export interface TypedLetter {
+  /** One character with its marks, or an old ligature. */
+  text: string;
+  /** Its place in the edited text. */
+  at: number;
+  old?: OldLetter;
+  /** How many spaces were typed before it; an old line's end counts as one, except among ideographs. */
+  spaces: number;
+  /** A line of its own begins with it, as it did, or where the person pressed Enter. */
+  after?: LineEnd;
+  /** How many lines were left empty before it. */
+  emptyLines: number;
+  /** Where a tab before it leads to, from the start of its line. */
+  stop?: number;
+}
+
+const DIVIDES_WORD = /[-\u00ad\u2010]$/;
+
+/** `softEnds` tells it for each old line but the last. The text may also hold "\n", or only blanks, at old ends. */
+export function typedLetters(text: string, lines: readonly OldLine[], softEnds: readonly boolean[]): TypedLetter[] {
+  const old = lines.flatMap(line => line.letters);
+  const letters = splitLetters(text, old, matchLetters(lines.map(textOf), text));
+  const isInOnePiece = !/[\n\u2028]/.test(text.trim());
+  const ends = isInOnePiece ? endsByLetters(text, letters, lines) : new Map<number, number>();
+  letters.forEach((letter, index) => {
+    const previous = letters[index - 1];
+    if (!previous) return;
+    const gap = text.slice(previous.at + previous.text.length, letter.at);
+    const line = isInOnePiece ? ends.get(index) : oldEndAt(previous, letter, lines);
+    const isOldSoftEnd = line !== undefined && softEnds[line] === true;
+    if (isInOnePiece) letter.after = line === undefined ? undefined : isOldSoftEnd ? 'soft' : 'hard';
+    // An editor that knows soft ends says with "\n" that the person wants one.
+    else if (gap.includes('\n')) letter.after = isOldSoftEnd && !text.includes(SOFT_END) ? 'soft' : 'hard';
+    else if (gap.includes(SOFT_END)) letter.after = 'soft';
+    letter.emptyLines = Math.max(0, gap.split('\n').length - 2);
+    if (letter.after) letter.spaces = joinsWithoutSpace(previous, letter) ? 0 : 1;
+  });
+  return letters;
+}
+
+const textOf = ({ letters }: OldLine) => letters.map(letter => ' '.repeat(letter.spaces) + letter.text).join('');
+
+/** Whether nothing stands between the two when they meet on one line. */
+function joinsWithoutSpace(before: TypedLetter, after: TypedLetter): boolean {
+  return (CJK.test(before.text) && CJK.test(after.text)) || DIVIDES_WORD.test(before.text);
+}
+
+function splitLetters(text: string, old: OldLetter[], matches: Int32Array): TypedLetter[] {
+  /** For each old unit, its letter; and the first unit of each letter. */
+  const owners = old.flatMap(letter => Array.from({ length: letter.text.length }, () => letter));
+  const firstUnits = new Map<OldLetter, number>();
+  owners.forEach((owner, unit) => firstUnits.set(owner, firstUnits.get(owner) ?? unit));
+  const letters: TypedLetter[] = [];
+  let unit = 0;
+  let spaces = 0;
+  for (let at = 0; at < text.length;) {
+    if (/\s/.test(text[at]!)) {
+      spaces++;
+      at++;
+      continue;
+    }
+    const owner = owners[matches[unit]!];
+    const isWhole =
+      owner !== undefined &&
+      matches[unit] === firstUnits.get(owner) &&
+      text.startsWith(owner.text, at) &&
+      matches[unit + owner.text.length - 1] === matches[unit]! + owner.text.length - 1;
+    const letter = isWhole ? owner.text : /^[^]\p{M}*/u.exec(text.slice(at, at + 16))![0];
+    letters.push({ text: letter, at, old: isWhole ? owner : undefined, spaces, emptyLines: 0 });
+    at += letter.length;
+    unit += letter.length;
+    spaces = 0;
+  }
+  return letters;
+}
+
+/** The old line that ended between the two. One of its neighbours may have been retyped. */
+function oldEndAt({ old: before }: TypedLetter, { old: after }: TypedLetter, lines: readonly OldLine[]): number | undefined {
+  const endsLine = before && before.place === lines[before.line]!.letters.length - 1 && before.line < lines.length - 1;
+  if (endsLine) return before.line;
+  return after?.place === 0 && after.line > 0 ? after.line - 1 : undefined;
+}
+
+/** The ends that a text without any still has, as its letters show them: for each letter that begins a line, the line before. */
+function endsByLetters(text: string, letters: readonly TypedLetter[], lines: readonly OldLine[]): Map<number, number> {
+  const places = new Map<number, number>();
+  letters.forEach((letter, index) => {
+    const previous = letters[index - 1];
+    const line = previous && oldEndAt(previous, letter, lines);
+    const isSure = previous?.old && letter.old && letter.old.place === 0 && letter.old.line === previous.old.line + 1;
+    if (line !== undefined && (isSure || letter.spaces > 0)) places.set(line, index);
+  });
+  return new Map(Array.from(places, ([line, index]) => [index, line]));
+}
