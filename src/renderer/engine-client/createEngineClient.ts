@@ -64,7 +64,7 @@ function open(client: Client, { source, bytes, ...rest }: CallArgs<'core.open'>,
   client.docs.set(docId, doc);
 
   const resolve = (info: DocumentInfo) => {
-    doc.opened = true;
+    if (doc.life === 'opening') doc.life = 'open';
     doc.take(info);
     doc.known.openPages = doc.pageIds;
     doc.verdicts.meet(doc.pageIds);
@@ -80,9 +80,9 @@ function open(client: Client, { source, bytes, ...rest }: CallArgs<'core.open'>,
 
 function callDocument(client: Client, method: string, args: Args, caller: Caller): void {
   const doc = client.docs.get(args.docId as string);
-  if (!doc || doc.closing) throw new Error(CLOSED);
+  if (!doc || doc.life === 'closing') throw new Error(CLOSED);
   if (method === 'core.close') return close(doc, () => caller.resolve(undefined));
-  if (doc.restart.lost) throw new EngineRestartedError(LOST_TEXT);
+  if (doc.life === 'lost') throw new EngineRestartedError(LOST_TEXT);
 
   const pageId = pageIdOf(args);
   if (pageId !== undefined && doc.verdicts.blocked.has(pageId) && RUNS_PAGE.has(method))
@@ -100,8 +100,9 @@ function callDocument(client: Client, method: string, args: Args, caller: Caller
 }
 
 function close(doc: ClientDocument, done: () => void): void {
-  doc.closing = done;
-  if (!doc.posted.size || doc.restart.underWay) discard(doc);
+  doc.onClosed = done;
+  if (doc.posted.size && doc.life !== 'reopening') doc.life = 'closing';
+  else discard(doc);
 }
 
 function begin(doc: ClientDocument, method: string, args: Args, caller: Caller): void {

@@ -55,7 +55,7 @@ function forgetEarlierBytes(doc: ClientDocument): void {
 }
 
 function receiveFailure(doc: ClientDocument, call: PendingCall, error: Error): void {
-  if (isChange(call) && call.startedAt !== undefined && !doc.closing) {
+  if (isChange(call) && call.startedAt !== undefined && doc.life !== 'closing') {
     learnFailure(doc, call, wasCancelled(error));
     askForState(doc);
   }
@@ -78,5 +78,5 @@ function askForState(doc: ClientDocument): void {
 async function refresh(doc: ClientDocument): Promise<void> {
   learnRepair(doc);
   const state = await ask<OpResult>(doc, 'core.history').catch(() => undefined);
-  if (state && !doc.closed) doc.client.emit({ type: 'refreshed', ...doc.now() });
+  if (state && doc.life !== 'closed') doc.client.emit({ type: 'refreshed', ...doc.now() });
 }

@@ -17,7 +17,7 @@ function lookAtWorker(doc: ClientDocument): void {
   const { running, client } = doc;
   const silence = ++doc.silent * client.tick;
   const limit = running ? callLimit(doc, running) : START_LIMIT * client.scale;
-  if (doc.closing && silence >= CLOSE_GRACE) discard(doc);
+  if (doc.life === 'closing' && silence >= CLOSE_GRACE) discard(doc);
   else if (silence >= limit) timeOut(doc);
   else if (running && shouldHandOver(doc, running, silence)) void handOver(doc, running);
 }

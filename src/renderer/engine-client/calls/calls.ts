@@ -31,7 +31,7 @@ export function post(doc: ClientDocument, call: PendingCall): void {
   const { generation } = doc;
   doc.line.whenReady(failure => {
     if (!doc.isPending(call) || doc.generation !== generation) return;
-    if (failure) return doc.opened ? fail(doc, call, failure) : discard(doc, failure);
+    if (failure) return doc.life === 'opening' ? discard(doc, failure) : fail(doc, call, failure);
     try {
       send(doc, call);
     } catch (error) {
@@ -57,7 +57,7 @@ function send(doc: ClientDocument, call: PendingCall): void {
 /** A call of the client's own: never checked by a scout, and not held back by a restart. */
 export function ask<Result>(doc: ClientDocument, method: string, args: Args = {}, priority?: number): Promise<Result> {
   return new Promise((resolve, reject) => {
-    if (doc.closed) return reject(new Error(CLOSED));
+    if (doc.life === 'closed') return reject(new Error(CLOSED));
     post(
       doc,
       register(doc, { method, args: { ...args, docId: doc.docId }, options: { priority }, internal: true, resolve, reject }),
@@ -80,7 +80,7 @@ function settle(doc: ClientDocument, call: PendingCall, answer: () => void): voi
   if (doc.running === call) doc.running = undefined;
   call.unlisten?.();
   answer();
-  if (doc.closing && !doc.posted.size) discard(doc);
+  if (doc.life === 'closing' && !doc.posted.size) discard(doc);
   doc.client.rest();
 }
 
@@ -94,12 +94,12 @@ export function endWork(doc: ClientDocument, why: string, error: Error): void {
 
 /** The end of a document. The engine is never asked to close it: ending the worker frees everything. */
 export function discard(doc: ClientDocument, error = new Error(CANCELLED)): void {
-  if (doc.closed) return;
-  doc.closed = true;
+  if (doc.life === 'closed') return;
+  doc.life = 'closed';
   doc.client.docs.delete(doc.docId);
   endWork(doc, CLOSED, error);
   doc.known.dropAll();
   doc.log.giveUp();
-  doc.closing?.();
+  doc.onClosed?.();
   doc.client.rest();
 }

@@ -21,6 +21,17 @@ export interface Guards {
   look(doc: ClientDocument): void;
 }
 
+type Life =
+  | 'opening'
+  | 'open'
+  /** Its worker has ended, and another is being given the document. */
+  | 'reopening'
+  /** It could not be reopened. */
+  | 'lost'
+  /** Waits for the posted calls. */
+  | 'closing'
+  | 'closed';
+
 export class ClientDocument implements Watched {
   // Its worker and its calls.
   line!: WorkerLine;
@@ -36,11 +47,9 @@ export class ClientDocument implements Watched {
   readonly posted = new Set<PendingCall>();
   running?: PendingCall;
 
-  // Its life.
-  opened = false;
-  /** Completes the close that waits for the posted calls. */
-  closing?: () => void;
-  closed = false;
+  life: Life = 'opening';
+  /** Answers the caller of the close. */
+  onClosed?: () => void;
 
   // The document as last answered.
   revision = 0;
@@ -79,6 +88,16 @@ export class ClientDocument implements Watched {
   ) {
     this.known = new KnownBytes(source !== undefined);
     this.verdicts = new PageVerdicts(open.restore?.blocked);
+  }
+
+  /** Whether its worker has it and takes calls. */
+  get isServed(): boolean {
+    return this.life === 'open' || this.life === 'closing';
+  }
+
+  /** Whether no worker will ever have it again. */
+  get isOver(): boolean {
+    return this.life === 'lost' || this.life === 'closed';
   }
 
   get busy(): boolean {

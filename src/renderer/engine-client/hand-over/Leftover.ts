@@ -73,7 +73,7 @@ export class Leftover implements LeftWorker {
       learn(doc, call, reply.result);
     } else {
       this.drop();
-      if (doc.revision !== this.revision || doc.restart.underWay) return this.runAgain(reply);
+      if (doc.revision !== this.revision || doc.life === 'reopening') return this.runAgain(reply);
       if (!reply.ok) return fail(doc, call, errorOfReply(reply.error));
       if (SAVES.has(call.method) && this.holdsSameDocument()) learnWritten(doc, call, reply.result);
     }
@@ -94,12 +94,7 @@ export class Leftover implements LeftWorker {
 
   private canTakeBack(): boolean {
     const { doc } = this;
-    const moving =
-      doc.restart.underWay ||
-      doc.closing ||
-      doc.handOver.underWay ||
-      doc.handOver.twins.size > 0 ||
-      doc.handOver.leftovers.size > 1;
+    const moving = doc.life !== 'open' || doc.handOver.underWay || doc.handOver.twins.size > 0 || doc.handOver.leftovers.size > 1;
     const working = doc.posted.size > 0 || this.forgot.some(call => doc.isPending(call));
     return !moving && !working && !this.mayDiffer && this.holdsSameDocument();
   }

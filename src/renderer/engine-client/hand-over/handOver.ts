@@ -11,7 +11,7 @@ import { Leftover } from './Leftover';
 import { promote, twin } from './twin';
 
 export function shouldHandOver(doc: ClientDocument, slow: PendingCall, silence: number): boolean {
-  if (!doc.opened || doc.restart.underWay || doc.closing || doc.handOver.underWay || !doc.replayable) return false;
+  if (doc.life !== 'open' || doc.handOver.underWay || !doc.replayable) return false;
   if (slow.internal || !isRead(slow)) return false;
   return silence >= handoverAfter(doc.evidence.slowestRead, doc.client.scale) && waitsBehind(doc, slow);
 }
@@ -29,7 +29,7 @@ export async function handOver(doc: ClientDocument, slow: PendingCall): Promise<
   doc.handOver.underWay = false;
   if (channel === 'no file') return;
   if (channel === 'different') return doc.log.giveUp();
-  const stillNeeded = doc.generation === generation && doc.running === slow && !doc.closing;
+  const stillNeeded = doc.generation === generation && doc.running === slow && doc.life === 'open';
   if (stillNeeded) moveTo(doc, channel, slow);
   else channel.end();
 }

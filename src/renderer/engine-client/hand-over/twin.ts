@@ -9,7 +9,7 @@ import { HelperChannel } from '../workers/HelperChannel';
 
 export async function twin(doc: ClientDocument): Promise<HelperChannel | 'no file' | 'different'> {
   const bytes = await originalBytes(doc).catch(() => undefined); // there may be no memory for a copy
-  if (!bytes || doc.closed || doc.restart.lost || !doc.log.complete) return 'no file';
+  if (!bytes || doc.isOver || !doc.log.complete) return 'no file';
   const channel = new HelperChannel(doc.client);
   doc.handOver.twins.add(channel);
   const same = await replay(doc, channel, bytes).catch(() => false);

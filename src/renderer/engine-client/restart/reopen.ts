@@ -44,10 +44,9 @@ export async function reopen(doc: ClientDocument, cause: Cause): Promise<void> {
   const before = { revision: doc.revision, pageIds: doc.pageIds, historySteps: doc.historySteps };
   let outcome: Outcome | undefined;
   for (const attempt of attempts) {
-    if (!outcome && !doc.closed) outcome = await attempt(doc, before, cause).catch(() => undefined);
+    if (!outcome && doc.life !== 'closed') outcome = await attempt(doc, before, cause).catch(() => undefined);
   }
-  doc.restart.underWay = false;
-  if (doc.closed) return;
+  if (doc.life === 'closed') return;
   if (outcome) resume(doc, outcome, cause);
   else lose(doc);
 }
@@ -55,7 +54,7 @@ export async function reopen(doc: ClientDocument, cause: Cause): Promise<void> {
 async function asTwin(doc: ClientDocument): Promise<Outcome | undefined> {
   const channel = await twin(doc);
   if (typeof channel === 'string') return undefined;
-  if (doc.closed) return void channel.end();
+  if (doc.life === 'closed') return void channel.end();
   promote(doc, channel);
   return { identical: true, undoLost: false, samePages: true, missing: [] };
 }
@@ -63,7 +62,7 @@ async function asTwin(doc: ClientDocument): Promise<Outcome | undefined> {
 async function fromBytes(doc: ClientDocument, before: Before, cause: Cause): Promise<Outcome | undefined> {
   const { revision, pageIds, historySteps } = before;
   const source = await newest(doc);
-  if (!source || doc.closed) return undefined;
+  if (!source || doc.life === 'closed') return undefined;
   doc.endLine(REPLACED);
   doc.adopt(doc.client.startLine());
   const { generation } = doc;
@@ -107,6 +106,7 @@ function openArgs(doc: ClientDocument, source: ReopenSource, lacksChanges: boole
 }
 
 function resume(doc: ClientDocument, outcome: Outcome, cause: Cause): void {
+  doc.life = 'open';
   const { identical, undoLost } = outcome;
   const notApplied = [...outcome.missing];
   const waiting = inOrder(doc.restart.waiting);
@@ -146,7 +146,7 @@ function lose(doc: ClientDocument): void {
   const missingFrom = (revision = 0) => [...doc.log.missingFrom(revision), ...unanswered.map(call => changeName(call.method))];
   const kept = remains(doc);
   const notSaved = missingFrom(doc.known.savedRevision);
-  doc.restart.lost = true;
+  doc.life = 'lost';
   endWork(doc, LOST_TEXT, new EngineRestartedError(LOST_TEXT));
   doc.client.emit({
     type: 'lost',

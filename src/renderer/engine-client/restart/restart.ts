@@ -10,26 +10,26 @@ import { NO_CALL, reopen, REPLACED } from './reopen';
 
 /** The worker reported an error, or trapped in a call. */
 export function fault(doc: ClientDocument, text: string, culprit = doc.running): void {
-  if (doc.opened) restart(doc, culprit, true);
-  else discard(doc, new Error(text));
+  if (doc.life === 'opening') discard(doc, new Error(text));
+  else restart(doc, culprit, true);
 }
 
 /** The worker has been silent for too long. */
 export function timeOut(doc: ClientDocument): void {
-  if (doc.opened) restart(doc, doc.running, false);
-  else discard(doc, new EngineRestartedError(OPEN_STUCK_TEXT));
+  if (doc.life === 'opening') discard(doc, new EngineRestartedError(OPEN_STUCK_TEXT));
+  else restart(doc, doc.running, false);
 }
 
 function restart(doc: ClientDocument, culprit: PendingCall | undefined, failed: boolean): void {
-  if (doc.closing) return discard(doc);
-  const reopening = doc.restart.underWay;
+  if (doc.life === 'closing') return discard(doc);
+  const reopening = doc.life === 'reopening';
   const interrupted = [...doc.posted];
   doc.endLine(REPLACED);
-  doc.restart.underWay = true;
+  doc.life = 'reopening';
 
   const pageId = culprit && pageToBlame(culprit, failed);
   const newlyBlocked = block(doc, pageId);
-  if (doc.closed) return; // by a listener
+  if (doc.isOver) return; // by a listener
   if (culprit && !(newlyBlocked && takesAnotherTry(culprit))) refuse(doc, culprit, pageId, failed);
   for (const call of interrupted) holdBack(doc, call);
   // When it was a reopen's own worker, that reopen notices and goes on.

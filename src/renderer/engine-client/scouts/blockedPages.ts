@@ -16,7 +16,7 @@ export function block(doc: ClientDocument, pageId: number | undefined): boolean 
 
 /** A worker yet to come is told when it takes the document. */
 export function tellBlocked(doc: ClientDocument): void {
-  if (!doc.restart.underWay && !doc.restart.lost && doc.verdicts.canBeTold) void sendBlocked(doc);
+  if (doc.isServed && doc.verdicts.canBeTold) void sendBlocked(doc);
 }
 
 /** Always first, so that no older list overtakes a newer one. */
@@ -26,7 +26,7 @@ async function sendBlocked(doc: ClientDocument): Promise<void> {
 
 /** A copy of a blocked page would hang just the same, so new pages are compared with the blocked ones. */
 export function grown(doc: ClientDocument): void {
-  if (!doc.verdicts.blocked.size || doc.restart.underWay || doc.closed) return;
+  if (!doc.verdicts.blocked.size || !doc.isServed) return;
   if (!doc.verdicts.meet(doc.pageIds)) return;
   const comparing = blockAlike(doc).finally(() => {
     if (doc.scouting.comparing === comparing) doc.scouting.comparing = undefined;
@@ -44,8 +44,8 @@ async function blockAlike(doc: ClientDocument): Promise<void> {
 }
 
 export async function retryPage(doc: ClientDocument, pageId: number): Promise<void> {
-  while (doc.restart.underWay && doc.verdicts.blocked.has(pageId)) await doc.restart.reopened;
-  if (doc.closed || doc.restart.lost || !doc.verdicts.grantAnotherTry(pageId)) return;
+  while (doc.life === 'reopening' && doc.verdicts.blocked.has(pageId)) await doc.restart.reopened;
+  if (doc.isOver || !doc.verdicts.grantAnotherTry(pageId)) return;
   await sendBlocked(doc);
   announce(doc);
 }
@@ -56,5 +56,5 @@ export function announceSkipped(doc: ClientDocument, { method, internal }: Pendi
 }
 
 function announce(doc: ClientDocument): void {
-  if (!doc.closed) doc.client.emit({ type: 'blocked', docId: doc.docId, pages: [...doc.verdicts.blocked] });
+  if (doc.life !== 'closed') doc.client.emit({ type: 'blocked', docId: doc.docId, pages: [...doc.verdicts.blocked] });
 }

@@ -19,8 +19,8 @@ interface PageCheck {
 /** Only reads are ever held up here, so changes reach the worker in the order in which they are dispatched. */
 export function dispatch(doc: ClientDocument, call: PendingCall): void {
   if (!doc.isPending(call)) return;
-  if (doc.restart.underWay) return void doc.restart.waiting.add(call);
-  if (!doc.opened || !runsContent(call)) return post(doc, call);
+  if (doc.life === 'reopening') return void doc.restart.waiting.add(call);
+  if (doc.life === 'opening' || !runsContent(call)) return post(doc, call);
   if (doc.scouting.comparing) return void doc.scouting.comparing.then(() => dispatch(doc, call));
 
   const check = checkFor(doc, call);
@@ -40,7 +40,7 @@ async function postAfterCheck(doc: ClientDocument, call: PendingCall, check: Pag
   }
   if (call.pageId !== undefined && doc.verdicts.blocked.has(call.pageId))
     fail(doc, call, new PageNotShownError('too-complex', call.pageId));
-  else if (doc.restart.underWay) doc.restart.waiting.add(call);
+  else if (doc.life === 'reopening') doc.restart.waiting.add(call);
   else post(doc, call);
 }
 

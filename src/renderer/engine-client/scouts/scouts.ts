@@ -13,17 +13,17 @@ export function scoutFor(doc: ClientDocument, pageId: number): Promise<Scout | u
 }
 
 async function findOrStart(doc: ClientDocument, pageId: number): Promise<Scout | undefined> {
-  if (doc.closed || doc.restart.lost) return undefined;
+  if (doc.isOver) return undefined;
   const fitting = [...doc.scouting.scouts].filter(scout => holds(doc, scout, pageId));
   const [leastBusy] = fitting.sort((a, b) => a.busy - b.busy);
   if (leastBusy?.busy === 0 || doc.scouting.scouts.size >= MAX_SCOUTS) return leastBusy;
   const source = (await bytesWith(doc, pageId)) ?? (await snapshotWith(doc, pageId));
-  return source && !doc.closed && !doc.restart.lost ? startScout(doc, source) : undefined;
+  return source && !doc.isOver ? startScout(doc, source) : undefined;
 }
 
 async function snapshotWith(doc: ClientDocument, pageId: number): Promise<ReopenSource | undefined> {
   const snapshotIsFatal = doc.restart.fatalReads.refusalOf({ method: 'core.snapshot', args: {} });
-  if (doc.restart.underWay || doc.restart.lost || doc.transaction || snapshotIsFatal) return undefined;
+  if (!doc.isServed || doc.transaction || snapshotIsFatal) return undefined;
   await ask(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
   return keptBytesWith(doc, pageId);
 }

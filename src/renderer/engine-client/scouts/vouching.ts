@@ -20,7 +20,7 @@ export function checkUnderWay(doc: ClientDocument, kind: string, pageId: number)
 
 /** Checks a drawing of `size` megapixels. */
 export async function vouch(doc: ClientDocument, pageId: number, size: number): Promise<void> {
-  const decided = () => doc.closed || doc.verdicts.blocked.has(pageId) || knownSafe(doc, pageId, size);
+  const decided = () => doc.life === 'closed' || doc.verdicts.blocked.has(pageId) || knownSafe(doc, pageId, size);
   // Another check may have been for a smaller drawing.
   while (checkUnderWay(doc, DRAW, pageId)) {
     await checkUnderWay(doc, DRAW, pageId);
