@@ -6,9 +6,9 @@ import { destroyAfter } from './destroyAfter';
 import { captureDiagnostics, clearDiagnostics } from './diagnostics';
 import { draw } from './draw';
 import { heapBytes, keySource, mupdf, trapped } from './library';
-import { lines } from './lines';
 import { listen } from './listen';
 import { startMuPDFInNode } from './node';
+import { readText } from './readText';
 import { repairWasm } from './repair';
 import { save } from './save';
 
@@ -19,7 +19,7 @@ beforeAll(async () => {
 afterEach(() => vi.restoreAllMocks());
 
 const open = (bytes: Uint8Array) => mupdf.Document.openDocument(bytes, 'application/pdf').asPDF()!;
-const firstPageText = (bytes: Uint8Array) => lines(open(bytes).loadPage(0).toStructuredText('')).map(line => line.text);
+const firstPageText = (bytes: Uint8Array) => readText(open(bytes).loadPage(0)).map(line => line.text);
 
 test('thousands of reported errors leave the library sound', () => {
   const pdf = open(numberedPages(1));

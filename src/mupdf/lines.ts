@@ -5,23 +5,29 @@ import { lib, textAt } from './library';
 
 const TEXT_BLOCK = 0;
 const LAST_CODE_POINT = 0x10ffff;
+/** In a character's record, after its code: the flags lie above the bidirectional level. No function of the package tells them. */
+const FLAGS_WITH_BIDI = 4;
+const IS_SYNTHETIC = 4 << 16;
 
 export interface ColouredChar extends TextChar {
   color: [red: number, green: number, blue: number];
 }
 
-/** `isWanted` gets each line's box before its characters are read. */
-export function lines(text: StructuredText, isWanted?: (bbox: TextLine['bbox']) => boolean): TextLine[] {
+/** Those of each block, in MuPDF's own order. `isWanted` gets each line's box before its characters are read. */
+export function extractedLines(text: StructuredText, isWanted?: (bbox: TextLine['bbox']) => boolean): TextLine[][] {
   const fontNames = new Map<number, string>();
-  return linePointers(text)
-    .filter(line => !isWanted || isWanted(isVertical(line) ? readLine(line, fontNames).bbox : boxOf(line)))
-    .map(line => readLine(line, fontNames));
+  return blocksOfLines(text).map(block =>
+    block
+      .filter(line => !isWanted || isWanted(isVertical(line) ? readLine(line, fontNames).bbox : boxOf(line)))
+      .map(line => readLine(line, fontNames)),
+  );
 }
 
 /** Every character of the page, with the colour in which it is painted. */
 export function colouredChars(text: StructuredText): ColouredChar[] {
   const fontNames = new Map<number, string>();
-  return linePointers(text)
+  return blocksOfLines(text)
+    .flat()
     .flatMap(charPointers)
     .map(char => {
       const channel = (shift: number) => ((lib._wasm_stext_char_get_argb(char) >> shift) & 255) / 255;
@@ -29,14 +35,17 @@ export function colouredChars(text: StructuredText): ColouredChar[] {
     });
 }
 
-function linePointers(text: StructuredText): number[] {
-  const found: number[] = [];
+/** Their pointers, for each block of text. */
+function blocksOfLines(text: StructuredText): number[][] {
+  const blocks: number[][] = [];
   for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
     if (lib._wasm_stext_block_get_type(block) !== TEXT_BLOCK) continue;
+    const found: number[] = [];
     for (let line = lib._wasm_stext_block_get_first_line(block); line; line = lib._wasm_stext_line_get_next(line))
       found.push(line);
+    blocks.push(found);
   }
-  return found;
+  return blocks;
 }
 
 function charPointers(line: number): number[] {
@@ -86,6 +95,7 @@ function readChar(char: number, fontNames: Map<number, string>): TextChar {
     font: fontNames.get(font)!,
     size: lib._wasm_stext_char_get_size(char),
     bidi: lib._wasm_stext_char_get_bidi(char),
+    ...(lib.HEAPU32[(char + FLAGS_WITH_BIDI) >>> 2]! & IS_SYNTHETIC && { isGap: true }),
   };
 }
 

@@ -4,6 +4,7 @@ import { checkComments } from './comments/checkComments';
 import { checkContent } from './content/content';
 import { checkEdits } from './edits/checkEdits';
 import { checkExport } from './export/checkExport';
+import { checkFinding } from './finding/checkFinding';
 import { checkForms } from './forms/checkForms';
 import { corpusFiles, type CorpusFile } from './frame/corpusFiles';
 import { runCheck, type FileCheck } from './frame/runCheck';
@@ -23,6 +24,7 @@ const onEachFile = (check: FileCheck) => (files: CorpusFile[]) => runCheck(check
 const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--saving': onEachFile(checkSaving),
   '--content': checkContent,
+  '--finding': onEachFile(checkFinding),
   '--comments': onEachFile(checkComments),
   '--forms': onEachFile(checkForms),
   '--pages': onEachFile(checkPages),

@@ -2,7 +2,7 @@
 import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { lines } from '../../mupdf/lines';
+import { extractedLines } from '../../mupdf/lines';
 import { clamp } from '../../shared/clamp';
 import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from './model';
@@ -41,7 +41,8 @@ export function applyTextFallback(page: PDFPage, model: PageModel): void {
 }
 
 function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacter[] {
-  return destroyAfter(page.toStructuredText(EXTRACTION), lines)
+  return destroyAfter(page.toStructuredText(EXTRACTION), extractedLines)
+    .flat()
     .flatMap(line => line.chars)
     .map(({ c, origin, quad }) => {
       const corners = [0, 2, 4, 6].map(at => point([quad[at]!, quad[at + 1]!], pageToUser));

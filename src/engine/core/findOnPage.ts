@@ -1,30 +1,32 @@
 // Finds a query among the characters of one page.
 import type { Quad } from '../../shared/pageSpaces';
-import { findText, type FindOptions } from './findText';
+import { findText, type FindOptions, type Letter } from './findText';
 
 /** The break after a line is a character too, one without a quad. */
-export interface PageChar {
-  c: string;
+export interface PageChar extends Letter {
   line: number;
   quad?: Quad<'shown'>;
+  bidi?: number;
 }
 
 const UPRIGHT_WITHIN = 0.01;
 
-/** Hits never overlap. Each has one quad for every line that it covers. */
+/** Hits never overlap. Each has one quad for every line that it covers, or several where the line changes direction. */
 export function findOnPage(chars: PageChar[], query: string, options?: FindOptions): Quad<'shown'>[][] {
-  const letters = chars.map(char => char.c);
-  return findText(letters, query, options)
-    .map(({ first, last }) => quadsByLine(chars.slice(first, last + 1)))
+  return findText(chars, query, options)
+    .map(({ first, last }) => quadsOfStretches(chars.slice(first, last + 1)))
     .filter(quads => quads.length > 0);
 }
 
-function quadsByLine(chars: PageChar[]): Quad<'shown'>[] {
-  const lines = new Map<number, Quad<'shown'>[]>();
-  for (const { line, quad } of chars) {
-    if (quad) lines.set(line, [...(lines.get(line) ?? []), quad]);
+function quadsOfStretches(chars: PageChar[]): Quad<'shown'>[] {
+  const stretches: PageChar[][] = [];
+  for (const char of chars) {
+    const last = stretches.at(-1)?.[0];
+    if (last?.line === char.line && last.bidi === char.bidi) stretches.at(-1)!.push(char);
+    else stretches.push([char]);
   }
-  return [...lines.values()].map(span);
+  const shown = stretches.filter(stretch => stretch.some(({ c }) => c.trim()));
+  return shown.map(stretch => span(stretch.flatMap(({ quad }) => (quad ? [quad] : []))));
 }
 
 /** One quad around those of a run of characters. */

@@ -6,6 +6,13 @@ export interface FindOptions {
   wholeWord?: boolean;
 }
 
+/** A character of the page; after each line comes one more, a `LINE_END`. */
+export interface Letter {
+  c: string;
+  /** A blank that was not drawn, but is seen. */
+  isGap?: true;
+}
+
 /** The positions of a match's first and last letter. */
 export interface Match {
   first: number;
@@ -16,7 +23,8 @@ export const LINE_END = '\n';
 
 const WORD = /[\p{L}\p{N}_]/u;
 const MARK = /^\p{M}/u;
-const HYPHEN = /^[-\u00ad\u2010\u2011]$/;
+const HYPHEN = /^[-\u2010\u2011]$/;
+const SOFT_HYPHEN = '\u00ad';
 /** Scripts whose lines end anywhere, in the middle of a word too; and their punctuation. */
 const WRAPS_ANYWHERE =
   /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{sc=Hangul}\p{sc=Bopomofo}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}\uff01-\uffee]/u;
@@ -24,16 +32,19 @@ const WRAPS_ANYWHERE =
 /** From a unit of the folded text to the unit at which a match may go on instead. */
 type Leaps = Map<number, number>;
 
-/** `letters` holds a `LINE_END` after each line. Matches never overlap. */
+/** Matches never overlap. */
 export function findText(
-  letters: string[],
+  letters: Letter[],
   query: string,
   { caseSensitive = false, wholeWord = false }: FindOptions = {},
 ): Match[] {
   const wanted = foldQuery(query, caseSensitive);
   if (!wanted) return [];
-  const page = fold(letters, caseSensitive);
-  const leaps = leapsOverLineEnds(letters, page);
+  const page = fold(
+    letters.map(({ c }) => c),
+    caseSensitive,
+  );
+  const leaps = leapsOverBlanks(letters, page);
   const matches: Match[] = [];
 
   for (let start = page.text.indexOf(wanted[0]!); start >= 0;) {
@@ -47,16 +58,29 @@ export function findText(
   return matches;
 }
 
-function leapsOverLineEnds(letters: string[], { text, from }: FoldedText): Leaps {
+function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
   const leaps: Leaps = new Map();
   for (let blank = text.indexOf(' '); blank >= 0 && blank + 1 < text.length; blank = text.indexOf(' ', blank + 1)) {
     const [before, after] = [from[blank - 1]!, from[blank + 1]!];
-    if (!letters.slice(before + 1, after).includes(LINE_END)) continue;
-    const isDivided = HYPHEN.test(letters[before]!) && WORD.test(letters[before - 1] ?? '');
-    if (isDivided) leaps.set(blank - 1, blank + 1);
-    if (isDivided || WRAPS_ANYWHERE.test(letters[before]!) || WRAPS_ANYWHERE.test(letters[after]!)) leaps.set(blank, blank + 1);
+    const between = letters.slice(before + 1, after).map(({ c }) => c);
+    if (!between.includes(LINE_END)) {
+      // Letters that are set far apart read like words of one letter.
+      if (letters[from[blank]!]!.isGap && standsAlone(letters, before) && standsAlone(letters, after))
+        leaps.set(blank, blank + 1);
+      continue;
+    }
+    let wordEnd = blank;
+    while (HYPHEN.test(text[wordEnd - 1] ?? '')) wordEnd--;
+    const isDivided = (wordEnd < blank || between.includes(SOFT_HYPHEN)) && WORD.test(text[wordEnd - 1] ?? '');
+    if (isDivided) leaps.set(wordEnd, blank + 1);
+    if (isDivided || WRAPS_ANYWHERE.test(letters[before]!.c) || WRAPS_ANYWHERE.test(letters[after]!.c))
+      leaps.set(blank, blank + 1);
   }
   return leaps;
+}
+
+function standsAlone(letters: Letter[], at: number): boolean {
+  return WORD.test(letters[at]!.c) && !touchesWord(letters, { first: at, last: at });
 }
 
 /** Where the match ends, if the rest of `wanted` from `done` on stands at `at`. */
@@ -75,6 +99,6 @@ function coversWholeLetters({ text, from }: FoldedText, start: number, end: numb
   return from[start - 1] !== from[start] && from[end] !== from[end - 1] && !MARK.test(text.slice(end, end + 2));
 }
 
-function touchesWord(letters: string[], { first, last }: Match): boolean {
-  return WORD.test(letters[first - 1] ?? '') || WORD.test(letters[last + 1] ?? '');
+function touchesWord(letters: Letter[], { first, last }: Match): boolean {
+  return WORD.test(letters[first - 1]?.c ?? '') || WORD.test(letters[last + 1]?.c ?? '');
 }

@@ -8,6 +8,10 @@ export interface FoldedText {
 
 const DOT_ABOVE = '\u0307';
 const SPACE = /^\p{White_Space}$/u;
+/** Nobody sees them: soft hyphens, joiners and marks of direction. Nor does the stretch of an Arabic word change it. */
+const UNSEEN = /[\p{Default_Ignorable_Code_Point}\u0640]/gu;
+/** Hebrew and Arabic letters by their shape in a word. */
+const SHAPED = /[\ufb1d-\ufdff\ufe70-\ufefc]/;
 const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
 const DOUBLE_QUOTE = /[“”„‟]/;
 const LETTERS_CACHED = 20_000;
@@ -34,9 +38,10 @@ export function foldQuery(query: string, caseSensitive: boolean): string {
   return fold([...query], caseSensitive).text.replace(/ $/, '');
 }
 
-/** A keyboard has only the straight quotation marks. */
+/** A keyboard has only the straight quotation marks, and letters that have no shape yet. */
 function exact(letter: string): string {
-  return letter.normalize('NFD').replace(SINGLE_QUOTE, "'").replace(DOUBLE_QUOTE, '"');
+  const decomposed = letter.normalize(SHAPED.test(letter) ? 'NFKD' : 'NFD');
+  return decomposed.replace(UNSEEN, '').replace(SINGLE_QUOTE, "'").replace(DOUBLE_QUOTE, '"');
 }
 
 /** The way over upper case dissolves ligatures and evens out the final sigma. */

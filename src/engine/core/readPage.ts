@@ -4,8 +4,8 @@ import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { copyPicture, drawAndTake, drawRecorded, recordPage, type Take } from '../../mupdf/draw';
 import { mupdf } from '../../mupdf/library';
-import { lines } from '../../mupdf/lines';
 import { links } from '../../mupdf/navigation';
+import { readText } from '../../mupdf/readText';
 import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
 import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
@@ -13,8 +13,6 @@ import type { EngineContext } from '../document/context';
 const LARGEST_FACTOR = 64;
 const UNDECODABLE_PAGE =
   /brotli compression not enabled|failed to decode|cannot decode|unknown filter|unknown compression|jpx|jbig2/i;
-
-export const TEXT_OPTIONS = 'preserve-whitespace';
 
 export function renderPage(context: EngineContext, args: RenderArgs): RenderResult {
   const start = performance.now();
@@ -48,9 +46,8 @@ export function withDrawablePage<Result>(context: EngineContext, args: OnPage, d
 }
 
 export function pageText(context: EngineContext, args: OnPage): PageText {
-  return withPage(context, args, page =>
-    destroyAfter(page.toStructuredText(TEXT_OPTIONS), text => ({ text: text.asText(), lines: lines(text) })),
-  );
+  const lines = withPage(context, args, page => readText(page));
+  return { text: lines.map(({ text }) => `${text}\n`).join(''), lines };
 }
 
 export function pageLinks(context: EngineContext, args: OnPage): LinkInfo[] {

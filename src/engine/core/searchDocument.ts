@@ -2,14 +2,13 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { lines } from '../../mupdf/lines';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { SearchArgs, SearchHit, SearchProgress } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
 import { LINE_END } from './findText';
-import { TEXT_OPTIONS } from './readPage';
+import { shownLines } from './shownLines';
 
 /** A page that is blocked or cannot be read is reported as skipped; it never fails the search. */
 export async function searchDocument(context: EngineContext, args: SearchArgs, request: OperationRequest): Promise<SearchHit[]> {
@@ -40,6 +39,6 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
 }
 
 function charsOf(pdf: PDFDocument, pageIndex: number): PageChar[] {
-  const textLines = destroyAfter(pdf.loadPage(pageIndex), page => destroyAfter(page.toStructuredText(TEXT_OPTIONS), lines));
-  return textLines.flatMap(({ chars }, line) => [...chars.map(({ c, quad }) => ({ c, line, quad })), { c: LINE_END, line }]);
+  const textLines = destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page));
+  return textLines.flatMap(({ chars }, line) => [...chars.map(char => ({ ...char, line })), { c: LINE_END, line }]);
 }

@@ -5,6 +5,7 @@ import type { RedactionResidual } from '../../shared/operations/redact';
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { annotationsOf } from '../base/pdfObjects';
+import { shownLines } from '../core/shownLines';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough } from '../redaction/areas';
@@ -14,8 +15,7 @@ import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
-import { shownLines } from '../redaction/shownLines';
-import { pageLines, quadOfRange } from '../redaction/textLines';
+import { pageLines, quadsOfRange } from '../redaction/textLines';
 
 function onPage(pdf: PDFDocument, index: number, work: (page: PDFPage) => void): void {
   destroyAfter(pdf.loadPage(index), work);
@@ -51,7 +51,7 @@ const markAreas: HandlerOf<'redact.markAreas'> = (context, { docId, pageId, rect
 const markTextRanges: HandlerOf<'redact.markTextRanges'> = (context, { docId, pageId, ranges }) => {
   const index = context.pageIndex(docId, pageId);
   const lines = pageLines(context.get(docId).pdf, index);
-  const quads = ranges.map(({ line, start, end }) => lines[line] && quadOfRange(lines[line], start, end)).filter(quad => !!quad);
+  const quads = ranges.flatMap(({ line, start, end }) => (lines[line] ? quadsOfRange(lines[line], start, end) : []));
   if (!quads.length) throw new Error('Select text on the page first.');
   return context.mutate(docId, 'Mark selected text for redaction', [pageId], pdf =>
     onPage(pdf, index, page => createMark(page, { quads })),
@@ -62,7 +62,7 @@ const marks: HandlerOf<'redact.marks'> = (context, { docId }) => {
   const { pdf } = context.get(docId);
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
-    const lines = found.length ? shownLines(pdf, pageIndex) : [];
+    const lines = found.length ? destroyAfter(pdf.loadPage(pageIndex), shownLines) : [];
     return found.map(mark => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, text: coveredText(lines, mark) };
     });

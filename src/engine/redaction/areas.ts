@@ -1,6 +1,7 @@
 // The places from which content is removed, and how other shapes lie to them. All in points of the page as shown.
 import type { Quad } from '../../shared/pageSpaces';
 import { bounds, point, type Matrix, type Point, type Rect } from '../base/geometry';
+import { insideRect, quadBounds, quadCorners, rectQuad, SLACK } from '../base/quads';
 
 /** One made from text has quads; a drawn one has only its rectangle. */
 export interface RedactionArea {
@@ -18,8 +19,6 @@ export interface Patch {
 
 /** The smallest side of a drawn area. */
 const MIN_SIZE = 1;
-/** The library's numbers have single precision. */
-const SLACK = 0.01;
 
 export function areaQuads({ rect, quads }: RedactionArea): Quad<'shown'>[] {
   return quads.length ? quads : [rectQuad(rect)];
@@ -31,32 +30,8 @@ export function patchesOf(areas: RedactionArea[]): Patch[] {
   );
 }
 
-export function rectQuad([x0, y0, x1, y1]: Rect): Quad<'shown'> {
-  return [x0, y0, x1, y0, x0, y1, x1, y1];
-}
-
-/** Upper left, upper right, lower right, lower left. Some programs store a quad in this order already. */
-function quadCorners(quad: Quad<'shown'>): Point[] {
-  const [first, second, third, fourth] = [0, 2, 4, 6].map((at): Point => [quad[at]!, quad[at + 1]!]) as [
-    Point,
-    Point,
-    Point,
-    Point,
-  ];
-  const runsBack = (second[0] - first[0]) * (fourth[0] - third[0]) + (second[1] - first[1]) * (fourth[1] - third[1]) < 0;
-  return runsBack ? [first, second, third, fourth] : [first, second, fourth, third];
-}
-
 export function mappedCorners([x0, y0, x1, y1]: Rect, matrix: Matrix): Point[] {
   return [point([x0, y0], matrix), point([x1, y0], matrix), point([x1, y1], matrix), point([x0, y1], matrix)];
-}
-
-export function quadBounds(quad: Quad<'shown'>): Rect {
-  return bounds(quadCorners(quad));
-}
-
-export function quadCenter(quad: Quad<'shown'>): Point {
-  return [(quad[0] + quad[2] + quad[4] + quad[6]) / 4, (quad[1] + quad[3] + quad[5] + quad[7]) / 4];
 }
 
 export function isLargeEnough([x0, y0, x1, y1]: Rect): boolean {
@@ -66,11 +41,6 @@ export function isLargeEnough([x0, y0, x1, y1]: Rect): boolean {
 /** Touching edges don't count. */
 export function intersects(a: Rect, b: Rect): boolean {
   return a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
-}
-
-/** Edges count. */
-export function insideRect([x, y]: Point, [x0, y0, x1, y1]: Rect): boolean {
-  return x >= x0 - SLACK && x <= x1 + SLACK && y >= y0 - SLACK && y <= y1 + SLACK;
 }
 
 /** Edges count. */

@@ -4,7 +4,8 @@ import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { TextLine } from '../../shared/operations/core';
 import { annotationsOf, subtypeOf } from '../base/pdfObjects';
-import { areaQuads, insideRect, quadBounds, quadCenter, type RedactionArea } from './areas';
+import { insideRect, quadBounds, quadCenter } from '../base/quads';
+import { areaQuads, type RedactionArea } from './areas';
 
 export interface Mark extends RedactionArea {
   objectNumber: number;

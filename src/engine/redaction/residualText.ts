@@ -1,5 +1,6 @@
 // Looks under the marks once more after they were applied. Where it can't see, it says so.
 import type { PDFDocument } from 'mupdf';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import { joinBytes } from '../../shared/joinBytes';
 import type { TextLine } from '../../shared/operations/core';
 import type { RedactionResidual } from '../../shared/operations/redact';
@@ -10,12 +11,13 @@ import type { PageModel } from '../content/model';
 import { getPageDetails, lookUp, type ContentSource, type ObjectDetail } from '../content/pageDetails';
 import { hasType, name, type Operand } from '../content/syntax/operands';
 import { parseContent, type ContentOperation } from '../content/syntax/parseContent';
-import { holds, intersects, patchesOf, quadCenter, type Patch, type RedactionArea } from './areas';
+import { quadCenter } from '../base/quads';
+import { overlaidLines } from '../core/shownLines';
+import { holds, intersects, patchesOf, type Patch, type RedactionArea } from './areas';
 import { centreOf, glyphCorners, glyphsUnderMarks, isNear, type GlyphChoice } from './page/glyphsUnderMarks';
 import { holdsContent, paintsOf } from './page/paints';
 import { readExactly } from './page/readExactly';
 import { SHOWS } from './page/removeGlyphs';
-import { overlaidLines } from './shownLines';
 import { isBlank, linesAround } from './textLines';
 
 const IN_PATTERN = '[text or a picture in a pattern]';
@@ -35,7 +37,10 @@ export function residualText(
 ): RedactionResidual[] {
   const patches = patchesOf(areas);
   const model = readExactly(pdf, pageIndex, patches);
-  const lines = [...linesAround(pdf, pageIndex, patches), ...(keptAnnotations ? overlaidLines(pdf, pageIndex) : [])];
+  const lines = [
+    ...linesAround(pdf, pageIndex, patches),
+    ...(keptAnnotations ? destroyAfter(pdf.loadPage(pageIndex), overlaidLines) : []),
+  ];
   const found: RedactionResidual[] = [
     { pageIndex, text: extractedText(lines, patches), source: 'extraction' },
     { pageIndex, text: drawnText(pdf, model, patches) || unseenText(model, patches), source: 'content' },

@@ -1,34 +1,42 @@
 // A page's lines as the text layer has them, and the quads of stretches of them.
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { lines } from '../../mupdf/lines';
+import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
 import { expand, type Rect } from '../base/geometry';
-import { TEXT_OPTIONS } from '../core/readPage';
 import { intersects, type Patch } from './areas';
 
 export const isBlank = (text: string) => text.trim() === '';
 
 export function pageLines(pdf: PDFDocument, index: number): TextLine[] {
-  return destroyAfter(pdf.loadPage(index), page => destroyAfter(page.toStructuredText(TEXT_OPTIONS), lines));
+  return destroyAfter(pdf.loadPage(index), page => readText(page));
 }
 
-/** Only those that come within a point of a patch. */
-export function linesAround(pdf: PDFDocument, index: number, patches: Patch[], options = TEXT_OPTIONS): TextLine[] {
-  const isNear = (bbox: Rect) => patches.some(patch => intersects(expand(bbox, 1), patch.box));
-  return destroyAfter(pdf.loadPage(index), page => destroyAfter(page.toStructuredText(options), text => lines(text, isNear)));
+/** Within a point of a patch. */
+export function isNearTo(patches: Patch[]): (bbox: Rect) => boolean {
+  return bbox => patches.some(patch => intersects(expand(bbox, 1), patch.box));
 }
 
-/** Around the characters from `start` to `end`, in UTF-16 units. Nothing when all of them are white space. */
-export function quadOfRange({ chars, direction }: TextLine, start: number, end: number): Quad<'shown'> | undefined {
-  const quads: Quad<'shown'>[] = [];
+export function linesAround(pdf: PDFDocument, index: number, patches: Patch[]): TextLine[] {
+  return destroyAfter(pdf.loadPage(index), page => readText(page, TEXT_OPTIONS, isNearTo(patches)));
+}
+
+/**
+ * Around the characters from `start` to `end`, in UTF-16 units, without white space. One for each stretch of one direction:
+ * where a line changes it, other words may lie between them.
+ */
+export function quadsOfRange({ chars, direction }: TextLine, start: number, end: number): Quad<'shown'>[] {
+  const stretches: { bidi: number; quads: Quad<'shown'>[] }[] = [];
   let offset = 0;
-  for (const { c, quad } of chars) {
-    if (offset + c.length > start && offset < end && !isBlank(c)) quads.push(quad);
+  for (const { c, quad, bidi } of chars) {
+    const isMeant = offset + c.length > start && offset < end;
     offset += c.length;
+    if (!isMeant) continue;
+    if (stretches.at(-1)?.bidi !== bidi) stretches.push({ bidi, quads: [] });
+    if (!isBlank(c)) stretches.at(-1)!.quads.push(quad);
   }
-  return quads.length ? mergeLineQuads(quads, direction) : undefined;
+  return stretches.filter(({ quads }) => quads.length).map(({ quads }) => mergeLineQuads(quads, direction));
 }
 
 /** From the left edge of the first along the line to the right edge of the one that reaches furthest. */

@@ -53,6 +53,8 @@ export interface TextChar {
   font: string;
   size: number;
   bidi: number;
+  /** A blank that was not drawn, but is seen. */
+  isGap?: true;
 }
 export interface TextLine {
   text: string;

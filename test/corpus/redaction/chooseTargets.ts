@@ -1,5 +1,5 @@
 // Picks what to redact on a page: a long word wherever it stands there, and an area.
-import { quadBounds } from '../../../src/engine/redaction/areas';
+import { quadBounds } from '../../../src/engine/base/quads';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { RedactionHit } from '../../../src/shared/operations/redact';
 import type { Rect } from '../../../src/shared/pageSpaces';

@@ -1,6 +1,7 @@
 // What must be true of a redacted file, asked of poppler, pdf.js and qpdf.
 import { expand, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
-import { insideRect, intersects } from '../../../src/engine/redaction/areas';
+import { insideRect } from '../../../src/engine/base/quads';
+import { intersects } from '../../../src/engine/redaction/areas';
 import { holdsText } from '../../support/holdsText';
 import { Unjudged } from '../frame/FileTrial';
 import { runReader, type JudgedFile, type Word } from '../frame/JudgedFile';

@@ -2,9 +2,9 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
+import { TEXT_OPTIONS } from '../../../mupdf/readText';
 import type { BlankCandidate, Margins } from '../../../shared/operations/pages';
 import type { Rect } from '../../base/geometry';
-import { TEXT_OPTIONS } from '../../core/readPage';
 import { sizeOf } from './pageBoxes';
 
 /** Pixels a point, and the grey below which a pixel is ink. The search for blank pages overlooks the tint of scanned paper. */

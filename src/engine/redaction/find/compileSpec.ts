@@ -3,7 +3,7 @@ import { messageOf } from '../../../shared/errorCodes';
 import type { TextLine } from '../../../shared/operations/core';
 import type { FindSpec, LineRange } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
-import { findText, LINE_END, type FindOptions } from '../../core/findText';
+import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
 import { isBlank } from '../textLines';
 import { RULES, type Rule } from './presetRules';
 
@@ -70,20 +70,20 @@ function matchLine(text: string, line: number, rules: LabelledRule[]): LineMatch
 
 /** As Find does it: also across the ends of lines, which gives a match on each of them. */
 function matchTyped(lines: TextLine[], query: string, options: FindOptions): LineMatch[] {
-  const letters: string[] = [];
+  const letters: Letter[] = [];
   const lineStarts = lines.map(({ chars }) => {
     const start = letters.length;
-    for (const { c } of chars) letters.push(c);
-    letters.push(LINE_END);
+    for (const char of chars) letters.push(char);
+    letters.push({ c: LINE_END });
     return start;
   });
   const matches: LineMatch[] = [];
   let firstLine = 0;
   for (const { first, last } of findText(letters, query, options)) {
-    if (lacksSpace(query[0], letters[first - 1]) || lacksSpace(query.at(-1), letters[last + 1])) continue;
+    if (lacksSpace(query[0], letters[first - 1]?.c) || lacksSpace(query.at(-1), letters[last + 1]?.c)) continue;
     while ((lineStarts[firstLine + 1] ?? Infinity) <= first) firstLine++;
     for (let line = firstLine; (lineStarts[line] ?? Infinity) <= last; line++) {
-      const offsetOf = (position: number) => letters.slice(lineStarts[line], position).join('').length;
+      const offsetOf = (position: number) => letters.slice(lineStarts[line], position).reduce((sum, { c }) => sum + c.length, 0);
       const { text } = lines[line]!;
       const range = trimmed(text, offsetOf(first), offsetOf(last + 1));
       if (range) matches.push({ line, ...range, label: query });

@@ -2,10 +2,11 @@
 import type { ArgsOf } from '../../../shared/engineOperations';
 import { CANCELLED } from '../../../shared/errorCodes';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { shownLines } from '../../core/shownLines';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
-import { shownLines } from '../shownLines';
-import { quadOfRange } from '../textLines';
+import { quadsOfRange } from '../textLines';
 import { compileSpec } from './compileSpec';
 
 const DEFAULT_LIMIT = 5000;
@@ -27,13 +28,13 @@ export async function findHits(
     if (request.cancelled()) throw new Error(CANCELLED);
     const pageId = context.pageInfo(docId, pageIndex).id;
     if (context.skipBlocked(docId, pageIndex)) continue;
-    const lines = shownLines(pdf, pageIndex);
+    const lines = destroyAfter(pdf.loadPage(pageIndex), shownLines);
     for (const { line, start, end, label } of search(lines)) {
       truncated = hits.length >= Math.min(limit, HIGHEST_LIMIT);
       if (truncated) break;
-      const quad = quadOfRange(lines[line]!, start, end);
+      const quads = quadsOfRange(lines[line]!, start, end);
       const texts = inContext(lines[line]!.text, start, end);
-      if (quad) hits.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...texts, label, quads: [quad] });
+      if (quads.length) hits.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...texts, label, quads });
     }
     request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
     await request.yield();

@@ -1,13 +1,16 @@
 // Which glyphs go. A mark made from text takes those whose centre it holds, a drawn area all that it touches.
 import type { PDFDocument } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { extractedLines } from '../../../mupdf/lines';
 import { clamp } from '../../../shared/clamp';
 import type { TextLine } from '../../../shared/operations/core';
 import { concat, distance, expand, point, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
 import type { ResolvedFont } from '../../fonts/types';
-import { holds, intersects, mappedCorners, quadBounds, quadCenter, touches, type Patch } from '../areas';
-import { linesAround } from '../textLines';
+import { quadBounds, quadCenter } from '../../base/quads';
+import { holds, intersects, mappedCorners, touches, type Patch } from '../areas';
+import { isNearTo } from '../textLines';
 
 /** One character for each glyph, wherever it lies. */
 const AS_DRAWN = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,ignore-actualtext,clip=no';
@@ -30,7 +33,9 @@ interface SeenGlyph {
 
 /** Where the PDF library sees a glyph, its centre counts: marks are made from the library's boxes. It doesn't see hidden ones. */
 export function glyphsUnderMarks(pdf: PDFDocument, model: PageModel, patches: Patch[]): GlyphChoice {
-  const lines = linesAround(pdf, model.pageIndex, patches, AS_DRAWN);
+  const lines = destroyAfter(pdf.loadPage(model.pageIndex), page =>
+    destroyAfter(page.toStructuredText(AS_DRAWN), text => extractedLines(text, isNearTo(patches)).flat()),
+  );
   const seen = new Map(patches.map(patch => [patch, seenAround(patch, lines)]));
   return ({ after: { font } }, run) => {
     const near = patches.filter(patch => isNear(run, patch, model));

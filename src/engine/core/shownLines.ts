@@ -1,36 +1,32 @@
 // All the text that a page shows. A reader sees no difference between its content and what was typed into a field or a comment.
-import type { PDFAnnotation, PDFDocument } from 'mupdf';
+import type { PDFAnnotation, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { lines } from '../../mupdf/lines';
+import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextLine } from '../../shared/operations/core';
-import { TEXT_OPTIONS } from '../core/readPage';
-import { insideRect, quadCenter, rectQuad } from './areas';
-import { pageLines } from './textLines';
+import { insideRect, quadCenter, rectQuad } from '../base/quads';
 
 /** A value that is too long for its field is in the file all the same. */
 const WITH_CLIPPED_TEXT = `${TEXT_OPTIONS},clip=no`;
 
 /** The lines of the content come first. */
-export function shownLines(pdf: PDFDocument, index: number): TextLine[] {
-  return [...pageLines(pdf, index), ...overlaidLines(pdf, index)];
+export function shownLines(page: PDFPage): TextLine[] {
+  return [...readText(page), ...overlaidLines(page)];
 }
 
 /** Those of the fields and comments. */
-export function overlaidLines(pdf: PDFDocument, index: number): TextLine[] {
-  return destroyAfter(pdf.loadPage(index), page => {
-    const annotations = [...page.getAnnotations(), ...page.getWidgets()];
-    try {
-      return annotations.flatMap(annotationLines);
-    } finally {
-      for (const annotation of annotations) annotation.destroy();
-    }
-  });
+export function overlaidLines(page: PDFPage): TextLine[] {
+  const annotations = [...page.getAnnotations(), ...page.getWidgets()];
+  try {
+    return annotations.flatMap(annotationLines);
+  } finally {
+    for (const annotation of annotations) annotation.destroy();
+  }
 }
 
 /** The letters of a line that runs out of the box all stand for the whole box: a mark beside it would remove nothing. */
 function annotationLines(annotation: PDFAnnotation): TextLine[] {
   const box = annotation.getBounds();
-  const drawn = destroyAfter(annotation.toDisplayList(), list => destroyAfter(list.toStructuredText(WITH_CLIPPED_TEXT), lines));
+  const drawn = destroyAfter(annotation.toDisplayList(), list => readText(list, WITH_CLIPPED_TEXT));
   return drawn.map(line => {
     if (line.chars.every(({ quad }) => insideRect(quadCenter(quad), box))) return line;
     return { ...line, bbox: box, chars: line.chars.map(char => ({ ...char, quad: rectQuad(box) })) };

@@ -1,0 +1,52 @@
+// What a browser prints, where the truth is the text that was printed.
+import { beforeAll, describe, expect, test } from 'vitest';
+import { printPage } from '../../../test/support/printPage';
+import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
+import { programFolder } from '../../main/programFolder';
+
+/** Each stands on a line of its own. The first font has neither Hebrew nor Arabic, so that their blanks come from another one. */
+const LINES = [
+  { phrase: 'דוד כהן', html: '<p dir="rtl">שלום דוד כהן, תאריך 12/05/2024 (בדיקה)' },
+  { phrase: 'שרה לוי', html: '<p>Dear Mrs שרה לוי, thank you' },
+  { phrase: 'علاء السلام', html: '<p dir="rtl">السيد علاء السلام، رقم 0123-456' },
+  { phrase: 'עֲלֵיכֶם בשלום', html: '<p dir="rtl">שָׁלוֹם עֲלֵיכֶם בשלום' },
+  { phrase: 'Donaudampfschiffahrt company', html: '<p>The Donau&shy;dampf&shy;schiffahrt company' },
+  { phrase: 'Grundstücksverkehr Haftung', html: '<p style="width: 7em">Grundstücks&shy;verkehr Haftung' },
+  { phrase: 'JOHN MILLER', html: '<p style="letter-spacing: 0.5em">JOHN MILLER' },
+  { phrase: 'Agência Ångström', html: '<p>Age\u0302ncia A\u030angstro\u0308m' },
+  { phrase: 'Margaret Thatcher', html: '<p style="font-variant: small-caps">Margaret Thatcher' },
+  { phrase: 'efficient office', html: '<p>An efficient office, ﬁrst' },
+  { phrase: 'first floor', html: '<p>The ﬁrst ﬂoor' },
+  { phrase: '12 500 EUR', html: '<p>Total 12&nbsp;500&nbsp;EUR' },
+];
+const FONTS = ['DejaVu Sans', 'Carlito, DejaVu Sans'];
+
+describe.each(FONTS)('printed in %s', font => {
+  let engine: TestEngine;
+  let docId: string;
+  beforeAll(async () => {
+    engine = await startTestEngine();
+    const face = `@font-face { font-family: Carlito; src: url(${programFolder}/resources/fonts/Carlito-Regular.ttf) }`;
+    const page = `<style>${face} body { font: 16px ${font} }</style>${LINES.map(({ html }) => html).join('\n')}`;
+    ({ docId } = await engine.open(await printPage(page)));
+  });
+
+  test.each(LINES)('$phrase is found, read and redacted', async ({ phrase }) => {
+    const found = await engine.call('core.search', { docId, query: phrase });
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: phrase } });
+    expect([found.length, hits.length > 0]).toEqual([1, true]);
+  });
+
+  test('the text of a line is copied as it was written', async () => {
+    const { text } = await engine.call('core.text', { docId, pageId: 1 });
+    const lines = text.split('\n').map(line => line.trim());
+    expect(lines).toEqual(
+      expect.arrayContaining([
+        'שלום דוד כהן, תאריך 12/05/2024 (בדיקה)',
+        'Dear Mrs שרה לוי, thank you',
+        'السيد علاء السلام، رقم 0123-456',
+        'שָׁלוֹם עֲלֵיכֶם בשלום',
+      ]),
+    );
+  });
+});

@@ -1,0 +1,51 @@
+import { beforeAll, expect, test } from 'vitest';
+import { pageObject, pdfOfPages, stream } from '../../test/support/fixtures/pdfFile';
+import { mupdf } from './library';
+import { startMuPDFInNode } from './node';
+import { readText } from './readText';
+
+beforeAll(startMuPDFInNode);
+
+const hex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
+
+/** `1` to `4` stand for Hebrew letters, `L` for the Arabic ligature of two. */
+const LETTERS = { 1: 'א', 2: 'ב', 3: 'ג', 4: 'ד', 5: 'ה', L: 'لا', S: 'س', M: 'م', '^': 'ˆ', '!': 'ı' };
+const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
+${Object.entries(LETTERS)
+  .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
+  .join('\n')} endbfchar`;
+
+/** Each piece is drawn from its place on, counted in letters. */
+function textOf(pieces: [place: number, codes: string][]): string {
+  const widths = Array(95).fill(500).join(' ');
+  const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
+  const content = pieces.map(([place, codes]) => `1 0 0 1 ${50 + 5 * place} 50 Tm (${codes}) Tj`).join('\n');
+  const page = { content: `BT /F2 10 Tf ${content} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  const file = pdfOfPages([page], { objects: [stream(toUnicode)] });
+  const pdf = mupdf.Document.openDocument(file, 'application/pdf').asPDF()!;
+  return readText(pdf.loadPage(0))
+    .map(({ text }) => text)
+    .join('|');
+}
+
+// prettier-ignore
+test.each<{ why: string; pieces: [number, string][]; text: string }>([
+  { why: 'drawn from the left in one go', pieces: [[0, '54 321']], text: 'אבג דה' },
+  { why: 'drawn from the left, with the blanks apart', pieces: [[0, '54'], [2, ' '], [3, '321']], text: 'אבג דה' },
+  { why: 'drawn from the right, word by word', pieces: [[3, '321'], [0, '54']], text: 'אבג דה' },
+  { why: 'drawn from the right, letter by letter', pieces: [[5, '1'], [4, '2'], [3, '3'], [1, '4'], [0, '5']], text: 'אבג דה' },
+  { why: 'between other words', pieces: [[0, 'To '], [3, '54'], [5, ' '], [6, '321'], [9, ' now']], text: 'To אבג דה now' },
+  { why: 'around other words and a number', pieces: [[0, '54 Ab 98-76 321']], text: 'אבג 98-76 Ab דה' },
+  { why: 'a ligature’s letters keep their order', pieces: [[0, 'MLS']], text: 'سلام' },
+  { why: 'brackets are drawn mirrored', pieces: [[0, '\\(54\\) 321']], text: 'אבג (דה)' },
+  { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },
+  { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
+  { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },
+])('$why', ({ pieces, text }) => expect(textOf(pieces)).toBe(text));
+
+test('a letter whose text the file states has the place of its glyph', () => {
+  const content = 'BT /F1 18 Tf 40 50 Td /Span<</ActualText(HELLO)>>BDC (HeLlo) Tj EMC ET';
+  const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
+  const [{ text, chars }] = readText(pdf.loadPage(0)) as [ReturnType<typeof readText>[0]];
+  expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
+});

@@ -1,0 +1,27 @@
+// The text of a page as people read it: for searching, copying, marking and redacting alike.
+import type { DisplayList, Page } from 'mupdf';
+import type { TextLine } from '../shared/operations/core';
+import { joinAccents } from './accents';
+import { destroyAfter } from './destroyAfter';
+import { mupdf } from './library';
+import { extractedLines } from './lines';
+import { hasUncoveredLetter, withTrueWidths } from './trueWidths';
+import { inReadingOrder } from './readingOrder';
+
+export const TEXT_OPTIONS = 'preserve-whitespace';
+
+/** `isWanted` gets each line's box before its characters are read. */
+export function readText(
+  source: Page | DisplayList,
+  options = TEXT_OPTIONS,
+  isWanted?: (bbox: TextLine['bbox']) => boolean,
+): TextLine[] {
+  const extract = (chosen: string) => destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isWanted));
+  let blocks = extract(options);
+  // Of a display list, MuPDF doesn't take that option.
+  if (source instanceof mupdf.Page && blocks.flat().some(hasUncoveredLetter)) {
+    const drawn = extract(`${options},ignore-actualtext`).flat();
+    blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
+  }
+  return inReadingOrder(blocks.map(lines => lines.map(joinAccents)));
+}

@@ -1,0 +1,153 @@
+// Brings a page's lines into the order in which people read them. MuPDF turns the letters of each run of Hebrew or Arabic, but
+// not the runs among themselves, and turns the letters of a ligature too. Where a line was drawn in reading order already, it
+// doesn't. So what counts here is each glyph's place.
+import createBidi from 'bidi-js';
+import type { TextChar, TextLine } from '../shared/operations/core';
+import { blankBetween, extentOf, sharesRow, spanOf, type Span } from './linePlaces';
+
+/** The letters of one glyph, as they are read, and the marks upon it. */
+interface Glyph extends Span {
+  chars: TextChar[];
+}
+
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+const LETTER = /\p{L}/u;
+const MARK = /^\p{M}/u;
+const OPENING = /^[([{<«‹]$/;
+const CLOSING = /^[)\]}>»›]$/;
+/** Shares of the letters' size. */
+const NO_WIDTH = 0.01;
+const GAP = 0.15;
+
+let bidi: ReturnType<typeof createBidi> | undefined;
+
+/** `blocks` holds the lines of each block of text. Lines without such letters stay as they are. */
+export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
+  const isMeant = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
+  if (!blocks.some(block => block.some(isMeant))) return blocks.flat();
+  const leanOfPage = lettersLean(blocks.flat());
+  return joinedRows(blocks, isMeant).flatMap(block => {
+    const rows = block.map(line => ({ line, glyphs: isMeant(line) ? glyphsInPlace(line) : [] }));
+    const leans = rows.map(({ line, glyphs }) => (isMeant(line) ? endsLean(glyphs) : 0));
+    const leanOfBlock = leans.reduce((sum, lean) => sum + lean, 0);
+    return rows.map(({ line, glyphs }, at) =>
+      glyphs.length ? readLine(line, glyphs, (leans[at] || leanOfBlock || leanOfPage) > 0) : line,
+    );
+  });
+}
+
+/** Above 0 where most letters run from right to left. */
+function lettersLean(lines: TextLine[]): number {
+  const letters = lines.flatMap(({ text }) => text.match(/\p{L}/gu) ?? []);
+  return letters.reduce((lean, letter) => lean + (RIGHT_TO_LEFT.test(letter) ? 1 : -1), 0);
+}
+
+/** 1 for a line that begins and ends with such letters, -1 for one that does so with others. Else both readings are possible. */
+function endsLean(glyphs: Glyph[]): number {
+  const texts = glyphs.map(textOf).filter(text => LETTER.test(text));
+  const [first, last] = [texts[0] ?? '', texts.at(-1) ?? ''].map(text => RIGHT_TO_LEFT.test(text));
+  return first === last ? (first ? 1 : -1) : 0;
+}
+
+/** MuPDF begins a new line, or a new block, where the pen leaps back, as it does between words drawn from the right. */
+function joinedRows(blocks: TextLine[][], isMeant: (line: TextLine) => boolean): TextLine[][] {
+  const joined: TextLine[][] = [];
+  for (const block of blocks) {
+    const rows: TextLine[] = [];
+    for (const line of block) {
+      const place = rows.length ? rows : joined.at(-1);
+      const last = place?.at(-1);
+      if (last && (isMeant(last) || isMeant(line)) && sharesRow(last, line)) place![place!.length - 1] = oneLine(last, line);
+      else rows.push(line);
+    }
+    if (rows.length) joined.push(rows);
+  }
+  return joined;
+}
+
+function oneLine(a: TextLine, b: TextLine): TextLine {
+  const chars = [...a.chars, ...b.chars];
+  return { text: a.text + b.text, bbox: extentOf(chars), direction: a.direction, chars };
+}
+
+const textOf = ({ chars }: Glyph) => chars.map(({ c }) => c).join('');
+
+/** From the left to the right, with blanks where they are seen. */
+function glyphsInPlace({ chars, direction }: TextLine): Glyph[] {
+  const placed = glyphsOf(
+    chars.filter(char => !char.isGap),
+    direction,
+  ).sort((a, b) => a.from - b.from);
+  return placed.flatMap((glyph, at) => {
+    const next = placed[at + 1];
+    const [char, follower] = [glyph.chars[0]!, next?.chars[0]];
+    if (!next || !follower || next.from - glyph.to < GAP * char.size || /\s/.test(char.c + follower.c)) return [glyph];
+    return [glyph, { from: glyph.to, to: next.from, chars: [blankBetween(char, follower)] }];
+  });
+}
+
+/** A ligature's first letter has the glyph's width, and its others none, on the glyph's right edge. */
+function glyphsOf(chars: TextChar[], direction: TextLine['direction']): Glyph[] {
+  const glyphs: Glyph[] = [];
+  let waiting: { char: TextChar; from: number }[] = [];
+  for (const char of chars) {
+    const { from, to } = spanOf(char.quad, direction);
+    const near = NO_WIDTH * char.size;
+    const last = glyphs.at(-1);
+    if (to - from > near) {
+      // Turned with their run, the letters without a width come before their glyph, the last one first.
+      const own = waiting.filter(
+        ({ char: { c }, from: at }) => Math.abs(at - to) < near || (MARK.test(c) && Math.abs(at - from) < near),
+      );
+      for (const stray of waiting)
+        if (!own.includes(stray)) glyphs.push({ from: stray.from, to: stray.from, chars: [stray.char] });
+      glyphs.push({ from, to, chars: [char, ...own.reverse().map(({ char: letter }) => letter)] });
+      waiting = [];
+    } else if (last && (Math.abs(last.to - from) < near || (MARK.test(char.c) && from > last.from - near && from < last.to))) {
+      last.chars.push(char);
+    } else waiting.push({ char, from });
+  }
+  return [...glyphs, ...waiting.map(({ char, from }) => ({ from, to: from, chars: [char] }))];
+}
+
+/** Turns what is seen into what is read: the bidirectional rules undone, from the outermost level inwards. */
+function readLine(line: TextLine, glyphs: Glyph[], isRightToLeft: boolean): TextLine {
+  bidi ??= createBidi();
+  const order = isRightToLeft ? glyphs.toReversed() : glyphs;
+  const { levels } = bidi.getEmbeddingLevels(order.map(textOf).join(''), isRightToLeft ? 'rtl' : 'ltr');
+  let offset = 0;
+  let read = order.map(glyph => {
+    const level = levels[offset]!;
+    offset += textOf(glyph).length;
+    return { glyph, level };
+  });
+  for (let level = isRightToLeft ? 2 : 1; read.some(piece => piece.level >= level); level++) read = turnedFrom(read, level);
+
+  const isMirrored = showsMirrored(read.filter(({ level }) => level % 2).map(({ glyph }) => textOf(glyph)));
+  const chars = read.flatMap(({ glyph, level }) =>
+    glyph.chars.map(char => {
+      const c = isMirrored && level % 2 ? (bidi!.getMirroredCharacter(char.c) ?? char.c) : char.c;
+      return { ...char, c, bidi: level };
+    }),
+  );
+  return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: extentOf(chars) };
+}
+
+function turnedFrom<Piece extends { level: number }>(pieces: Piece[], level: number): Piece[] {
+  const turned: Piece[] = [];
+  let run: Piece[] = [];
+  for (const piece of pieces) {
+    if (piece.level >= level) run.unshift(piece);
+    else {
+      turned.push(...run, piece);
+      run = [];
+    }
+  }
+  return [...turned, ...run];
+}
+
+/** Some files name a bracket by its shape on the page, others by what it is: an opening one comes first. */
+function showsMirrored(texts: string[]): boolean {
+  const bracket = texts.find(text => OPENING.test(text) || CLOSING.test(text));
+  return bracket !== undefined && CLOSING.test(bracket);
+}
