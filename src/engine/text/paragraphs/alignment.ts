@@ -21,10 +21,20 @@ export function classifyAlignment(lines: readonly Line[], direction: TextDirecti
   };
   const tolerance = Math.max(2, 0.3 * lines[0]!.runs[0]!.userSize);
   const start = startEdge(direction);
-  if (spread('left') <= tolerance && spread('right') <= tolerance) return 'justified';
+  if ((spread('left') <= tolerance && spread('right') <= tolerance) || isStretched(lines, start, tolerance)) return 'justified';
   if (spread(start) <= 0.5) return start;
   if (spread('centre') <= tolerance) return 'centre';
   return spread(start) > tolerance && spread('left') <= tolerance ? 'left' : start;
+}
+
+/** Whether all lines but the last, which may be short, end at one place. The first may be indented. */
+function isStretched(lines: readonly Line[], start: Edge, tolerance: number): boolean {
+  const end = start === 'left' ? 'right' : 'left';
+  const spreadOf = (some: readonly Line[], edge: Edge) => {
+    const values = some.map(line => EDGES[edge](line.box));
+    return Math.max(...values) - Math.min(...values);
+  };
+  return lines.length > 2 && spreadOf(lines.slice(0, -1), end) <= 1 && spreadOf(lines.slice(1), start) <= tolerance;
 }
 
 /** Answers the alignment of a line that is a paragraph by itself. */

@@ -3,6 +3,8 @@ import type { Line } from './lines';
 import { isListStart } from './listMarkers';
 import { lookChanges } from './looks';
 import { drawnLeading } from './runs';
+import { indexBy } from './sortedLists';
+import { CJK } from '../scripts';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];
@@ -12,15 +14,26 @@ export type AreDivided = (above: Line, below: Line) => boolean;
 /** In leadings: a longer step ends a paragraph. */
 const LONGEST_STEP = 1.6;
 const MOST_OPEN = 64;
+/** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it. */
+const DEEPEST_INDENT = 5;
+const LONGEST_FIRST_STEP = 1.6;
+/** In text sizes: how near the lines are that show where their column ends. */
+const COLUMN_REACH = 8;
 
 /** The lines must be sorted by baseline. The blocks come in the order in which they began. */
 export function blocksOf(lines: readonly Line[], areDivided: AreDivided = () => false): Block[] {
   const blocks: Block[] = [];
   const boxes = new Map<string, Block>();
   let open: Block[] = [];
+  const startsNear = indexBy(lines, line => line.box[0]);
+  const isFull = (first: Line, next: Line) => first.box[2] + firstWordWidth(next) > columnEnd(startsNear(next.box[0], 1), next);
   for (const line of lines) {
     if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line));
-    const takesLine = (block: Block) => continues(block, line) && !areDivided(block.at(-1)!, line);
+    const takesLine = (block: Block) => {
+      const last = block.at(-1)!;
+      const isSecond = block.length === 1 && followsIndented(last, line) && isFull(last, line);
+      return (isSecond || continues(block, line)) && !areDivided(last, line);
+    };
     const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
     if (continued) {
       continued.push(line);
@@ -58,6 +71,45 @@ function canJoin(previous: Line, next: Line): boolean {
   if (overlap < 0.25 * Math.min(right - left, nextRight - nextLeft)) return false;
   const indent = previous.direction === 'rtl' ? right - nextRight : nextLeft - left;
   return Math.abs(indent) <= (isListStart(previous.text) ? 2 : 1.2) * size;
+}
+
+/** Whether the first of the two is a first line that stands further in than the text that it begins. */
+function followsIndented(first: Line, next: Line): boolean {
+  const size = first.wordRun.userSize;
+  const indent = first.box[0] - next.box[0];
+  const step = next.baseline - first.baseline;
+  if (first.direction === 'rtl' || next.direction === 'rtl' || first.role || next.role) return false;
+  if (indent <= 1.2 * size || indent > DEEPEST_INDENT * size || step <= 0.3 * size || step > LONGEST_FIRST_STEP * size)
+    return false;
+  if (lookChanges(first.look, next.look) > 0 || Math.abs(next.wordRun.userSize - size) > 0.06 * size) return false;
+  const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
+  return (
+    !areCentred && BEGINS_SENTENCE.test(first.text) && ![first, next].some(({ text }) => isListStart(text) || !isProse(text))
+  );
+}
+
+const BEGINS_SENTENCE = new RegExp(
+  `^\\s*["'\\u201c\\u201e\\u00ab\\u2018(\\u300c\\u2014\\u2013-]*([\\p{Lu}\\p{Lt}\\p{N}]|${CJK.source})`,
+  'u',
+);
+
+/** No row of dots, no line of a table of contents, no figures. */
+function isProse(text: string): boolean {
+  const letters = text.match(/\p{L}/gu)?.length ?? 0;
+  return letters >= 0.6 * text.replace(/\s/g, '').length && !/(\.\s?){4}|\u2026{2}|\s\d{1,4}\s*$/.test(text);
+}
+
+function firstWordWidth({ text, box: [left, , right] }: Line): number {
+  const length = CJK.test(text.trim()[0] ?? '') ? 1 : (/^\s*\S+/.exec(text)?.[0].length ?? 0);
+  return ((right - left) * (length + 1)) / Math.max(1, text.length);
+}
+
+/** As the lines show that begin where this one does. */
+function columnEnd(lines: Iterable<Line>, { baseline, box, wordRun }: Line): number {
+  let end = box[2];
+  for (const line of lines)
+    if (Math.abs(line.baseline - baseline) <= COLUMN_REACH * wordRun.userSize) end = Math.max(end, line.box[2]);
+  return end;
 }
 
 const isUneven = (step: number, leading: number) => Math.abs(step - leading) > 0.12 * leading;
