@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config';
 
 // What the tests would otherwise take from whoever runs them. Their threads and programs inherit it.
 for (const name of Object.keys(process.env))
-  if (/^(LANGUAGE|LC_\w+|PELLIX_(?!CHROMIUM$)\w+)$/.test(name)) delete process.env[name];
+  if (/^(LANGUAGE|LC_\w+|PELLIX_(?!(CHROMIUM|SEEDS)$)\w+)$/.test(name)) delete process.env[name];
 Object.assign(process.env, {
   LANG: 'C.UTF-8',
   TZ: 'UTC',

@@ -46,6 +46,11 @@ export class ClientRig {
     return this.workers.filter(worker => !worker.terminated);
   }
 
+  /** The document's own. */
+  get worker(): FakeWorker {
+    return this.living.findLast(worker => worker.calls.some(call => call.args.docId === 'doc'))!;
+  }
+
   get scouts(): FakeWorker[] {
     return this.workers.filter(worker => `${worker.calls[0]?.args.docId}`.includes('-helper-'));
   }
@@ -104,7 +109,7 @@ export class ClientRig {
 
   /** Kills the document's worker, and waits until the client has dealt with it. */
   async crash(): Promise<void> {
-    this.living.findLast(worker => !this.scouts.includes(worker))!.crash();
+    this.worker.crash();
     await pass(SECOND);
   }
 }

@@ -102,7 +102,9 @@ test('answered changes are kept in their order, or named as missing', () =>
       expect([(await rig.run('core.history')).error, rig.living]).toEqual([LOST_TEXT, []]);
       return;
     }
-    expect(rig.living.length).toBe(1);
+    const scouts = rig.living.filter(worker => rig.scouts.includes(worker));
+    expect(scouts.length).toBeLessThanOrEqual(1); // one may be kept for the next page
+    expect(rig.living.length - scouts.length).toBe(1);
     const marks = await rig.marks();
     const reported = rig.eventsOf('restarted').flatMap(event => event.notApplied);
     // A change that was cancelled too late may stay.

@@ -6,10 +6,11 @@ import type { ClientDocument } from './document/ClientDocument';
 import { learn, learnFailure, learnRepair, learnStateAfterFailure } from './document/learn';
 import { dropResult, type PendingCall } from './document/PendingCall';
 import { ENGINE_FAILED, errorOfReply, wasCancelled } from './errors';
-import { isChange } from './operationClasses';
+import { isChange, SAVES } from './operationClasses';
 import { fault } from './restart/restart';
 import { announceSkipped, grown } from './scouts/blockedPages';
 import { finished } from './scouts/evidence';
+import { keepScout } from './scouts/scouts';
 import type { WorkerMessage } from './workers/WorkerLine';
 
 export function receive(doc: ClientDocument, message: WorkerMessage): void {
@@ -44,8 +45,9 @@ function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply:
   learn(doc, call, reply.result);
   announceSkipped(doc, call, reply.skipped);
   succeed(doc, call, reply.result);
-  if (call.method === 'core.clearHistory') forgetEarlierBytes(doc);
   grown(doc);
+  if (call.method === 'core.clearHistory') forgetEarlierBytes(doc);
+  else if (isChange(call) || SAVES.has(call.method)) void keepScout(doc);
 }
 
 /** The history is cleared after a redaction, which no reopen may take back. */

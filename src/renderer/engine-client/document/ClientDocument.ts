@@ -101,7 +101,7 @@ export class ClientDocument implements Watched {
   }
 
   get busy(): boolean {
-    return this.pending.size > 0 || this.scouting.scouts.size > 0 || this.handOver.leftovers.size > 0;
+    return this.pending.size > 0 || this.scouting.needsWatch || this.handOver.leftovers.size > 0;
   }
 
   get pageIds(): number[] {

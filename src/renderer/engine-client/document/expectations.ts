@@ -1,6 +1,7 @@
-// What to expect of a call: how long it may take, which pages it goes through, and whether they are safe.
+// What to expect of a call: how long it may take, which pages it goes through, and what it puts at risk.
 import type { SearchArgs } from '../../../shared/operations/core';
 import { drawsInTime, stuckLimit, type LimitContext } from '../limits';
+import { isChange } from '../operationClasses';
 import type { ClientDocument } from './ClientDocument';
 import { pageOf, type PendingCall } from './PendingCall';
 
@@ -27,4 +28,11 @@ export function knownSafe(doc: ClientDocument, pageId: number, size: number): bo
 export function pagesCovered(doc: ClientDocument, { method, args }: PendingCall): number[] {
   const range = method === 'core.search' ? (args.range as SearchArgs['range']) : undefined;
   return doc.pageIds.slice(range?.from, range?.to);
+}
+
+/** Whether losing the worker now would cost work that no twin could bring back. What is saved lies in the file. */
+export function isRisky(doc: ClientDocument): boolean {
+  const posted = [...doc.posted];
+  const toLose = doc.dirty || doc.transaction || posted.some(isChange);
+  return toLose && (!doc.replayable || posted.some(call => call.flips));
 }

@@ -231,7 +231,7 @@ describe('a document that cannot be replayed', () => {
     await rig.mark('on page 1');
     await rig.crash();
     await rig.value('text.commit', { pageId, expectedRevision: 2 });
-    expect(rig.living[0]!.calls.at(-1)!.args.expectedRevision).toBe(expected);
+    expect(rig.worker.calls.at(-1)!.args.expectedRevision).toBe(expected);
   });
 
   test('keeps a password that was set after its snapshot, and tells it to nobody', async () => {
@@ -323,7 +323,7 @@ describe('a document that cannot be replayed', () => {
       const rig = await trappingIn('core.setBlockedPages');
       rig.send('core.getLinks', { pageId: 2, cost: 'trap' });
       await pass(5 * SECOND);
-      expect([rig.eventsOf('restarted').length, rig.living.map(worker => worker.engine.blocked)]).toEqual([2, [[2]]]);
+      expect([rig.eventsOf('restarted').length, rig.worker.engine.blocked]).toEqual([2, [2]]);
     });
 
     test('by what its worker reads in idle time', async () => {

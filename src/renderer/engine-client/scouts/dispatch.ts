@@ -1,11 +1,11 @@
 // The road of a call to the document's worker: straight there, or after scouts have vouched for its pages.
 import { fail, post } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
-import { knownSafe, pagesCovered } from '../document/expectations';
+import { isRisky, knownSafe, pagesCovered } from '../document/expectations';
 import type { PendingCall } from '../document/PendingCall';
 import { PageNotShownError } from '../errors';
 import { megapixels } from '../limits';
-import { DRAWS, isChange, PAGE_READS, runsContent, WALKS } from '../operationClasses';
+import { DRAWS, PAGE_READS, runsContent, WALKS } from '../operationClasses';
 import { checkUnderWay, DRAW, PROBE_MEGAPIXELS, vouch, vouchRead } from './vouching';
 
 /** What a call will do to which pages. */
@@ -67,11 +67,4 @@ function checkFor(doc: ClientDocument, call: PendingCall): PageCheck {
   const kind = PAGE_READS.get(method)!;
   const pages = pageId === undefined ? pagesCovered(doc, call) : [pageId];
   return { kind, pages, safe: id => doc.evidence.wasRead(id, kind), run: id => vouchRead(doc, id, kind) };
-}
-
-/** Whether losing the worker now would cost work that no twin could bring back. */
-function isRisky(doc: ClientDocument): boolean {
-  const posted = [...doc.posted];
-  const toLose = doc.log.entries.length > 0 || doc.dirty || doc.transaction || doc.historySteps > 0 || posted.some(isChange);
-  return toLose && (!doc.replayable || posted.some(call => call.flips));
 }

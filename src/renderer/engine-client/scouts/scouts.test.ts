@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { ClientRig, pass, SECOND } from '../../../../test/support/ClientRig';
 import type { Cost } from '../../../../test/support/modelEngine';
 import { TOO_COMPLEX_TEXT } from '../errors';
@@ -18,6 +18,49 @@ test('a document that a twin could bring back needs no scout', async () => {
   await rig.mark('work');
   await rig.value('core.render', { pageId: 1 });
   expect(rig.workers.length).toBe(1);
+});
+
+describe('a large document that was saved', () => {
+  async function saved(pages: Cost[]) {
+    const rig = await ClientRig.with({ pages }, { large: true });
+    await rig.mark('work');
+    await rig.save();
+    return rig;
+  }
+
+  test('needs no scout while it is clean: a page that breaks the engine costs the history, and no work', async () => {
+    const rig = await saved([0, 0, 'trap']);
+    await rig.value('core.render', { pageId: 2 });
+    await rig.value('core.text', { pageId: 2 });
+    expect(rig.workers.length).toBe(1);
+    expect((await rig.run('core.render', { pageId: 3 })).error).toBe(TOO_COMPLEX_TEXT);
+    expect(rig.eventsOf('restarted')).toMatchObject([{ dirty: false, undoLost: true, notApplied: [] }]);
+    expect(await rig.marks()).toEqual(['work']);
+  });
+
+  test('gets a scout at its next change, which is kept for the pages to come without being watched', async () => {
+    const rig = await saved([0, 0, 0, 0]);
+    rig.behaviour.startsIn = () => 2 * SECOND;
+    await rig.mark('more');
+    await pass(SECOND);
+    expect(rig.scouts.length + rig.living.length).toBe(2); // it hasn't been told to open anything yet
+    await rig.value('core.render', { pageId: 2 });
+    await pass(100 * SECOND);
+    expect(vi.getTimerCount()).toBe(0);
+    await rig.value('core.render', { pageId: 3 });
+    expect([rig.scouts.length, rig.living.length, scoutJobs(rig).length]).toEqual([1, 2, 2]);
+    await rig.save();
+    await pass(31 * SECOND);
+    expect([rig.living.length, vi.getTimerCount()]).toEqual([1, 0]);
+  });
+
+  test('has no scout started again and again for a page that breaks it', async () => {
+    const rig = await saved([0, 'trap', 0]);
+    await rig.mark('more');
+    await rig.run('core.render', { pageId: 2 });
+    for (const mark of ['b', 'c', 'd']) await rig.mark(mark);
+    expect([rig.scouts.length, rig.living.length]).toEqual([1, 1]);
+  });
 });
 
 test.each<{ method: string; cost: Cost }>([

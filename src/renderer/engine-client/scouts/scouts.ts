@@ -1,6 +1,7 @@
 // Finds or starts a scout for a page, and ends those that are no longer needed.
 import { ask } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
+import { isRisky } from '../document/expectations';
 import { bytesWith, holds, keptBytesWith } from '../document/sources';
 import type { ReopenSource } from '../workers/ReopenSource';
 import { Scout } from '../workers/Scout';
@@ -14,11 +15,47 @@ export function scoutFor(doc: ClientDocument, pageId: number): Promise<Scout | u
 
 async function findOrStart(doc: ClientDocument, pageId: number): Promise<Scout | undefined> {
   if (doc.isOver) return undefined;
-  const fitting = [...doc.scouting.scouts].filter(scout => holds(doc, scout, pageId));
-  const [leastBusy] = fitting.sort((a, b) => a.busy - b.busy);
-  if (leastBusy?.busy === 0 || doc.scouting.scouts.size >= MAX_SCOUTS) return leastBusy;
+  const scouts = livingScouts(doc);
+  const [leastBusy] = scouts.filter(scout => holds(doc, scout, pageId)).sort((a, b) => a.busy - b.busy);
+  if (leastBusy?.free) return leastBusy;
+  if (scouts.length >= MAX_SCOUTS) {
+    const outdated = leastBusy ? undefined : scouts.find(scout => !scout.busy);
+    if (!outdated) return leastBusy;
+    outdated.end();
+  }
   const source = (await bytesWith(doc, pageId)) ?? (await snapshotWith(doc, pageId));
   return source && !doc.isOver ? startScout(doc, source) : undefined;
+}
+
+/** Nobody watches one that is kept, so it may have broken unseen. */
+function livingScouts({ scouting }: ClientDocument): Scout[] {
+  for (const scout of scouting.scouts) if (scout.ended) scout.end();
+  return [...scouting.scouts];
+}
+
+/**
+ * While unsaved work can't be replayed, one scout is kept for the next page that nobody has seen: to start it only then would
+ * take seconds in a large file. One that breaks is not replaced until there are newer bytes.
+ */
+export async function keepScout(doc: ClientDocument): Promise<void> {
+  const unseen = doc.pageIds.filter(pageId => !doc.evidence.drawingOf(pageId) && !doc.verdicts.blocked.has(pageId));
+  const isNeeded = isRisky(doc) && unseen.length > 0;
+  const scouts = livingScouts(doc);
+  const fitting = isNeeded ? scouts.find(scout => unseen.some(pageId => holds(doc, scout, pageId))) : undefined;
+  for (const scout of scouts) scout.kept = scout === fitting;
+  if (scouts.length) doc.client.watch(); // over those that are no longer kept
+
+  const { copy, savedRevision } = doc.known;
+  const newest = `${copy?.revision} ${savedRevision}`;
+  if (!isNeeded || fitting || doc.transaction || doc.scouting.startedAheadOf === newest) return;
+  doc.scouting.startedAheadOf = newest;
+  await doc.scouting.requests.run(async () => {
+    if (doc.isOver || livingScouts(doc).length) return;
+    // Of all, the page that has stood longest is the likeliest to be in bytes that are at hand.
+    const [pageId] = unseen.toSorted((a, b) => (doc.changedAt.get(a) ?? 0) - (doc.changedAt.get(b) ?? 0) || a - b);
+    const source = await bytesWith(doc, pageId!);
+    if (source && doc.life === 'open') startScout(doc, source).kept = true;
+  });
 }
 
 async function snapshotWith(doc: ClientDocument, pageId: number): Promise<ReopenSource | undefined> {

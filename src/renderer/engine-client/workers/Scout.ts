@@ -12,9 +12,12 @@ export class Scout {
   readonly pages: number[];
   /** Jobs under way, the opening included. */
   busy = 0;
+  /** It waits for work however long, and needs no watching meanwhile. */
+  kept = false;
   /** A page has hung or broken it, so the jobs behind that page never ran. */
   felled = false;
 
+  private opening = true;
   private readonly channel: HelperChannel;
   private readonly jobs = new Queue();
   /** Watchdog ticks without work. */
@@ -25,7 +28,7 @@ export class Scout {
     /** The name that its copy goes by. */
     private readonly docId: string,
     source: ReopenSource,
-    private readonly ended: (scout: Scout) => void,
+    private readonly onEnd: (scout: Scout) => void,
   ) {
     this.revision = source.revision;
     this.pages = source.pages ?? [];
@@ -45,14 +48,23 @@ export class Scout {
     );
   }
 
+  /** Whether nothing is before the next job, other than the opening. */
+  get free(): boolean {
+    return this.busy === 0 || (this.opening && this.busy === 1);
+  }
+
+  get ended(): boolean {
+    return this.channel.ended;
+  }
+
   /** One tick of the watchdog. */
   look(): void {
-    this.idle = this.busy ? 0 : this.idle + 1;
+    this.idle = this.busy || this.kept ? 0 : this.idle + 1;
     if (this.idle * this.client.tick >= SCOUT_IDLE || this.channel.ended) this.end();
   }
 
   end(): void {
-    this.ended(this);
+    this.onEnd(this);
     this.channel.end();
   }
 
@@ -61,6 +73,7 @@ export class Scout {
     const args = { bytes, password: source.password, mime: source.mime, docId: this.docId, helper: true };
     const limit = stuckLimit('core.open', args, { bytes: bytes.byteLength });
     await this.channel.call('core.open', args, limit, { transfer: [bytes] }).catch(() => this.end());
+    this.opening = false;
   }
 
   private queue<Answer>(job: () => Promise<Answer>): Promise<Answer> {
