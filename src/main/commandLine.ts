@@ -1,6 +1,6 @@
 // What the command line asks for: files to open, or the smoke test.
-import { stat } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
+import { statusOf, unlessMissing } from './files/disk';
 import { kindOf } from './files/fileKinds';
 
 export interface SmokeArguments {
@@ -17,9 +17,10 @@ export function pathsFromArgv(argv: string[]): string[] {
 export async function complaintsAbout(argv: string[]): Promise<string[]> {
   const complaints: string[] = [];
   for (const path of argv.filter(isAbsolute)) {
-    const found = await stat(path).catch(() => undefined);
-    if (!found) complaints.push(`${path} was not found.`);
-    else if (!found.isFile() || !kindOf(path)) complaints.push(`${path} is neither a PDF file nor a picture.`);
+    const found = await unlessMissing(statusOf(path)).catch(error => error as Error);
+    if (found instanceof Error) complaints.push(`${path} could not be opened: ${found.message}`);
+    else if (!found) complaints.push(`${path} was not found.`);
+    else if (!found.isFile || !kindOf(path)) complaints.push(`${path} is neither a PDF file nor a picture.`);
   }
   return complaints;
 }

@@ -63,6 +63,7 @@ export function createShell(desktop: Desktop, { records, smoke, spelling, window
 
   mainWindow.on('created', window => {
     stores.files.setOwner(window.pageId);
+    stores.openFiles.report([]);
     window.on('closed', () => printJobs.cancelAll());
   });
   if (smokeRun) mainWindow.on('crashed', () => smokeRun.giveUp('The window crashed.'));

@@ -11,5 +11,5 @@ function findRoot(folder: string): string {
 export const programFolder = findRoot(dirname(fileURLToPath(import.meta.url)));
 export const dictionariesFolder = join(programFolder, 'resources/dictionaries');
 
-/** The built script of the Node thread whose source is `<name>.thread.ts`. */
+/** The built script of the Node thread or process whose source is `<name>.thread.ts` or `<name>.process.ts`. */
 export const threadScript = (name: string) => join(programFolder, 'dist/threads', `${name}.js`);

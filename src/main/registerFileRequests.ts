@@ -26,14 +26,14 @@ export interface FileRuntime {
 export function registerFileRequests(handle: Handle, runtime: FileRuntime): Stores {
   const { app, keyring, system } = runtime;
   const stores = openStores(app.userData, keyring, app.platform);
-  const dialogs = startingNearDocument(runtime.dialogs, () => stores.openFiles.paths()[0]);
+  const dialogs = startingNearDocument(runtime.dialogs, () => stores.openFiles.first());
   registerDocuments(handle, stores, { ...runtime, dialogs });
   registerRecent(handle, stores);
   registerSettings(handle, stores);
   registerRecovery(handle, stores);
   registerFonts(handle, new FontStore(app.platform));
   registerPageFiles(handle, dialogs, stores);
-  registerP4bIpc(handle, dialogs, path => stores.files.isOpenInTab(path));
+  registerP4bIpc(handle, dialogs, path => stores.openFiles.isOpenInTab(path));
   registerWordIpc(handle, dialogs, system);
   registerSignStore(handle, app, keyring);
   return stores;
@@ -65,7 +65,7 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
   });
   handle('read-source', file => new FileAnswer(files.path(file)));
   handle('reread-file', ({ handle: file, docId }) => files.reread(file, docId));
-  handle('open-files', handles => files.setOpenFiles(handles));
+  handle('open-files', handles => openFiles.report(files.pathsOf(handles)));
   handle('expect-save', expectSave);
   handle('save-file', request => saver.saveFile(request));
   handle('reveal', file => system.showInFolder(files.path(file)));
@@ -75,6 +75,7 @@ function registerRecent(handle: Handle, { recent }: Stores): void {
   handle('recent-list', () => recent.recent());
   handle('recent-thumbnail', ({ handle: file, png }) => recent.setThumbnail(file, new Uint8Array(png)));
   handle('recent-view', ({ handle: file, state }) => recent.setView(file, state));
+  handle('recent-view-of', file => recent.viewOf(file));
   handle('recent-remove', file => recent.removeRecent(file));
 }
 

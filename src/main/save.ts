@@ -8,7 +8,8 @@ import { realPathOf } from './files/disk';
 import { kindOf } from './files/fileKinds';
 import { fingerprintAtPath, sameFingerprint } from './files/fingerprint';
 import type { Stores } from './files/stores';
-import { checkDestination, deleteLeftovers, saveAtomically, SaveError } from './files/writing/saveAtomically';
+import { checkDestination, deleteLeftovers, saveAtomically } from './files/writing/saveAtomically';
+import { SaveError, SilentDriveError } from './files/writing/SaveError';
 import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER, warn } from './files/writing/saveDialogs';
 import { verifyPdf } from './files/writing/verifyPdf';
 
@@ -23,7 +24,7 @@ interface Target {
 }
 
 /** The failures that another place would mend. */
-const CANNOT_BE_REPLACED = /read-only|locked|cannot be written/;
+const CANNOT_BE_REPLACED = /read-only|locked|cannot be written|does not answer/;
 
 export class DocumentSaver {
   /** One per target path. Dialogs stay outside. */
@@ -36,15 +37,12 @@ export class DocumentSaver {
 
   /** Null when the user cancels. */
   async saveFile(request: SaveRequest): Promise<FileDescriptor | null> {
-    const target = await this.decideTarget(request);
-    if (!target) return null;
+    let target: Target | null | undefined;
     try {
-      return await this.saveQueues.run(target.path, async () => {
-        await this.write(target, request);
-        return this.afterWriting(target.path, request);
-      });
+      target = await this.decideTarget(request);
+      return target && (await this.writeInTurn(target, request));
     } catch (error) {
-      if (target.isChosen || !(error instanceof SaveError) || !CANNOT_BE_REPLACED.test(error.message)) throw error;
+      if (target?.isChosen || !(error instanceof SaveError) || !CANNOT_BE_REPLACED.test(error.message)) throw error;
       const answer = await warn(this.dialogs, {
         message: 'This file cannot be replaced.',
         detail: error.message,
@@ -54,8 +52,15 @@ export class DocumentSaver {
     }
   }
 
+  private writeInTurn(target: Target, request: SaveRequest): Promise<FileDescriptor> {
+    return this.saveQueues.run(target.path, async () => {
+      await this.write(target, request);
+      return this.afterWriting(target.path, request);
+    });
+  }
+
   private async decideTarget(request: SaveRequest): Promise<Target | null> {
-    const { files } = this.stores;
+    const { files, openFiles } = this.stores;
     const { handle } = request;
     if (request.saveAs || request.hasSignatures || !handle) return this.chooseTarget(request);
     const path = files.path(handle);
@@ -65,7 +70,7 @@ export class DocumentSaver {
     const isChanged = await this.saveQueues.run(path, () => files.changedSinceOpen(handle));
     const answer = isChanged ? await this.askAboutOutsideChange() : undefined;
     if (answer === 'Cancel') return null;
-    if (answer === 'Save As' || (await files.isOpenInTab(path, handle))) return this.chooseTarget(request);
+    if (answer === 'Save As' || (await openFiles.isOpenInTab(path, path))) return this.chooseTarget(request);
     return { path, isChosen: false, mustBeUnchanged: answer === 'Overwrite' ? undefined : handle };
   }
 
@@ -78,12 +83,13 @@ export class DocumentSaver {
   }
 
   private async chooseTarget({ handle, suggestedName }: SaveRequest): Promise<Target | null> {
-    const { files } = this.stores;
-    const defaultPath = proposedPath(handle && files.has(handle) ? files.path(handle) : undefined, suggestedName);
+    const { files, openFiles } = this.stores;
+    const ownPath = handle && files.has(handle) ? files.path(handle) : undefined;
+    const defaultPath = proposedPath(ownPath, suggestedName);
     const path = await chooseUnopenedPath(
       this.dialogs,
       () => choosePathEndingIn('.pdf', this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
-      chosen => files.isOpenInTab(chosen, handle),
+      chosen => openFiles.isOpenInTab(chosen, ownPath),
       name => ({
         message: `${name} is open in another tab.`,
         detail: 'Saving here would replace that document. Choose another name, or close that tab first.',
@@ -103,13 +109,22 @@ export class DocumentSaver {
     const backup = request.redactionApplied ? undefined : backups.retainPrevious(path);
     const backupEnded = backup?.catch(() => {});
     const verify = (written: Buffer) => verifyPdf(written, request.expectedPageCount, request.verificationPassword);
-    await saveAtomically(path, new Uint8Array(request.bytes), verify, {
+    const bytes = new Uint8Array(request.bytes);
+    const writing = saveAtomically(path, bytes, verify, {
       async beforeRename() {
         await backup;
         if (sameFingerprint(before, await fingerprintAtPath(path))) return;
         throw new SaveError('The destination changed during save. The original is unchanged. Use Save As or retry.');
       },
-    }).finally(() => backupEnded);
+    });
+    try {
+      await writing;
+    } catch (error) {
+      if (error instanceof SilentDriveError) await files.noteGivenUp(path, bytes);
+      throw error;
+    } finally {
+      await backupEnded;
+    }
   }
 
   /** The file is saved by now, and no failure here may say otherwise. */

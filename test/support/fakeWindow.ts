@@ -23,7 +23,11 @@ export const main = {
   saveFile: vi.fn<Bridge['saveFile']>(async ({ suggestedName }) => fakeFile(suggestedName!)),
   setOpenFiles: vi.fn<Bridge['setOpenFiles']>(async () => {}),
   appInfo: vi.fn<Bridge['appInfo']>(async () => ({ packaged: true, version: '1.2.3' })),
-  recent: { list: vi.fn<Bridge['recent']['list']>(async () => []), setView: vi.fn<Bridge['recent']['setView']>() },
+  recent: {
+    list: vi.fn<Bridge['recent']['list']>(async () => []),
+    viewOf: vi.fn<Bridge['recent']['viewOf']>(async () => undefined),
+    setView: vi.fn<Bridge['recent']['setView']>(),
+  },
   spelling: { get: vi.fn<Bridge['spelling']['get']>(() => Promise.reject(new Error('Nothing is known about spelling.'))) },
   recovery: {
     read: vi.fn<Bridge['recovery']['read']>(async () => new ArrayBuffer(20)),

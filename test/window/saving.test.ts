@@ -1,6 +1,7 @@
 // A person changes a document, and never loses the work.
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { numberedPages } from '../support/fixtures/pdfFile';
@@ -111,6 +112,32 @@ test.each(['SIGKILL', 'SIGHUP'] as const)(
     expect(await recoverable(page)).toEqual([]);
   },
 );
+
+test('a save to a drive that has fallen silent holds up nothing else, and ends under another name', async () => {
+  const folder = temporaryFolder();
+  const [silent, other] = ['silent.pdf', 'other.pdf'].map(name => putFile(folder, name, numberedPages(2)));
+  const rescued = join(folder, 'rescued.pdf');
+  const { page, system } = await startForTest({ args: [other!, silent!] });
+  await page.getByRole('document', { name: 'silent.pdf' }).waitFor();
+  await turnPage(page, 1);
+  rmSync(silent!);
+  execFileSync('mkfifo', [silent!]); // whoever opens it waits for ever
+  system.dialogs.answers.message.push('Save As');
+  system.dialogs.answers.save.push(rescued);
+  await page.keyboard.press('Control+s');
+
+  await page.getByRole('tab', { name: 'other.pdf' }).click();
+  await turnPage(page, 2);
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved other.pdf').waitFor();
+  await expect.poll(() => recoverable(page)).toEqual(['silent.pdf']);
+  await page.getByText('Saved rescued.pdf').waitFor();
+  expect(system.dialogs.shown.message).toMatchObject([{ detail: expect.stringMatching(/^The drive .* does not answer\.$/) }]);
+  expect([await rotationsIn(other!), await rotationsIn(rescued)]).toEqual([
+    [0, 90],
+    [90, 0],
+  ]);
+});
 
 test('the smoke test passes', async () => {
   const folder = temporaryFolder();

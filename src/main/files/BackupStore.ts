@@ -1,9 +1,9 @@
 // The last versions of files that saves have replaced.
 import { createHash, randomUUID } from 'node:crypto';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Queue } from '../../shared/Queues';
-import { deleteFiles, makePrivateFolder, namesIn, unlessMissing } from './disk';
+import { deleteFiles, makePrivateFolder, namesIn, readWhole, statusOf, unlessMissing } from './disk';
 import { isTemporaryName, sameBytesAs, saveAtomically } from './writing/saveAtomically';
 
 /** Bytes of all backups together. */
@@ -28,10 +28,10 @@ export class BackupStore {
   /** Keeps what the file holds now, if it exists. */
   retainPrevious(path: string): Promise<void> {
     return this.queue.run(async () => {
-      const status = await unlessMissing(stat(path));
+      const status = await unlessMissing(statusOf(path));
       // A backup above the cap would push out all others and then go itself.
       if (!status || status.size > CAP) return;
-      const bytes = await unlessMissing(readFile(path));
+      const bytes = await unlessMissing(readWhole(path));
       if (!bytes) return;
       await makePrivateFolder(this.folder);
       const name = `${prefixOf(path)}${Date.now()}-${randomUUID()}.pdf`;

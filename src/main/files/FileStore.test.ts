@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
@@ -13,7 +13,7 @@ beforeEach(() => {
   path = join(folder, 'a.pdf');
   writeFileSync(path, 'first');
   utimesSync(path, 1000, 1000);
-  store = new FileStore('linux');
+  store = new FileStore();
   handle = store.remember(path);
 });
 
@@ -63,6 +63,15 @@ test('a file that was never read is unchanged, and cannot be read again', async 
   await expect(reread('any')).rejects.toThrow('FILE_CHANGED');
 });
 
+test('what a silent drive has written after all is no change from outside', async () => {
+  await store.refreshFingerprint(handle);
+  await store.noteGivenUp(path, Buffer.from('late'));
+  writeFileSync(path, 'late');
+  expect(await store.changedSinceOpen(handle)).toBe(false);
+  writeFileSync(path, 'theirs');
+  expect(await store.changedSinceOpen(handle)).toBe(true);
+});
+
 test('what a save wrote is read again only by the document that wrote it', async () => {
   await store.refreshFingerprint(handle);
   store.noteSaved(handle, 'A', 0);
@@ -71,18 +80,4 @@ test('what a save wrote is read again only by the document that wrote it', async
   await expect(reread('B')).rejects.toThrow('FILE_CHANGED');
   store.noteSaved(handle, 'A', undefined);
   await expect(reread('A')).rejects.toThrow('FILE_CHANGED');
-});
-
-test.each([
-  { platform: 'linux', name: 'link.pdf', open: true },
-  { platform: 'linux', name: 'A.PDF', open: false },
-  { platform: 'darwin', name: 'A.PDF', open: true },
-  { platform: 'win32', name: 'A.PDF', open: true },
-])('on $platform, $name is the file of a tab: $open', async ({ platform, name, open }) => {
-  symlinkSync(path, join(folder, 'link.pdf'));
-  store = new FileStore(platform);
-  handle = store.remember(path);
-  store.setOpenFiles(['of an earlier window', handle]);
-  expect(await store.isOpenInTab(join(folder, name))).toBe(open);
-  expect(await store.isOpenInTab(join(folder, name), handle)).toBe(false);
 });

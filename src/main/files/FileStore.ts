@@ -1,11 +1,10 @@
 // The files that the window may touch: it holds their handles, and this store their paths and what it last saw in them.
 import { randomUUID } from 'node:crypto';
-import { readFile, stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { FILE_CHANGED } from '../../shared/errorCodes';
 import type { FileDescriptor, FileHandle, RereadResult } from '../../shared/files';
 import { sha256, wholeBuffer } from './bytes';
-import { comparablePath, unlessMissing } from './disk';
+import { readWhole, statusOf, unlessMissing } from './disk';
 import { kindOf } from './fileKinds';
 import { fingerprintAtPath, sameFingerprint, takeFingerprint, type Fingerprint } from './fingerprint';
 
@@ -21,15 +20,14 @@ interface KnownFile {
   /** As the window last read or wrote the file. */
   fingerprint?: Fingerprint;
   contents?: Contents;
+  /** The digest of what a save was writing when its drive fell silent. The drive may still put it in place. */
+  givenUp?: string;
 }
 
 export class FileStore {
   private ownerId = 0;
   private readonly files = new Map<FileHandle, KnownFile>();
   private readonly handles = new Map<string, FileHandle>();
-  private openInTabs: FileHandle[] = [];
-
-  constructor(private readonly platform: string = process.platform) {}
 
   /** Serves another window from now on: the handles of the one before stop working. */
   setOwner(id: number): void {
@@ -37,7 +35,6 @@ export class FileStore {
     this.ownerId = id;
     this.files.clear();
     this.handles.clear();
-    this.openInTabs = [];
   }
 
   /** One handle per path, whether or not a file is there. */
@@ -68,9 +65,9 @@ export class FileStore {
   async descriptor(path: string): Promise<FileDescriptor> {
     const kind = kindOf(path);
     if (!kind) throw new Error('Choose a PDF or supported image file.');
-    const status = await stat(path);
-    if (!status.isFile()) throw new Error('Choose a file.');
-    return { handle: this.remember(path), name: basename(path), kind, size: status.size, lastModified: status.mtimeMs };
+    const { isFile, size, mtimeMs } = await statusOf(path);
+    if (!isFile) throw new Error('Choose a file.');
+    return { handle: this.remember(path), name: basename(path), kind, size, lastModified: mtimeMs };
   }
 
   /** Describes a PDF file that was just written. That it is gone again, or cannot be looked at, does not undo the write. */
@@ -101,7 +98,7 @@ export class FileStore {
   async reread(handle: FileHandle, docId: string): Promise<RereadResult> {
     const { path, contents } = this.known(handle);
     if (!contents || (contents.revision !== null && contents.docId !== docId)) throw new Error(FILE_CHANGED);
-    const bytes = await unlessMissing(readFile(path));
+    const bytes = await unlessMissing(readWhole(path));
     if (!bytes || (await sha256(bytes)) !== contents.sha256) throw new Error(FILE_CHANGED);
     return { bytes: wholeBuffer(bytes), revision: contents.revision };
   }
@@ -112,23 +109,13 @@ export class FileStore {
 
   /** A file that this window never read counts as unchanged. */
   differsFromKnown(handle: FileHandle, present: Fingerprint | null): boolean {
-    const { fingerprint } = this.known(handle);
-    return fingerprint !== undefined && !sameFingerprint(fingerprint, present);
+    const { fingerprint, givenUp } = this.known(handle);
+    return fingerprint !== undefined && !sameFingerprint(fingerprint, present) && (!present || present.sha256 !== givenUp);
   }
 
-  setOpenFiles(handles: FileHandle[]): void {
-    this.openInTabs = handles;
-  }
-
-  /** Whether `target` is the file of a tab other than the one with the handle `own`. */
-  isOpenInTab(target: string, own?: FileHandle): Promise<boolean> {
-    const others = this.openInTabs.filter(handle => handle !== own);
-    return this.isOneOf(target, others);
-  }
-
-  private async isOneOf(target: string, handles: FileHandle[]): Promise<boolean> {
-    const paths = await Promise.all(this.pathsOf(handles).map(path => comparablePath(path, this.platform)));
-    return paths.includes(await comparablePath(target, this.platform));
+  /** If these bytes turn up in the file after all, they are our own. */
+  async noteGivenUp(path: string, bytes: Uint8Array): Promise<void> {
+    this.known(this.remember(path)).givenUp = await sha256(bytes);
   }
 
   private known(handle: FileHandle): KnownFile {

@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import type { FileHandle, RecentFile, ViewState } from '../../shared/files';
 import { Queue } from '../../shared/Queues';
 import { beginsWith, PNG_SIGNATURE } from './bytes';
-import { deleteFiles, makePrivateFolder, namesIn } from './disk';
+import { deleteFiles, inTime, makePrivateFolder, namesIn } from './disk';
 import type { FileStore } from './FileStore';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
 import { saveAtomically } from './writing/saveAtomically';
@@ -35,11 +35,17 @@ export class RecentStore {
     this.thumbnailFolder = join(userData, 'thumbnails');
   }
 
-  /** Newest first. A file that is gone is left out but keeps its row: its drive may come back. */
+  /** Newest first. A file that is gone, or whose drive is silent, is left out but keeps its row: the drive may come back. */
   async recent(): Promise<RecentFile[]> {
     const rows = await this.queue.run(() => this.rows());
-    const described = await Promise.allSettled(rows.map(row => this.describe(row)));
-    return described.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []));
+    const described = await Promise.all(rows.map(row => inTime(this.describe(row), null).catch(() => null)));
+    return described.filter(row => row !== null);
+  }
+
+  /** How the user last saw the file. */
+  async viewOf(handle: FileHandle): Promise<ViewState | undefined> {
+    const path = this.files.path(handle);
+    return (await this.queue.run(() => this.rows())).find(row => row.path === path)?.viewState;
   }
 
   async touchRecent(handle: FileHandle): Promise<void> {

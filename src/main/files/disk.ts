@@ -1,9 +1,13 @@
 // Small questions to the file system, for which a missing file is an answer and not a failure.
-import { lstat, mkdir, readdir, readlink, realpath, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { driveOf } from './drives/driveOf';
+import { onDrive } from './drives/onDrive';
 
 const MOST_CAUSES = 5;
 const MOST_LINKS = 40;
+const SOON_MS = 1500;
 
 /** The system's code of an error ("ENOENT"), or that of the nearest of its causes. */
 export function errorCodeOf(error: unknown): string | undefined {
@@ -26,9 +30,27 @@ export async function unlessMissing<T>(work: Promise<T>): Promise<T | null> {
 }
 
 /** Whether anything has this name, a link to nothing included. */
-export async function isTaken(path: string): Promise<boolean> {
-  return (await lstat(path).catch(() => null)) !== null;
+export const isTaken = onDrive('isTaken', async (path: string) => (await lstat(path).catch(() => null)) !== null);
+
+export interface FileStatus {
+  isFile: boolean;
+  isReadOnly: boolean;
+  size: number;
+  mtimeMs: number;
 }
+
+export const statusOf = onDrive('statusOf', async (path: string): Promise<FileStatus> => {
+  const status = await stat(path);
+  return { isFile: status.isFile(), isReadOnly: isReadOnly(status.mode), size: status.size, mtimeMs: status.mtimeMs };
+});
+
+/** The same text for all hard links of a file; undefined when there is none, or on file systems without inode numbers. */
+export const inodeOf = onDrive('inodeOf', async (path: string): Promise<string | undefined> => {
+  const status = await stat(path, { bigint: true }).catch(() => undefined);
+  return status?.ino ? `${status.dev}:${status.ino}` : undefined;
+});
+
+export const readWhole = onDrive('readWhole', (path: string): Promise<Buffer> => readFile(path));
 
 export const isReadOnly = (mode: number) => (mode & 0o222) === 0;
 
@@ -48,7 +70,7 @@ export async function deleteFiles(folder: string, names: string[]): Promise<void
 }
 
 /** Where a path leads when all links are followed, also when no file is there yet. */
-export async function realPathOf(path: string): Promise<string> {
+export const realPathOf = onDrive('realPathOf', async (path: string): Promise<string> => {
   let current = resolve(path);
   for (let links = 0; links < MOST_LINKS; links++) {
     const folder = await realpath(dirname(current)).catch(() => dirname(current));
@@ -58,10 +80,15 @@ export async function realPathOf(path: string): Promise<string> {
     current = resolve(folder, linked);
   }
   return current;
+});
+
+/** For a question that has another answer, when a drive does not give it soon. */
+export function inTime<T, Otherwise>(answer: Promise<T>, otherwise: Otherwise): Promise<T | Otherwise> {
+  return Promise.race([answer, sleep(SOON_MS, otherwise, { ref: false })]);
 }
 
-/** The same text for all names of one file on this platform. */
-export async function comparablePath(path: string, platform: string): Promise<string> {
-  const real = await realPathOf(path);
-  return platform === 'win32' || platform === 'darwin' ? real.normalize('NFC').toLowerCase() : real;
+/** What tells a file from all others, whatever it is called: `real` is the same text for all its paths on this platform. */
+export async function identify(path: string, platform: string): Promise<{ real: string; id?: string }> {
+  const [real, id] = await inTime(Promise.all([realPathOf(path), inodeOf(path)]), [driveOf(path).path, undefined]);
+  return { real: platform === 'win32' || platform === 'darwin' ? real.normalize('NFC').toLowerCase() : real, id };
 }

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import { PART_BYTES } from './bytes';
 import { unlessMissing } from './disk';
+import { onDrive } from './drives/onDrive';
 
 export interface Fingerprint {
   size: number;
@@ -11,7 +12,7 @@ export interface Fingerprint {
 }
 
 /** The status is taken before the content, so that a change in between shows in every later fingerprint. */
-export async function takeFingerprint(path: string): Promise<Fingerprint> {
+export const takeFingerprint = onDrive('takeFingerprint', async (path: string): Promise<Fingerprint> => {
   const file = await open(path, 'r');
   try {
     const { size, mtimeMs } = await file.stat();
@@ -24,7 +25,7 @@ export async function takeFingerprint(path: string): Promise<Fingerprint> {
   } finally {
     await file.close();
   }
-}
+});
 
 /** Null when the file does not exist. */
 export function fingerprintAtPath(path: string): Promise<Fingerprint | null> {

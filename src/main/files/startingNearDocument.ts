@@ -1,7 +1,8 @@
 // Left to themselves, the system's dialogs start wherever the program was started.
 import { homedir } from 'node:os';
-import { dirname, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import type { Dialogs } from '../../desktop/types';
+import { inTime, isTaken } from './disk';
 
 /** Dialogs that are given a mere name, or nothing, start in the folder of the document in front, else in the user's own. */
 export function startingNearDocument(dialogs: Dialogs, documentPath: () => string | undefined): Dialogs {
@@ -9,10 +10,26 @@ export function startingNearDocument(dialogs: Dialogs, documentPath: () => strin
     const path = documentPath();
     return resolve(path ? dirname(path) : homedir(), defaultPath);
   }
+  /** A dialog that starts on a drive which does not answer would never come up. */
+  const answers = (path: string) =>
+    inTime(
+      isTaken(path).then(() => true),
+      false,
+    );
+
   return {
     open: options => dialogs.open(options),
     message: options => dialogs.message(options),
-    save: options => dialogs.save({ ...options, defaultPath: near(options.defaultPath) }),
-    folder: options => dialogs.folder({ ...options, defaultPath: near(options.defaultPath) }),
+    async save(options) {
+      const defaultPath = near(options.defaultPath);
+      return dialogs.save({
+        ...options,
+        defaultPath: (await answers(defaultPath)) ? defaultPath : join(homedir(), basename(defaultPath)),
+      });
+    },
+    async folder(options) {
+      const defaultPath = near(options.defaultPath);
+      return dialogs.folder({ ...options, defaultPath: (await answers(defaultPath)) ? defaultPath : homedir() });
+    },
   };
 }

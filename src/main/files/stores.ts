@@ -24,7 +24,7 @@ export interface Stores {
 
 /** Also clears away, in the background, what a run that was cut short has left. */
 export function openStores(userData: string, keyring: Keyring, platform: string): Stores {
-  const files = new FileStore(platform);
+  const files = new FileStore();
   const recent = new RecentStore(userData, files);
   const recovery = new RecoveryStore(join(userData, 'recovery'), files, keyring, platform);
   const unsaved = new UnsavedStore(join(userData, 'unsaved.json'), recovery);

@@ -1,10 +1,9 @@
 // Tells beforehand what would become of each name in a folder.
-import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { batchNames, numberedName } from '../../shared/fileNames';
 import type { PlannedFile } from '../../shared/files';
-import { isReadOnly, isTaken } from '../files/disk';
-import { inodeOf, type OpenTest } from '../files/OpenFiles';
+import { inodeOf, isTaken, statusOf } from '../files/disk';
+import type { OpenTest } from '../files/OpenFiles';
 
 export interface Entry {
   /** "file": a regular one, also behind a link. "other": a folder, a device, a link to nothing. */
@@ -16,8 +15,8 @@ export interface Entry {
 
 export async function entryAt(path: string): Promise<Entry> {
   if (!(await isTaken(path))) return { kind: 'none' };
-  const status = await stat(path, { bigint: true }).catch(() => null);
-  return status?.isFile() ? { kind: 'file', readOnly: isReadOnly(Number(status.mode)), id: inodeOf(status) } : { kind: 'other' };
+  const [status, id] = await Promise.all([statusOf(path).catch(() => null), inodeOf(path)]);
+  return status?.isFile ? { kind: 'file', readOnly: status.isReadOnly, id } : { kind: 'other' };
 }
 
 export async function planNames(folder: string, names: string[], isOpen: OpenTest): Promise<PlannedFile[]> {

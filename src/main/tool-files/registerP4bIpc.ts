@@ -1,10 +1,10 @@
 // The requests by which the export and attachment tools write and read files that are not open documents.
-import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Dialogs, FileFilter, OpenOptions } from '../../desktop/types';
 import type { PickedFile } from '../../shared/files';
 import type { Payload } from '../../shared/requests';
 import { beginsWith, wholeBuffer } from '../files/bytes';
+import { readWhole, statusOf } from '../files/disk';
 import { folderNameOf, FolderTokens } from '../files/FolderTokens';
 import type { OpenTest } from '../files/OpenFiles';
 import { saveAtomically, type Verify } from '../files/writing/saveAtomically';
@@ -75,13 +75,13 @@ async function readPicked(paths: string[]): Promise<PickedFile[]> {
   const regular: string[] = [];
   let total = 0;
   for (const path of paths) {
-    const status = await stat(path);
-    if (!status.isFile()) continue;
-    total += status.size;
+    const { isFile, size } = await statusOf(path);
+    if (!isFile) continue;
+    total += size;
     if (total > MAX_PICKED_BYTES) throw new Error('The chosen files are larger than 512 MB in total.');
     regular.push(path);
   }
   const picked: PickedFile[] = [];
-  for (const path of regular) picked.push({ name: basename(path), bytes: wholeBuffer(await readFile(path)) });
+  for (const path of regular) picked.push({ name: basename(path), bytes: wholeBuffer(await readWhole(path)) });
   return picked;
 }

@@ -78,7 +78,7 @@ test('two damaged files that are opened together are both named', async () => {
 });
 
 test('a failure after the engine has opened the file closes the document again', async () => {
-  main.recent.list.mockRejectedValueOnce(new Error('The list is gone.'));
+  main.recent.viewOf.mockRejectedValueOnce(new Error('The list is gone.'));
   await openFiles([a]);
   expect([openNames(), shownToast()]).toEqual([[], 'Could not open a.pdf: The list is gone.']);
   expect(operations['core.close']).toHaveBeenCalledExactlyOnceWith({ docId: open.mock.results[0]!.value.docId });
@@ -98,7 +98,7 @@ test.each([
 
 test('a remembered view holds over the default fit, as far as the file still has its page', async () => {
   const viewState = { page: 12, zoom: 2, rotation: 90, layout: 'cover' } as const;
-  main.recent.list.mockResolvedValue([{ ...a, lastOpened: 0, viewState }]);
+  main.recent.viewOf.mockResolvedValue(viewState);
   await openFiles([a]);
   expect(activeTab()).toEqual({ ...viewState, page: 2, file: a, info: expect.anything() });
 });

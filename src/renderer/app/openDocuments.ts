@@ -81,7 +81,7 @@ async function openFile(file: FileDescriptor): Promise<void> {
   prepareWorker(); // it starts while the file is read
   const bytes = await bridge.readFile(file.handle);
   // Asked for now, so that the answer comes while the engine works. Its failure is met below.
-  const remembered = rememberedView(file.handle);
+  const remembered = bridge.recent.viewOf(file.handle);
   remembered.catch(() => {});
   const info = await openWithPassword(file, bytes);
   if (!info) return;
@@ -117,10 +117,6 @@ async function openWithPassword(file: FileDescriptor, bytes: ArrayBuffer): Promi
 /** The engine client keeps this as long as the document, so it is made where it can't hold on to the file's bytes. */
 function sourceOf(firstHandle: FileHandle, opened: { docId: string }) {
   return () => bridge.rereadFile(tabFor(opened.docId)?.file.handle ?? firstHandle, opened.docId);
-}
-
-async function rememberedView(handle: FileHandle): Promise<ViewState | undefined> {
-  return (await bridge.recent.list()).find(row => row.handle === handle)?.viewState;
 }
 
 /** Files arrive unasked. An open dialog is about the document in front: with another there, it would be misread or start anew. */

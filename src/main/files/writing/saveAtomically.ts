@@ -1,15 +1,11 @@
 // Writes a file so that, whatever fails, the target is either as it was or whole and verified.
 import { randomUUID } from 'node:crypto';
-import type { Stats } from 'node:fs';
 import { access, constants, link, open, readFile, rename, rm, stat, writeFile, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { cutToBytes } from '../../../shared/fileNames';
 import { deleteFiles, errorCodeOf, isReadOnly, namesIn, realPathOf, unlessMissing } from '../disk';
-
-/** A failed write, with a message for the user. */
-export class SaveError extends Error {
-  override name = 'SaveError';
-}
+import { onDrive } from '../drives/onDrive';
+import { SaveError, SilentDriveError } from './SaveError';
 
 /** Looks at the bytes as they were read back from the disk, and throws when they must not be kept. */
 export type Verify = (written: Buffer) => unknown;
@@ -42,32 +38,39 @@ export async function saveAtomically(
   target: string,
   bytes: Uint8Array,
   verify: Verify,
-  options: SaveOptions = {},
+  { beforeRename, mustBeNew = false }: SaveOptions = {},
 ): Promise<void> {
-  const { path, existing } = options.mustBeNew ? await checkNewDestination(target) : await checkDestination(target);
+  const { path, existing } = mustBeNew ? await checkNewDestination(target) : await checkDestination(target);
   const temporary = temporaryPathFor(path);
+  let isSilent = false;
   try {
-    await writeToDisk(temporary, bytes, existing);
-    await verify(await readFile(temporary));
-    await options.beforeRename?.();
-    await (options.mustBeNew ? giveNewName(temporary, path) : replace(temporary, path));
+    await verify(await writeToDisk(temporary, bytes, existing));
+    await beforeRename?.();
+    await moveIntoPlace(temporary, path, mustBeNew);
   } catch (error) {
+    isSilent = error instanceof SilentDriveError;
     if (error instanceof SaveError) throw error;
     throw new SaveError('The file could not be saved. The original is unchanged.', { cause: error });
   } finally {
-    await rm(temporary, { force: true }).catch(() => {});
+    if (!isSilent) await discard(temporary).catch(() => {});
   }
-  await flushFolder(dirname(path)).catch(() => {}); // not every system lets a folder be opened
 }
 
 interface Destination {
   /** The file behind a link, since a rename would replace the link itself. */
   path: string;
-  existing?: Stats;
+  existing?: Access;
+}
+
+/** Who may use a file. */
+interface Access {
+  uid: number;
+  gid: number;
+  mode: number;
 }
 
 /** Fails as a write to `target` would, before any work is done. */
-export async function checkDestination(target: string): Promise<Destination> {
+export const checkDestination = onDrive('checkDestination', async (target: string): Promise<Destination> => {
   const path = await realPathOf(target);
   await checkFolder(dirname(path));
   try {
@@ -76,19 +79,19 @@ export async function checkDestination(target: string): Promise<Destination> {
     if (!status.isFile()) throw new SaveError('The destination is not a file.');
     if (isReadOnly(status.mode)) throw new SaveError('The file is read-only. Use Save As.');
     await access(path, constants.W_OK);
-    return { path, existing: status };
+    return { path, existing: { uid: status.uid, gid: status.gid, mode: status.mode } };
   } catch (error) {
     if (error instanceof SaveError) throw error;
     throw new SaveError('The file is locked or cannot be written. Use Save As.', { cause: error });
   }
-}
+});
 
 /** Follows no link: one that appeared under the new name must not lead the file elsewhere. */
-async function checkNewDestination(target: string): Promise<Destination> {
+const checkNewDestination = onDrive('checkNewDestination', async (target: string): Promise<Destination> => {
   const path = resolve(target);
   await checkFolder(dirname(path));
   return { path };
-}
+});
 
 async function checkFolder(folder: string): Promise<void> {
   try {
@@ -100,19 +103,20 @@ async function checkFolder(folder: string): Promise<void> {
 }
 
 /** Deletes the temporary files that a killed program has left beside `target`. No write to it may be under way. */
-export async function deleteLeftovers(target: string): Promise<void> {
+export const deleteLeftovers = onDrive('deleteLeftovers', async (target: string): Promise<void> => {
   const path = await realPathOf(target);
   const isLeftover = (name: string) => name === basename(temporaryPathFor(path, name.slice(-UUID_LENGTH)));
   const names = await namesIn(dirname(path));
   await deleteFiles(dirname(path), names.filter(isTemporaryName).filter(isLeftover));
-}
+});
 
 function temporaryPathFor(path: string, uuid: string = randomUUID()): string {
   const ending = TEMPORARY_MARK + uuid;
   return join(dirname(path), cutToBytes(basename(path), LONGEST_NAME_BYTES - ending.length) + ending);
 }
 
-async function writeToDisk(path: string, bytes: Uint8Array, existing: Stats | undefined): Promise<void> {
+/** Answers the bytes as the disk holds them. */
+const writeToDisk = onDrive('writeToDisk', async (path: string, bytes: Uint8Array, existing?: Access): Promise<Buffer> => {
   const file = await open(path, 'wx', 0o600);
   try {
     await file.writeFile(bytes);
@@ -121,13 +125,21 @@ async function writeToDisk(path: string, bytes: Uint8Array, existing: Stats | un
   } finally {
     await file.close();
   }
-}
+  return readFile(path);
+});
+
+const discard = onDrive('discard', (temporary: string) => rm(temporary, { force: true }));
+
+const moveIntoPlace = onDrive('moveIntoPlace', async (temporary: string, path: string, mustBeNew: boolean): Promise<void> => {
+  await (mustBeNew ? giveNewName(temporary, path) : replace(temporary, path));
+  await flushFolder(dirname(path)).catch(() => {}); // not every system lets a folder be opened
+});
 
 /**
  * Whoever could use the old file can use the new one, as far as the system lets us see to it: only root gives a file
  * away, and network shares and memory sticks may refuse all of it. The file then stays private, which must not fail the save.
  */
-async function takeOverAccess(file: FileHandle, { uid, gid, mode }: Stats): Promise<void> {
+async function takeOverAccess(file: FileHandle, { uid, gid, mode }: Access): Promise<void> {
   const unchanged = -1;
   await Promise.allSettled([file.chown(unchanged, gid), file.chown(uid, unchanged), file.chmod(mode & 0o777)]);
 }

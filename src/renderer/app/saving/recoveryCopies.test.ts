@@ -13,7 +13,8 @@ import {
 } from '../../../../test/support/fakeWindow';
 import { NO_MEMORY_TO_SAVE } from '../../../shared/errorCodes';
 import { host } from '../../state/host';
-import { tabFor, useApp } from '../../state/store';
+import { redactionPending } from '../../state/sharedObjects';
+import { tabFor, updateInfo, useApp } from '../../state/store';
 import { useUI } from '../../state/ui';
 import { closeTab } from '../closeTab';
 import { startRecoveryCopies } from './recoveryCopies';
@@ -55,6 +56,16 @@ test('each revision of an unsaved document is copied once', async () => {
     true,
     false,
   );
+});
+
+test('the first copy follows the first change, and copies of changes that were undone are deleted', async () => {
+  const docId = openTab('a.pdf');
+  await edit(docId);
+  await vi.waitFor(() => expect(copies()).toEqual(['a.pdf at 1']), 10_000);
+  updateInfo(docId, { dirty: false });
+  await vi.waitFor(() => expect(main.recovery.delete).toHaveBeenCalledExactlyOnceWith(docId), 10_000);
+  await tick();
+  expect([copies(), main.recovery.delete.mock.calls.length]).toEqual([['a.pdf at 1'], 1]);
 });
 
 test('no copy is taken in the middle of an undo step', async () => {
@@ -128,6 +139,21 @@ test.each([
   writing.release();
   await acting;
   expect(deletion).toHaveBeenCalledOnce();
+});
+
+test.each([
+  { why: 'a save that hangs holds copies back for seconds only', redacted: false, while: ['a.pdf at 0'] },
+  { why: 'one that is to make a redaction permanent holds them back to its end', redacted: true, while: [] },
+])('$why', async ({ redacted, while: expected }) => {
+  const docId = openTab('a.pdf', { dirty: true });
+  if (redacted) redactionPending.add(docId);
+  const hanging = holdNextCall(main.saveFile);
+  const saving = save(docId);
+  await new Promise(resolve => setTimeout(resolve, 6000));
+  await tick();
+  expect(copies()).toEqual(expected);
+  hanging.release();
+  expect(await saving).toBe(true);
 });
 
 test('no copy is taken while a save runs, and again after a cancelled one', async () => {

@@ -8,10 +8,15 @@ import { engine } from '../../state/engine';
 import { host } from '../../state/host';
 import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, useApp } from '../../state/store';
-import type { DocumentTab } from '../../state/types';
+import type { AppState, DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { follow } from '../follow';
 import { settleDocument } from '../settleDocument';
+
+/** How long after the first change the first copy is taken. The interval counts for the later ones. */
+const FIRST_COPY_MS = 3000;
+/** For how long at most a save holds copies back. */
+const LONGEST_PAUSE_MS = 5000;
 
 interface Copying {
   /** The revision of the newest copy, or one that is too large to be copied. */
@@ -39,13 +44,21 @@ export function startRecoveryCopies(): Dispose {
       timer = setInterval(copyUnsavedDocuments, seconds * 1000);
     },
   );
+  const stopWaiting = follow(unsavedIds, (now, before = []) => {
+    for (const docId of new Set([...now, ...before])) {
+      if (now.includes(docId) !== before.includes(docId)) setTimeout(() => void copyIfDue(docId), FIRST_COPY_MS);
+    }
+  });
   const stopForgetting = host.ctx.documents.subscribe('closed', ({ docId }) => documents.delete(docId));
   return () => {
     stopFollowing();
+    stopWaiting();
     stopForgetting();
     clearInterval(timer);
   };
 }
+
+const unsavedIds = ({ tabs }: AppState) => tabs.filter(tab => tab.info.dirty).map(tab => tab.info.docId);
 
 /**
  * Saving and closing delete a document's copies. One that arrived afterwards would bring the document back from the dead,
@@ -61,6 +74,23 @@ export async function withoutRecoveryCopies<T>(docId: string, work: () => Promis
   } finally {
     copying.pauses--;
   }
+}
+
+/**
+ * For a save, which may hang on its drive for long: then copies are taken again, unless the save is to make a redaction
+ * permanent. One that the save has overtaken is deleted like that of any document without changes.
+ */
+export function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>): Promise<T> {
+  if (redactionPending.has(docId)) return withoutRecoveryCopies(docId, save);
+  let saving: Promise<T> | undefined;
+  const pause = withoutRecoveryCopies(docId, () => {
+    saving = save();
+    return Promise.race([saving, new Promise(resolve => setTimeout(resolve, LONGEST_PAUSE_MS))]);
+  });
+  return pause.then(() => {
+    void copyIfDue(docId);
+    return saving!;
+  });
 }
 
 /** Side by side, since time is short; and with what is still being typed. */
@@ -79,11 +109,19 @@ async function copyUnsavedDocuments(): Promise<void> {
 
 async function copyIfDue(docId: string): Promise<void> {
   const tab = tabFor(docId);
-  if (!tab?.info.dirty) return;
   const copying = copyingOf(docId);
-  if (copying.underWay || copying.pauses > 0 || copying.doneWith === tab.info.revision) return;
+  if (!tab || copying.underWay || copying.pauses > 0) return;
+  if (!tab.info.dirty) return deleteCopies(docId, copying);
+  if (copying.doneWith === tab.info.revision) return;
   copying.latest = writeCopy(tab, copying);
   await copying.latest;
+}
+
+/** The next start would offer work that was undone. */
+async function deleteCopies(docId: string, copying: Copying): Promise<void> {
+  if (copying.doneWith === undefined) return;
+  copying.doneWith = undefined;
+  await bridge.recovery.delete(docId).catch(console.error);
 }
 
 async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {

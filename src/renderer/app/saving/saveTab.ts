@@ -13,7 +13,7 @@ import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { settleForReading } from '../settleDocument';
 import { askProtection, inPlainWords } from './askProtection';
-import { withoutRecoveryCopies } from './recoveryCopies';
+import { withFewerRecoveryCopies } from './recoveryCopies';
 
 /** What a save was asked to do. `protection` is the document's entry in `saveProtection` at that time. */
 interface Order {
@@ -53,7 +53,7 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
   const stored = saveProtection.get(docId);
   const decision = stored ?? (tab.info.encrypted ? await askProtection(Boolean(tab.recoverySourceId)) : undefined);
   if (decision === null) return false;
-  return withoutRecoveryCopies(docId, () => showWhileLong('Saving…', write(tab, saveAs, decision)));
+  return withFewerRecoveryCopies(docId, () => showWhileLong('Saving…', write(tab, saveAs, decision)));
 }
 
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {

@@ -8,7 +8,6 @@ import { mountDetachedRoot } from '../../kit/dialogs/mountDetachedRoot';
 import { deletePages, duplicatePages, reversePages, rotatePages } from '../../services/pages/commands/pageCommands';
 import { setPageContext } from '../../services/pages/pageContext';
 import { groupedPlural } from '../../services/pages/pageTexts';
-import { watchOpenDocuments } from '../../services/pages/reportOpenDocuments';
 import { useOrganize } from '../../services/pages/store';
 import { keepFingerprintsOf } from '../../services/pages/thumbnails/fingerprints';
 import { keepThumbsOf, watchPaints } from '../../services/pages/thumbnails/thumbnails';
@@ -74,7 +73,6 @@ export default definePlugin({
     const stops = [
       watchPaints(),
       loadDigitGrouping(),
-      watchOpenDocuments(),
       watchTabDrops(),
       followPages(),
       followOutline(context),

@@ -1,8 +1,6 @@
-// Tells the main process which files are open, so that saving into a folder never replaces one of them.
-import { follow } from '../../app/follow';
+// Makes sure that the main process knows which files are open before files are saved into a folder: it never replaces one of them.
 import { openHandles } from '../../app/reports';
 import { bridge } from '../../bridge';
-import type { Dispose } from '../../host/types';
 
 /** Never fails: the main process then keeps the list that it has. */
 export async function reportOpenDocuments(): Promise<void> {
@@ -11,8 +9,4 @@ export async function reportOpenDocuments(): Promise<void> {
   } catch {
     // The next report brings it up to date.
   }
-}
-
-export function watchOpenDocuments(): Dispose {
-  return follow(openHandles, () => void reportOpenDocuments());
 }
