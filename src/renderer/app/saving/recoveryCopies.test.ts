@@ -17,14 +17,14 @@ import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, updateInfo, useApp } from '../../state/store';
 import { useUI } from '../../state/ui';
 import { closeTab } from '../closeTab';
-import { startRecoveryCopies } from './recoveryCopies';
+import { copyOneLastTime, startRecoveryCopies } from './recoveryCopies';
 import { saveTab } from './saveTab';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
 
 beforeEach(() => {
   resetWindow();
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
   return startRecoveryCopies();
 });
 
@@ -101,6 +101,19 @@ test('a copy that fails is told once and tried again, and the next tab gets its 
   useUI.setState({ toast: '' });
   await tick();
   expect([copies(), shownToast()]).toEqual([['a.pdf at 0', 'b.pdf at 0', 'a.pdf at 0'], '']);
+});
+
+test('after a copy that took ten seconds the next one waits 200', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const taking = holdNextCall(operations['core.snapshot']);
+  await tick();
+  await seconds(10);
+  taking.release();
+  await edit(docId);
+  await seconds(190);
+  expect(copies()).toEqual(['a.pdf at 0']);
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 1']);
 });
 
 test('a document that is too large to be copied is left in peace until it changes', async () => {

@@ -17,6 +17,9 @@ import { settleDocument } from '../settleDocument';
 const FIRST_COPY_MS = 3000;
 /** For how long at most a save holds copies back. */
 const LONGEST_PAUSE_MS = 5000;
+/** A copy holds up the document, so after one that was slow the next waits this many times as long, within bounds. */
+const REST_FOR_TIME_TAKEN = 20;
+const LONGEST_REST_MS = 10 * 60_000;
 
 interface Copying {
   /** The revision of the newest copy, or one that is too large to be copied. */
@@ -24,6 +27,8 @@ interface Copying {
   underWay?: { abandoned: boolean; writing?: Promise<void> };
   /** Settles when the copy under way has ended. */
   latest?: Promise<void>;
+  /** By the clock of `performance.now`. */
+  restsUntil: number;
   pauses: number;
   failureTold: boolean;
 }
@@ -31,7 +36,7 @@ interface Copying {
 const documents = new Map<string, Copying>();
 
 function copyingOf(docId: string): Copying {
-  if (!documents.has(docId)) documents.set(docId, { pauses: 0, failureTold: false });
+  if (!documents.has(docId)) documents.set(docId, { restsUntil: 0, pauses: 0, failureTold: false });
   return documents.get(docId)!;
 }
 
@@ -97,7 +102,9 @@ export function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>
 export async function copyOneLastTime(): Promise<void> {
   const copies = useApp.getState().tabs.map(async ({ info: { docId } }) => {
     await settleDocument(docId);
-    await copyingOf(docId).latest;
+    const copying = copyingOf(docId);
+    await copying.latest;
+    copying.restsUntil = 0;
     await copyIfDue(docId);
   });
   await Promise.allSettled(copies);
@@ -112,7 +119,7 @@ async function copyIfDue(docId: string): Promise<void> {
   const copying = copyingOf(docId);
   if (!tab || copying.underWay || copying.pauses > 0) return;
   if (!tab.info.dirty) return deleteCopies(docId, copying);
-  if (copying.doneWith === tab.info.revision) return;
+  if (copying.doneWith === tab.info.revision || performance.now() < copying.restsUntil) return;
   copying.latest = writeCopy(tab, copying);
   await copying.latest;
 }
@@ -130,7 +137,10 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
   copying.underWay = copy;
   try {
     await host.whenRecorded(); // in the middle of an undo step the document holds half a change
+    const startedAt = performance.now();
     const { bytes, revision } = await engine.call('core.snapshot', { docId });
+    const endedAt = performance.now();
+    copying.restsUntil = endedAt + Math.min(REST_FOR_TIME_TAKEN * (endedAt - startedAt), LONGEST_REST_MS);
     if (copy.abandoned) return;
     const { name, handle } = tab.file;
     const redacted = redactionPending.has(docId);
