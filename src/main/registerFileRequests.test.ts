@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { bufferOf, startFileRequests } from '../../test/support/fileRequests';
@@ -38,6 +38,14 @@ test('reading an open file as a source of pages hides no change made outside', a
   writeFileSync(at('a.pdf'), 'changed outside');
   await program.ask('read-source', handle);
   expect(await program.files.changedSinceOpen(handle)).toBe(true);
+});
+
+test('a file of 2 GiB is refused before anybody reads it', async () => {
+  const handle = await program.open(at('a.pdf'));
+  truncateSync(at('a.pdf'), 2 ** 31);
+  for (const channel of ['read-file', 'read-source'] as const) {
+    await expect(program.ask(channel, handle)).rejects.toThrow('The file is too large to open.');
+  }
 });
 
 test('a handle serves the window that received it, and no later one', async () => {

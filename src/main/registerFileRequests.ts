@@ -2,6 +2,7 @@
 import { DroppedFile, FileAnswer, type Dialogs, type Keyring, type System } from '../desktop/types';
 import type { FileDescriptor } from '../shared/files';
 import { wholeBuffer } from './files/bytes';
+import { statusOf } from './files/disk';
 import { OPENABLE_EXTENSIONS } from './files/fileKinds';
 import { startingNearDocument } from './files/startingNearDocument';
 import { openStores, type Stores } from './files/stores';
@@ -13,6 +14,9 @@ import { DocumentSaver } from './save';
 import { registerSignStore } from './signatures/registerSignStore';
 import { registerP4bIpc } from './tool-files/registerP4bIpc';
 import { registerWordIpc } from './tool-files/registerWordIpc';
+
+/** The PDF library can't address a larger one, and to read it first would take long. */
+const LARGEST_FILE = 2 ** 31 - 1;
 
 /** What these requests need of the desktop. */
 export interface FileRuntime {
@@ -58,17 +62,25 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
   });
   handle('read-file', async file => {
     const path = files.path(file);
+    await refuseTooLarge(path);
     openFiles.note(path);
     // The browser reads after the fingerprint is taken, so a change in between can only cause a warning, never hide one.
     await files.refreshFingerprint(file);
     return new FileAnswer(path);
   });
-  handle('read-source', file => new FileAnswer(files.path(file)));
+  handle('read-source', async file => {
+    await refuseTooLarge(files.path(file));
+    return new FileAnswer(files.path(file));
+  });
   handle('reread-file', ({ handle: file, docId }) => files.reread(file, docId));
   handle('open-files', handles => openFiles.report(files.pathsOf(handles)));
   handle('expect-save', expectSave);
   handle('save-file', request => saver.saveFile(request));
   handle('reveal', file => system.showInFolder(files.path(file)));
+}
+
+async function refuseTooLarge(path: string): Promise<void> {
+  if ((await statusOf(path)).size > LARGEST_FILE) throw new Error('The file is too large to open.');
 }
 
 function registerRecent(handle: Handle, { recent }: Stores): void {

@@ -22,7 +22,8 @@ export const FILE_CHANGED = 'FILE_CHANGED';
 export const NOTHING_TO_REMOVE = 'NOTHING_TO_REMOVE';
 export const NOTHING_TO_FLATTEN = 'NOTHING_TO_FLATTEN';
 
-/** A sentence, so that whoever saves can show it as it is. */
+/** Sentences, so that they can be shown as they are. */
+export const NO_MEMORY = 'There is not enough memory to do this.';
 export const NO_MEMORY_TO_SAVE = 'There is not enough memory to save this document: remove a large attachment or some pages.';
 
 /** What the user is told of a request that the main process would not take. */

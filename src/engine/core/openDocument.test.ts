@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfObjects, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { lib } from '../../mupdf/library';
+import { NO_MEMORY } from '../../shared/errorCodes';
 
 const engine = await startTestEngine();
 const EXTRA = pageObject(1);
@@ -68,6 +70,11 @@ test.each([
 ])('a file is refused and leaves nothing behind: $why', async ({ bytes, error }) => {
   await expect(engine.open(bytes, { docId: 'refused' })).rejects.toThrow(error);
   expect(engine.context.documents.has('refused')).toBe(false);
+});
+
+test('lack of memory is no damage', async () => {
+  const ask = vi.spyOn(lib, '_wasm_needs_password').mockImplementation(() => lib._wasm_malloc(2 ** 31 - 1));
+  await expect(engine.open(numberedPages(1)).finally(() => ask.mockRestore())).rejects.toEqual(new Error(NO_MEMORY));
 });
 
 test('a repaired file says so, with what MuPDF has logged', async () => {

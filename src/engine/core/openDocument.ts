@@ -1,7 +1,7 @@
 // Turns the bytes of a PDF or an image file into an open document of this worker.
 import type { Document, PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { mupdf } from '../../mupdf/library';
+import { lacksMemory, mupdf } from '../../mupdf/library';
 import { readObjects } from '../../mupdf/readObjects';
 import type { DocumentInfo } from '../../shared/documents';
 import { messageOf, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/errorCodes';
@@ -49,7 +49,7 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
     return info;
   } catch (error) {
     attempt(() => (docId === undefined ? document?.destroy() : context.remove(docId)));
-    if (PLAIN_FAILURES.includes(messageOf(error))) throw error;
+    if (PLAIN_FAILURES.includes(messageOf(error)) || lacksMemory(error)) throw error;
     throw unsupportedFile(request, error) ?? damagedFile(error);
   }
 }

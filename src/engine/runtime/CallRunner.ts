@@ -2,7 +2,7 @@
 import { captureDiagnostics, clearDiagnostics } from '../../mupdf/diagnostics';
 import { lacksMemory, trapped } from '../../mupdf/library';
 import type { CallMessage, FromWorker } from '../../shared/engineProtocol';
-import { CANCELLED, messageOf, NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
+import { CANCELLED, messageOf, NO_MEMORY, NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
 import type { RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { DocumentStore, PageWatcher } from '../document/DocumentStore';
 import type { OperationHandler, OperationRequest } from '../document/operations';
@@ -121,7 +121,7 @@ export class CallRunner {
   }
 
   private describe(error: unknown, method: string): string {
-    if (lacksMemory(error)) return SAVES.includes(method) ? NO_MEMORY_TO_SAVE : 'There is not enough memory to do this.';
+    if (lacksMemory(error)) return SAVES.includes(method) ? NO_MEMORY_TO_SAVE : NO_MEMORY;
     const logged = this.diagnostics.slice(0, DIAGNOSTICS_IN_A_FAILURE);
     // What MuPDF throws when it gives up has a message but is no `Error`.
     const message = trapped(error) ? (error as Error).message : messageOf(error);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { NO_MEMORY } from '../../shared/errorCodes';
 import { errorText, WENT_WRONG } from './errorText';
 
 test.each([
@@ -16,4 +17,8 @@ test.each([
   new DOMException('The source image could not be decoded.', 'InvalidStateError'),
 ])('%s is not shown', error => {
   expect(errorText(error)).toBe(WENT_WRONG);
+});
+
+test('lack of memory in the window itself is named', () => {
+  expect(errorText(new RangeError('Array buffer allocation failed'))).toBe(NO_MEMORY);
 });

@@ -1,5 +1,5 @@
 // The sentence of a failure that the user reads.
-import { messageOf } from '../../shared/errorCodes';
+import { messageOf, NO_MEMORY } from '../../shared/errorCodes';
 
 export const WENT_WRONG = 'Something went wrong inside the program.';
 
@@ -18,5 +18,6 @@ export function bareMessage(error: unknown): string {
 
 export function errorText(error: unknown): string {
   const text = bareMessage(error);
+  if (text.includes('Array buffer allocation failed')) return NO_MEMORY;
   return BARE_CODE.test(text) || SLIPS.some(kind => error instanceof kind) ? WENT_WRONG : text;
 }

@@ -103,7 +103,10 @@ test('a copy that fails is told once and tried again, and the next tab gets its 
   expect([copies(), shownToast()]).toEqual([['a.pdf at 0', 'b.pdf at 0', 'a.pdf at 0'], '']);
 });
 
-test('after a copy that took ten seconds the next one waits 200', async () => {
+test.each([
+  { when: '200 seconds later', wait: tick },
+  { when: 'as the window closes', wait: copyOneLastTime },
+])('after a copy that took ten seconds the next one is taken $when', async ({ wait }) => {
   const docId = openTab('a.pdf', { dirty: true });
   const taking = holdNextCall(operations['core.snapshot']);
   await tick();
@@ -112,7 +115,7 @@ test('after a copy that took ten seconds the next one waits 200', async () => {
   await edit(docId);
   await seconds(190);
   expect(copies()).toEqual(['a.pdf at 0']);
-  await tick();
+  await wait();
   expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 1']);
 });
 
