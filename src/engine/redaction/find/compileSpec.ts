@@ -5,6 +5,7 @@ import type { FindSpec, LineRange } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
 import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
 import { isBlank } from '../textLines';
+import { matchesOf } from './matchRule';
 import { RULES, type Rule } from './presetRules';
 
 /** Without white space at its ends. */
@@ -19,15 +20,22 @@ type LabelledRule = Rule & { label: string };
 
 class FindSpecError extends Error {}
 
-const MOST_MATCHES_A_LINE = 2000;
-
 export function compileSpec(spec: FindSpec): PageSearch {
   if (spec.kind === 'literal') {
     if (isBlank(spec.query)) throw new FindSpecError('Enter text to find.');
     return lines => matchTyped(lines, spec.query, spec);
   }
-  const rules = spec.kind === 'regex' ? [patternRule(spec.pattern, spec.caseSensitive)] : presetRules(spec.presets);
-  return lines => lines.flatMap(({ text }, line) => matchLine(text, line, rules));
+  if (spec.kind === 'regex') {
+    const rule = patternRule(spec.pattern, spec.caseSensitive);
+    return lines => lines.flatMap(({ text }, line) => matchLine(text, line, [rule]));
+  }
+  const rules = presetRules(spec.presets);
+  return lines => lines.flatMap(({ text }, line) => matchLine(inPlainSigns(text), line, rules));
+}
+
+/** Numbers are kept together with blanks and hyphens of many kinds. Every unit keeps its place. */
+function inPlainSigns(text: string): string {
+  return text.replace(/\s/g, ' ').replace(/[\u2010-\u2015\u2212]/g, '-');
 }
 
 function patternRule(pattern: string, caseSensitive = false): LabelledRule {
@@ -50,20 +58,20 @@ function presetRules(ids: PresetId[]): LabelledRule[] {
   return presets.flatMap(({ id, label }) => RULES[id].map(rule => ({ ...rule, label })));
 }
 
-/** Of matches that overlap, the earliest wins, then the longest, then that of the earlier rule. */
+/** A match within another is dropped, and of equal ones that of the later rule. Those that overlap in part become one. */
 function matchLine(text: string, line: number, rules: LabelledRule[]): LineMatch[] {
   const found: LineMatch[] = [];
-  for (const { expression, isValid, label } of rules) {
-    let count = 0;
-    for (const match of text.matchAll(expression)) {
-      if (++count > MOST_MATCHES_A_LINE) break;
-      const range = trimmed(text, match.index, match.index + match[0].length);
-      if (range && isValid?.(match[0].trim(), match) !== false) found.push({ line, ...range, label });
+  for (const rule of rules) {
+    for (const { index, 0: piece } of matchesOf(rule, text)) {
+      const range = trimmed(text, index, index + piece.length);
+      if (range) found.push({ line, ...range, label: rule.label });
     }
   }
   const kept: LineMatch[] = [];
   for (const match of found.sort((a, b) => a.start - b.start || b.end - a.end)) {
-    if (match.start >= (kept.at(-1)?.end ?? 0)) kept.push(match);
+    const last = kept.at(-1);
+    if (!last || match.start >= last.end) kept.push(match);
+    else last.end = Math.max(last.end, match.end);
   }
   return kept;
 }

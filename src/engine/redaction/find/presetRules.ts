@@ -6,6 +6,8 @@ export interface Rule {
   expression: RegExp;
   /** Gets the match without the white space around it. */
   isValid?: (text: string, match: RegExpExecArray) => boolean;
+  /** What these match is something else. */
+  without?: Rule[];
 }
 
 const ALONE_BEFORE = String.raw`(?<![\p{L}\p{N}])`;
@@ -19,9 +21,12 @@ const DOMAIN_PART = String.raw`[\p{L}\p{N}\-]+`;
 const alone = (pattern: string) => new RegExp(ALONE_BEFORE + pattern + ALONE_AFTER, 'gu');
 const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_])${pattern}(?![\p{L}\p{N}_])`, 'giu');
 
+const IBAN: Rule = { expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid };
+
+/** For text with plain blanks and hyphens. */
 export const RULES: Record<PresetId, Rule[]> = {
   email: [{ expression: alone(String.raw`(?<!${MAILBOX})${MAILBOX}+@${DOMAIN_PART}(?:\.${DOMAIN_PART})*\.\p{L}{2,}`) }],
-  phone: [{ expression: alone(String.raw`(?<!\+)[+(0][\d\s().\-]{6,22}\d`), isValid: phoneValid }],
+  phone: [{ expression: alone(String.raw`(?<!\+)[+(0][\d\s().\-]{6,22}\d`), isValid: phoneValid, without: [IBAN] }],
   date: [
     {
       expression: alone(String.raw`(\d{1,2})[/.\-](\d{1,2})[/.\-](\d{4}|\d{2})`),
@@ -35,8 +40,9 @@ export const RULES: Record<PresetId, Rule[]> = {
     { expression: inWords(String.raw`${MONTH}\.?\s+${DAY},?\s+\d{4}`) },
   ],
   ukNi: [{ expression: alone(String.raw`(?!BG|GB|NK|KN|TN|NT|ZZ)[A-CEGHJ-PR-TW-Z][A-CEGHJ-NPR-TW-Z](?: ?\d{2}){3} ?[A-D]`) }],
-  iban: [{ expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid }],
-  card: [{ expression: alone(String.raw`\d(?:[ \-]?\d){12,18}`), isValid: luhnValid }],
+  iban: [IBAN],
+  // None begins with 0, while many phone numbers do.
+  card: [{ expression: alone(String.raw`[1-9](?:[ \-]?\d){12,18}`), isValid: luhnValid, without: [IBAN] }],
 };
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
