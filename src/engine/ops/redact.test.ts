@@ -207,12 +207,26 @@ describe('applying', () => {
   });
 
   test.each([true, false])('removeAnnotations: %s', async removeAnnotations => {
-    const entries = '/Annots[<</Subtype/Link/Rect[10 10 20 20]>> 6 0 R 7 0 R <</Subtype/Link/Rect[50 10 60 20]>>]';
-    const comment = ['<</Subtype/FreeText/Rect[10 10 20 20]/Popup 7 0 R>>', '<</Subtype/Popup/Rect[70 70 99 99]/Parent 6 0 R>>'];
-    const docId = await open({ size: [100, 100], entries }, comment);
-    const { removedAnnotations } = await redactArea(docId, [0, 70, 50, 100], { removeAnnotations });
-    expect([removedAnnotations, engine.context.get(docId).pdf.findPage(0).get('Annots').length]).toEqual(
-      removeAnnotations ? [3, 1] : [0, 4],
+    const entries = '/Annots[<</Subtype/Link/Rect[10 10 20 20]>> 6 0 R 7 0 R 8 0 R <</Subtype/Link/Rect[50 10 60 20]>>]';
+    const objects = [
+      '<</Subtype/Highlight/Contents(Psst)/Rect[10 10 20 20]/Popup 7 0 R>>',
+      '<</Subtype/Popup/Rect[70 70 99 99]/Parent 6 0 R>>',
+      '<</Subtype/Widget/FT/Tx/T(Name)/Rect[10 10 20 20]>>',
+    ];
+    const docId = await open({ size: [100, 100], entries }, objects);
+    const { removedAnnotations, removed, residuals } = await redactArea(docId, [0, 70, 50, 100], { removeAnnotations });
+    const left = engine.context.get(docId).pdf.findPage(0).get('Annots').length;
+    expect({ removedAnnotations, removed, left, residuals: residuals.map(({ text }) => text) }).toEqual(
+      removeAnnotations
+        ? { removedAnnotations: 4, removed: { fields: ['Name'], links: 1, comments: 1 }, left: 1, residuals: [] }
+        : { removedAnnotations: 1, removed: { fields: [], links: 1, comments: 0 }, left: 4, residuals: ['Psst'] },
     );
+  });
+
+  test('a marked word takes the link upon it, and not the field below that its box touches', async () => {
+    const entries = '/Annots[<</Subtype/Widget/FT/Sig/T(Sign)/Rect[40 600 300 686.6]>> <</Subtype/Link/Rect[40 686 90 698]>>]';
+    const docId = await open({ ...inLines('SIGNATURE'), entries });
+    const { removed } = await redactWord(docId, 'SIGNATURE');
+    expect(removed).toEqual({ fields: [], links: 1, comments: 0 });
   });
 });

@@ -92,7 +92,13 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
   const counted = context.pages(docId).map(page => ({ ...page, marks: countMarks(pdf, page.index) }));
   const marked = counted.filter(page => page.marks > 0);
   const marks = marked.reduce((sum, page) => sum + page.marks, 0);
-  const report = { marks, redactedPages: marked.length, removedAnnotations: 0, residuals: [] as RedactionResidual[] };
+  const report = {
+    marks,
+    redactedPages: marked.length,
+    removedAnnotations: 0,
+    removed: { fields: [] as string[], links: 0, comments: 0 },
+    residuals: [] as RedactionResidual[],
+  };
   if (!marks) return { applied: false, ...report };
 
   for (const { index } of marked) context.assertRunnable(docId, index);
@@ -101,8 +107,11 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     removeUnseenCopies(changing);
     withLeftovers(changing, leftovers =>
       marked.forEach(({ index }, done) => {
-        const { removedAnnotations, residuals } = applyPage(changing, index, options, leftovers);
+        const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers);
         report.removedAnnotations += removedAnnotations;
+        report.removed.fields = [...new Set([...report.removed.fields, ...removed.fields])];
+        report.removed.links += removed.links;
+        report.removed.comments += removed.comments;
         report.residuals.push(...residuals);
         reportPage(request, done + 1, marked.length);
       }),

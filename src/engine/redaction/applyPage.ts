@@ -5,12 +5,11 @@ import { annotationsOf } from '../base/pdfObjects';
 import { drawOverlayText } from './drawOverlayText';
 import { isMark, marksOnPage } from './marks';
 import type { Leftovers } from './page/Leftovers';
-import { redactPage } from './page/redactPage';
+import { redactPage, type PageOutcome } from './page/redactPage';
 import { removeAnnotations } from './removeAnnotations';
 import { residualText } from './residualText';
 
-export interface AppliedPage {
-  removedAnnotations: number;
+export interface AppliedPage extends Pick<PageOutcome, 'removedAnnotations' | 'removed'> {
   residuals: RedactionResidual[];
 }
 
@@ -18,9 +17,10 @@ export function applyPage(pdf: PDFDocument, index: number, options: RedactionOpt
   const areas = marksOnPage(pdf, index);
   const page = pdf.findPage(index);
   removeAnnotations(pdf, page, annotationsOf(page).filter(isMark), leftovers);
-  const { removedAnnotations } = redactPage(pdf, index, areas, options, leftovers);
+  const annotations = options.removeAnnotations ? 'all' : 'links';
+  const { removedAnnotations, removed } = redactPage(pdf, index, areas, { ...options, annotations }, leftovers);
   // Before the overlay text is drawn, which is no residue.
   const residuals = residualText(pdf, index, areas, !options.removeAnnotations);
   drawOverlayText(pdf, index, areas, options.overlayText ?? '', options.blackBoxes);
-  return { removedAnnotations, residuals };
+  return { removedAnnotations, removed, residuals };
 }

@@ -1,6 +1,6 @@
 // The places from which content is removed, and how other shapes lie to them. All in points of the page as shown.
 import type { Quad } from '../../shared/pageSpaces';
-import { bounds, point, type Matrix, type Point, type Rect } from '../base/geometry';
+import { bounds, distance, point, type Matrix, type Point, type Rect } from '../base/geometry';
 import { insideRect, quadBounds, quadCorners, rectQuad, SLACK } from '../base/quads';
 
 /** One made from text has quads; a drawn one has only its rectangle. */
@@ -19,6 +19,8 @@ export interface Patch {
 
 /** The smallest side of a drawn area. */
 const MIN_SIZE = 1;
+/** Of its shorter side, at each edge. */
+const CORE_INSET = 0.45;
 
 export function areaQuads({ rect, quads }: RedactionArea): Quad<'shown'>[] {
   return quads.length ? quads : [rectQuad(rect)];
@@ -28,6 +30,27 @@ export function patchesOf(areas: RedactionArea[]): Patch[] {
   return areas.flatMap(area =>
     areaQuads(area).map(quad => ({ corners: quadCorners(quad), box: quadBounds(quad), isFromText: area.quads.length > 0 })),
   );
+}
+
+/** Of a mark made from text only the middle counts: its box reaches into the lines above and below. */
+export function coreOf(patch: Patch): Patch {
+  if (!patch.isFromText) return patch;
+  const [upperLeft, upperRight, lowerRight, lowerLeft] = patch.corners as [Point, Point, Point, Point];
+  const [width, height] = [distance(upperLeft, upperRight), distance(upperLeft, lowerLeft)];
+  const inset = CORE_INSET * Math.min(width, height);
+  const along = width && inset / width;
+  const down = height && inset / height;
+  const inwards = (from: Point, beside: Point, below: Point): Point => [
+    from[0] + along * (beside[0] - from[0]) + down * (below[0] - from[0]),
+    from[1] + along * (beside[1] - from[1]) + down * (below[1] - from[1]),
+  ];
+  const corners = [
+    inwards(upperLeft, upperRight, lowerLeft),
+    inwards(upperRight, upperLeft, lowerRight),
+    inwards(lowerRight, lowerLeft, upperRight),
+    inwards(lowerLeft, lowerRight, upperLeft),
+  ];
+  return { ...patch, corners, box: bounds(corners) };
 }
 
 export function mappedCorners([x0, y0, x1, y1]: Rect, matrix: Matrix): Point[] {

@@ -1,12 +1,13 @@
 // Removes annotations so that nothing of them is saved: tags, replies, actions and the form may all still lead to them.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import type { RemovedAnnotations } from '../../shared/operations/redact';
 import { deleteEntries, deleteFromArray, emptyDictionary } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
-import { transformRect, type Matrix, type Rect } from '../base/geometry';
+import { IDENTITY, transformRect, type Matrix, type Rect } from '../base/geometry';
 import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, rectOf, subtypeOf } from '../base/pdfObjects';
 import { fullName } from '../forms/fieldTree';
 import { appearanceStreams } from '../resources/scanResources';
-import { intersects, type Patch } from './areas';
+import { coreOf, mappedCorners, touches, type Patch } from './areas';
 import type { Leftovers } from './page/Leftovers';
 
 const DEEPEST_FIELD = 32;
@@ -17,24 +18,39 @@ export function annotationRect(annotation: PDFObject, userToPage: Matrix): Rect 
   return rect && transformRect(rect, userToPage);
 }
 
-/** Answers how many went, popups included. */
+/** 'links' takes only these: under a mark they still lead to what it hides. */
+export type AnnotationChoice = 'all' | 'links' | 'none';
+
+interface Removal {
+  /** Popups included. */
+  removedAnnotations: number;
+  removed: RemovedAnnotations;
+}
+
 export function removeOverlappingAnnotations(
   pdf: PDFDocument,
   page: PDFObject,
   patches: Patch[],
   userToPage: Matrix,
+  choice: AnnotationChoice,
   leftovers: Leftovers,
-): number {
-  function overlaps(annotation: PDFObject): boolean {
-    const rect = !['Redact', 'Popup'].includes(subtypeOf(annotation)) && annotationRect(annotation, userToPage);
-    return rect ? patches.some(patch => intersects(patch.box, rect)) : false;
+): Removal {
+  const cores = patches.map(coreOf);
+  function goes(annotation: PDFObject): boolean {
+    const subtype = subtypeOf(annotation);
+    if (choice === 'none' || ['Redact', 'Popup'].includes(subtype) || (choice === 'links' && subtype !== 'Link')) return false;
+    const rect = annotationRect(annotation, userToPage);
+    return rect !== undefined && cores.some(core => touches(core, mappedCorners(rect, IDENTITY)));
   }
-  const overlapping = annotationsOf(page).filter(overlaps);
-  const fieldNames = new Set(overlapping.filter(annotation => subtypeOf(annotation) === 'Widget').map(fullName));
-  const belongsHere = (stray: PDFObject) => identityOf(get(stray, 'P')) === identityOf(page) || fieldNames.has(fullName(stray));
-  const strays = leftovers.strayWidgets().filter(stray => overlaps(stray) && belongsHere(stray));
+  const going = annotationsOf(page).filter(goes);
+  const fields = going.filter(annotation => subtypeOf(annotation) === 'Widget').map(fullName);
+  const links = going.filter(annotation => subtypeOf(annotation) === 'Link').length;
+  const removed = { fields: [...new Set(fields)], links, comments: going.length - fields.length - links };
+
+  const belongsHere = (stray: PDFObject) => identityOf(get(stray, 'P')) === identityOf(page) || fields.includes(fullName(stray));
+  const strays = choice === 'all' ? leftovers.strayWidgets().filter(stray => goes(stray) && belongsHere(stray)) : [];
   removeAnnotations(pdf, page, strays, leftovers);
-  return removeAnnotations(pdf, page, overlapping, leftovers);
+  return { removedAnnotations: removeAnnotations(pdf, page, going, leftovers), removed };
 }
 
 /** With their popups. Answers how many went, popups included. */

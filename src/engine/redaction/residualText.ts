@@ -4,20 +4,21 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { joinBytes } from '../../shared/joinBytes';
 import type { TextLine } from '../../shared/operations/core';
 import type { RedactionResidual } from '../../shared/operations/redact';
-import { concat, transformRect } from '../base/geometry';
+import { concat, IDENTITY, transformRect } from '../base/geometry';
 import { latinBytes } from '../base/latinText';
-import { subtypeOf } from '../base/pdfObjects';
+import { annotationsOf, get, subtypeOf, textOf } from '../base/pdfObjects';
 import type { PageModel } from '../content/model';
 import { getPageDetails, lookUp, type ContentSource, type ObjectDetail } from '../content/pageDetails';
 import { hasType, name, type Operand } from '../content/syntax/operands';
 import { parseContent, type ContentOperation } from '../content/syntax/parseContent';
 import { quadCenter } from '../base/quads';
 import { overlaidLines } from '../core/shownLines';
-import { holds, intersects, patchesOf, type Patch, type RedactionArea } from './areas';
+import { coreOf, holds, intersects, mappedCorners, patchesOf, touches, type Patch, type RedactionArea } from './areas';
 import { centreOf, glyphCorners, glyphsUnderMarks, isNear, type GlyphChoice } from './page/glyphsUnderMarks';
 import { holdsContent, paintsOf } from './page/paints';
 import { readExactly } from './page/readExactly';
 import { SHOWS } from './page/removeGlyphs';
+import { annotationRect } from './removeAnnotations';
 import { isBlank, linesAround } from './textLines';
 
 const IN_PATTERN = '[text or a picture in a pattern]';
@@ -42,7 +43,11 @@ export function residualText(
     ...(keptAnnotations ? destroyAfter(pdf.loadPage(pageIndex), overlaidLines) : []),
   ];
   const found: RedactionResidual[] = [
-    { pageIndex, text: extractedText(lines, patches), source: 'extraction' },
+    {
+      pageIndex,
+      text: extractedText(lines, patches) + (keptAnnotations ? notesUnder(pdf, model, patches) : ''),
+      source: 'extraction',
+    },
     { pageIndex, text: drawnText(pdf, model, patches) || unseenText(model, patches), source: 'content' },
   ];
   return found.filter(({ text }) => text !== '');
@@ -56,6 +61,16 @@ function extractedText(lines: TextLine[], patches: Patch[]): string {
     })
     .map(char => char.c)
     .join('');
+}
+
+/** What a comment says in its pop-up note. A text box shows its words on the page, where they were read. */
+function notesUnder(pdf: PDFDocument, { pageIndex, userToPage }: PageModel, patches: Patch[]): string {
+  const notes = annotationsOf(pdf.findPage(pageIndex)).filter(annotation => {
+    const rect =
+      !['FreeText', 'Widget', 'Popup', 'Redact'].includes(subtypeOf(annotation)) && annotationRect(annotation, userToPage);
+    return rect && patches.some(patch => touches(coreOf(patch), mappedCorners(rect, IDENTITY)));
+  });
+  return notes.map(note => textOf(get(note, 'Contents')).trim()).join('');
 }
 
 function drawnText(pdf: PDFDocument, model: PageModel, patches: Patch[]): string {

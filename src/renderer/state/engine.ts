@@ -6,6 +6,7 @@ import type { Engine } from '../engine-client/types';
 import { Listeners } from '../host/Listeners';
 import type { DocumentRef } from '../host/types';
 import { showWhileLong } from './longWork';
+import { followRemovals } from './removals';
 import { documentRef, tabFor, updateInfo } from './store';
 import { reportFailure, toast } from './ui';
 
@@ -53,6 +54,7 @@ export async function changesEnded(docId: string): Promise<void> {
 /** `engine.call` does this by itself. Call it for a change result that arrives inside another result. */
 export function applyChange(docId: string, result: OpResult): void {
   if (inTransaction.has(docId)) return;
+  followRemovals(docId, result);
   if (result.historyDropped) toast('Older undo steps were cleared to keep this document safe and responsive.');
   takeDocumentState(docId, result);
 }

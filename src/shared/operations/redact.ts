@@ -66,7 +66,7 @@ export interface RedactionOptions {
   /** Keep pictures, remove those that a mark touches, or blank the pixels under the marks. */
   images: 'none' | 'remove' | 'pixels';
   lineArt: 'none' | 'covered' | 'touched';
-  /** Annotations and form fields that overlap a mark. */
+  /** Comments and form fields under the marks. Links always go. */
   removeAnnotations: boolean;
 }
 
@@ -77,10 +77,19 @@ export interface RedactionResidual {
   source: 'extraction' | 'content';
 }
 
+export interface RemovedAnnotations {
+  /** Their full names. */
+  fields: string[];
+  links: number;
+  comments: number;
+}
+
 interface RedactionCounts {
   marks: number;
   redactedPages: number;
+  /** Each with its popup, which counts too. */
   removedAnnotations: number;
+  removed: RemovedAnnotations;
   residuals: RedactionResidual[];
 }
 

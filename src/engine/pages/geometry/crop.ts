@@ -33,7 +33,7 @@ const REMOVAL: PageOptions = {
   hidesAreas: true,
   images: 'pixels',
   lineArt: 'covered',
-  removeAnnotations: false,
+  annotations: 'none',
 };
 
 export interface Crop {

@@ -11,7 +11,7 @@ import { paintOver } from '../paintOver';
 import { annotationRect, removeAnnotations } from '../removeAnnotations';
 import { imagePlacements, lookOf, type ErasePlan } from './planPage';
 
-const ERASING: PageOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', removeAnnotations: false };
+const ERASING: PageOptions = { blackBoxes: false, images: 'pixels', lineArt: 'covered', annotations: 'none' };
 const NEVER_ERASED = ['Widget', 'Popup', 'Redact'];
 
 const sameRect = (a: Rect, b: Rect) => a.every((edge, at) => Math.abs(edge - b[at]!) < 0.01);

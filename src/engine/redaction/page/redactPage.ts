@@ -2,7 +2,7 @@
 // It edits the content where it stands. The PDF library's own redaction writes the whole page anew, and on the way moves text,
 // takes letters of other lines, joins streams, doubles forms and leaves pictures unpacked.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import type { RedactionOptions } from '../../../shared/operations/redact';
+import type { RedactionOptions, RemovedAnnotations } from '../../../shared/operations/redact';
 import { deleteEntries } from '../../base/dictionaries';
 import type { Rect } from '../../base/geometry';
 import { entries, get, isPresent } from '../../base/pdfObjects';
@@ -11,7 +11,7 @@ import { getPageDetails, type ContentSource } from '../../content/pageDetails';
 import { patchesOf, type Patch, type RedactionArea } from '../areas';
 import { paintOver, type Colour } from '../paintOver';
 import { removePictures, type PaperChoice } from '../pictures/removePictures';
-import { removeOverlappingAnnotations } from '../removeAnnotations';
+import { removeOverlappingAnnotations, type AnnotationChoice } from '../removeAnnotations';
 import { blankComments } from '../streams';
 import { ContentRewrite } from './ContentRewrite';
 import { glyphsUnderMarks, type GlyphChoice } from './glyphsUnderMarks';
@@ -26,7 +26,8 @@ import { unfoldPatterns } from './unfoldPatterns';
 
 const BLACK: Colour = [0, 0, 0];
 
-export interface PageOptions extends Omit<RedactionOptions, 'overlayText'> {
+export interface PageOptions extends Omit<RedactionOptions, 'overlayText' | 'removeAnnotations'> {
+  annotations: AnnotationChoice;
   /** The colour that a picture's pixels get in place of white. */
   paper?: PaperChoice;
   /** Nobody will see into the areas afterwards, as with black boxes. */
@@ -35,6 +36,7 @@ export interface PageOptions extends Omit<RedactionOptions, 'overlayText'> {
 
 export interface PageOutcome {
   removedAnnotations: number;
+  removed: RemovedAnnotations;
   /** The bounds of the pictures whose pixels have taken the paper's colour. */
   repainted: Rect[];
   /** Behind an inline image whose end is in doubt, nothing was read, and so nothing removed. */
@@ -70,13 +72,11 @@ export function redactPage(
     const boxes = patches.map(({ corners }) => ({ corners, colour: BLACK }));
     paintOver(pdf, index, boxes);
   }
-  const removedAnnotations = options.removeAnnotations
-    ? removeOverlappingAnnotations(pdf, page, patches, model.userToPage, leftovers)
-    : 0;
+  const outcome = removeOverlappingAnnotations(pdf, page, patches, model.userToPage, options.annotations, leftovers);
   const isPartlyUnread = [...rewrites.keys()].some(
     ({ parsed }) => parsed.operations.at(-1)?.inlineImage?.boundary === 'truncated',
   );
-  return { removedAnnotations, repainted, isPartlyUnread };
+  return { ...outcome, repainted, isPartlyUnread };
 }
 
 type Rewrites = Map<ContentSource, ContentRewrite>;

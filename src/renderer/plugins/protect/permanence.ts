@@ -1,7 +1,8 @@
 // What was redacted or sanitised is gone for good with the next save, also from the picture in the list of recent files.
+import type { OpResult } from '../../../shared/documents';
 import { bridge } from '../../bridge';
 import type { PluginContext } from '../../host/types';
-import { redactionPending } from '../../state/sharedObjects';
+import { noteRemoval } from '../../state/removals';
 import { tabFor } from '../../state/store';
 import { handleToKeepFor } from '../../strip/keepForRecentFiles';
 
@@ -9,8 +10,8 @@ const THUMBNAIL_WIDTH = 180;
 
 const thumbnailRefresh = new Set<string>();
 
-export function makePermanentAtSave(docId: string): void {
-  redactionPending.add(docId);
+export function makePermanentAtSave(docId: string, { journal }: OpResult): void {
+  noteRemoval(docId, journal);
   thumbnailRefresh.add(docId);
 }
 

@@ -1,6 +1,12 @@
 // "Apply redactions": lists the marks, lets some be taken back, and removes what lies under the others.
 import { useEffect, useEffectEvent, useState } from 'react';
-import type { RedactApplyProgress, RedactionMark, RedactionOptions, RedactionReport } from '../../../../shared/operations/redact';
+import type {
+  RedactApplyProgress,
+  RedactionMark,
+  RedactionOptions,
+  RedactionReport,
+  RemovedAnnotations,
+} from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
 import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
@@ -16,6 +22,8 @@ import { pagesAmong, RowList } from './RowList';
 
 const USUAL_OVERLAY = 'Redacted';
 const LONGEST_OVERLAY = 40;
+/** In the message of what went. */
+const FIELDS_NAMED = 3;
 
 type Choices = Required<RedactionOptions> & { overlay: boolean };
 
@@ -50,7 +58,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
     const applying = engine.call('redact.apply', { docId, options: optionsOf(choices) }, { onProgress });
     const report = await applying.finally(() => setProgress(undefined));
     if (!report.applied) throw new Error('There are no redaction marks to apply.');
-    makePermanentAtSave(docId);
+    makePermanentAtSave(docId, report);
     ui.toast(appliedText(report));
     close();
   }
@@ -82,14 +90,23 @@ function optionsOf({ overlay, overlayText, ...options }: Choices): RedactionOpti
   return overlay && options.blackBoxes ? { ...options, overlayText: overlayText.trim() || USUAL_OVERLAY } : options;
 }
 
-function appliedText({ marks, redactedPages, removedAnnotations, residuals: [residual] }: RedactionReport): string {
+function appliedText({ marks, redactedPages, removed, residuals: [residual] }: RedactionReport): string {
   const redacted = `Redacted ${plural(marks, 'area')}`;
   if (residual) {
     const page = residual.pageIndex + 1;
-    return `${redacted}, but some text under the marks could not be confirmed removed on page ${page}. Check before sharing.`;
+    return `${redacted}, but some text under the marks could not be confirmed removed on page ${page}. Check before sharing.${removedText(removed)}`;
   }
-  const removed = removedAnnotations ? ` Removed ${plural(removedAnnotations, 'comment or field', 'comments or fields')}.` : '';
-  return `${redacted} on ${pageCountText(redactedPages)}.${removed} Save to make it permanent.`;
+  return `${redacted} on ${pageCountText(redactedPages)}.${removedText(removed)} Save to make it permanent.`;
+}
+
+function removedText({ fields, links, comments }: RemovedAnnotations): string {
+  const named = fields.length <= FIELDS_NAMED && fields.every(Boolean);
+  const kinds = [
+    ...(named ? fields.map(name => `the field “${name}”`) : [plural(fields.length, 'field')]),
+    ...(links ? [plural(links, 'link')] : []),
+    ...(comments ? [plural(comments, 'comment')] : []),
+  ];
+  return kinds.length ? ` Removed ${new Intl.ListFormat('en-GB').format(kinds)}.` : '';
 }
 
 function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemove(ids: string[] | 'all'): void }) {

@@ -46,7 +46,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
   async function remove(): Promise<void> {
     const result = await engine.call('security.sanitize', { docId, options });
     if (!result.changed) throw new Error('Nothing was found to remove.');
-    makePermanentAtSave(docId);
+    makePermanentAtSave(docId, result);
     ui.toast(`Removed ${plural(totalOf(result.counts, ALL), 'item')} of hidden information. Save to make it permanent.`);
     close();
   }
