@@ -1,8 +1,18 @@
-// The letters of the Helvetica that comes with MuPDF, in which text boxes and form fields are drawn, and of the fonts
-// that fields fall back on.
+// Which letters can be written how in text boxes and form fields: in a standard font, in one that comes with the app, or not.
 
-/** Code points in hexadecimal digits, single or from and to. A test compares them with the font. */
-const COVERAGE = `
+/** What the standard fonts write with the codes from 128 to 159. Blanks stand for codes without a letter. */
+const BEYOND_LATIN_1 = '€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ';
+
+/** Finds a letter that the standard fonts lack. Tabs and line ends are no letters. */
+export const BEYOND_STANDARD_FONTS = new RegExp(`[^\\t\\n\\r\\x20-\\x7e\\xa0-\\xff${BEYOND_LATIN_1.replaceAll(' ', '')}]`, 'u');
+
+/** The byte that writes the letter in a standard font. */
+export function standardCode(codePoint: number): number {
+  return codePoint < 256 ? codePoint : 128 + BEYOND_LATIN_1.indexOf(String.fromCodePoint(codePoint));
+}
+
+/** Of MuPDF's own Helvetica. Code points in hexadecimal digits, single or from and to; a test compares them with the fonts. */
+const HELVETICA_COVERAGE = `
   20-7e a0-17f 192 1fa-1ff 218-21b 2c6-2c7 2c9 2d8-2dd 384-38a 38c 38e-3a1 3a3-3ce 400-45f 490-493 496-49d 4a0-4a3 4aa-4ab
   4ae-4b3 4b6-4bb 4c0 4cb-4cc 4d8-4d9 4e2-4e3 4e8-4e9 4ee-4ef 1e80-1e85 1ef2-1ef3 2013-2015 2017-201e 2020-2022 2026 2030
   2032-2033 2039-203a 203c 203e 2044 207f 20a3-20a4 20a7 20ac 20af 2105 2113 2116 2122 2126 212e 215b-215e 2190-2195 21a8
@@ -26,10 +36,13 @@ const EAST_ASIAN_COVERAGE = ' 3000-30ff 3131-318e 3400-9fff ac00-d7a3 f900-faff 
 
 const rangesOf = (coverage: string) => coverage.replace(/\w+/g, digits => `\\u{${digits}}`).replace(/\s/g, '');
 
-/** Finds a letter that the font lacks. Tabs and line ends are no letters. */
-export const OUTSIDE_STANDARD_FONTS = new RegExp(`[^\\t\\n\\r${rangesOf(COVERAGE)}]`, 'u');
+/** Finds a letter that no font of ours has. */
+export const OUTSIDE_OUR_FONTS = new RegExp(`[^\\t\\n\\r${rangesOf(HELVETICA_COVERAGE + BUNDLED_COVERAGE)}]`, 'u');
 
-/** Finds a letter that neither Helvetica nor any of the further fonts of form fields has. */
-export const OUTSIDE_FIELD_FONTS = new RegExp(`[^\\t\\n\\r${rangesOf(COVERAGE + BUNDLED_COVERAGE + EAST_ASIAN_COVERAGE)}]`, 'u');
+/** The same for a form field, which may name a font of the reader's. */
+export const OUTSIDE_FIELD_FONTS = new RegExp(
+  `[^\\t\\n\\r${rangesOf(HELVETICA_COVERAGE + BUNDLED_COVERAGE + EAST_ASIAN_COVERAGE)}]`,
+  'u',
+);
 
 export const EAST_ASIAN_LETTER = new RegExp(`[${rangesOf(EAST_ASIAN_COVERAGE)}]`, 'u');

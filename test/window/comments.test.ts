@@ -92,22 +92,32 @@ test('a paper is highlighted, noted, answered and written on, and saved in the m
   await typeAt([100, 500], 'Zażółć gęślą jaźń');
   await page.keyboard.press('Escape');
   await window.expectComments(4);
-  await typeAt([100, 560], 'שלום עולם');
+  await typeAt([100, 530], 'שלום עולם');
+  await page.keyboard.press('Escape');
+  await window.expectComments(5);
+  await typeAt([100, 560], 'Բարև');
   await page.keyboard.press('Escape');
   await page.getByText('it was added as a picture of the text').waitFor();
-  await typeAt([100, 620], 'Not finished ye');
+  await page.locator('[data-annot-type="Stamp"]').dblclick();
+  await page.getByLabel('Edit text').fill('Բարև Ձեզ');
+  await page.keyboard.press('Escape');
+  await typeAt([100, 620], 'Not finished');
+  await window.save();
+  await page.keyboard.type(' yex');
+  await page.keyboard.press('Backspace');
 
   expect(await commentsIn(await window.save())).toMatchObject([
     { type: 'Highlight', lines: 5, box: near([50, 108, 266, 204], 8) },
     { type: 'Text', text: 'Is this so?', isReply: false },
     { type: 'Text', text: 'It is.', isReply: true },
     { type: 'FreeText', text: 'Zażółć gęślą jaźń' },
-    { type: 'Stamp', text: 'שלום עולם' },
+    { type: 'FreeText', text: 'שלום עולם' },
+    { type: 'Stamp', text: 'Բարև Ձեզ' },
     { type: 'FreeText', text: 'Not finished ye' },
   ]);
 
   await page.getByLabel('Filter comments by author').selectOption('Maria');
-  await page.getByText('1 of 6 comments').waitFor();
+  await page.getByText('1 of 7 comments').waitFor();
   await page.getByRole('button', { name: /Rectangle.*Maria/ }).click();
   await drawnPage(page, 40).locator('.annot-frame').waitFor();
   const isInView = async () => {

@@ -4,7 +4,6 @@ import { FILL_SIGN_KINDS, type FillSignKind } from '../../shared/operations/anno
 import { pdfDate } from '../base/pdfDate';
 import { get, n, nameOf } from '../base/pdfObjects';
 import { isHiddenOC, type Groups } from '../content/hiddenGroups';
-import { visibilityByObject } from '../document/layerVisibility';
 
 export const FLAG = { hidden: 2, noZoom: 8, noRotate: 16, noView: 32, locked: 128 };
 export const FILL_SIGN_KEY = 'PellixFillSign';
@@ -40,11 +39,6 @@ export function fillSignKind(dictionary: PDFObject): FillSignKind | undefined {
 }
 
 export const isFillSign = (dictionary: PDFObject) => fillSignKind(dictionary) !== undefined;
-
-/** The layers that are switched off now. */
-export function hiddenLayers(pdf: PDFDocument): Groups {
-  return new Set([...visibilityByObject(pdf)].flatMap(([layer, isShown]) => (isShown ? [] : layer)));
-}
 
 export function isHidden(dictionary: PDFObject, layers: Groups): boolean {
   return hasFlag(dictionary, FLAG.hidden | FLAG.noView) || (layers.size > 0 && isHiddenOC(get(dictionary, 'OC'), layers));

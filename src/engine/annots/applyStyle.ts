@@ -15,18 +15,19 @@ export function hasStyle(style: AnnotationStyle): boolean {
   return STYLE_FIELDS.some(field => style[field] !== undefined);
 }
 
-export function applyStyle(annot: PDFAnnotation, style: AnnotationStyle): void {
+/** Lengths are points as shown; `unit` is how many of them make one of the page's own. */
+export function applyStyle(annot: PDFAnnotation, style: AnnotationStyle, unit: number): void {
   const { color, interiorColor, opacity, borderEffect, lineEndings, icon } = style;
   if (color !== undefined) annot.setColor(colourOrNone(color));
   if (interiorColor !== undefined && annot.hasInteriorColor()) annot.setInteriorColor(colourOrNone(interiorColor));
   if (opacity !== undefined) annot.setOpacity(clamped(opacity, 0.05, 1, 'Invalid opacity.'));
-  if (annot.hasBorder()) applyBorder(annot, style);
+  if (annot.hasBorder()) applyBorder(annot, style, unit);
   if (borderEffect !== undefined && annot.hasBorderEffect()) {
     annot.setBorderEffect(borderEffect);
     if (borderEffect === 'Cloudy') annot.setBorderEffectIntensity(1);
   }
   if (icon !== undefined && annot.hasIcon()) annot.setIcon(icon);
-  if (annot.getType() === 'FreeText') applyTextStyle(annot, style);
+  if (annot.getType() === 'FreeText') applyTextStyle(annot, style, unit);
   else if (lineEndings && annot.hasLineEndingStyles()) annot.setLineEndingStyles(lineEndings.start, lineEndings.end);
 }
 
@@ -34,22 +35,22 @@ function colourOrNone(colour: RGB | null): AnnotColor {
   return colour === null ? [] : checkedColour(colour);
 }
 
-function applyBorder(annot: PDFAnnotation, { borderWidth, borderStyle, dashes }: AnnotationStyle): void {
-  if (borderWidth !== undefined) annot.setBorderWidth(clamped(borderWidth, 0, 48, 'Invalid border width.'));
+function applyBorder(annot: PDFAnnotation, { borderWidth, borderStyle, dashes }: AnnotationStyle, unit: number): void {
+  if (borderWidth !== undefined) annot.setBorderWidth(clamped(borderWidth, 0, 48, 'Invalid border width.') / unit);
   if (borderStyle === undefined) return;
   annot.setBorderStyle(borderStyle);
   if (borderStyle !== 'Dashed') return annot.clearBorderDash();
-  const width = Math.max(1, annot.getBorderWidth());
+  const width = Math.max(1, annot.getBorderWidth() * unit);
   const pattern = dashes?.length ? dashes : [3 * width, 2 * width];
-  annot.setBorderDashPattern(pattern.map(length => clamped(length, 0.5, 100, 'Invalid border width.')));
+  annot.setBorderDashPattern(pattern.map(length => clamped(length, 0.5, 100, 'Invalid border width.') / unit));
 }
 
-function applyTextStyle(annot: PDFAnnotation, { lineEndings, fontSize, textColor, align }: AnnotationStyle): void {
+function applyTextStyle(annot: PDFAnnotation, { lineEndings, fontSize, textColor, align }: AnnotationStyle, unit: number): void {
   if (lineEndings) annot.setCalloutStyle(lineEndings.end);
   if (fontSize !== undefined || textColor !== undefined) {
     const current = attempt(() => annot.getDefaultAppearance()) ?? DEFAULT_TEXT;
-    const wanted = fontSize ?? current.size;
-    const size = clamped(wanted === 0 ? DEFAULT_TEXT.size : wanted, 4, 144, 'Invalid font size.');
+    const wanted = fontSize ?? current.size * unit;
+    const size = clamped(wanted === 0 ? DEFAULT_TEXT.size : wanted, 4, 144, 'Invalid font size.') / unit;
     annot.setDefaultAppearance(current.font || DEFAULT_TEXT.font, size, textColor ? checkedColour(textColor) : current.color);
   }
   if (align !== undefined) annot.setQuadding(align);

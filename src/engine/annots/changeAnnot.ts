@@ -1,34 +1,37 @@
 // Edits, moves and resizes comments. MuPDF draws less faithfully than their makers, so it draws only what must look different.
 import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import type { AnnotationPatch } from '../../shared/operations/annots';
-import { OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
+import { OUTSIDE_OUR_FONTS } from '../../shared/standardLetters';
 import { concat, invert, point, transformRect, translate, type Matrix, type Rect } from '../base/geometry';
 import { get } from '../base/pdfObjects';
 import { markModified, putText } from './annotations';
-import { appearanceOf, redraw } from './appearance';
+import { appearanceOf } from './appearance';
 import { applyStyle, hasStyle } from './applyStyle';
 import { checkedNumbers, normRect } from './checks';
-import { calloutOf, mapPoints, placeAt, putCallout, shownRect, staysUpright, storedRect } from './placement';
+import type { BoxFonts } from './drawing/BoxFonts';
+import { redrawWithText } from './drawing/drawTextBox';
+import { calloutOf, mapPoints, placeAt, putCallout, shownRect, staysUpright, storedRect, unitOf } from './placement';
 import { restyleStamp } from './stamps';
 
 /** They show an icon. */
 const FIXED_SIZE = ['Text', 'FileAttachment', 'Sound'];
-const FOREIGN_LETTERS = 'This text box uses letters the standard PDF fonts cannot show, so its look cannot be changed.';
+const FOREIGN_LETTERS = 'This text box uses letters that no font of this program has, so its look cannot be changed.';
 
-export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: AnnotationPatch): void {
+export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: AnnotationPatch, fonts: BoxFonts): void {
   const isStamp = annot.getType() === 'Stamp';
   const rect = patch.rect && annot.hasRect() ? normRect(patch.rect) : undefined;
   const hasNewText = patch.contents !== undefined && String(patch.contents) !== annot.getContents();
   if (!hasNewText && (hasStyle(patch) || rect) && hasForeignLetters(annot)) throw new Error(FOREIGN_LETTERS);
-  applyStyle(annot, patch);
+  applyStyle(annot, patch, unitOf(page.getTransform()));
   if (rect) resize(page, annot, rect);
   writeEntries(annot, patch);
 
   if (isStamp && hasStyle(patch)) restyleStamp(page, annot, patch);
-  else if (hasStyle(patch) || (rect && !onlyScales(annot)) || (hasNewText && drawsItsText(annot))) redraw(page, annot);
+  else if (hasStyle(patch) || (rect && !onlyScales(annot)) || (hasNewText && drawsItsText(annot)))
+    redrawWithText(page, annot, fonts);
 }
 
-export function transformAnnot(page: PDFPage, annot: PDFAnnotation, matrix: Matrix): void {
+export function transformAnnot(page: PDFPage, annot: PDFAnnotation, matrix: Matrix, fonts: BoxFonts): void {
   checkedNumbers(matrix, 6, 'Invalid transform.');
   const dictionary = annot.getObject();
   const toShown = page.getTransform();
@@ -45,7 +48,7 @@ export function transformAnnot(page: PDFPage, annot: PDFAnnotation, matrix: Matr
   if (hasForeignLetters(annot)) return mapEntries(dictionary, inUserSpace(matrix));
   if (!hasPoints(annot)) resize(page, annot, transformRect(shownRect(annot, toShown), matrix));
   mapPoints(dictionary, inUserSpace(matrix));
-  if (!onlyScales(annot)) redraw(page, annot);
+  if (!onlyScales(annot)) redrawWithText(page, annot, fonts);
 }
 
 function writeEntries(annot: PDFAnnotation, { contents, author, subject, isOpen }: AnnotationPatch): void {
@@ -104,5 +107,5 @@ function drawsItsText(annot: PDFAnnotation): boolean {
 /** A text box that another program drew with a font of its own. Drawn anew, it would lose letters. */
 function hasForeignLetters(annot: PDFAnnotation): boolean {
   const isDrawnBox = annot.getType() === 'FreeText' && appearanceOf(annot.getObject()) !== undefined;
-  return isDrawnBox && OUTSIDE_STANDARD_FONTS.test(annot.getContents());
+  return isDrawnBox && OUTSIDE_OUR_FONTS.test(annot.getContents());
 }

@@ -5,22 +5,23 @@ import type { Point, Rect } from '../base/geometry';
 import { pdfDate } from '../base/pdfDate';
 import { randomHex } from '../base/random';
 import { FILL_SIGN_KEY, FLAG, markModified, OWN_NAME_PREFIX, putText } from './annotations';
-import { redraw } from './appearance';
 import { applyStyle, DEFAULT_TEXT } from './applyStyle';
 import { checkedNumbers, checkedPoint, normRect } from './checks';
-import { placeAt, putCallout } from './placement';
+import type { BoxFonts } from './drawing/BoxFonts';
+import { redrawWithText } from './drawing/drawTextBox';
+import { placeAt, putCallout, unitOf } from './placement';
 import { drawNamedStamp, drawPictureStamp } from './stamps';
 
-export function createAnnot(page: PDFPage, spec: AnnotationSpec): PDFAnnotation {
+export function createAnnot(page: PDFPage, spec: AnnotationSpec, fonts: BoxFonts): PDFAnnotation {
   const annot = page.createAnnotation(spec.type);
   try {
     shape(page, annot, spec);
-    applyStyle(annot, { ...spec, icon: undefined });
+    applyStyle(annot, { ...spec, icon: undefined }, unitOf(page.getTransform()));
     if (spec.contents !== undefined) annot.setContents(spec.contents);
     if (spec.author && annot.hasAuthor()) annot.setAuthor(spec.author);
     if (spec.subject && annot.hasSubject()) annot.setSubject(spec.subject);
     stampMeta(annot.getObject(), spec);
-    draw(page, annot, spec);
+    draw(page, annot, spec, fonts);
     return annot;
   } catch (error) {
     // Inside a transaction nothing else would take it back.
@@ -29,8 +30,13 @@ export function createAnnot(page: PDFPage, spec: AnnotationSpec): PDFAnnotation 
   }
 }
 
-export function addReply(page: PDFPage, parent: PDFAnnotation, contents: string, author?: string): PDFAnnotation {
-  const reply = createAnnot(page, { type: 'Text', rect: parent.getBounds(), contents, author });
+export function addReply(
+  page: PDFPage,
+  parent: PDFAnnotation,
+  { contents, author }: { contents: string; author?: string },
+  fonts: BoxFonts,
+): PDFAnnotation {
+  const reply = createAnnot(page, { type: 'Text', rect: parent.getBounds(), contents, author }, fonts);
   const dictionary = reply.getObject();
   dictionary.put('IRT', parent.getObject());
   dictionary.put('RT', 'R');
@@ -77,7 +83,7 @@ function shape(page: PDFPage, annot: PDFAnnotation, spec: AnnotationSpec): void 
 
 function shapeTextBox(page: PDFPage, annot: PDFAnnotation, spec: AnnotationSpec): void {
   const rect = requiredRect(spec, 'A text box needs a rectangle.');
-  annot.setDefaultAppearance(DEFAULT_TEXT.font, DEFAULT_TEXT.size, DEFAULT_TEXT.color);
+  annot.setDefaultAppearance(DEFAULT_TEXT.font, DEFAULT_TEXT.size / unitOf(page.getTransform()), DEFAULT_TEXT.color);
   annot.setRect(rect);
   setIntent(annot, spec);
   if (!spec.callout?.length) return annot.getObject().delete('CL');
@@ -106,8 +112,8 @@ function stampMeta(dictionary: PDFObject, { fillSign }: AnnotationSpec): void {
   if (fillSign) dictionary.put(FILL_SIGN_KEY, dictionary._doc.newName(fillSign));
 }
 
-function draw(page: PDFPage, annot: PDFAnnotation, { type, rect, image }: AnnotationSpec): void {
-  if (type !== 'Stamp') redraw(page, annot);
+function draw(page: PDFPage, annot: PDFAnnotation, { type, rect, image }: AnnotationSpec, fonts: BoxFonts): void {
+  if (type !== 'Stamp') redrawWithText(page, annot, fonts);
   else if (image) drawPictureStamp(page, annot, new Uint8Array(image), normRect(rect!));
   else drawNamedStamp(page, annot, normRect(rect!));
 }

@@ -7,7 +7,7 @@ import type { Matrix } from '../base/geometry';
 import { annotationsOf, get, nameOf, subtypeOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
 import { fillSignKind, FLAG, hasFlag, isHidden, repliedId, withPage } from './annotations';
-import { calloutOf, shownRect } from './placement';
+import { calloutOf, shownRect, unitOf } from './placement';
 
 const NO_COMMENTS = ['Popup', 'Link', 'Widget'];
 
@@ -52,7 +52,7 @@ function summaryOf(
     hidden: isHidden(dictionary, layers),
     locked: hasFlag(dictionary, FLAG.locked),
     rect: when(annot.hasRect(), () => shownRect(annot, toShown)),
-    ...borderOf(annot),
+    ...borderOf(annot, unitOf(toShown)),
     intent: nameOf(get(dictionary, 'IT')) || undefined,
     icon: annot.hasIcon() ? (attempt(() => annot.getIcon()) ?? '') : undefined,
     ...pointsOf(annot),
@@ -64,14 +64,14 @@ function summaryOf(
   return Object.fromEntries(Object.entries(summary).filter(([, value]) => value !== undefined)) as AnnotationSummary;
 }
 
-function borderOf(annot: PDFAnnotation): Details {
+function borderOf(annot: PDFAnnotation, unit: number): Details {
   const borderEffect = annot.hasBorderEffect() ? (attempt(() => annot.getBorderEffect()) ?? 'None') : undefined;
   if (!annot.hasBorder()) return { borderEffect };
   const dashes = attempt(() => annot.getBorderDashPattern());
   return {
-    borderWidth: attempt(() => annot.getBorderWidth()) ?? 1,
+    borderWidth: (attempt(() => annot.getBorderWidth()) ?? 1) * unit,
     borderStyle: attempt(() => annot.getBorderStyle()) ?? 'Solid',
-    dashes: dashes?.length ? dashes : undefined,
+    dashes: dashes?.length ? dashes.map(length => length * unit) : undefined,
     borderEffect,
   };
 }
@@ -93,7 +93,7 @@ function textBoxOf(annot: PDFAnnotation, toShown: Matrix): Details {
   const look = attempt(() => annot.getDefaultAppearance());
   return {
     callout: hasCallout ? callout : undefined,
-    ...(look && { font: look.font, fontSize: look.size, textColor: toRGB(look.color) }),
+    ...(look && { font: look.font, fontSize: look.size * unitOf(toShown), textColor: toRGB(look.color) }),
     align: attempt(() => annot.getQuadding()) ?? 0,
   };
 }

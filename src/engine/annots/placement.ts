@@ -71,6 +71,6 @@ function pointsOf(list: PDFObject): Point[] {
 }
 
 /** Points in one unit of user space. */
-function unitOf([a, b]: Matrix): number {
+export function unitOf([a, b]: Matrix): number {
   return Math.hypot(a, b);
 }

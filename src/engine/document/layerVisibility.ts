@@ -3,6 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { forgetLayerTable, layerNumbers } from '../../mupdf/layerTable';
 import { catalogOf, elements } from '../base/pdfObjects';
+import type { Groups } from '../content/hiddenGroups';
 
 export function layerVisibility(pdf: PDFDocument): boolean[] {
   return attempt(() => Array.from({ length: pdf.countLayers() }, (_, layer) => pdf.isLayerVisible(layer))) ?? [];
@@ -18,6 +19,11 @@ export function setLayerVisibility(pdf: PDFDocument, visibility: boolean[]): voi
 export function visibilityByObject(pdf: PDFDocument): Map<number, boolean> {
   const visibility = layerVisibility(pdf);
   return new Map(layerNumbers(pdf)?.map((number, layer) => [number, visibility[layer] ?? true]));
+}
+
+/** The layers that are switched off now. */
+export function hiddenLayers(pdf: PDFDocument): Groups {
+  return new Set([...visibilityByObject(pdf)].flatMap(([layer, isShown]) => (isShown ? [] : layer)));
 }
 
 /**

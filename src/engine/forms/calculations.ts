@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import type { PageInfo } from '../../shared/documents';
 import { catalogOf, elements, get, isPresent, nameOf } from '../base/pdfObjects';
 import { describeWidget } from './describeWidget';
-import type { FieldFonts } from './drawing/FieldFonts';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { actionOf, fieldNodes, formOf, fullName, isToggle, text, type Field } from './fieldTree';
 import { listWidgets } from './listWidgets';
 import { calculate, formatNumber, parseCalculation, toNumber } from './simpleCalculation';
@@ -30,7 +30,7 @@ export function calculatedFields(pdf: PDFDocument, pages: PageInfo[], fields: Fi
 }
 
 /** Answers the totals that were written. */
-export function runCalculations(pdf: PDFDocument, fonts: FieldFonts, totals: Field[], fields: Field[]): Field[] {
+export function runCalculations(pdf: PDFDocument, fonts: BoxFonts, totals: Field[], fields: Field[]): Field[] {
   const written: Field[] = [];
   for (const total of totals) {
     const { op, fields: names } = parseCalculation(scriptOfField(total, 'C'))!;

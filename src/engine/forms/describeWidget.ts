@@ -61,6 +61,11 @@ function parseDA(appearance: string): { fontSize: number; textColor: RGB } {
   return look;
 }
 
+/** The resource name of the font that the widget's text asks for. */
+export function fontOf(widget: PDFObject): string {
+  return /\/([^\s/]+)\s+[-\d.]+\s+Tf/.exec(text(inheritedOrForms(widget, 'DA')))?.[1] ?? '';
+}
+
 /** The names of the normal appearance's states, as objects: their bytes need not be UTF-8. None for a single stream. */
 export function statesOf(widget: PDFObject): PDFObject[] {
   const states = widget.get('AP', 'N');

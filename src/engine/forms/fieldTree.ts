@@ -88,6 +88,15 @@ export function fieldsOf(pdf: PDFDocument): Field[] {
   return [...fields.values()];
 }
 
+/** All that the fields may come to show. */
+export function textsIn(fields: Field[]): string[] {
+  const dictionaries = fields.flatMap(({ widgets }) => widgets.map(({ dictionary }) => dictionary));
+  return dictionaries.flatMap(widget => [
+    ...['V', 'DV'].flatMap(key => texts(inherited(widget, key))),
+    ...elements(inherited(widget, 'Opt')).flatMap(texts),
+  ]);
+}
+
 export function fieldOf(widget: PDFObject): PDFObject {
   const isField = get(widget, 'T').isString() || get(widget, 'FT').isName();
   return isField || !get(widget, 'Parent').isDictionary() ? widget : widget.get('Parent');

@@ -5,13 +5,13 @@ import { firstCharacters } from '../base/firstCharacters';
 import { forgetXfa } from '../base/forgetXfa';
 import { isPresent } from '../base/pdfObjects';
 import { describeWidget, OFF, onStateOf, type WidgetFacts } from './describeWidget';
-import type { FieldFonts } from './drawing/FieldFonts';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { inherited, isToggle, texts, type Field } from './fieldTree';
 import { storeValue } from './storeValue';
 
 export function setFieldValue(
   pdf: PDFDocument,
-  fonts: FieldFonts,
+  fonts: BoxFonts,
   field: Field,
   widget: PDFObject,
   request: SetFieldValueRequest,
@@ -40,7 +40,7 @@ export function setFieldValue(
 export const isResettable = ({ type }: Field) => type !== 'signature' && type !== 'button';
 
 /** A field that holds its default already keeps the appearance that its maker gave it. */
-export function resetField(pdf: PDFDocument, fonts: FieldFonts, field: Field): void {
+export function resetField(pdf: PDFDocument, fonts: BoxFonts, field: Field): void {
   const standard = inherited(field.widgets[0].dictionary, 'DV');
   const holdsOther = (widget: PDFObject) =>
     texts(inherited(widget, 'V')).join('\n') !== texts(standard).join('\n') ||
@@ -51,7 +51,7 @@ export function resetField(pdf: PDFDocument, fonts: FieldFonts, field: Field): v
   forgetXfa(pdf);
 }
 
-function chooseInList(pdf: PDFDocument, fonts: FieldFonts, field: Field, facts: WidgetFacts, wanted: string[]): void {
+function chooseInList(pdf: PDFDocument, fonts: BoxFonts, field: Field, facts: WidgetFacts, wanted: string[]): void {
   const known = [...new Set(wanted)].map(value => indexOfOption(facts, value)).filter(index => index >= 0);
   const indexes = known.slice(0, facts.multiSelect ? undefined : 1).sort((a, b) => a - b);
   const values = indexes.map(index => facts.options![index]!.value);

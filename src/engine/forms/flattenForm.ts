@@ -1,6 +1,7 @@
 // Turns a form's fields into page content.
+import { hiddenLayers } from '../document/layerVisibility';
 import type { PDFDocument } from 'mupdf';
-import { hiddenLayers, isHidden } from '../annots/annotations';
+import { isHidden } from '../annots/annotations';
 import { appearanceOf } from '../annots/appearance';
 import { bakeIntoPage } from '../annots/bake';
 import { removeFromPage } from '../annots/removeAnnots';
@@ -9,13 +10,13 @@ import { forgetXfa } from '../base/forgetXfa';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
 import { describeWidget } from './describeWidget';
 import { drawWidget, lacksLetters, shownText } from './drawing/drawWidget';
-import type { FieldFonts } from './drawing/FieldFonts';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { leavesDrawingToReaders } from './drawing/takeOverDrawing';
 import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
 import { byPage } from './listWidgets';
 
 /** Hidden widgets go unseen. */
-export function flattenForm(pdf: PDFDocument, fonts: FieldFonts): void {
+export function flattenForm(pdf: PDFDocument, fonts: BoxFonts): void {
   const widgets = widgetsOf(pdf);
   if (!widgets.length) throw new Error('This document has no form fields.');
   const layers = hiddenLayers(pdf);
@@ -38,7 +39,7 @@ export function flattenForm(pdf: PDFDocument, fonts: FieldFonts): void {
 }
 
 /** Does what the file leaves to readers, who will no longer do it once the field is gone. */
-function completeAppearance(pdf: PDFDocument, widget: Widget, fonts: FieldFonts): void {
+function completeAppearance(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
   const { dictionary } = widget;
   if (needsDrawing(pdf, widget)) drawWidget(pdf, widget, fonts);
   const facts = describeWidget(dictionary);

@@ -1,11 +1,12 @@
 // All widgets of a document, in the order in which Tab visits them.
+import { hiddenLayers } from '../document/layerVisibility';
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
 import type { FormWidget } from '../../shared/operations/forms';
 import type { QuarterTurn } from '../../shared/pageSpaces';
-import { hiddenLayers, isHidden } from '../annots/annotations';
+import { isHidden } from '../annots/annotations';
 import { storedRect } from '../annots/placement';
 import { transformRect, type Rect } from '../base/geometry';
 import { get, nameOf } from '../base/pdfObjects';

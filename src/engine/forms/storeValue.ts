@@ -6,14 +6,14 @@ import { forgetXfa } from '../base/forgetXfa';
 import { elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
 import { OFF, onStateOf, statesOf } from './describeWidget';
 import { drawWidget, lacksLetters } from './drawing/drawWidget';
-import type { FieldFonts } from './drawing/FieldFonts';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { leaveToReaders } from './drawing/takeOverDrawing';
 import { fieldOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
 
 /** `value` is null for none. `indexes` are those of a list box's chosen options. */
 export function storeValue(
   pdf: PDFDocument,
-  fonts: FieldFonts,
+  fonts: BoxFonts,
   field: Field,
   value: PDFObject | null,
   indexes: number[] = [],
@@ -58,7 +58,7 @@ function placesOfValue({ widgets }: Field): { holders: PDFObject[]; others: PDFO
   };
 }
 
-function showState(pdf: PDFDocument, fonts: FieldFonts, widget: Widget, state: string): void {
+function showState(pdf: PDFDocument, fonts: BoxFonts, widget: Widget, state: string): void {
   const { dictionary } = widget;
   const shown = [...statesOf(dictionary), onStateOf(dictionary)].find(candidate => candidate.asName() === state);
   dictionary.put('AS', shown ?? OFF);

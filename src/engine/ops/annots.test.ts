@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { annotationSpecs } from '../../../test/support/fixtures/annotationSpecs';
 import { pdfOfObjects, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { textPieces, withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { AnnotationPatch, AnnotationSpec, FlattenScope } from '../../shared/operations/annots';
 import type { Matrix, Rect } from '../base/geometry';
@@ -122,8 +123,31 @@ test("another program's drawing survives a move and a new text, and a shared one
   expect(latinText(document.object(6).get('AP', 'N').readStream().asUint8Array())).toBe('0 1 0 rg 0 0 5 10 re f');
 });
 
-test("another program's Hebrew text box is stretched, and never drawn anew without its letters", async () => {
-  const document = await open(pageWith(['/Subtype/FreeText/Contents<feff05d0>/AP<</N 7 0 R>>'], [greenForm]));
+test.each([
+  { why: 'accents of the first line, and a tab', contents: 'ÉTÉ\tÜbung' },
+  { why: 'signs and typographic marks', contents: '“≤ 5 €” → ∀' },
+  { why: 'Cyrillic and Greek', contents: 'Привет κόσμε' },
+  { why: 'Vietnamese', contents: 'Nguyễn Việt Ấn' },
+  { why: 'Hebrew', contents: 'שלום עולם' },
+  { why: 'Arabic, with letters that change beside others', contents: 'سلام إلى العالم' },
+])('another reader finds $why in a text box, also in one that another program made', async ({ contents }) => {
+  const utf16 = Buffer.from(`\ufeff${contents}`, 'utf16le').swap16().toString('hex');
+  const foreign = `/Subtype/FreeText/DA(/Helv 12 Tf 0 g)/Contents<${utf16}>/AP<</N 7 0 R>>`;
+  const document = await open(pageWith([foreign], [greenForm]));
+  await document.update(6, { rect: [20, 200, 200, 240] });
+  await document.create({ type: 'FreeText', rect: [20, 20, 200, 60], contents });
+  await document.flatten();
+  const { bytes } = await engine.call('core.save', { docId: document.page.docId });
+  const pieces = await withSecondReader(bytes, file => textPieces(file, 0));
+  const letters = (text: string) => [...text.normalize('NFC').replace(/\s/g, '')].sort().join('');
+  const found = [true, false].map(isUpper => pieces.filter(({ origin }) => origin[1] < 100 === isUpper));
+  expect(found.map(part => letters(part.map(({ text }) => text).join('')))).toEqual([letters(contents), letters(contents)]);
+  // Below the box's top, and in the second one its border, there is room for accents.
+  expect(found.map(([piece]) => Math.round(piece!.origin[1]) % 20)).toEqual([13, 14]);
+});
+
+test("another program's Thai text box is stretched, and never drawn anew without its letters", async () => {
+  const document = await open(pageWith(['/Subtype/FreeText/Contents<feff0e01>/AP<</N 7 0 R>>'], [greenForm]));
   await document.transform(6, [2, 0, 0, 1, 0, 0]);
   await expect(document.update(6, { fontSize: 20 })).rejects.toThrow('its look cannot be changed');
   expect([document.object(6).get('Rect').asJS(), document.object(6).get('AP', 'N').asIndirect()]).toEqual([

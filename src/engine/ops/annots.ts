@@ -1,17 +1,21 @@
 // Operations on comments.
 import type { PDFObject, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { OpResult } from '../../shared/documents';
 import { NOTHING_TO_FLATTEN } from '../../shared/errorCodes';
 import type { AnnotationType } from '../../shared/operations/annots';
 import type { OnPage } from '../../shared/operations/core';
-import { annotId, findAnnot, hiddenLayers, isFillSign, withPage } from '../annots/annotations';
+import { annotId, findAnnot, isFillSign, withPage } from '../annots/annotations';
 import { patchAnnot, transformAnnot } from '../annots/changeAnnot';
 import { addReply, createAnnot } from '../annots/createAnnot';
-import { bakeAnnotations } from '../annots/flattenAnnots';
+import { BoxFonts } from '../annots/drawing/BoxFonts';
+import { bakeAnnotations, undrawnTexts } from '../annots/flattenAnnots';
 import { listAnnots } from '../annots/listAnnots';
 import { assertOnPage, deleteAnnots, replaceAnnot } from '../annots/removeAnnots';
+import { get, textOf } from '../base/pdfObjects';
 import type { EngineContext } from '../document/context';
+import { hiddenLayers } from '../document/layerVisibility';
 import type { HandlerOf, OperationTable } from '../document/operations';
 
 const LABELS: Record<AnnotationType, string> = {
@@ -30,9 +34,21 @@ const LABELS: Record<AnnotationType, string> = {
   Stamp: 'Add stamp',
 };
 
-function changePage(context: EngineContext, { docId, pageId }: OnPage, label: string, change: (page: PDFPage) => void): OpResult {
+/** `texts` are those that the change may draw, beside what the comments with these `ids` hold. */
+async function changePage(
+  context: EngineContext,
+  { docId, pageId }: OnPage,
+  label: string,
+  { ids = [], texts = [] }: { ids?: number[]; texts?: (string | undefined)[] },
+  change: (page: PDFPage, fonts: BoxFonts) => void,
+): Promise<OpResult> {
   const index = context.pageIndex(docId, pageId);
-  return context.mutate(docId, label, [pageId], pdf => withPage(pdf, index, change));
+  const { pdf } = context.get(docId);
+  const held = ids.map(id => textOf(get(pdf.newIndirect(id), 'Contents')));
+  const drawn = [...texts, ...held].filter(text => text !== undefined);
+  return destroyAfter(await BoxFonts.prepare(drawn), fonts =>
+    context.mutate(docId, label, [pageId], () => withPage(pdf, index, page => change(page, fonts))),
+  );
 }
 
 const list: HandlerOf<'annots.list'> = (context, { docId, pageId }) => {
@@ -42,12 +58,12 @@ const list: HandlerOf<'annots.list'> = (context, { docId, pageId }) => {
   return { revision, items: pages.flatMap(page => attempt(() => listAnnots(pdf, page, layers)) ?? []) };
 };
 
-const create: HandlerOf<'annots.create'> = (context, args) => {
+const create: HandlerOf<'annots.create'> = async (context, args) => {
   const { spec, replaces, label = LABELS[spec.type] ?? 'Add comment' } = args;
   let id = 0;
-  const result = changePage(context, args, label, page => {
+  const result = await changePage(context, args, label, { texts: [spec.contents] }, (page, fonts) => {
     if (replaces !== undefined) assertOnPage(page, [replaces]);
-    const annot = createAnnot(page, spec);
+    const annot = createAnnot(page, spec, fonts);
     id = annotId(annot);
     if (replaces !== undefined) replaceAnnot(page.getObject(), replaces, annot.getObject());
   });
@@ -55,11 +71,13 @@ const create: HandlerOf<'annots.create'> = (context, args) => {
 };
 
 const update: HandlerOf<'annots.update'> = (context, args) =>
-  changePage(context, args, args.label ?? 'Edit comment', page => patchAnnot(page, findAnnot(page, args.id), args.patch));
+  changePage(context, args, args.label ?? 'Edit comment', { ids: [args.id], texts: [args.patch.contents] }, (page, fonts) =>
+    patchAnnot(page, findAnnot(page, args.id), args.patch, fonts),
+  );
 
 const transform: HandlerOf<'annots.transform'> = (context, args) =>
-  changePage(context, args, args.label ?? 'Move comment', page => {
-    for (const id of new Set(args.ids)) transformAnnot(page, findAnnot(page, id), args.matrix);
+  changePage(context, args, args.label ?? 'Move comment', { ids: args.ids }, (page, fonts) => {
+    for (const id of new Set(args.ids)) transformAnnot(page, findAnnot(page, id), args.matrix, fonts);
   });
 
 const remove: HandlerOf<'annots.delete'> = (context, { docId, items, label }) => {
@@ -76,17 +94,17 @@ const remove: HandlerOf<'annots.delete'> = (context, { docId, items, label }) =>
   return { ...result, deleted };
 };
 
-const reply: HandlerOf<'annots.reply'> = (context, args) => {
-  const { parentId, contents, author } = args;
+const reply: HandlerOf<'annots.reply'> = async (context, args) => {
+  const { parentId, contents } = args;
   if (!contents.trim()) throw new Error('Write a reply first.');
   let id = 0;
-  const result = changePage(context, args, 'Reply to comment', page => {
-    id = annotId(addReply(page, findAnnot(page, parentId), contents, author));
+  const result = await changePage(context, args, 'Reply to comment', {}, (page, fonts) => {
+    id = annotId(addReply(page, findAnnot(page, parentId), args, fonts));
   });
   return { ...result, annotId: id };
 };
 
-const flatten: HandlerOf<'annots.flatten'> = (context, { docId, scope, items = [] }) => {
+const flatten: HandlerOf<'annots.flatten'> = async (context, { docId, scope, items = [] }) => {
   const selected = new Set(items.map(item => item.id));
   const scopes = {
     'fill-sign': { label: 'Flatten signatures into the page', choose: isFillSign },
@@ -95,10 +113,12 @@ const flatten: HandlerOf<'annots.flatten'> = (context, { docId, scope, items = [
   };
   const { label, choose } = scopes[scope] ?? scopes.comments;
   let baked = 0;
-  const result = context.mutate(docId, label, 'all', pdf => {
-    baked = bakeAnnotations(pdf, choose);
-    if (!baked) throw new Error(NOTHING_TO_FLATTEN);
-  });
+  const result = destroyAfter(await BoxFonts.prepare(undrawnTexts(context.get(docId).pdf)), fonts =>
+    context.mutate(docId, label, 'all', pdf => {
+      baked = bakeAnnotations(pdf, fonts, choose);
+      if (!baked) throw new Error(NOTHING_TO_FLATTEN);
+    }),
+  );
   return { ...result, baked };
 };
 

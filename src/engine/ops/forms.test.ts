@@ -6,7 +6,7 @@ import { startTestEngine } from '../../../test/support/testEngine';
 import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { mupdf } from '../../mupdf/library';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
-import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_STANDARD_FONTS } from '../../shared/standardLetters';
+import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_OUR_FONTS } from '../../shared/standardLetters';
 import type { Rect } from '../base/geometry';
 import { formOf } from '../forms/fieldTree';
 import { sortByTabs } from '../forms/listWidgets';
@@ -97,6 +97,29 @@ test.each([
   expect(await originIn(entries)).toEqual(await originIn(''));
 });
 
+/** The rows of the page that have ink, from the top. */
+function inkedRows(bytes: ArrayBuffer): number[] {
+  const pixels = firstPagePixels(new Uint8Array(bytes));
+  return [...Array(200).keys()].filter(row => pixels.subarray(600 * row, 600 * (row + 1)).some(level => level < 128));
+}
+
+test('in a low field, capitals keep their accents and letters their tails', async () => {
+  // Drawn in the middle, both would be cut off.
+  const inkOf = async (value: string, top: number) =>
+    inkedRows(await (await openField(`/FT/Tx/T(name)/DA(/Helv 12 Tf 0 g)/Rect[20 140 180 ${top}]`)).flattenedWith(value));
+  const [low, high] = [await inkOf('ÜÉg', 152), await inkOf('ÜÉg', 190)];
+  expect(low.length).toBeGreaterThanOrEqual(high.length - 2);
+});
+
+test('a long answer is set as small as it must be to stand whole in its field', async () => {
+  const answer = 'Every word of this answer has to be found on the page. '.repeat(8).trim();
+  const field = await openField('/FT/Tx/T(name)/Ff 4096/DA(/Helv 0 Tf 0 g)/Rect[20 100 180 180]');
+  const pieces = await piecesIn(await field.flattenedWith(answer));
+  const words = (text: string) => text.replace(/\s+/g, '');
+  expect(words(pieces.map(piece => piece.text).join(''))).toBe(words(answer));
+  expect(Math.max(...pieces.map(piece => piece.origin[1]))).toBeLessThan(99);
+});
+
 test('a field that only its appearance turns stays turned', async () => {
   const turned = stream('', '/Subtype/Form/BBox[0 0 160 14]/Matrix[0 1 -1 0 0 0]');
   const field = await openField(`/FT/Tx/T(name)/Rect[20 20 34 180]/AP<</N ${pageObject(1) + 1} 0 R>>`, [turned]);
@@ -170,18 +193,12 @@ test.each([
   expect(sortByTabs(widgets, 'R').map(widget => widget.name)).toEqual(order);
 });
 
-test('the standard letters are those of the font', () => {
-  const font = new mupdf.Font('Helvetica');
-  const codes = Array.from({ length: 0x10000 - 32 }, (_, index) => index + 32);
-  expect(codes.filter(code => OUTSIDE_STANDARD_FONTS.test(String.fromCharCode(code)) === font.encodeCharacter(code) > 0)).toEqual(
-    [],
-  );
-});
-
-test('the letters of fields are those of their fonts', async () => {
+test('the letters of text boxes and fields are those of their fonts', async () => {
   const programs = await Promise.all(['Liberation Sans', 'Noto Naskh Arabic'].map(family => bundledProgram(family)));
   const fonts = [new mupdf.Font('Helvetica'), ...programs.map(program => new mupdf.Font('Bundled', program))];
   const letters = Array.from({ length: 0x10000 - 32 }, (_, index) => String.fromCharCode(index + 32));
-  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || fonts.some(font => font.encodeCharacter(letter) > 0);
+  const isOurs = (letter: string) => fonts.some(font => font.encodeCharacter(letter) > 0);
+  expect(letters.filter(letter => OUTSIDE_OUR_FONTS.test(letter) === isOurs(letter))).toEqual([]);
+  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || isOurs(letter);
   expect(letters.filter(letter => OUTSIDE_FIELD_FONTS.test(letter) === isDrawn(letter))).toEqual([]);
 });

@@ -1,11 +1,11 @@
 // Operations on form fields.
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
+import { BoxFonts } from '../annots/drawing/BoxFonts';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { calculatedFields, countCalculations, documentHasScripts, runCalculations } from '../forms/calculations';
-import { FieldFonts } from '../forms/drawing/FieldFonts';
 import { leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOverDrawing';
-import { fieldsOf, type Field, type Widget } from '../forms/fieldTree';
+import { fieldsOf, textsIn, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
 import { flattenForm } from '../forms/flattenForm';
 import { listWidgets } from '../forms/listWidgets';
@@ -39,7 +39,7 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
   const totals = request.calculate ? calculatedFields(pdf, pages, fields) : [];
   const redrawn = leavesDrawingToReaders(pdf) ? fields : [field];
   const entered = [String(request.value ?? '')];
-  return destroyAfter(await FieldFonts.prepare(redrawn, entered), fonts => {
+  return destroyAfter(await BoxFonts.prepare([...entered, ...textsIn(redrawn)]), fonts => {
     let written: Field[] = [];
     const result = context.mutate(docId, 'Fill form field', pageIdsOf([...redrawn, ...totals], pages), () => {
       setFieldValue(pdf, fonts, field, field.widgets.find(isMeant)!.dictionary, request);
@@ -53,7 +53,7 @@ const setValue: HandlerOf<'forms.setValue'> = async (context, request) => {
 const reset: HandlerOf<'forms.reset'> = async (context, { docId }) => {
   const fields = fieldsOf(context.get(docId).pdf).filter(isResettable);
   const changed = fields.length ? pageIdsOf(fields, context.pages(docId)) : 'all';
-  return destroyAfter(await FieldFonts.prepare(fields), fonts =>
+  return destroyAfter(await BoxFonts.prepare(textsIn(fields)), fonts =>
     context.mutate(docId, 'Reset form', changed, pdf => {
       for (const field of fields) resetField(pdf, fonts, field);
     }),
@@ -61,12 +61,12 @@ const reset: HandlerOf<'forms.reset'> = async (context, { docId }) => {
 };
 
 const flatten: HandlerOf<'forms.flatten'> = async (context, { docId }) =>
-  destroyAfter(await FieldFonts.prepare(fieldsOf(context.get(docId).pdf)), fonts =>
+  destroyAfter(await BoxFonts.prepare(textsIn(fieldsOf(context.get(docId).pdf))), fonts =>
     context.mutate(docId, 'Flatten form', 'all', pdf => flattenForm(pdf, fonts)),
   );
 
 const calculate: HandlerOf<'forms.calculate'> = async (context, { docId }) =>
-  destroyAfter(await FieldFonts.prepare([]), fonts => {
+  destroyAfter(await BoxFonts.prepare([]), fonts => {
     let updated = 0;
     const result = context.mutate(docId, 'Calculate form fields', 'all', pdf => {
       const fields = fieldsOf(pdf);

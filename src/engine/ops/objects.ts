@@ -1,6 +1,6 @@
 // Operations on the objects of a page.
-import { hiddenLayers } from '../annots/annotations';
 import { shownPart } from '../content/shownPart';
+import { hiddenLayers } from '../document/layerVisibility';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { applyAction, label, type ActionOutcome } from '../edit/applyAction';
 import { inspectObject } from '../edit/describeObjects';

@@ -1,59 +1,74 @@
-// The text of a field and the rows of a list box as content, placed where MuPDF puts Latin text.
-import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
+// The text of a field and the rows of a list box as content.
+import { fittingSize, LARGEST_FITTED, linesOf } from '../../../shared/boxText';
+import type { BoxFonts } from '../../annots/drawing/BoxFonts';
+import type { LineWriter } from '../../annots/drawing/LineWriter';
+import { alignOf, layoutsFor, rowsOf } from '../../annots/drawing/setText';
 import { nums } from '../../edit/contentText';
-import { rtlText } from '../../edit/writing/insertText';
-import { breakLines } from '../../text/layout/breakLines';
-import { drawLine } from '../../text/shaping/drawLine';
-import { layoutLine, type FontUse, type LineLayout } from '../../text/shaping/layoutLine';
+import type { LineLayout } from '../../text/shaping/layoutLine';
 import type { WidgetFacts } from '../describeWidget';
-import type { FieldFonts } from './FieldFonts';
 
 export interface FieldFrame {
   width: number;
   height: number;
   border: number;
-  fonts: FieldFonts;
-  /** Enters the font in the appearance's resources. */
-  fontName(use: FontUse): string;
+  /** The border's width where it is drawn, else 0: there, letters may reach up to the field's edge. */
+  edge: number;
+  fonts: BoxFonts;
+  /** The resource name of the font that the field asks for. */
+  font: string;
+  writer: LineWriter;
 }
 
-/** Both in font sizes. */
+/** All in font sizes. */
 const ASCENT = 0.8;
+const DESCENT = 0.22;
 export const ROW_HEIGHT = 1.15;
-/** Of lists and of several lines, where the field leaves the size to the reader. */
-export const USUAL_SIZE = 12;
 const CHOSEN_ROW_COLOUR = '.6 .76 .86';
-const NO_TEXT = { start: 0, end: 0 };
-const UNDRAWABLE = new RegExp(OUTSIDE_FIELD_FONTS, 'gu');
+const TALL_LETTER = /[\p{Lu}\p{Script=Arabic}]\p{M}/u;
+const STACKED_ACCENTS = /\p{L}\p{M}\p{M}/u;
 
 export function lineContent(text: string, { fontSize, textColor, align, comb, maxLen }: WidgetFacts, frame: FieldFrame): string {
   const { width, height, border } = frame;
   const layout = layoutsFor(text, frame);
   const isComb = comb && maxLen > 0;
-  const fittingSize = isComb ? width / maxLen : roomIn(frame) / layout(text, 1).width;
-  const size = fontSize || Math.max(1, Math.min(height - 4 * border, Math.abs(fittingSize)));
-  const baseline = (height + size) / 2 - ASCENT * size;
+  const fittingWidth = isComb ? width / maxLen : roomIn(frame) / layout(text, 1).width;
+  const wanted = fontSize || Math.max(1, Math.min(height - 4 * border, Math.abs(fittingWidth)));
+  const { size, baseline } = standingIn(frame, wanted, text);
   function inCell(letter: string, cell: number): string {
     const line = layout(letter, size);
-    return drawLine(line, ((cell + 0.5) * width) / maxLen - line.width / 2, baseline, frame.fontName);
+    return frame.writer.write(line, ((cell + 0.5) * width) / maxLen - line.width / 2, baseline);
   }
   const pieces = isComb ? [...text].map(inCell) : [aligned(layout(text, size), alignOf(text, align), baseline, frame)];
   return clipped(frame, [`${nums(textColor)} rg`, ...pieces]);
 }
 
+/** In a low field, a line moves down as far as its accents need, and is set smaller when there is no room for it. */
+function standingIn({ height, edge }: FieldFrame, wanted: number, text: string): { size: number; baseline: number } {
+  const above = heightAbove(text);
+  const size = Math.min(wanted, (height - 2 * edge) / (above + DESCENT));
+  const middle = (height + size) / 2 - ASCENT * size;
+  return { size, baseline: Math.max(edge + DESCENT * size, Math.min(middle, height - edge - above * size)) };
+}
+
+/** How far the text's highest letters reach above the baseline, in font sizes. */
+function heightAbove(text: string): number {
+  const letters = text.normalize('NFD');
+  if (STACKED_ACCENTS.test(letters)) return 1.1;
+  return TALL_LETTER.test(letters) ? 0.95 : 0.75;
+}
+
 export function paragraphsContent(text: string, { fontSize, textColor, align }: WidgetFacts, frame: FieldFrame): string {
-  const size = fontSize || USUAL_SIZE;
-  const paragraphs = text.replaceAll('\t', ' ').split(/\r\n?|\n/);
-  const rows = paragraphs.flatMap(paragraph => {
-    const layout = layoutsFor(paragraph, frame);
-    const lineOf = (start: number, end: number) => layout(paragraph.slice(start, end), size);
-    const ranges = paragraph ? breakLines(paragraph, (start, end) => lineOf(start, end).width <= roomIn(frame)) : [NO_TEXT];
-    return ranges.map(({ start, end }) => ({ line: lineOf(start, end), align: alignOf(paragraph, align) }));
-  });
+  const rowsAt = (size: number) => rowsOf(linesOf(text), size, align, roomIn(frame), frame);
+  const room = frame.height - 3 * frame.border;
+  const size = fontSize || fittingSize(candidate => heightOf(rowsAt(candidate).length) * candidate <= room);
   const firstBaseline = frame.height - 2 * frame.border - size;
-  const pieces = rows.map(({ line, align }, row) => aligned(line, align, firstBaseline - row * ROW_HEIGHT * size, frame));
+  const pieces = rowsAt(size).map(({ line, align: side }, row) =>
+    aligned(line, side, firstBaseline - row * ROW_HEIGHT * size, frame),
+  );
   return clipped(frame, [`${nums(textColor)} rg`, ...pieces]);
 }
+
+const heightOf = (rows: number) => 1 + (rows - 1) * ROW_HEIGHT + DESCENT;
 
 /** Starts at `topIndex`, unless the first chosen row would then be out of sight. */
 export function listContent(
@@ -62,7 +77,7 @@ export function listContent(
   frame: FieldFrame,
 ): string {
   const { width, height, border } = frame;
-  const size = fontSize || USUAL_SIZE;
+  const size = fontSize || LARGEST_FITTED;
   const rowHeight = ROW_HEIGHT * size;
   const wholeRows = Math.max(1, Math.floor((height - 2 * border) / rowHeight));
   const chosen = options.findIndex(option => values.includes(option.value));
@@ -76,26 +91,14 @@ export function listContent(
   return clipped(frame, [`${CHOSEN_ROW_COLOUR} rg`, ...marks, `${nums(textColor)} rg`, ...labels]);
 }
 
-/** Lays out parts of `whole`, in its fonts and its direction. Letters that no font has are left out. */
-function layoutsFor(whole: string, { fonts }: FieldFrame): (part: string, size: number) => LineLayout {
-  const lineFonts = fonts.forText(whole);
-  const direction = rtlText(whole) ? 'rtl' : 'ltr';
-  return (part, size) => layoutLine(lineFonts, part.replace(UNDRAWABLE, '').replace(/[\t\r\n]/g, ' '), { size, direction });
-}
-
-/** Text that runs from right to left begins at the right, as it did while it was typed. */
-function alignOf(text: string, align: number): number {
-  return align === 0 && rtlText(text) ? 2 : align;
-}
-
 function aligned(line: LineLayout, align: number, baseline: number, frame: FieldFrame): string {
-  return drawLine(line, 2 * frame.border + ((roomIn(frame) - line.width) * align) / 2, baseline, frame.fontName);
+  return frame.writer.write(line, 2 * frame.border + ((roomIn(frame) - line.width) * align) / 2, baseline);
 }
 
 function roomIn({ width, border }: FieldFrame): number {
   return width - 4 * border;
 }
 
-function clipped({ width, height, border }: FieldFrame, lines: string[]): string {
-  return ['q', `${nums([border, border, width - 2 * border, height - 2 * border])} re W n`, ...lines, 'Q'].join('\n');
+function clipped({ width, height, edge }: FieldFrame, lines: string[]): string {
+  return ['q', `${nums([edge, edge, width - 2 * edge, height - 2 * edge])} re W n`, ...lines, 'Q'].join('\n');
 }

@@ -5,8 +5,11 @@ import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget } from '../describeWidget';
 import { fieldsOf, formOf, isToggle, type Field, type Widget } from '../fieldTree';
-import { BEYOND_LATIN_1, drawWidget, lacksLetters, shownText } from './drawWidget';
-import type { FieldFonts } from './FieldFonts';
+import { drawWidget, lacksLetters, shownText } from './drawWidget';
+import type { BoxFonts } from '../../annots/drawing/BoxFonts';
+
+/** Other letters sink below the edge there. */
+const BEYOND_LATIN_1 = /[^\s\x20-\x7e\xa0-\xff]/;
 
 export function leavesDrawingToReaders(pdf: PDFDocument): boolean {
   return get(formOf(pdf), 'NeedAppearances').asBoolean();
@@ -22,7 +25,7 @@ export function leaveToReaders(pdf: PDFDocument, field: Field): void {
 }
 
 /** When `written` needs our appearance, all fields get theirs and the request goes. */
-export function takeOverDrawing(pdf: PDFDocument, fonts: FieldFonts, written: Field, fields: Field[]): void {
+export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Field, fields: Field[]): void {
   if (!leavesDrawingToReaders(pdf) || !needsOurs(written)) return;
   for (const widget of fields.flatMap(field => field.widgets)) drawAsReadersWould(pdf, widget, fonts);
   formOf(pdf).delete('NeedAppearances');
@@ -31,10 +34,10 @@ export function takeOverDrawing(pdf: PDFDocument, fonts: FieldFonts, written: Fi
 function needsOurs({ type, widgets: [widget] }: Field): boolean {
   if (type === 'listbox' || isToggle(type) || lacksLetters(widget)) return false;
   const facts = describeWidget(widget.dictionary);
-  return shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value.replace(/\s/g, ''));
+  return shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value);
 }
 
-function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: FieldFonts): void {
+function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
   const { dictionary, pageIndex } = widget;
   const { type } = describeWidget(dictionary);
   const showsText = type === 'text' || type === 'combobox' || type === 'listbox';

@@ -3,9 +3,10 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { CANCELLED } from '../../../shared/errorCodes';
 import type { BlankCandidate, Margins, PagesProgress } from '../../../shared/operations/pages';
 import { ascending } from '../../../shared/pages/pageRange';
+import { BoxFonts } from '../../annots/drawing/BoxFonts';
+import { undrawnTexts } from '../../annots/flattenAnnots';
 import type { HandlerOf, OperationRequest } from '../../document/operations';
-import { FieldFonts } from '../../forms/drawing/FieldFonts';
-import { fieldsOf } from '../../forms/fieldTree';
+import { fieldsOf, textsIn } from '../../forms/fieldTree';
 import { cropFromMargins, cropPages } from '../../pages/geometry/crop';
 import { detectMargins, inspectBlank } from '../../pages/geometry/ink';
 import { resizePages } from '../../pages/geometry/resize';
@@ -49,7 +50,9 @@ const resize: HandlerOf<'pages.resize'> = (context, { docId, pageIds, size, mode
 const nup: HandlerOf<'pages.nup'> = async (context, { docId, pageIds, ...options }) => {
   const { pdf } = context.get(docId);
   const indices = ascending(indicesOrAll(context, docId, pageIds));
-  return destroyAfter(await FieldFonts.prepare(fieldsOf(pdf)), fonts => nUp(pdf, indices, options, fonts));
+  return destroyAfter(await BoxFonts.prepare([...textsIn(fieldsOf(pdf)), ...undrawnTexts(pdf)]), fonts =>
+    nUp(pdf, indices, options, fonts),
+  );
 };
 
 const findBlank: HandlerOf<'pages.findBlank'> = async (context, { docId, pageIds, maxInk = 0.004 }, request) => {

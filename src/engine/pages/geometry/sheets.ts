@@ -6,6 +6,7 @@ import { withoutPdfEnding } from '../../../shared/fileNames';
 import { joinBytes } from '../../../shared/joinBytes';
 import type { PageFile } from '../../../shared/operations/pages';
 import { sheetLayout, type SheetLayout, type SheetOptions } from '../../../shared/pages/sheetLayout';
+import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { bakeAnnotations } from '../../annots/flattenAnnots';
 import type { Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
@@ -14,7 +15,6 @@ import { contentBalance, wrappingFor } from '../../content/changing/contentBalan
 import { contentRefs } from '../../content/contentStreams';
 import { LINE_FEED } from '../../content/syntax/byteClasses';
 import { matrixString, numbersString, roundNumber } from '../../content/syntax/numberText';
-import type { FieldFonts } from '../../forms/drawing/FieldFonts';
 import { widgetsOf } from '../../forms/fieldTree';
 import { flattenForm } from '../../forms/flattenForm';
 import { assemble } from '../copying/assemble';
@@ -26,7 +26,7 @@ import { cropBox, pageRotation, pageToVisual, sizeOf, visualSize, visualSizeInPo
 const NOT_DRAWN = ['Widget', 'Popup', 'Link', 'Redact'];
 
 /** The pages are copied first, with their layers and without what only other pages draw. The sheets then take the copies' place. */
-export function nUp(source: PDFDocument, indices: number[], options: SheetOptions, fonts: FieldFonts): PageFile {
+export function nUp(source: PDFDocument, indices: number[], options: SheetOptions, fonts: BoxFonts): PageFile {
   const { perSheet, name = 'Document', annotations = true, border = false } = options;
   const layout = sheetLayout(visualSizeInPoints(source.findPage(indices[0]!)), options);
   return destroyAfter(assemble([{ source: new SourceDocument(source), indices }], { bookmarks: 'none', labels: false }), pdf => {
@@ -42,8 +42,8 @@ export function nUp(source: PDFDocument, indices: number[], options: SheetOption
   });
 }
 
-function bakeShown(pdf: PDFDocument, fonts: FieldFonts): void {
-  bakeAnnotations(pdf, () => true, NOT_DRAWN);
+function bakeShown(pdf: PDFDocument, fonts: BoxFonts): void {
+  bakeAnnotations(pdf, fonts, () => true, NOT_DRAWN);
   if (widgetsOf(pdf).length > 0) flattenForm(pdf, fonts);
 }
 

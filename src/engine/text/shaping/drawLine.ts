@@ -2,7 +2,7 @@
 import { fmt } from '../../content/syntax/numberText';
 import type { FontUse, GlyphRun, LineLayout, PlacedGlyph } from './layoutLine';
 
-/** (x, y) is where the baseline begins. Glyphs are written in reading order, so that copied text comes in it. */
+/** (x, y) is where the baseline begins. With an actual text, glyphs are written in reading order, so that copied text comes in it. */
 export function drawLine(
   { runs, size, actualText }: LineLayout,
   x: number,
@@ -10,21 +10,22 @@ export function drawLine(
   fontName: (use: FontUse) => string,
 ): string {
   if (runs.length === 0) return '';
-  const shown = runs
-    .toSorted((a, b) => a.logicalStart - b.logicalStart)
-    .map(run => `/${fontName(run.font)} ${fmt(size)} Tf\n${showRun(run, x, y)}`);
+  const inReadingOrder = actualText !== null;
+  const shown = (inReadingOrder ? runs.toSorted((a, b) => a.logicalStart - b.logicalStart) : runs).map(
+    run => `/${fontName(run.font)} ${fmt(size)} Tf\n${showRun(run, x, y, inReadingOrder)}`,
+  );
   const text = `BT\n${shown.join('')}ET\n`;
   return actualText === null ? text : `/Span <</ActualText ${unicodeString(actualText)}>> BDC\n${text}EMC\n`;
 }
 
-function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number): string {
+function showRun({ font, rtl, glyphs }: GlyphRun, x: number, y: number, inReadingOrder: boolean): string {
   const show = (glyph: PlacedGlyph, codes: string) => `1 0 0 1 ${fmt(x + glyph.x)} ${fmt(y + glyph.y)} Tm ${codes} Tj\n`;
   const isSimple = font.kind === 'simple';
   const codesOf = (shown: PlacedGlyph[]) =>
     isSimple ? literalString(shown) : `<${shown.map(({ code }) => fourDigits(code)).join('')}>`;
   if (font.kind !== 'unicode' && !font.shape && !rtl) return show(glyphs[0]!, codesOf(glyphs));
-  const inReadingOrder = rtl ? glyphs.toReversed() : glyphs;
-  return inReadingOrder.map(glyph => show(glyph, codesOf([glyph]))).join('');
+  const ordered = rtl && inReadingOrder ? glyphs.toReversed() : glyphs;
+  return ordered.map(glyph => show(glyph, codesOf([glyph]))).join('');
 }
 
 function literalString(glyphs: PlacedGlyph[]): string {

@@ -2,6 +2,7 @@
 import type { Font } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
+import { standardCode } from '../../../shared/standardLetters';
 import type { TextDirection } from '../../../shared/text/paragraphs';
 import type { Bidi } from './bidi';
 import type { ShapedGlyph, Shaper } from './shape';
@@ -37,6 +38,8 @@ export interface PlacedGlyph {
   /** From the start of the line's baseline. */
   x: number;
   y: number;
+  /** What a shaped glyph stands for: empty for the further glyphs of one letter. */
+  text?: string;
 }
 
 export interface GlyphRun {
@@ -55,7 +58,10 @@ export interface LineLayout {
   width: number;
   ascent: number;
   descent: number;
-  /** For a line that was reordered or shaped, which its glyphs alone would not give back. */
+  /**
+   * For a line that was reordered or shaped, which its glyphs alone would not give back. Without it the glyphs are written from
+   * left to right, as most programs do, and the font has to tell their letters.
+   */
   actualText: string | null;
 }
 
@@ -76,10 +82,10 @@ export function layoutLine(fonts: LineFonts, text: string, style: LineStyle): Li
   const { size } = style;
   let pen = 0;
   const runs = groupsOf(fonts, text, style).map((group): GlyphRun => {
-    const glyphs = glyphsOf(fonts.bidi, group, size).map(({ code, dx, dy, advance }) => {
+    const glyphs = glyphsOf(fonts.bidi, group, size).map(({ code, dx, dy, advance, text: own }) => {
       const x = pen + dx;
       pen += advance;
-      return { code, x, y: dy };
+      return { code, x, y: dy, text: own };
     });
     return { font: group.font, rtl: group.rtl, logicalStart: group.logicalStart, glyphs };
   });
@@ -111,11 +117,18 @@ function groupsOf(fonts: LineFonts, text: string, style: LineStyle): Group[] {
 function glyphsOf(bidi: Bidi, { font: { font, kind, shape }, rtl, characters }: Group, size: number) {
   if (shape) {
     const text = (rtl ? characters.toReversed() : characters).join('');
-    return shape(text, size, rtl ? 'rtl' : 'ltr').map(glyph => ({ ...glyph, code: glyph.gid }));
+    const glyphs = shape(text, size, rtl ? 'rtl' : 'ltr');
+    const starts = [...new Set(glyphs.map(({ cluster }) => cluster)), text.length].sort((a, b) => a - b);
+    return glyphs.map((glyph, index) => {
+      const isFirst = glyphs.findIndex(({ cluster }) => cluster === glyph.cluster) === index;
+      const end = starts[starts.indexOf(glyph.cluster) + 1];
+      return { ...glyph, code: glyph.gid, text: isFirst ? text.slice(glyph.cluster, end) : '' };
+    });
   }
   return characters.map(character => {
     const codePoint = (rtl ? bidi.mirror(character) : character).codePointAt(0)!;
     const gid = font.encodeCharacter(codePoint);
-    return { code: kind === 'cid' ? gid : codePoint, dx: 0, dy: 0, advance: font.advanceGlyph(gid) * size };
+    const code = { cid: gid, simple: standardCode(codePoint), unicode: codePoint }[kind];
+    return { code, dx: 0, dy: 0, text: undefined, advance: font.advanceGlyph(gid) * size };
   });
 }

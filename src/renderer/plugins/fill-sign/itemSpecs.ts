@@ -67,7 +67,7 @@ export function pictureSpec(kind: SignKind, item: SignItem, rect: Rect<'shown'>)
 }
 
 /** A text has none: it is still to be typed. */
-export function itemSpec(placement: Placement, point: Point<'shown'>): AnnotationSpec | undefined {
+export function itemSpec(placement: Exclude<Placement, { kind: 'text' }>, point: Point<'shown'>): AnnotationSpec {
   const stroke = (...offsets: Size[]) => offsets.map(([dx, dy]): Point<'shown'> => [point[0] + dx, point[1] + dy]);
   switch (placement.kind) {
     case 'signature':
@@ -88,7 +88,5 @@ export function itemSpec(placement: Placement, point: Point<'shown'>): Annotatio
         borderWidth: 0.5,
         fillSign: 'dot',
       };
-    case 'text':
-      return undefined;
   }
 }

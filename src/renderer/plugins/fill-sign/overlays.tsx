@@ -6,9 +6,10 @@ import type { AnnotationSpec } from '../../../shared/operations/annots';
 import type { Point, Rect } from '../../../shared/pageSpaces';
 import { contains, pageSize, pctRect } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
+import { ontoPage, textFontsLoaded } from '../../services/annotations/editors/textBoxes';
 import { AnnotLayer } from '../../services/annotations/layer/AnnotLayer';
 import { pictureUrl } from '../../services/annotations/pictures/signStore';
-import { isOnPage, select, useAnnots, type Annotation, type PageRef } from '../../services/annotations/store/annotationStore';
+import { isOnPage, select, useAnnots, type Annotation } from '../../services/annotations/store/annotationStore';
 import { createAnnotation } from '../../services/annotations/store/changes';
 import type { Widget } from '../../services/forms/formsStore';
 import { FormsLayer } from '../../services/forms/layer/FormsLayer';
@@ -81,14 +82,18 @@ function Likeness({ placement }: { placement: Placement }) {
   return <Mark size={14} />;
 }
 
-async function placeAt({ docId, pageId }: PageRef, placement: Placement, [x, y]: Point<'shown'>): Promise<void> {
-  const spec = itemSpec(placement, [x, y]);
-  if (spec) {
-    await createAnnotation({ docId, pageId }, spec);
-  } else {
+async function placeAt(page: PageGeometry, placement: Placement, point: Point<'shown'>): Promise<void> {
+  // The second click of a double-click places nothing more.
+  if (usePlacing.getState().placement !== placement) return;
+  finishPlacing();
+  const { docId, pageId } = page;
+  if (placement.kind === 'text') {
     const typed: Partial<AnnotationSpec> = { ...TYPED, fillSign: 'text' };
-    useAnnots.setState({ draft: { kind: 'freetext', docId, pageId, point: [x, y - 0.7 * TEXT_SIZE], spec: typed } });
+    const [x, y] = point;
+    return useAnnots.setState({ draft: { kind: 'freetext', docId, pageId, point: [x, y - 0.7 * TEXT_SIZE], spec: typed } });
   }
-  // A command that came meanwhile keeps its own placement.
-  if (usePlacing.getState().placement === placement) finishPlacing();
+  if (placement.kind === 'date') await textFontsLoaded(wordsOf('date'));
+  const spec = itemSpec(placement, point);
+  if (placement.kind === 'date') spec.rect = ontoPage(spec.rect!, pageSize(page));
+  await createAnnotation({ docId, pageId }, spec);
 }

@@ -8,7 +8,8 @@ import { useApp } from '../../state/store';
 export const MODE = 'Fill & Sign';
 
 export type SignKind = 'signature' | 'initials';
-export type Placement = { kind: SignKind; item: SignItem } | { kind: Exclude<FillSignKind, SignKind> };
+export type Placement =
+  { kind: SignKind; item: SignItem } | { kind: 'text' } | { kind: Exclude<FillSignKind, SignKind | 'text'> };
 
 export const usePlacing = create<{ placement: Placement | null }>(() => ({ placement: null }));
 

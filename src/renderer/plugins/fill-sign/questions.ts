@@ -11,9 +11,8 @@ import { formsFollower, useForms, type Widget } from '../../services/forms/forms
 const RESET = 'Clear every form field back to its default value? You can undo this.';
 const FLATTEN_FORM =
   'Flatten the form? The filled values become part of the page and the fields can no longer be edited. You can undo this.';
-const LOSES_LISTS = ' Selections in list boxes are not shown after flattening.';
 const LOSES_LETTERS =
-  ' Arabic and other text the standard PDF fonts cannot show is left out of flattened fields; add it with Add text instead.';
+  ' Text in letters that this program has no font for is left out of flattened fields; add it with Add text instead.';
 const FLATTEN_ITEMS =
   'Flatten your signatures and added text into the page? They can no longer be moved or removed. You can undo this.';
 
@@ -28,9 +27,8 @@ export async function askAndFlattenForm({ ui }: PluginContext, docId: string): P
 }
 
 function flattenQuestion(widgets: Widget[]): string {
-  const losesLists = widgets.some(({ type, values }) => type === 'listbox' && values.length > 0);
   const losesLetters = widgets.some(({ type, value }) => type !== 'listbox' && OUTSIDE_FIELD_FONTS.test(value));
-  return FLATTEN_FORM + (losesLists ? LOSES_LISTS : '') + (losesLetters ? LOSES_LETTERS : '');
+  return FLATTEN_FORM + (losesLetters ? LOSES_LETTERS : '');
 }
 
 export async function askAndFlattenItems({ ui }: PluginContext, docId: string): Promise<void> {

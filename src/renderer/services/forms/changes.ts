@@ -25,10 +25,16 @@ export function flattenForm(docId: string): Promise<boolean> {
   return changeWholeForm('forms.flatten', docId);
 }
 
-async function write({ docId, pageId, id }: Widget, patch: FieldPatch): Promise<void> {
-  const { engine, settings } = formsFollower.context;
+/** What `setFieldValue` sends. */
+export function valueCall({ docId, pageId, id }: Widget, patch: FieldPatch) {
+  const calculate = formsFollower.context.settings.get().enableJavaScript;
+  return { method: 'forms.setValue', args: { docId, pageId, id, ...patch, calculate } } as const;
+}
+
+async function write(widget: Widget, patch: FieldPatch): Promise<void> {
+  const { method, args } = valueCall(widget, patch);
   try {
-    await engine.call('forms.setValue', { docId, pageId, id, ...patch, calculate: settings.get().enableJavaScript });
+    await formsFollower.context.engine.call(method, args);
   } finally {
     await formsFollower.refresh(true);
   }

@@ -5,7 +5,7 @@ import type { PageGeometry } from '../../../host/types';
 import { holdUntilDone, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
 import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
 import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
-import { createAnnotation } from '../../../services/annotations/store/changes';
+import { createAnnotation, creation } from '../../../services/annotations/store/changes';
 import { useUnsavedMark } from '../../../state/unsavedWork';
 import { styleOf } from '../tools/toolStore';
 import { previewPen } from './placing';
@@ -15,26 +15,34 @@ const PAUSE_MILLISECONDS = 900;
 
 export function InkOverlay({ page }: { page: PageGeometry }) {
   const waiting = useRef<InkStroke[]>([]);
+  const isDrawing = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   /** Also those on their way, until the page's picture has them. */
   const [shown, setShown] = useState<InkStroke[]>([]);
 
-  async function commit(): Promise<boolean> {
+  const specOf = (strokes: InkStroke[]) => inkSpec(strokes, styleOf('ink'));
+  const save = () => commit(isDrawing.current ? waiting.current.length - 1 : undefined);
+  async function commit(count = waiting.current.length): Promise<boolean> {
     clearTimeout(timer.current);
-    const strokes = waiting.current.splice(0);
+    const strokes = waiting.current.splice(0, count);
     if (strokes.length === 0) return true;
-    const made = await holdUntilDone(
-      page.docId,
-      createAnnotation(page, inkSpec(strokes, styleOf('ink')), { select: false }).then(Boolean),
-    );
+    const made = await holdUntilDone(page.docId, createAnnotation(page, specOf(strokes), { select: false }).then(Boolean));
     setShown(all => all.filter(stroke => !strokes.includes(stroke)));
     return made;
   }
-  useHeldEdit(page.docId, commit);
+  useHeldEdit(page.docId, () => commit(), {
+    // The stroke under way goes on, and into the next save.
+    save,
+    unsent() {
+      const strokes = waiting.current.filter(stroke => stroke.length > 1);
+      return strokes.length ? [creation(page, specOf(strokes))] : [];
+    },
+  });
   useUnsavedMark(page.docId, shown.length > 0);
 
   function begin(point: Point<'shown'>, { pressure }: PointerEvent): void {
     clearTimeout(timer.current);
+    isDrawing.current = true;
     const stroke = [{ point, pressure }];
     waiting.current.push(stroke);
     setShown(all => [...all, stroke]);
@@ -43,7 +51,10 @@ export function InkOverlay({ page }: { page: PageGeometry }) {
     waiting.current.at(-1)?.push(...points.map(point => ({ point, pressure })));
     setShown(all => [...all]);
   }
-  const pause = () => void (timer.current = setTimeout(commit, PAUSE_MILLISECONDS));
+  function pause(): void {
+    isDrawing.current = false;
+    timer.current = setTimeout(commit, PAUSE_MILLISECONDS);
+  }
 
   const style = styleOf('ink');
   return (

@@ -20,10 +20,10 @@ function beginDraft({ docId, pageId }: PageGeometry, draft: Pick<AnnotationDraft
 
 export function ClickDraftOverlay({ page, tool }: { page: PageGeometry; tool: 'note' | 'textbox' }) {
   function begin([x, y]: Point<'shown'>): void {
-    const { color, fontSize } = styleOf(tool);
+    const { color, fontSize, opacity } = styleOf(tool);
     if (tool === 'note')
-      return beginDraft(page, { kind: 'note', point: [x - NOTE_SIZE / 2, y - NOTE_SIZE / 2], spec: { color } });
-    const spec = { intent: 'FreeTextTypeWriter', fontSize, textColor: color, borderWidth: 0 };
+      return beginDraft(page, { kind: 'note', point: [x - NOTE_SIZE / 2, y - NOTE_SIZE / 2], spec: { color, opacity } });
+    const spec = { intent: 'FreeTextTypeWriter', fontSize, textColor: color, borderWidth: 0, opacity };
     beginDraft(page, { kind: 'freetext', point: [x, y - 0.7 * fontSize], spec });
   }
   return <AnnotLayer page={page} capture onPlace={begin} />;
@@ -31,7 +31,7 @@ export function ClickDraftOverlay({ page, tool }: { page: PageGeometry; tool: 'n
 
 export function CalloutOverlay({ page }: { page: PageGeometry }) {
   const { drag, handlers } = useDrag(({ from: tip }, end) => {
-    const { fontSize, fill, width } = styleOf('callout');
+    const { fontSize, fill, width, opacity } = styleOf('callout');
     beginDraft(page, {
       kind: 'freetext',
       point: distance(tip, end) > LEAST_CALLOUT_LENGTH ? end : [tip[0] + 50, tip[1] - 50],
@@ -42,6 +42,7 @@ export function CalloutOverlay({ page }: { page: PageGeometry }) {
         textColor: [0, 0, 0],
         color: fill ?? [1, 1, 1],
         borderWidth: Math.max(0.5, width),
+        opacity,
       },
     });
   });

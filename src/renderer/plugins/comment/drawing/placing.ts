@@ -10,9 +10,9 @@ export function previewPen({ color, fill, width }: ToolStyle) {
   return { stroke: rgbToHex(color), strokeWidth: width, fill: fill ? rgbToHex(fill) : 'none' };
 }
 
-/** Makes the annotation, and hands it to the select tool and the inspector. */
+/** Hands the annotation to the select tool and the inspector. The tool goes first: a double-click would place two. */
 export async function place(tool: ToolId, page: PageRef, spec: AnnotationSpec): Promise<void> {
+  if (!putAway(tool)) return;
   const made = await createAnnotation(page, spec);
-  putAway(tool);
   if (made) select(made, { inspector: true });
 }

@@ -4,7 +4,7 @@ import type { SelectionItem } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Field } from '../../../kit/forms';
 import { useHeldText } from '../../../services/annotations/editors/heldEdits';
-import { changeText } from '../../../services/annotations/editors/textBoxes';
+import { changeText } from '../../../services/annotations/editors/writeText';
 import type { Annotation } from '../../../services/annotations/store/annotationStore';
 import { deleteAnnotation, updateAnnotation } from '../../../services/annotations/store/changes';
 import { labelFor, when } from '../../../services/annotations/store/descriptions';

@@ -7,7 +7,7 @@ import { classNames } from '../../../kit/classNames';
 import { rgbToHex } from '../../../kit/colors';
 import { useHeldText } from '../../../services/annotations/editors/heldEdits';
 import { Replies } from '../../../services/annotations/editors/Replies';
-import { changeText } from '../../../services/annotations/editors/textBoxes';
+import { changeText } from '../../../services/annotations/editors/writeText';
 import { select, type Annotation } from '../../../services/annotations/store/annotationStore';
 import { deleteAnnotation } from '../../../services/annotations/store/changes';
 import { labelFor, when } from '../../../services/annotations/store/descriptions';

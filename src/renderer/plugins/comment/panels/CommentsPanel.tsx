@@ -4,7 +4,8 @@ import { Fragment, useEffect, useMemo, useRef, useState } from 'react';
 import { plural } from '../../../../shared/plural';
 import { EmptyState } from '../../../kit/messages';
 import { findItem, useAnnots, type Annotation } from '../../../services/annotations/store/annotationStore';
-import { isComment, labelFor } from '../../../services/annotations/store/descriptions';
+import { labelFor } from '../../../services/annotations/store/descriptions';
+import { threadsOf, type Threads } from '../../../services/annotations/store/threads';
 import { useApp } from '../../../state/store';
 import { CommentRow } from './CommentRow';
 import './panels.css';
@@ -17,22 +18,19 @@ function inReadingOrder(a: Annotation, b: Annotation): number {
   return a.pageIndex - b.pageIndex || a.bounds[1] - b.bounds[1] || a.bounds[0] - b.bounds[0];
 }
 
-function replyCounts(items: Annotation[]): Map<number, number> {
-  const counts = new Map<number, number>();
-  for (const { irt } of items) if (irt !== undefined) counts.set(irt, (counts.get(irt) ?? 0) + 1);
-  return counts;
-}
-
 export function CommentsPanel() {
   const items = useAnnots(state => state.items);
   const isListed = useAnnots(state => state.docId) === useApp(state => state.activeId);
   const [type, setType] = useState<string>();
   const [author, setAuthor] = useState<string>();
-  const comments = useMemo(() => (isListed ? items.filter(isComment).sort(inReadingOrder) : []), [items, isListed]);
+  const threads = useMemo(() => threadsOf(items), [items]);
+  const comments = useMemo(
+    () => (isListed ? threads.roots.filter(item => !item.fillSign).sort(inReadingOrder) : []),
+    [threads, isListed],
+  );
   const shown = comments.filter(
     item => (type === undefined || labelFor(item) === type) && (author === undefined || item.author === author),
   );
-  const replies = replyCounts(items);
   const starts = Array.from({ length: Math.ceil(shown.length / BATCH_ROWS) }, (_, index) => index * BATCH_ROWS);
 
   return (
@@ -65,7 +63,7 @@ export function CommentsPanel() {
         </EmptyState>
       )}
       {starts.map(start => (
-        <Batch key={start} rows={shown.slice(start, start + BATCH_ROWS)} above={shown[start - 1]} replies={replies} />
+        <Batch key={start} rows={shown.slice(start, start + BATCH_ROWS)} above={shown[start - 1]} threads={threads} />
       ))}
     </div>
   );
@@ -75,11 +73,11 @@ interface BatchProps {
   rows: Annotation[];
   /** The last comment of the batch before. */
   above?: Annotation;
-  replies: Map<number, number>;
+  threads: Threads;
 }
 
 /** Rows are drawn only near the view; elsewhere an empty box of their height stands for them. */
-function Batch({ rows, above, replies }: BatchProps) {
+function Batch({ rows, above, threads }: BatchProps) {
   const element = useRef<HTMLDivElement>(null);
   const selected = useAnnots(state => findItem(state.selected, rows));
   /** In pixels, while the batch is out of view. */
@@ -100,7 +98,7 @@ function Batch({ rows, above, replies }: BatchProps) {
         rows.map((item, index) => (
           <Fragment key={`${item.docId} ${item.pageId} ${item.id}`}>
             {item.pageIndex !== (rows[index - 1] ?? above)?.pageIndex && <h3 className="muted">Page {item.pageIndex + 1}</h3>}
-            <CommentRow item={item} active={item === selected} replies={replies.get(item.id) ?? 0} />
+            <CommentRow item={item} active={item === selected} replies={threads.repliesTo(item).length} />
           </Fragment>
         ))}
     </div>

@@ -2,7 +2,7 @@
 import { useRef, useState } from 'react';
 import type { AnnotationPatch } from '../../../../shared/operations/annots';
 import { holdUntilDone, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
-import type { AnnotRef } from '../../../services/annotations/store/annotationStore';
+import { refOf, type AnnotRef } from '../../../services/annotations/store/annotationStore';
 import { updateAnnotation } from '../../../services/annotations/store/changes';
 
 /** For a component that shows one annotation all its life. `pending` is what the store doesn't show yet. */
@@ -20,7 +20,9 @@ export function usePatchQueue(ref: AnnotRef) {
     setPending(waiting.current ?? {});
     return isTaken;
   }
-  useHeldEdit(ref.docId, flush);
+  useHeldEdit(ref.docId, flush, {
+    unsent: () => (waiting.current ? [{ method: 'annots.update', args: { ...refOf(ref), patch: waiting.current } }] : []),
+  });
 
   function queue(patch: AnnotationPatch, delay = 0): void {
     waiting.current = { ...waiting.current, ...patch };

@@ -23,9 +23,11 @@ export function activateTool(tool: ToolId): void {
   pageTools.activate(pageToolId(tool));
 }
 
-/** After a placement. When the engine took long, the person may have gone on to another tool or mode, which then stays. */
-export function putAway(tool: ToolId): void {
-  if (pageTools?.active() === pageToolId(tool)) activateTool('select');
+/** Answers whether the tool was in hand: the person may have gone on to another one or another mode, which then stays. */
+export function putAway(tool: ToolId): boolean {
+  const isInHand = pageTools?.active() === pageToolId(tool);
+  if (isInHand) activateTool('select');
+  return isInHand;
 }
 
 export function followMode({ tools }: PluginContext): Dispose {

@@ -1,7 +1,7 @@
 // Text on its way to and from the clipboard. Of pasted markup only the text, bold, italic, size and colour get in.
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { hexToRgb, rgbToHex } from '../../../kit/colors';
-import { fontLook } from '../fonts/fontLook';
+import { fontLook } from '../../../services/fonts/bundledFaces';
 import { joined, plainText, sliced, spansOf, type Marks, type StyledText } from './styledText';
 
 const UNSEEN = 'script, style, template, noscript, title, svg, object, iframe, select, textarea, [hidden]';

@@ -1,27 +1,16 @@
 // The faces in which the editor shows text: the document's own, the computer's, and those that come with the app.
 import type { PreviewFace } from '../../../../shared/operations/text';
-import { ARABIC_FAMILY, bundledFonts, fallbackFamily, familyKey, LATIN_FAMILIES } from '../../../../shared/text/fontNames';
+import { ARABIC_FAMILY, fallbackFamily, familyKey, LATIN_FAMILIES } from '../../../../shared/text/fontNames';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
+import { bundledName, declareBundledFaces, fontLook } from '../../../services/fonts/bundledFaces';
 import { swapKey, type TextSession } from '../session/TextSession';
-import { fontLook } from './fontLook';
 import { familyOfStyle, type SystemFonts } from './SystemFonts';
 
 const LONGEST_WAIT_MILLISECONDS = 3000;
 
 type FontsOfSession = Pick<TextSession, 'faces' | 'fonts' | 'swap' | 'paragraph'>;
 
-export const bundledName = (family: string) => `Pellix ${family}`;
-
-let bundledAreDeclared = false;
 const standInFaces = new Map<string, Promise<FontFace | undefined>>();
-
-/** A file is fetched only when text needs it. */
-export function declareBundledFaces(): void {
-  if (bundledAreDeclared) return;
-  bundledAreDeclared = true;
-  for (const font of bundledFonts)
-    document.fonts.add(new FontFace(bundledName(font.family), `url("${font.address}")`, fontLook(font)));
-}
 
 /** Answers their names by font key. One that can't be loaded is left out. */
 export async function addPreviewFaces(programs: PreviewFace[]) {

@@ -3,7 +3,8 @@ import type { FontPlan } from '../../../../shared/operations/text';
 import { requestFor } from '../session/editRequest';
 import { swapKey, untold, type FontSwap, type TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
-import { bundledName, facesAtHand } from './editorFaces';
+import { bundledName } from '../../../services/fonts/bundledFaces';
+import { facesAtHand } from './editorFaces';
 
 const PAUSE_MILLISECONDS = 250;
 

@@ -8,14 +8,14 @@ import type { PageGeometry } from '../../../host/types';
 import { IconButton } from '../../../kit/Button';
 import { useFocusReturn } from '../../../kit/focus';
 import { useAnnots, type Annotation, type AnnotationDraft } from '../store/annotationStore';
-import { authorName, createAnnotation, deleteAnnotation } from '../store/changes';
+import { authorName, creation, deleteAnnotation } from '../store/changes';
 import { when } from '../store/descriptions';
 import { EDITOR_PROPS, editorKeys, takeFocus } from './editorFrame';
 import { useHeldText } from './heldEdits';
 import { Replies } from './Replies';
-import { changeText } from './textBoxes';
 import { draftTarget, useDraftText } from './useDraftText';
 import { useKeptInViewer } from './useKeptInViewer';
+import { changeText } from './writeText';
 
 /** Beyond this share of the page, the pop-up opens the other way. */
 const FAR_SIDE = 0.62;
@@ -23,9 +23,8 @@ const FAR_SIDE = 0.62;
 export function NewNotePopup({ page, draft }: { page: PageGeometry; draft: AnnotationDraft }) {
   const [x, y] = draft.point;
   const create = async (contents: string) =>
-    (await createAnnotation(draft, { type: 'Text', rect: [x, y, x + NOTE_SIZE, y + NOTE_SIZE], contents, ...draft.spec })) !==
-    null;
-  const { text, setText, leave, dismiss } = useDraftText(draftTarget(draft, create));
+    creation(draft, { type: 'Text', rect: [x, y, x + NOTE_SIZE, y + NOTE_SIZE], contents, ...draft.spec });
+  const { text, setText, leave, dismiss } = useDraftText(draftTarget(draft, 'Edit note', create));
   return (
     <Popup page={page} anchor={[x + NOTE_SIZE, y]} onClose={dismiss} onLeave={leave}>
       <NoteText value={text} onChange={event => setText(event.target.value)} />

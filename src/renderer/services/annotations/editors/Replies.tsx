@@ -1,16 +1,17 @@
 // A comment's replies and the field for one more, in the note's pop-up and in the panel alike.
-import { useEffect } from 'react';
+import { useMemo } from 'react';
 import { create } from 'zustand';
 import { Button } from '../../../kit/Button';
-import { holdDraft, holdEdit } from '../../../state/pendingEdits';
+import { holdDraft } from '../../../state/pendingEdits';
 import { useUnsavedMark } from '../../../state/unsavedWork';
-import { repliesTo, useAnnots, type AnnotRef } from '../store/annotationStore';
-import { replyToAnnotation } from '../store/changes';
+import { useAnnots, type Annotation, type AnnotRef } from '../store/annotationStore';
+import { replyTo, replyToAnnotation } from '../store/changes';
 import { when } from '../store/descriptions';
+import { threadsOf } from '../store/threads';
 import './editors.css';
 import { holdUntilDone } from './heldEdits';
 
-/** By comment. A field that closes sends nothing: its text waits here until it opens again, or its document is closed. */
+/** By comment. Only the person sends a reply: until then its text waits here, or until its document is closed. */
 const useUnsentReplies = create<Record<string, string>>(() => ({}));
 const releases = new Map<string, () => void>();
 
@@ -24,7 +25,9 @@ function typeReply(parent: AnnotRef, text: string): void {
   if (text)
     releases.set(
       key,
-      holdDraft(parent.docId, () => sendReply(parent)),
+      holdDraft(parent.docId, () => sendReply(parent), {
+        unsent: () => (text.trim() ? [replyTo(parent, text.trim())] : []),
+      }),
     );
 }
 
@@ -38,15 +41,14 @@ async function sendReply(parent: AnnotRef): Promise<boolean> {
   return isSent;
 }
 
-export function Replies({ parent, label, placeholder }: { parent: AnnotRef; label: string; placeholder: string }) {
+export function Replies({ parent, label, placeholder }: { parent: Annotation; label: string; placeholder: string }) {
   const items = useAnnots(state => state.items);
+  const replies = useMemo(() => threadsOf(items).repliesTo(parent), [items, parent]);
   const text = useUnsentReplies(() => unsentReply(parent));
-  const { docId, pageId, id } = parent;
-  useUnsavedMark(docId, text.trim() !== '');
-  useEffect(() => holdEdit(docId, () => sendReply({ docId, pageId, id })), [docId, pageId, id]);
+  useUnsavedMark(parent.docId, text.trim() !== '');
   return (
     <>
-      {repliesTo(parent, items).map(reply => (
+      {replies.map(reply => (
         <div key={reply.id} className="annot-reply">
           <strong>{reply.author || 'Reply'}</strong> <small className="muted">{when(reply.created)}</small>
           <p dir="auto">{reply.contents}</p>

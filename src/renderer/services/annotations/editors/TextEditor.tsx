@@ -1,14 +1,16 @@
 // Types a text box's text in its place on the page.
-import { useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { BOX_PADDING, LINE_HEIGHT } from '../../../../shared/boxText';
 import type { Rect } from '../../../../shared/pageSpaces';
-import { pctRect } from '../../../geometry';
+import { pageSize, pctRect } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { rgbToHex } from '../../../kit/colors';
 import { useFocusReturn } from '../../../kit/focus';
 import { refOf, sameRef, useAnnots, type Annotation, type AnnotationDraft } from '../store/annotationStore';
 import { EDITOR_PROPS, editorKeys, takeFocusAndSelect } from './editorFrame';
-import { changeText, createTextBox, fitText, letteringOf, LINE_HEIGHT, sideRoom, TEXT_FONT } from './textBoxes';
+import { fitText, letteringOf, letteringOfItem, ontoPage, sideRoom, TEXT_FONT, textFontsLoaded } from './textBoxes';
 import { draftTarget, useDraftText, type TextTarget } from './useDraftText';
+import { newTextCall } from './writeText';
 
 interface OnPage {
   page: PageGeometry;
@@ -17,20 +19,20 @@ interface OnPage {
 
 export function NewTextEditor({ draft, ...place }: OnPage & { draft: AnnotationDraft }) {
   const [x, y] = draft.point;
-  const target = draftTarget(draft, text => createTextBox(draft, text.trimEnd()));
+  const target = draftTarget(draft, 'Edit text box', text => newTextCall(draft, text));
   return <Editor {...place} {...letteringOf(draft.spec)} label="New text" box={[x, y, x, y]} target={target} />;
 }
 
 export function TextEditor({ item, refusedText, ...place }: OnPage & { item: Annotation; refusedText?: string }) {
   const target: TextTarget = {
     docId: item.docId,
-    initial: item.contents,
+    item,
     refusedText,
+    label: 'Edit text box',
     close: () => useAnnots.setState(state => (sameRef(state.editing, item) ? { editing: null } : state)),
-    write: async text => text.trimEnd() === item.contents || changeText(item, text.trimEnd(), 'Edit text box'),
     reopen: text => useAnnots.setState({ editing: { ...refOf(item), refusedText: text } }),
   };
-  return <Editor {...place} {...letteringOf(item)} label="Edit text" box={item.rect ?? item.bounds} target={target} />;
+  return <Editor {...place} {...letteringOfItem(item)} label="Edit text" box={item.rect ?? item.bounds} target={target} />;
 }
 
 type EditorProps = OnPage & ReturnType<typeof letteringOf> & { label: string; box: Rect<'shown'>; target: TextTarget };
@@ -40,7 +42,9 @@ function Editor({ page, scale, fontSize, color, label, box: [x0, y0, x1, y1], ta
   const field = useRef<HTMLTextAreaElement>(null);
   useFocusReturn(field);
   useLayoutEffect(() => takeFocusAndSelect(field.current), []);
+  useTextFonts(text);
   const [width, height] = fitText(text, fontSize, Math.max(x1 - x0 - sideRoom(fontSize), 6 * fontSize));
+  const area = ontoPage([x0, y0, x0 + width, Math.max(y0 + height, y1)], pageSize(page));
   return (
     <textarea
       {...EDITOR_PROPS}
@@ -51,10 +55,10 @@ function Editor({ page, scale, fontSize, color, label, box: [x0, y0, x1, y1], ta
       wrap="off"
       spellCheck
       style={{
-        ...pctRect(page, [x0, y0, x0 + width, Math.max(y0 + height, y1)]),
+        ...pctRect(page, area),
         font: `${fontSize * scale}px/${LINE_HEIGHT} ${TEXT_FONT}`,
         color: rgbToHex(color),
-        padding: `${2 * scale}px ${3 * scale}px`,
+        padding: `${BOX_PADDING.top * scale}px ${BOX_PADDING.side * scale}px`,
       }}
       value={text}
       onChange={event => setText(event.target.value)}
@@ -62,4 +66,10 @@ function Editor({ page, scale, fontSize, color, label, box: [x0, y0, x1, y1], ta
       onBlur={leave}
     />
   );
+}
+
+/** Draws the component again once the fonts of its text are there to be measured. */
+function useTextFonts(text: string): void {
+  const [, setLoaded] = useState('');
+  useEffect(() => void textFontsLoaded(text).then(() => setLoaded(text)), [text]);
 }

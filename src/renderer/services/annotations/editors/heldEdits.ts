@@ -1,6 +1,6 @@
 // What is typed or drawn and not yet in the document is neither saved around nor lost with its component.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { holdEdit, type Commit } from '../../../state/pendingEdits';
+import { holdEdit, type Commit, type HoldOptions } from '../../../state/pendingEdits';
 import { markUnsaved, useUnsavedMark } from '../../../state/unsavedWork';
 import type { Annotation } from '../store/annotationStore';
 
@@ -9,17 +9,23 @@ export function holdUntilDone(docId: string, work: Promise<boolean>): Promise<bo
   return work.finally(holdEdit(docId, () => work)).finally(markUnsaved(docId));
 }
 
-/** Runs `commit` when the document is settled and when the component goes. It must do nothing while nothing waits. */
-export function useHeldEdit(docId: string, commit: Commit): void {
-  const latest = useRef(commit);
+/**
+ * Runs `commit` when the document is settled and when the component goes. It must do nothing while nothing waits.
+ * The options are those of `holdEdit`.
+ */
+export function useHeldEdit(docId: string, commit: Commit, { save, unsent }: HoldOptions = {}): void {
+  const latest = useRef({ commit, save, unsent });
   useLayoutEffect(() => {
-    latest.current = commit;
+    latest.current = { commit, save, unsent };
   });
   useEffect(() => {
-    const release = holdEdit(docId, () => latest.current());
+    const release = holdEdit(docId, () => latest.current.commit(), {
+      save: () => (latest.current.save ?? latest.current.commit)(),
+      unsent: () => latest.current.unsent?.() ?? [],
+    });
     return () => {
       release();
-      void latest.current();
+      void latest.current.commit();
     };
   }, [docId]);
 }
@@ -29,7 +35,7 @@ const refusals = new Map<string, { text: string; stored: string }>();
 
 /** A field that shows the annotation's text until it is typed in, and then keeps what was typed until `send` has succeeded. */
 export function useHeldText(item: Annotation, property: 'contents' | 'author', send: (text: string) => Promise<boolean>) {
-  const { docId, id, [property]: stored } = item;
+  const { docId, pageId, id, [property]: stored } = item;
   const key = `${docId} ${id} ${property}`;
   const [typed, setTyped] = useState(() => (refusals.get(key)?.stored === stored ? refusals.get(key)?.text : undefined));
   const unsent = useRef(typed);
@@ -49,7 +55,13 @@ export function useHeldText(item: Annotation, property: 'contents' | 'author', s
     if (unsent.current === undefined) setTyped(undefined);
     return true;
   }
-  useHeldEdit(docId, commit);
+  useHeldEdit(docId, commit, {
+    unsent() {
+      const text = unsent.current;
+      const isNew = text !== undefined && text !== stored;
+      return isNew ? [{ method: 'annots.update', args: { docId, pageId, id, patch: { [property]: text } } }] : [];
+    },
+  });
 
   function onChange({ target }: { target: { value: string } }): void {
     unsent.current = target.value;

@@ -1,49 +1,103 @@
-// The text of an editor that closes when it is written, and opens again with that text when the engine refuses it.
+// The text of an editor on the page. A save writes it and leaves the editor open; the editor closes when it is ended, and opens
+// again with its text when the engine refuses that.
 import { useRef, useState } from 'react';
+import type { EngineCall } from '../../../../shared/engineOperations';
 import { useUnsavedMark } from '../../../state/unsavedWork';
-import { useAnnots, type AnnotationDraft } from '../store/annotationStore';
+import { select, useAnnots, type AnnotationDraft } from '../store/annotationStore';
 import { holdUntilDone, useHeldEdit } from './heldEdits';
+import type { TextHolder } from './textBoxes';
+import { changedTextCall, sendText, type TextCall } from './writeText';
 
 export interface TextTarget {
   docId: string;
-  initial: string;
+  /** The annotation whose text is typed; none for a new one. */
+  item?: TextHolder;
   refusedText?: string;
+  /** The undo step of a change to the text. */
+  label: string;
   close(): void;
-  write(text: string): Promise<boolean>;
   reopen(refusedText: string): void;
+  create?(text: string): Promise<TextCall>;
 }
 
-export function draftTarget(draft: AnnotationDraft, create: (text: string) => Promise<boolean>): TextTarget {
+export function draftTarget(draft: AnnotationDraft, label: string, create: TextTarget['create']): TextTarget {
   return {
     docId: draft.docId,
-    initial: '',
     refusedText: draft.refusedText,
+    label,
     close: () => useAnnots.setState(state => (state.draft === draft ? { draft: null } : state)),
-    write: async text => text.trim() === '' || create(text),
     reopen: refusedText => useAnnots.setState(state => ({ draft: state.draft ?? { ...draft, refusedText } })),
+    create,
   };
 }
 
 export function useDraftText(target: TextTarget) {
-  const [text, setText] = useState(target.refusedText ?? target.initial);
+  const [text, setText] = useState(target.refusedText ?? target.item?.contents ?? '');
+  /** What the document holds of it. */
+  const [written, setWritten] = useState(target.item?.contents ?? '');
+  const latest = useRef({ text, holder: target.item, isTouched: target.refusedText !== undefined });
+  const writing = useRef<Promise<boolean>>(undefined);
   const isDone = useRef(false);
   const wasRefused = text === target.refusedText;
-  useUnsavedMark(target.docId, text !== target.initial);
+  useUnsavedMark(target.docId, text.trimEnd() !== written.trimEnd());
+
+  function change(typed: string): void {
+    latest.current.text = typed;
+    latest.current.isTouched = true;
+    setText(typed);
+  }
+
+  /** Nothing for what the document has. Blanks make no annotation, but can take the place of a text. */
+  function nextCall(): Promise<TextCall> | undefined {
+    const { holder } = latest.current;
+    const typed = latest.current.text.trimEnd();
+    if (typed === (holder?.contents.trimEnd() ?? '')) return undefined;
+    return holder ? changedTextCall(holder, typed, target.label) : target.create?.(typed);
+  }
+
+  async function write(earlier: Promise<boolean> | undefined, selects: boolean): Promise<boolean> {
+    await earlier;
+    const typed = latest.current.text;
+    const call = nextCall();
+    if (!call) return true;
+    const holder = await sendText(call, selects);
+    if (!holder) return false;
+    latest.current.holder = holder;
+    setWritten(typed);
+    return true;
+  }
+
+  function writeInTurn(selects: boolean): Promise<boolean> {
+    return (writing.current = holdUntilDone(target.docId, write(writing.current, selects)));
+  }
 
   async function commit(): Promise<boolean> {
     if (isDone.current) return true;
     isDone.current = true;
     target.close();
-    const isWritten = text === target.initial || (await holdUntilDone(target.docId, target.write(text)));
-    if (!isWritten) target.reopen(text);
+    const isWritten = await writeInTurn(true);
+    if (!isWritten) target.reopen(latest.current.text);
+    // What an earlier save has made was not selected, so that no key could delete it.
+    else if (!target.item && latest.current.holder && !useAnnots.getState().selected) select(latest.current.holder);
     return isWritten;
   }
-  // An editor in which nothing was typed stays in the store, for the layer of the next tool.
-  useHeldEdit(target.docId, () => text === target.initial || commit());
+
+  useHeldEdit(
+    target.docId,
+    // An editor in which nothing was typed stays in the store, for the layer of the next tool.
+    () => !latest.current.isTouched || commit(),
+    {
+      save: () => isDone.current || writeInTurn(false),
+      async unsent(): Promise<EngineCall[]> {
+        const call = isDone.current ? undefined : await nextCall();
+        return call ? [{ method: call.method, args: call.args } as EngineCall] : [];
+      },
+    },
+  );
 
   return {
     text,
-    setText,
+    setText: change,
     commit,
     /** The focus has left. Refused text waits, or it would take the focus back for ever. */
     leave: () => void (wasRefused || commit()),

@@ -97,6 +97,26 @@ export async function prepareImage(
   return trimToPng(factory, surface, 2);
 }
 
+/** What every font lacks, and so is drawn as any letter that none has. */
+const NO_CHARACTER = '\u{10ffff}';
+const UNSEEN = /[\p{M}\p{C}\p{Z}]/u;
+
+/** The first letter that would be an empty box. */
+export function firstUndrawable(factory: RasterFactory, text: string, family: string): string | undefined {
+  const context = Object.assign(contextOf(factory.create(32, 32)), { font: `20px ${family}`, textBaseline: 'middle' as const });
+  function look(letter: string): string {
+    context.clearRect(0, 0, 32, 32);
+    context.fillText(letter, 2, 16);
+    return context.getImageData(0, 0, 32, 32).data.join();
+  }
+  const emptyBox = look(NO_CHARACTER);
+  return [...new Set(text)].find(letter => !UNSEEN.test(letter) && look(letter) === emptyBox);
+}
+
+/** In font sizes. */
+export const PICTURE_LINE_HEIGHT = 1.3;
+export const PICTURE_PADDING = 0.25;
+
 /** `scale` is pixels a point. */
 export async function renderTextBlock(
   factory: RasterFactory,
@@ -104,7 +124,7 @@ export async function renderTextBlock(
   { fontSize, color, family, scale }: { fontSize: number; color: RGB; family: string; scale: number },
 ): Promise<RasterImage & { pointWidth: number; pointHeight: number }> {
   const size = fontSize * scale;
-  const [lineHeight, pad] = [Math.ceil(1.3 * size), Math.ceil(0.25 * size)];
+  const [lineHeight, pad] = [Math.ceil(PICTURE_LINE_HEIGHT * size), Math.ceil(PICTURE_PADDING * size)];
   const pen = { font: `${size}px ${family}`, fillStyle: rgbToHex(color), textBaseline: 'middle', textAlign: 'start' };
   const lines = text.split('\n');
   const ruler = Object.assign(contextOf(factory.create(8, 8)), pen);

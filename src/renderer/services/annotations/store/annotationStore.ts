@@ -6,6 +6,7 @@ import { pageModel, pRectToU } from '../../../geometry';
 import type { Dispose, PluginContext } from '../../../host/types';
 import { tabFor, useApp } from '../../../state/store';
 import { DocumentFollower, type Listed } from '../../follow-document/DocumentFollower';
+import { isTextPicture } from './descriptions';
 import { listAnnotations } from './listAnnotations';
 
 /** Page ids repeat between documents, so whatever is written later names its document too. */
@@ -92,10 +93,6 @@ export function findItem(ref: AnnotRef | null, items = useAnnots.getState().item
   return ref ? items.find(item => sameRef(item, ref)) : undefined;
 }
 
-export function repliesTo(parent: AnnotRef, items: Annotation[]): Annotation[] {
-  return items.filter(item => item.irt === parent.id && isOnPage(item, parent));
-}
-
 /** An annotation of a document that is no longer in front is not selected. */
 export function select(ref: AnnotRef | null, { inspector = false } = {}): void {
   const { docId, selected, editing, popup, textSelection } = useAnnots.getState();
@@ -112,7 +109,7 @@ export function select(ref: AnnotRef | null, { inspector = false } = {}): void {
 /** Opens a text box's editor or a note's pop-up. Answers whether the annotation has either. */
 export function openForTyping(item: Annotation): boolean {
   const ref = refOf(item);
-  if (item.type === 'FreeText') useAnnots.setState({ selected: ref, editing: ref });
+  if (item.type === 'FreeText' || isTextPicture(item)) useAnnots.setState({ selected: ref, editing: ref });
   else if (item.type === 'Text') useAnnots.setState({ selected: ref, popup: ref });
   else return false;
   return true;

@@ -1,7 +1,12 @@
 // The changes that the window asks of annotations. Each tells its own failure, and answers once the store shows the result.
 import type { OpResult } from '../../../../shared/documents';
 import { hasCode, NOTHING_TO_FLATTEN } from '../../../../shared/errorCodes';
-import type { AnnotationPatch, AnnotationSpec, FlattenScope } from '../../../../shared/operations/annots';
+import type {
+  AnnotationPatch,
+  AnnotationSpec,
+  CreateAnnotationRequest,
+  FlattenScope,
+} from '../../../../shared/operations/annots';
 import type { Matrix } from '../../../../shared/pageSpaces';
 import type { Engine } from '../../../engine-client/types';
 import { errorText } from '../../../kit/errorText';
@@ -36,13 +41,19 @@ async function change<Result extends OpResult>(docId: string, send: (engine: Eng
   return result;
 }
 
-export async function createAnnotation(
-  { docId, pageId }: PageRef,
-  spec: AnnotationSpec,
-  { select: selects = true, label, replaces }: CreateOptions = {},
-): Promise<AnnotRef | null> {
+/** What `createAnnotation` sends. */
+export function creation({ docId, pageId }: PageRef, spec: AnnotationSpec, { label, replaces }: CreateOptions = {}) {
   const signed = { ...spec, author: (spec.author ?? authorName()) || undefined };
-  const result = await change(docId, engine => engine.call('annots.create', { docId, pageId, spec: signed, label, replaces }));
+  return { method: 'annots.create', args: { docId, pageId, spec: signed, label, replaces } } as const;
+}
+
+export function createAnnotation(page: PageRef, spec: AnnotationSpec, options: CreateOptions = {}): Promise<AnnotRef | null> {
+  return sendCreation(creation(page, spec, options).args, options.select ?? true);
+}
+
+export async function sendCreation(args: CreateAnnotationRequest, selects: boolean): Promise<AnnotRef | null> {
+  const { docId, pageId } = args;
+  const result = await change(docId, engine => engine.call('annots.create', args));
   if (!result) return null;
   const ref = { docId, pageId, id: result.annotId };
   if (selects) select(ref);
@@ -61,17 +72,28 @@ export async function transformAnnotation(
   return (await change(docId, engine => engine.call('annots.transform', { docId, pageId, ids: [id], matrix, label }))) !== null;
 }
 
-export async function deleteAnnotation({ docId, pageId, id }: AnnotRef): Promise<boolean> {
-  // A change of it that still waits would be sent afterwards, and be refused.
-  await settleEdits(docId);
-  return (
-    (await change(docId, engine => engine.call('annots.delete', { docId, items: [{ pageId, id }] }).then(unselect))) !== null
-  );
+const beingDeleted = new Set<string>();
+
+/** A second press, while the first is on its way, does nothing. */
+export async function deleteAnnotation({ docId, pageId, id }: AnnotRef): Promise<void> {
+  const key = `${docId} ${pageId} ${id}`;
+  if (beingDeleted.has(key)) return;
+  beingDeleted.add(key);
+  try {
+    // A change of it that still waits would be sent afterwards, and be refused.
+    await settleEdits(docId);
+    await change(docId, engine => engine.call('annots.delete', { docId, items: [{ pageId, id }] }).then(unselect));
+  } finally {
+    beingDeleted.delete(key);
+  }
 }
 
-export async function replyToAnnotation({ docId, pageId, id }: AnnotRef, contents: string): Promise<boolean> {
-  const reply = { docId, pageId, parentId: id, contents, author: authorName() };
-  return (await change(docId, engine => engine.call('annots.reply', reply))) !== null;
+export function replyTo({ docId, pageId, id }: AnnotRef, contents: string) {
+  return { method: 'annots.reply', args: { docId, pageId, parentId: id, contents, author: authorName() } } as const;
+}
+
+export async function replyToAnnotation(parent: AnnotRef, contents: string): Promise<boolean> {
+  return (await change(parent.docId, engine => engine.call('annots.reply', replyTo(parent, contents).args))) !== null;
 }
 
 /** Answers how many were flattened. */

@@ -36,7 +36,11 @@ const TITLE_LENGTH = 120;
 export const isArrow = (item: AnnotationSummary) => item.type === 'Line' && (item.lineEndings?.end ?? 'None') !== 'None';
 export const isCloud = (item: AnnotationSummary) => item.type === 'Polygon' && item.borderEffect === 'Cloudy';
 export const isCallout = (item: AnnotationSummary) => item.type === 'FreeText' && Boolean(item.callout?.length);
-export const isTypewriter = (item: AnnotationSummary) => item.type === 'FreeText' && item.intent === 'FreeTextTypeWriter';
+export const isTypewriter = (item: Pick<AnnotationSummary, 'type' | 'intent'>) =>
+  item.type === 'FreeText' && item.intent === 'FreeTextTypeWriter';
+/** Text in letters that no font of ours has is drawn as a picture. */
+export const isTextPicture = (item: Pick<AnnotationSummary, 'type'> & { subject?: string }) =>
+  item.type === 'Stamp' && item.subject === 'Text';
 export const isMovable = (item: AnnotationSummary) => !MARKUP.includes(item.type) && !item.locked;
 export const isResizable = (item: AnnotationSummary) => RESIZABLE.includes(item.type) && !item.locked;
 

@@ -2,7 +2,7 @@
 import { useRef, useState } from 'react';
 import { useUnsavedMark } from '../../../state/unsavedWork';
 import { holdUntilDone, useHeldEdit } from '../../annotations/editors/heldEdits';
-import { setFieldValue, type FieldPatch } from '../changes';
+import { setFieldValue, valueCall, type FieldPatch } from '../changes';
 import type { Widget } from '../formsStore';
 
 /** Saving, printing and closing wait for it. */
@@ -40,7 +40,9 @@ export function useFieldValue<Value>(widget: Widget, stored: Value, patchOf: (va
     show(unsent.current ?? underWay.current?.value);
     return isWritten;
   }
-  useHeldEdit(widget.docId, commit);
+  useHeldEdit(widget.docId, commit, {
+    unsent: () => (unsent.current === undefined ? [] : [valueCall(widget, patchOf(unsent.current))]),
+  });
   useUnsavedMark(widget.docId, shown !== undefined && shown !== stored);
 
   function choose(value: Value): void {

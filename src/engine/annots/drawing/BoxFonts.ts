@@ -1,0 +1,89 @@
+// The fonts in which we draw text boxes and fields: the standard ones, and for the letters that they lack those that come with
+// the app or with readers.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { mupdf } from '../../../mupdf/library';
+import { BEYOND_STANDARD_FONTS, EAST_ASIAN_LETTER } from '../../../shared/standardLetters';
+import { ARABIC_FAMILY } from '../../../shared/text/fontNames';
+import { standardFor } from '../../resources/standardFonts';
+import { addFontSafe, addSimpleFontSafe, grafted, resourceFingerprint } from '../../resources/undoSafe';
+import { bundledProgram } from '../../text/fonts/catalogue';
+import { loadBidi, type Bidi } from '../../text/shaping/bidi';
+import { shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
+import { loadShaper } from '../../text/shaping/shape';
+
+/** In the order in which they are tried. The window shows text that is being typed in the same ones. */
+const BUNDLED_FAMILIES = ['Liberation Sans', ARABIC_FAMILY];
+/** Letters that change with their neighbours, or stand on them. Others are written in one piece, which every reader can search. */
+const NEEDS_SHAPING = /[\p{M}\p{Script=Arabic}\p{Script=Hebrew}]/u;
+type EastAsianLanguage = 'ko' | 'ja' | 'zh-Hans';
+
+interface BundledFont {
+  shaped: FontUse;
+  plain: FontUse;
+}
+
+export class BoxFonts {
+  private readonly builtIn = new Map<string, FontUse>();
+
+  private constructor(
+    private readonly bidi: Bidi,
+    private readonly bundled: BundledFont[],
+  ) {}
+
+  /** For boxes that may come to show these texts. The shaper and the bundled fonts are loaded only when that needs them. */
+  static async prepare(texts: string[]): Promise<BoxFonts> {
+    const needsBundled = texts.some(text => [...text].some(isBeyondStandard));
+    return new BoxFonts(await loadBidi(), needsBundled ? await Promise.all(BUNDLED_FAMILIES.map(loadBundled)) : []);
+  }
+
+  /** A name is set in one font, not in Helvetica with a letter of another. `wanted` is a resource name such as "TiRo". */
+  forText(text: string, wanted = ''): LineFonts {
+    const name = standardFor(wanted)?.font ?? 'Helvetica';
+    const isStandard = ![...text].some(isBeyondStandard);
+    const look = NEEDS_SHAPING.test(text) ? 'shaped' : 'plain';
+    const candidates = isStandard ? [] : this.bundled.map(font => font[look]);
+    return {
+      bidi: this.bidi,
+      fontFor: character => {
+        if (EAST_ASIAN_LETTER.test(character)) return this.builtInFont(languageOf(character, text), 'unicode');
+        const found = candidates.find(({ font }) => font.encodeCharacter(character.codePointAt(0)!) > 0);
+        return found ?? this.builtInFont(name, isStandard ? 'simple' : 'cid');
+      },
+    };
+  }
+
+  /** An East Asian font would add megabytes, so it is only named: readers bring one along. */
+  ref(pdf: PDFDocument, { tag, kind, font }: FontUse): PDFObject {
+    if (kind === 'unicode')
+      return grafted(pdf, `field:${tag}`, scratch => scratch.addCJKFont(font, tag as EastAsianLanguage, 0, false));
+    if (kind === 'simple') return addSimpleFontSafe(pdf, font, 'Latin', tag);
+    return addFontSafe(pdf, font, tag);
+  }
+
+  destroy(): void {
+    for (const { font } of [...this.bundled.map(({ shaped }) => shaped), ...this.builtIn.values()]) font.destroy();
+  }
+
+  private builtInFont(name: string, kind: FontUse['kind']): FontUse {
+    const key = `${kind} ${name}`;
+    if (!this.builtIn.has(key))
+      this.builtIn.set(key, { tag: kind === 'unicode' ? name : `name:${name}`, kind, font: new mupdf.Font(name) });
+    return this.builtIn.get(key)!;
+  }
+}
+
+function isBeyondStandard(character: string): boolean {
+  return BEYOND_STANDARD_FONTS.test(character) && !EAST_ASIAN_LETTER.test(character);
+}
+
+/** The Chinese character collection is the one that holds simplified and traditional forms alike. */
+function languageOf(character: string, text: string): EastAsianLanguage {
+  if (/\p{Script=Hangul}/u.test(character)) return 'ko';
+  return /[\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text) ? 'ja' : 'zh-Hans';
+}
+
+async function loadBundled(family: string): Promise<BundledFont> {
+  const program = await bundledProgram(family);
+  const shaped = shapedFont(resourceFingerprint(program), family, program, await loadShaper());
+  return { shaped, plain: { ...shaped, shape: undefined } };
+}

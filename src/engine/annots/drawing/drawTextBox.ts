@@ -1,0 +1,64 @@
+// Draws a text box. MuPDF draws the frame, the callout line and its arrow. Its text would lose tabs and the accents of the first
+// line, and other readers would lose the letters whose font it doesn't embed.
+import type { PDFAnnotation, PDFPage } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import { BASELINE, BOX_PADDING, LINE_HEIGHT, linesOf } from '../../../shared/boxText';
+import { BEYOND_STANDARD_FONTS } from '../../../shared/standardLetters';
+import { dictionaryAt } from '../../base/dictionaries';
+import { concat, invert, transformRect, translate, type Matrix, type Rect } from '../../base/geometry';
+import { isPresent, latin } from '../../base/pdfObjects';
+import { nums } from '../../edit/contentText';
+import { putText } from '../annotations';
+import { redraw } from '../appearance';
+import { DEFAULT_TEXT } from '../applyStyle';
+import { toRGB } from '../listAnnots';
+import { sizeOf } from '../placement';
+import type { BoxFonts } from './BoxFonts';
+import { LineWriter } from './LineWriter';
+import { rowsOf } from './setText';
+
+/** The last that MuPDF draws: the clip to the frame's inside, the turn that stands text upright, and the text itself. */
+const TEXT_PART = /([-\d. ]+) re\nW\nn\nq\n([-\d. ]+) cm\nBT\n[^]*ET\nQ\s*$/;
+const PLAIN_TEXT_LEAVES_OUT = ['RC', 'DS'];
+
+/** As `redraw`, for a comment of any type. */
+export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFonts): void {
+  const dictionary = annot.getObject();
+  const contents = annot.getType() === 'FreeText' ? annot.getContents() : '';
+  const isRich = PLAIN_TEXT_LEAVES_OUT.some(key => isPresent(dictionary.get(key)));
+  // Bold words and colours of another program's box are kept while MuPDF has the letters.
+  if (!contents || (isRich && !BEYOND_STANDARD_FONTS.test(contents))) return redraw(page, annot);
+  for (const key of PLAIN_TEXT_LEAVES_OUT) dictionary.delete(key);
+  putText(dictionary, 'Contents', '');
+  redraw(page, annot);
+  putText(dictionary, 'Contents', contents);
+  addText(annot, contents, fonts);
+}
+
+function addText(annot: PDFAnnotation, contents: string, fonts: BoxFonts): void {
+  const appearance = annot.getObject().get('AP', 'N');
+  const frame = latin(appearance);
+  const [, clip = '', turnThere = ''] = TEXT_PART.exec(frame) ?? [];
+  const [x, y, across, up] = clip.split(' ').map(Number) as Rect;
+  const turn = [...turnThere.split(' ').map(Number).slice(0, 4), 0, 0] as Matrix;
+  const [width, height] = sizeOf(transformRect([0, 0, across, up], invert(turn)));
+  const corner = transformRect([0, 0, width, height], turn);
+
+  const look = attempt(() => annot.getDefaultAppearance()) ?? DEFAULT_TEXT;
+  const size = look.size || DEFAULT_TEXT.size;
+  const room = width - 2 * BOX_PADDING.side;
+  // Text that reaches into the padding is not worth another row: other programs measure a little differently.
+  const setting = { fonts, font: look.font };
+  const rows = rowsOf(linesOf(contents), size, annot.getQuadding(), room + BOX_PADDING.side, setting);
+  const writer = new LineWriter();
+  const text = rows.map(({ line, align }, row) => {
+    const start = BOX_PADDING.side + (Math.max(0, room - line.width) * align) / 2;
+    return writer.write(line, start, height - BOX_PADDING.top - (BASELINE + row * LINE_HEIGHT) * size);
+  });
+
+  writer.enterFonts(dictionaryAt(appearance, 'Resources').put('Font', {}), fonts);
+  const placed = nums(concat(turn, translate(x - corner[0], y - corner[1])));
+  const colour = nums(toRGB(look.color) ?? DEFAULT_TEXT.color);
+  const content = `${clip} re\nW\nn\nq\n${placed} cm\n${colour} rg\n${text.join('')}Q\n`;
+  appearance.writeStream(frame.replace(TEXT_PART, () => content));
+}

@@ -1,0 +1,44 @@
+// Sets text as rows of glyphs for a box: a text box, or a field of a form.
+import { wrapLine } from '../../../shared/boxText';
+import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
+import { rtlText } from '../../edit/writing/insertText';
+import { layoutLine, type LineLayout } from '../../text/shaping/layoutLine';
+import type { BoxFonts } from './BoxFonts';
+
+export interface TextSetting {
+  fonts: BoxFonts;
+  /** The resource name of the standard font that the box asks for, such as "Helv". */
+  font: string;
+}
+
+export interface Row {
+  line: LineLayout;
+  /** 0 left, 1 centre, 2 right. */
+  align: number;
+}
+
+const UNDRAWABLE = new RegExp(OUTSIDE_FIELD_FONTS, 'gu');
+
+/** Lays out parts of `line`, in its direction and in the fonts of `whole`. Letters that no font has are left out. */
+export function layoutsFor(line: string, { fonts, font }: TextSetting, whole = line): (part: string, size: number) => LineLayout {
+  const lineFonts = fonts.forText(whole, font);
+  const direction = rtlText(line) ? 'rtl' : 'ltr';
+  return (part, size) => {
+    const text = part.replace(UNDRAWABLE, '').replace(/[\t\r\n]/g, ' ');
+    return { ...layoutLine(lineFonts, text, { size, direction }), actualText: null };
+  };
+}
+
+/** Text that runs from right to left begins at the right, as it did while it was typed. */
+export function alignOf(line: string, align: number): number {
+  return align === 0 && rtlText(line) ? 2 : align;
+}
+
+export function rowsOf(lines: string[], size: number, align: number, room: number, setting: TextSetting): Row[] {
+  const whole = lines.join('\n');
+  return lines.flatMap(line => {
+    const layout = layoutsFor(line, setting, whole);
+    const parts = wrapLine(line, part => layout(part, size).width <= room);
+    return parts.map(part => ({ line: layout(part, size), align: alignOf(line, align) }));
+  });
+}
