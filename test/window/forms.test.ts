@@ -117,13 +117,13 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   await expect.poll(() => field(page, 'tax').inputValue()).toBe('20');
 
   await button(page, 'Flatten form').click();
-  await page.getByText('Selections in list boxes are not shown after flattening.').waitFor();
+  await page.getByText(/^Flatten the form\?.*You can undo this\.$/).waitFor();
   await button(page, 'Continue').click();
   await field(page, 'tax').waitFor({ state: 'detached' });
   const flattened = await window.save();
   const texts = await textsInSecondReader(flattened);
   expect(await valuesIn(flattened)).toEqual({});
-  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+Leeds\s*\*{9}\s*Yukon\s*Dame/);
+  expect(texts[0]).toMatch(/Łódź Dvořák\s*1 High Street\s+Leeds\s*\*{9}\s*Yukon\s*Dame\s*red\s*green/);
   expect(texts.at(-1)).toMatch(/^100\s*20\s*120$/);
 });
 

@@ -1,9 +1,9 @@
 // Runs a form's simple calculations, and tells which scripts a document has.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { PageInfo } from '../../shared/documents';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { catalogOf, elements, get, isPresent, nameOf } from '../base/pdfObjects';
 import { describeWidget } from './describeWidget';
-import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { actionOf, fieldNodes, formOf, fullName, isToggle, text, type Field } from './fieldTree';
 import { listWidgets } from './listWidgets';
 import { calculate, formatNumber, parseCalculation, toNumber } from './simpleCalculation';

@@ -1,11 +1,11 @@
 // Fills in one field, or puts all of them back to their defaults.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { firstCharacters } from '../base/firstCharacters';
 import { forgetXfa } from '../base/forgetXfa';
 import { isPresent } from '../base/pdfObjects';
 import { describeWidget, OFF, onStateOf, type WidgetFacts } from './describeWidget';
-import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { inherited, isToggle, texts, type Field } from './fieldTree';
 import { storeValue } from './storeValue';
 

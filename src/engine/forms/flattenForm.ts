@@ -1,16 +1,16 @@
 // Turns a form's fields into page content.
-import { hiddenLayers } from '../document/layerVisibility';
 import type { PDFDocument } from 'mupdf';
 import { isHidden } from '../annots/annotations';
 import { appearanceOf } from '../annots/appearance';
 import { bakeIntoPage } from '../annots/bake';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { removeFromPage } from '../annots/removeAnnots';
 import { emptyDictionary } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
 import { catalogOf, get, isPresent } from '../base/pdfObjects';
+import { hiddenLayers } from '../document/layerVisibility';
 import { describeWidget } from './describeWidget';
 import { drawWidget, lacksLetters, shownText } from './drawing/drawWidget';
-import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { leavesDrawingToReaders } from './drawing/takeOverDrawing';
 import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
 import { byPage } from './listWidgets';

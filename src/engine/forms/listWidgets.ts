@@ -1,5 +1,4 @@
 // All widgets of a document, in the order in which Tab visits them.
-import { hiddenLayers } from '../document/layerVisibility';
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
@@ -10,6 +9,7 @@ import { isHidden } from '../annots/annotations';
 import { storedRect } from '../annots/placement';
 import { transformRect, type Rect } from '../base/geometry';
 import { get, nameOf } from '../base/pdfObjects';
+import { hiddenLayers } from '../document/layerVisibility';
 import { describeWidget, turnOf } from './describeWidget';
 import { widgetsOf, type Widget } from './fieldTree';
 

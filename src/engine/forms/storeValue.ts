@@ -1,12 +1,12 @@
 // Writes a field's value so that every reader finds the same one, wherever it looks for it.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { appearanceOf } from '../annots/appearance';
+import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { deleteEntries } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
 import { elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
 import { OFF, onStateOf, statesOf } from './describeWidget';
 import { drawWidget, lacksLetters } from './drawing/drawWidget';
-import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { leaveToReaders } from './drawing/takeOverDrawing';
 import { fieldOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
 

@@ -3,6 +3,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { LARGEST_FITTED } from '../../../shared/boxText';
 import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
+import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
 import { sizeOf, storedRect } from '../../annots/placement';
 import { copyEntries, dictionaryAt } from '../../base/dictionaries';
@@ -11,7 +12,6 @@ import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, fontOf, onStateOf, turnOf, type WidgetFacts } from '../describeWidget';
 import { FIELD_FLAG, inherited, isChoice, isToggle, type Widget } from '../fieldTree';
 import { lineContent, listContent, paragraphsContent, ROW_HEIGHT, type FieldFrame } from './fieldContent';
-import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 
 export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, fonts: BoxFonts): void {
   const draw = (shown: Record<string, unknown>) => rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex), shown);

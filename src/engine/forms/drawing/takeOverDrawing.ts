@@ -1,12 +1,12 @@
 // A form may ask readers to draw all of its fields themselves. They then pass over our appearances, and so does MuPDF: it sinks
 // "Łódź" below the field's edge, shows a choice's export value, and a password in the clear.
 import type { PDFDocument } from 'mupdf';
+import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget } from '../describeWidget';
 import { fieldsOf, formOf, isToggle, type Field, type Widget } from '../fieldTree';
 import { drawWidget, lacksLetters, shownText } from './drawWidget';
-import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 
 /** Other letters sink below the edge there. */
 const BEYOND_LATIN_1 = /[^\s\x20-\x7e\xa0-\xff]/;

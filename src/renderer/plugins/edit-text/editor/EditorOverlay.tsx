@@ -4,11 +4,11 @@ import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { fullViewMatrix, pctRect, transformPoint } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { rgbToHex } from '../../../kit/colors';
+import { declareBundledFaces, fontLook } from '../../../services/fonts/bundledFaces';
 import { tabFor, useApp } from '../../../state/store';
 import { useUnsavedMark } from '../../../state/unsavedWork';
 import { CSS_DPI } from '../../../viewer/layout/rows';
 import { useBarPlace } from '../bar-placement/useBarPlace';
-import { declareBundledFaces, fontLook } from '../../../services/fonts/bundledFaces';
 import { fontStack } from '../fonts/editorFaces';
 import { planFonts } from '../fonts/planFonts';
 import { toggleStyle } from '../session/restyle';
@@ -16,11 +16,11 @@ import type { TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
 import { EditBar } from './EditBar';
 import type { Look } from './editorNodes';
+import './EditorOverlay.css';
 import { fitLines } from './fitLines';
 import { frameGeometry } from './frameGeometry';
 import { TextSurface } from './TextSurface';
 import { useGrips } from './useGrips';
-import './EditorOverlay.css';
 
 /** A press on these leaves the editor open. The viewer itself is pressed only on its scroll bars. */
 const BELONGS_TO_EDITOR = '.text-frame, .text-bar, .text-panel, .context-menu, button[aria-label="Inspector"]';

@@ -1,9 +1,9 @@
 // Asks the engine, in the pauses of typing, which fonts the edit would get, and lets the editor show those.
 import type { FontPlan } from '../../../../shared/operations/text';
+import { bundledName } from '../../../services/fonts/bundledFaces';
 import { requestFor } from '../session/editRequest';
 import { swapKey, untold, type FontSwap, type TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
-import { bundledName } from '../../../services/fonts/bundledFaces';
 import { facesAtHand } from './editorFaces';
 
 const PAUSE_MILLISECONDS = 250;

@@ -1,7 +1,7 @@
 // Sizes text boxes, in the fonts in which the engine draws them.
+import { BOX_PADDING, LINE_HEIGHT, linesOf, wrapLine } from '../../../../shared/boxText';
 import type { RGB } from '../../../../shared/operations/annots';
 import type { Point, Rect } from '../../../../shared/pageSpaces';
-import { BOX_PADDING, LINE_HEIGHT, linesOf, wrapLine } from '../../../../shared/boxText';
 import { ARABIC_FAMILY } from '../../../../shared/text/fontNames';
 import { bundledName, declareBundledFaces } from '../../fonts/bundledFaces';
 import { PICTURE_LINE_HEIGHT, PICTURE_PADDING } from '../pictures/renderPictures';

@@ -1,7 +1,7 @@
 // Writes typed text into annotations: as text where one of our fonts has the letters, else as a picture.
+import { linesOf } from '../../../../shared/boxText';
 import type { AnnotationSpec, CreateAnnotationRequest, UpdateAnnotationRequest } from '../../../../shared/operations/annots';
 import type { Rect } from '../../../../shared/pageSpaces';
-import { linesOf } from '../../../../shared/boxText';
 import { OUTSIDE_OUR_FONTS } from '../../../../shared/standardLetters';
 import { pageModel, pageSize } from '../../../geometry';
 import { tabFor } from '../../../state/store';
