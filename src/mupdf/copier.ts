@@ -27,16 +27,25 @@ export function copier(source: PDFDocument, target: PDFDocument, options: Copier
   const numbers = new Map<number, number>();
   const waiting: number[] = [];
 
-  /** 0 for a reference to an object that cannot exist or is left out. */
+  /** 0 for a reference to an object that is not there or is left out. */
   function targetNumber(number: number): number {
     const known = source === target ? number : numbers.get(number);
     if (known !== undefined) return known;
     if (number <= 0 || number >= source.countObjects() || leftOut?.has(number)) return 0;
+    if (!keepNumbers && isNothing(number)) return 0;
     while (keepNumbers && target.countObjects() <= number) lib._wasm_pdf_create_object(target.pointer);
     const given = keepNumbers ? number : lib._wasm_pdf_create_object(target.pointer);
     numbers.set(number, given);
     waiting.push(number);
     return given;
+  }
+
+  /** The copy of such an object would look like one that an undo has taken away. */
+  function isNothing(number: number): boolean {
+    const reference = lib._wasm_pdf_new_indirect(source.pointer, number);
+    const object = lib._wasm_pdf_resolve_indirect(reference);
+    lib._wasm_pdf_drop_obj(reference);
+    return object === 0;
   }
 
   /** Works on pointers, which is several times faster than on wrappers. The caller owns the one that is answered. */

@@ -1,6 +1,6 @@
 // Finds the entries of a resource dictionary that lead to a font or picture which an undo has taken away.
 import type { PDFObject } from 'mupdf';
-import { nameOf } from '../base/pdfObjects';
+import { isPresent, nameOf } from '../base/pdfObjects';
 
 export interface Problem {
   /** The Font or XObject dictionary that holds the entry. */
@@ -11,16 +11,19 @@ export interface Problem {
 
 const DEEPEST_FORM = 8;
 
-/** Looks only at objects numbered from `base`, which undo can reach. `seen` holds the XObjects that were opened already. */
+/**
+ * Looks only at objects numbered from `base`, which undo can reach. What it has taken away is null: anything else, however
+ * odd, came so from a file. `seen` holds the XObjects that were opened already.
+ */
 export function scanResources(resources: PDFObject, base: number, seen: Set<number>, out: Problem[], depth = 0): void {
   if (!resources.isDictionary()) return;
 
   const fonts = resources.get('Font');
-  for (const [name, font] of entriesSince(fonts, base)) if (!validFont(font)) out.push({ container: fonts, name, kind: 'font' });
+  for (const [name, font] of entriesSince(fonts, base)) if (!isPresent(font)) out.push({ container: fonts, name, kind: 'font' });
 
   const xobjects = resources.get('XObject');
   for (const [name, xobject] of entriesSince(xobjects, base)) {
-    if (!validXObject(xobject)) {
+    if (!isPresent(xobject)) {
       out.push({ container: xobjects, name, kind: 'xobject' });
     } else if (depth < DEEPEST_FORM && !seen.has(xobject.asIndirect())) {
       seen.add(xobject.asIndirect());
@@ -38,14 +41,6 @@ export function appearanceStreams(annotation: PDFObject): PDFObject[] {
     else if (appearance.isDictionary()) appearance.forEach(state => streams.push(state));
   }
   return streams.filter(stream => stream.isStream());
-}
-
-function validFont(value: PDFObject): boolean {
-  return value.isDictionary() && nameOf(value.get('Type')) === 'Font';
-}
-
-function validXObject(value: PDFObject): boolean {
-  return value.isStream() && ['Image', 'Form', 'PS'].includes(nameOf(value.get('Subtype')));
 }
 
 function entriesSince(dictionary: PDFObject, base: number): [name: string, reference: PDFObject][] {

@@ -253,6 +253,15 @@ describe('bringing pages in', () => {
     expect(['T', 'DA'].map(key => widget.getInheritable(key).asString())).toEqual(['Town', '/Cour 7 Tf']);
   });
 
+  test('pages whose fonts have no type, or are missing in their file, can be changed once they are in', async () => {
+    const objects = ['<</Subtype/Type1/BaseFont/Courier>>', 'null'];
+    const content = 'BT /F2 9 Tf (a) Tj /F3 9 Tf (b) Tj /X Do ET';
+    const bytes = pdfOfPages([{ content, resources: '/Font<</F2 6 0 R/F3 7 0 R>>/XObject<</X 7 0 R>>' }], { objects });
+    const { call } = await open();
+    const { inserted } = await call('pages.insertFrom', { at: 0, sources: [{ bytes }] });
+    expect((await call('pages.rotate', { pageIds: inserted!, delta: 90 })).journal.steps).toHaveLength(2);
+  });
+
   test('what led to replaced pages leads to their replacement', async () => {
     const { call, save } = await open();
     await call('pages.replace', { pageIds: [3, 2], source: { bytes: numberedPages(1) } });
