@@ -1,6 +1,6 @@
 // Putting pages in order in the real window: in the grid and in the strip, by key and by hand.
 import { readFileSync } from 'node:fs';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { bookmarkedPdf } from '../support/fixtures/bookmarkedPdf';
 import { numberedPages, pdfOfPages } from '../support/fixtures/pdfFile';
@@ -9,7 +9,15 @@ import { temporaryFolder } from '../support/temporaryFolder';
 import { EditWindow } from '../support/window/EditWindow';
 import { PageList } from '../support/window/PageList';
 import type { Place } from '../support/window/ToolWindow';
-import { button, drawnPage, expectCurrentPage, putFile, startForTest, tabNames } from '../support/window/windowDriver';
+import {
+  button,
+  drawnPage,
+  expectCurrentPage,
+  putFile,
+  runCommand,
+  startForTest,
+  tabNames,
+} from '../support/window/windowDriver';
 
 /** The last of the files is in front. */
 async function start(kind: PageList['kind'], files: Record<string, Uint8Array>) {
@@ -32,6 +40,11 @@ async function savedOrder(page: Page, path: string): Promise<string> {
   await page.keyboard.press('Control+s');
   await page.getByText('All changes saved').waitFor();
   return (await textsInSecondReader(readFileSync(path))).map(text => text.replace('Page', '').trim() || '_').join(' ');
+}
+
+async function isInside(tile: Locator, area: Locator): Promise<boolean> {
+  const [inner, outer] = [(await tile.boundingBox())!, (await area.boundingBox())!];
+  return inner !== null && inner.y >= outer.y - 1 && inner.y + inner.height <= outer.y + outer.height + 1;
 }
 
 const turnsIn = (path: string) =>
@@ -114,6 +127,51 @@ test('the strip is worked by keyboard alone, and its menu too', async () => {
   await list.tile(2).click({ modifiers: ['Control'] });
   await list.tile(1).click({ modifiers: ['Control'] });
   await list.expectSelected([2], 5);
+});
+
+test('commands act on the pages that are seen highlighted, and on the one in view when none are', async () => {
+  const { page, paths, list } = await start('grid', { 'a.pdf': numberedPages(30) });
+  const choose = (name: string) => page.getByRole('menuitem', { name, exact: true }).click();
+  const dialog = page.getByRole('dialog');
+  await list.tile(3).click({ button: 'right' });
+  await choose('Insert blank page after');
+  await list.expectSelected([4], 31);
+  await page.keyboard.press('Control+d');
+  await list.expectSelected([5], 32);
+  await list.tile(2).click();
+  await page.keyboard.press('Control+d');
+  await list.expectSelected([3], 33);
+  await button(page, 'More').click();
+  await choose('Delete pages…');
+  expect(await dialog.getByRole('radio', { name: 'Selected' }).isChecked()).toBe(true);
+  await button(dialog, 'Delete 1 page').click();
+  await page.getByText('Deleted 1 page.').waitFor();
+  await list.expectSelected([2], 32);
+  expect(await savedOrder(page, paths[0]!)).toMatch(/^1 2 3 _ _ 4 5 /);
+
+  await list.area.hover();
+  await page.mouse.wheel(0, 9999);
+  await list.tile(31).click();
+  await list.tile(32).click({ modifiers: ['Control'] });
+  await button(page, 'View').click();
+  await page.getByLabel('Page number').fill('1');
+  await page.keyboard.press('Enter');
+  await expectCurrentPage(page, 1);
+  await runCommand(page, 'Rotate pages right');
+  await page.getByText('842 × 595 pt').waitFor();
+  await button(page, 'Organize').click();
+  await list.expectSelected([31, 32], 32);
+  await expect.poll(() => list.tile(32).isVisible()).toBe(true);
+  expect(await isInside(list.tile(32), list.area)).toBe(true);
+
+  // Scrolled away, they come back with the command.
+  await list.area.hover();
+  await page.mouse.wheel(0, -9999);
+  await expect.poll(() => isInside(list.tile(1), list.area)).toBe(true);
+  await button(page, 'Rotate right').click();
+  await expect.poll(() => isInside(list.tile(31), list.area)).toBe(true);
+  await savedOrder(page, paths[0]!);
+  expect((await turnsIn(paths[0]!)).flatMap((turn, index) => (turn ? index + 1 : []))).toEqual([1, 31, 32]);
 });
 
 test('the grid is worked by mouse: its menu, the buttons of a tile, the slider', async () => {

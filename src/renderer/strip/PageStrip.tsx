@@ -8,6 +8,7 @@ import { heldIndices, useListView, useTileInView } from '../services/pages/list/
 import { usePageList } from '../services/pages/list/usePageList';
 import { useTileFocus } from '../services/pages/list/useTileFocus';
 import { alone, indexOf } from '../services/pages/selection';
+import { selectionOf, useOrganize } from '../services/pages/store';
 import { wantFingerprints } from '../services/pages/thumbnails/fingerprints';
 import { bucketFor } from '../services/pages/thumbnails/thumbnails';
 import type { DocumentTab } from '../state/types';
@@ -29,10 +30,8 @@ export function PageStrip({ tab }: { tab: DocumentTab }) {
 }
 
 function DocumentStrip({ tab }: { tab: DocumentTab }) {
-  const {
-    page: current,
-    info: { docId, pages, revision },
-  } = tab;
+  const { page: current, info } = tab;
+  const { docId, pages, revision } = info;
   const scroller = useRef<HTMLDivElement>(null);
   const listElement = useRef<HTMLUListElement>(null);
   const view = useListView(scroller);
@@ -43,10 +42,11 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
   const tiles = useMemo(() => layOutTiles(pages, paperWidth), [pages, paperWidth]);
   const near = offset === undefined ? { start: 0, end: 0 } : tilesBetween(tiles, offset - NEAR, offset + viewHeight + NEAR);
 
-  const showTile = useTileInView(view, pages, current, index => tiles[index]!);
-  const list = usePageList(tab, showTile);
-  const { selection, shown } = list;
+  const selection = useOrganize(state => selectionOf(docId, state));
   const chosenFocus = useMemo(() => indexOf(pages, selection.focus), [pages, selection.focus]);
+  const showTile = useTileInView(view, info, { viewed: current, focused: chosenFocus }, index => tiles[index]!);
+  const list = usePageList(tab, showTile);
+  const { shown } = list;
   const focused = chosenFocus < 0 ? current : chosenFocus;
   const takeFocus = useTileFocus(scroller);
   const [menu, setMenu] = useState<{ x: number; y: number; gap: number }>();

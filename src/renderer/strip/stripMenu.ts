@@ -24,7 +24,7 @@ export function stripMenu(pages: PageInfo[], ids: number[], gap: number, nudge: 
     ],
     [
       { label: 'Insert pages…', icon: FilePlus, run: () => requestTool('insert', { at: gap }) },
-      { label: 'Extract…', icon: FileOutput, run: () => requestTool('extract', { scope: 'selected' }) },
+      { label: 'Extract…', icon: FileOutput, run: () => requestTool('extract') },
     ],
     [
       { label: 'Move up', icon: ArrowUp, shortcut: 'Alt+Up', ...move(-1) },

@@ -83,8 +83,8 @@ export interface StampInfo {
   kind: StampKind;
   /** Only the kind, when what was stored cannot be read. */
   spec: StoredStampSpec | { kind: StampKind };
-  /** How many pages carry it. */
-  pageCount: number;
+  /** The pages that carry it, in their order. */
+  pageIds: number[];
 }
 
 export interface StampPreviewArgs extends OnPage {

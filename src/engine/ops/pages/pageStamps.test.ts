@@ -47,7 +47,7 @@ test('tokens count the stamped pages, and a replaced stamp leaves all pages', as
   ]);
   const reopened = await openDocument(engine, bytes);
   expect(await reopened.call('pages.listStamps', {})).toEqual([
-    { id: updated.stampId, kind: 'header-footer', spec, pageCount: 2 },
+    { id: updated.stampId, kind: 'header-footer', spec, pageIds: [2, 4] },
   ]);
 });
 
@@ -77,10 +77,22 @@ test('a preview shows what stamping gives, and removal gives the pages back', as
     expect([unstamped, await pixels(2)].map(picture => picture.equals(Buffer.from(preview.pixels)))).toEqual([false, true]);
   }
   expect(await call('pages.removeStamps', { kind: 'watermark', pageIds: [1] })).toMatchObject({ removedFrom: 1 });
-  expect((await call('pages.listStamps', {})).map(stamp => stamp.pageCount)).toEqual([4, 4, 3]);
+  expect((await call('pages.listStamps', {})).map(stamp => stamp.pageIds.length)).toEqual([4, 4, 3]);
   await call('pages.removeStamps', {});
   expect([(await pixels(1)).equals(before[0]!), (await pixels(2)).equals(before[1]!)]).toEqual([true, true]);
   await expect(call('pages.removeStamps', {})).rejects.toThrow(NOTHING_TO_REMOVE);
+});
+
+test('a background lies beneath a watermark that is behind the content, also when its colour changes', async () => {
+  const { call, pixels } = await emptyPages(1);
+  const darkPixels = async () => (await pixels(1)).filter((value, position) => position % 4 === 0 && value < 99).length;
+  await call('pages.stamp', { spec: { ...WATERMARK, opacity: 1, color: [0, 0, 0], behind: true } });
+  const drawn = await darkPixels();
+  const { stampId } = await call('pages.stamp', { spec: { kind: 'background', color: [1, 1, 0] } });
+  const counts = [await darkPixels()];
+  await call('pages.stamp', { spec: { kind: 'background', color: [1, 0.8, 1] }, replaceId: stampId });
+  expect(drawn).toBeGreaterThan(99);
+  expect([...counts, await darkPixels()]).toEqual([drawn, drawn]);
 });
 
 test('a picture keeps its shape, and is not stored with the settings', async () => {

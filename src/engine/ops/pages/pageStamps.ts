@@ -46,7 +46,10 @@ const remove: HandlerOf<'pages.removeStamps'> = (context, { docId, pageIds, ids,
   return { ...result, removedFrom };
 };
 
-const list: HandlerOf<'pages.listStamps'> = (context, { docId }) => listStamps(context.get(docId).pdf);
+const list: HandlerOf<'pages.listStamps'> = (context, { docId }) => {
+  const pageIds = context.pages(docId).map(page => page.id);
+  return listStamps(context.get(docId).pdf, pageIds);
+};
 
 const preview: HandlerOf<'pages.stampPreview'> = async (context, { docId, pageId, spec, scale, replaceId, ...run }) => {
   validateSpec(spec);

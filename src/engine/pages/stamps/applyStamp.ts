@@ -2,11 +2,11 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import type { StampSpec } from '../../../shared/operations/pageStamps';
+import type { StampKind, StampSpec } from '../../../shared/operations/pageStamps';
 import { ownResourceList } from '../../base/dictionaries';
 import { randomHex } from '../../base/random';
 import { STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/changing/ownMarks';
-import { ContentsEditor } from '../../content/changing/stampedContents';
+import { ContentsEditor, stampIdOf } from '../../content/changing/stampedContents';
 import { matrixString } from '../../content/syntax/numberText';
 import { serializeNumber } from '../../content/syntax/operands';
 import { imageHeaders } from '../../images/imageHeader';
@@ -15,7 +15,7 @@ import { addImageSafe, resourceFingerprint } from '../../resources/undoSafe';
 import type { FontUse } from '../../text/shaping/layoutLine';
 import { cropBox, mediaBox, pageRotation, userUnit, visualSizeInPoints, visualToPage } from '../geometry/pageBoxes';
 import type { FontBook } from './FontBook';
-import { KIND_NAME } from './placedStamps';
+import { KIND_NAME, stampsOn } from './placedStamps';
 import {
   backgroundBody,
   headerFooterBody,
@@ -67,7 +67,7 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
       [STAMP_KEY]: { Kind: KIND_NAME[spec.kind], Id: pdf.newString(id), [STAMP_SPEC_KEY]: description },
     });
     ownResourceList(pdf, page, 'XObject').put(STAMP_PREFIX + id, form);
-    drawOnPage(editor, page, id, body);
+    drawOnPage(editor, page, id, spec.kind, body);
   });
 }
 
@@ -79,11 +79,25 @@ function fromPoints(page: PDFObject): string {
   return userUnit(page) === 1 ? turn : `${turn} ${scale} 0 0 ${scale} 0 0 cm`;
 }
 
-function drawOnPage(editor: ContentsEditor, page: PDFObject, id: string, { artifact, isBehind }: StampBody): void {
+function drawOnPage(
+  editor: ContentsEditor,
+  page: PDFObject,
+  id: string,
+  kind: StampKind,
+  { artifact, isBehind }: StampBody,
+): void {
   const stream = editor.stream(`q /Artifact ${artifact} BDC /${STAMP_PREFIX}${id} Do EMC Q\n`, isBehind ? 'Behind' : 'Front', id);
   const contents = editor.read(page);
-  (isBehind ? contents.behind : contents.front).push(stream);
+  if (kind === 'background') contents.behind.splice(backgroundsBelow(page, contents.behind), 0, stream);
+  else (isBehind ? contents.behind : contents.front).push(stream);
   editor.write(page, contents);
+}
+
+/** How many backgrounds are drawn first. A new one goes upon them, and beneath the other stamps, which it would hide. */
+function backgroundsBelow(page: PDFObject, behind: PDFObject[]): number {
+  const backgrounds = new Set(stampsOn(page).flatMap(stamp => (stamp.kind === 'background' ? stamp.id : [])));
+  const first = behind.findIndex(stream => !backgrounds.has(stampIdOf(stream)));
+  return first < 0 ? behind.length : first;
 }
 
 function addImage(pdf: PDFDocument, bytes: Uint8Array): StampImage {

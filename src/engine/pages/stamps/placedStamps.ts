@@ -29,7 +29,7 @@ export interface StampFilter {
   kind?: StampKind;
 }
 
-function stampsOn(page: PDFObject): PlacedStamp[] {
+export function stampsOn(page: PDFObject): PlacedStamp[] {
   return entries(page.get('Resources', 'XObject')).flatMap(([name, form]) => {
     const marker = name.startsWith(STAMP_PREFIX) && get(form, STAMP_KEY);
     if (!marker || !marker.isDictionary()) return [];
@@ -37,12 +37,15 @@ function stampsOn(page: PDFObject): PlacedStamp[] {
   });
 }
 
-export function listStamps(pdf: PDFDocument): StampInfo[] {
+/** `pageIds` are those of all pages, in their order. */
+export function listStamps(pdf: PDFDocument, pageIds: number[]): StampInfo[] {
   const found = new Map<string, StampInfo>();
-  for (const stamp of pageRefs(pdf).flatMap(stampsOn)) {
-    if (!found.has(stamp.id)) found.set(stamp.id, describe(stamp));
-    found.get(stamp.id)!.pageCount++;
-  }
+  pageRefs(pdf).forEach((page, index) => {
+    for (const stamp of stampsOn(page)) {
+      if (!found.has(stamp.id)) found.set(stamp.id, describe(stamp));
+      found.get(stamp.id)!.pageIds.push(pageIds[index]!);
+    }
+  });
   return [...found.values()];
 }
 
@@ -51,7 +54,7 @@ function describe({ id, kind: markedKind, form }: PlacedStamp): StampInfo {
   const parsed = attempt(() => JSON.parse(json) as StoredStampSpec | null);
   const stored = parsed && Object.hasOwn(KIND_NAME, parsed.kind) ? parsed : undefined;
   const kind = markedKind ?? stored?.kind ?? 'watermark';
-  return { id, kind, spec: stored ?? { kind }, pageCount: 0 };
+  return { id, kind, spec: stored ?? { kind }, pageIds: [] };
 }
 
 /** Answers how many pages have lost a stamp. */

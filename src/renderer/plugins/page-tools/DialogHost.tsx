@@ -16,7 +16,7 @@ export function DialogHost() {
 
 function RequestedTool({ request }: { request: ToolRequest }) {
   const tab = useApp(activeTab);
-  const { kind, at, scope, x = 200, y = 120 } = request;
+  const { kind, at, x = 200, y = 120 } = request;
 
   function close(): void {
     const current = useToolRequest.getState();
@@ -28,7 +28,7 @@ function RequestedTool({ request }: { request: ToolRequest }) {
     return <PageMenu label="More page tools" x={x} y={y} groups={[entries]} onClose={close} />;
   }
   if (kind === 'combine') return <LoadedDialog load={loadCombineDialog} props={{ tab, close }} />;
-  return tab && <LoadedDialog key={tab.info.docId} load={DIALOGS[kind]} props={{ tab, close, at, scope }} />;
+  return tab && <LoadedDialog key={tab.info.docId} load={DIALOGS[kind]} props={{ tab, close, at }} />;
 }
 
 /** Not through `Suspense`, which would hold the dialog back for a third of a second. */

@@ -1,6 +1,7 @@
 // The ways to the page tools: their commands, the Organize toolbar, and the entries of its More menu.
 import {
   ArrowDownUp,
+  Combine,
   Crop,
   Ellipsis,
   FileMinus,
@@ -63,6 +64,7 @@ const TOOLBAR: [command: string, label: string][] = [
 ];
 
 export const MORE: PageMenuEntry[] = [
+  { label: 'Combine files…', icon: Combine, run: () => requestTool('combine') },
   { label: 'Insert blank pages…', icon: Square, run: opens('insertBlank') },
   { label: 'Replace pages…', icon: Replace, run: opens('replace') },
   { label: 'Delete pages…', icon: FileMinus, run: opens('delete') },

@@ -4,8 +4,10 @@ import { create } from 'zustand';
 import { clamp } from '../../../shared/clamp';
 import type { PageInfo } from '../../../shared/documents';
 import { readPreference, writePreference } from '../../kit/preferences';
+import { useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { inPageOrder, shownSelection, type PageSelection } from './selection';
+import { isInSight } from './sight';
 
 export const MIN_THUMB = 96;
 export const MAX_THUMB = 320;
@@ -96,9 +98,20 @@ export function selectedInOrder(docId: string, pages: PageInfo[]): number[] {
   return inPageOrder(pages, selectionOf(docId).ids);
 }
 
+/**
+ * Whether what is selected is what a person means by "the pages": they see it highlighted. The Organize grid tells how much is
+ * selected even where it is scrolled away.
+ */
+export function isSelectionMeant({ info: { docId, pages } }: DocumentTab): boolean {
+  const selected = selectedInOrder(docId, pages);
+  const { mode, presentation } = useApp.getState();
+  return selected.length > 0 && ((mode === 'Organize' && !presentation) || isInSight(docId, selected));
+}
+
 /** What a command acts on when it is given no pages: the selected ones in their order, or else the page in view. */
-export function targetPages({ info, page }: DocumentTab): number[] {
-  return shownSelection(selectionOf(info.docId), info.pages, page);
+export function targetPages(tab: DocumentTab): number[] {
+  const { info, page } = tab;
+  return shownSelection(isSelectionMeant(tab) ? selectionOf(info.docId) : NOTHING_SELECTED, info.pages, page);
 }
 
 export function selectPages(docId: string, ids: number[]): void {

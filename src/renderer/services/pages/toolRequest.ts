@@ -22,8 +22,6 @@ export interface ToolRequest {
   kind: ToolKind;
   /** For "insert": the gap that the pages go into. */
   at?: number;
-  /** For "extract": the pages that the dialog starts on. */
-  scope?: 'selected';
   /** For "more": the menu's top left corner in the window. */
   x?: number;
   y?: number;

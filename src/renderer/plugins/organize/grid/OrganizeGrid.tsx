@@ -18,7 +18,8 @@ import { heldIndices } from '../../../services/pages/list/useListView';
 import { usePageList } from '../../../services/pages/list/usePageList';
 import { useTileFocus } from '../../../services/pages/list/useTileFocus';
 import { alone, indexOf } from '../../../services/pages/selection';
-import { useOrganize } from '../../../services/pages/store';
+import { bringIntoSight } from '../../../services/pages/sight';
+import { selectionOf, useOrganize } from '../../../services/pages/store';
 import { wantFingerprints } from '../../../services/pages/thumbnails/fingerprints';
 import { bucketFor } from '../../../services/pages/thumbnails/thumbnails';
 import type { DocumentTab } from '../../../state/types';
@@ -52,10 +53,11 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
   const grid = useRef<HTMLUListElement>(null);
   const thumbWidth = useOrganize(state => state.thumbWidth);
   const bucket = useRested(bucketFor(thumbWidth, usePixelRatio()));
-  const { layout, height, viewHeight, near, showTile, onScroll } = useGridView(scroller, pages, current, thumbWidth);
-  const list = usePageList(tab, showTile);
-  const { selection, shown } = list;
+  const selection = useOrganize(state => selectionOf(docId, state));
   const chosenFocus = useMemo(() => (selection.ids.length ? indexOf(pages, selection.focus) : -1), [pages, selection]);
+  const { layout, height, viewHeight, near, showTile, onScroll } = useGridView(scroller, tab, chosenFocus, thumbWidth);
+  const list = usePageList(tab, showTile);
+  const { shown } = list;
   const focused = chosenFocus < 0 ? current : chosenFocus;
   const focusId = pages[focused]!.id;
   const takeFocus = useTileFocus(scroller);
@@ -122,6 +124,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
       case 'open':
         return openInView(docId, focused);
       case 'command':
+        bringIntoSight(docId, shown);
         return void effect.run(shown);
     }
   }

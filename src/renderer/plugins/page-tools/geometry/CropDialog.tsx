@@ -1,6 +1,6 @@
 // Trims margins off pages: the same from all of them, or the white ones that each page has.
 import { Link2 } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
 import type { Margins } from '../../../../shared/operations/pages';
 import { Button, IconButton } from '../../../kit/Button';
@@ -20,13 +20,14 @@ import { ToolDialog } from '../parts/ToolDialog';
 import { fromPoints, storedUnit, type LengthUnit } from '../parts/units';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
-import { evenMargins, hasMargin, leavesNoPage, marginsOf, pagesToCrop, type CropChoice } from './cropChoice';
+import { evenMargins, hasMargin, leavesNoPage, marginsOf, pagesToCrop, undetected, type CropChoice } from './cropChoice';
 import './geometry.css';
 
 /** The longer side of the previewed page, in pixels. */
 const PREVIEW_BOX = 260;
 /** The points of white that stay around what is found on a page. */
 const PADDING = 6;
+const TYPING_PAUSE_MS = 250;
 
 export function CropDialog({ tab, close }: ToolProps) {
   const { docId, pages } = tab.info;
@@ -43,16 +44,32 @@ export function CropDialog({ tab, close }: ToolProps) {
     setChoice({ entered: linked ? evenMargins(points) : { ...choice.entered, [side]: points } });
   }
 
-  async function detect(): Promise<void> {
-    const detected = await pageOp('pages.detectMargins', { docId, pageIds: scope.ids, padding: PADDING });
-    if (!detected) return;
-    setChoice(({ entered }) => ({ detected, entered: detected[scope.ids[0]!] ?? entered }));
-    const emptyCount = scope.ids.filter(id => !detected[id]).length;
+  /** Answers the choice with the margins of these pages too; null after a failure. */
+  async function detect(pageIds: number[]): Promise<CropChoice | null> {
+    const found = await pageOp('pages.detectMargins', { docId, pageIds, padding: PADDING });
+    if (!found) return null;
+    const detected = { ...choice.detected, ...found };
+    const complete = { detected, entered: detected[scope.ids[0]!] ?? choice.entered };
+    setChoice(complete);
+    const emptyCount = pageIds.filter(id => !found[id]).length;
     if (emptyCount) notify(`${groupedPlural(emptyCount, 'page')} looked empty and will not be cropped.`);
+    return complete;
   }
 
+  const detectAdded = useEffectEvent(() => {
+    const added = undetected(choice, scope.ids);
+    if (added.length && !busy) void run(() => detect(added));
+  });
+  useEffect(() => {
+    const pause = setTimeout(() => detectAdded(), TYPING_PAUSE_MS);
+    return () => clearTimeout(pause);
+  }, [scope.ids]);
+
   async function crop(): Promise<void> {
-    const request = pagesToCrop(choice, scope.ids);
+    const added = undetected(choice, scope.ids);
+    const complete = added.length ? await detect(added) : choice;
+    if (!complete) return;
+    const request = pagesToCrop(complete, scope.ids);
     if (!request.pageIds.length) return notify('There is nothing to crop on these pages.');
     if (!(await pageOp('pages.crop', { docId, ...request, removeContent }))) return;
     notify(`Cropped ${groupedPlural(request.pageIds.length, 'page')}.`);
@@ -84,7 +101,7 @@ export function CropDialog({ tab, close }: ToolProps) {
                 <Link2 />
               </IconButton>
               <UnitSelect unit={unit} onChange={setUnit} />
-              <Button disabled={busy || Boolean(scope.error)} onClick={() => run(detect)}>
+              <Button disabled={busy || Boolean(scope.error)} onClick={() => run(() => detect(scope.ids))}>
                 Remove white margins
               </Button>
             </div>

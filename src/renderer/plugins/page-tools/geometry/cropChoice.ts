@@ -21,6 +21,11 @@ export function marginsOf({ entered, detected }: CropChoice, page: PageInfo): Ma
   return detected ? (detected[page.id] ?? evenMargins(0)) : entered;
 }
 
+/** The pages that have been added to the chosen ones since their white margins were looked for. */
+export function undetected({ detected }: CropChoice, pageIds: number[]): number[] {
+  return detected ? pageIds.filter(id => !(id in detected)) : [];
+}
+
 export function leavesNoPage(choice: CropChoice, page: PageInfo): boolean {
   const { top, bottom, left, right } = marginsOf(choice, page);
   return left + right >= page.width - LEAST_LEFT || top + bottom >= page.height - LEAST_LEFT;

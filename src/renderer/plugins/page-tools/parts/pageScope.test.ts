@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { resolveScope, startingMode, type ScopeMode } from './pageScope';
 
-test.each<[selected: number, allowAll: boolean, preferred: ScopeMode | undefined, ScopeMode]>([
-  [1, true, undefined, 'all'],
-  [1, false, undefined, 'current'],
-  [2, true, undefined, 'selected'],
-  [1, true, 'selected', 'selected'],
-  [0, true, 'selected', 'all'],
-])('%i selected, all offered: %s, preferred: %s', (selected, allowAll, preferred, mode) => {
-  expect(startingMode(selected, allowAll, preferred)).toBe(mode);
+test.each<[selected: number, takesAway: boolean, ScopeMode]>([
+  [0, false, 'all'],
+  [1, false, 'all'],
+  [2, false, 'selected'],
+  [0, true, 'current'],
+  [1, true, 'selected'],
+])('%i selected, for a tool that takes pages away: %s', (selected, takesAway, mode) => {
+  expect(startingMode(selected, takesAway)).toBe(mode);
 });
 
 test.each<[ScopeMode, range: string, number[] | string]>([

@@ -12,10 +12,10 @@ export interface ScopeChoices {
   range: string;
 }
 
-export function startingMode(selectedCount: number, allowAll: boolean, preferred?: ScopeMode): ScopeMode {
-  if (preferred && (preferred !== 'selected' || selectedCount > 0)) return preferred;
-  if (selectedCount > 1) return 'selected';
-  return allowAll ? 'all' : 'current';
+/** A tool that takes pages away starts on the selected one, or on the one in view; the others mean a whole document. */
+export function startingMode(selectedCount: number, takesAway: boolean): ScopeMode {
+  if (selectedCount > (takesAway ? 0 : 1)) return 'selected';
+  return takesAway ? 'current' : 'all';
 }
 
 export function resolveScope(mode: ScopeMode, choices: ScopeChoices): { indices: number[]; error: string | null } {

@@ -4,15 +4,17 @@ import { Check, Section } from '../../../kit/forms';
 import { ErrorText } from '../../../kit/messages';
 import { formatPageRange, groupedPlural } from '../../../services/pages/pageTexts';
 import { indicesOf } from '../../../services/pages/selection';
-import { selectionOf } from '../../../services/pages/store';
+import { isSelectionMeant, selectionOf } from '../../../services/pages/store';
 import type { DocumentTab } from '../../../state/types';
 import { fieldOfRadio } from './controls';
 import { resolveScope, startingMode, type ScopeMode } from './pageScope';
 
 interface ScopeOptions {
   allowAll?: boolean;
-  /** The mode to start in. */
-  preferred?: ScopeMode;
+  /** For tools that take the pages away: they start on what is highlighted, even a single page. */
+  takesAway?: boolean;
+  /** The ids of the pages to start on. They count until another choice is made. */
+  startsOn?: number[];
   label?: string;
 }
 
@@ -26,11 +28,16 @@ export interface PageScope {
   element: ReactNode;
 }
 
-export function usePageScope(tab: DocumentTab, { allowAll = true, preferred, label = 'Pages' }: ScopeOptions = {}): PageScope {
+export function usePageScope(tab: DocumentTab, options: ScopeOptions = {}): PageScope {
+  const { allowAll = true, takesAway = false, startsOn, label = 'Pages' } = options;
   const { docId, pages } = tab.info;
   const selected = useMemo(() => indicesOf(pages, selectionOf(docId).ids), [docId, pages]);
-  const [mode, setMode] = useState(() => startingMode(selected.length, allowAll, preferred));
-  const [range, setRange] = useState(() => formatPageRange(selected) || `1-${pages.length}`);
+  const [usualMode] = useState(() => startingMode(isSelectionMeant(tab) ? selected.length : 0, takesAway));
+  const given = startsOn && indicesOf(pages, startsOn);
+  const [chosenMode, setMode] = useState<ScopeMode>();
+  const [typedRange, setRange] = useState<string>();
+  const mode = chosenMode ?? (given ? (given.length === pages.length ? 'all' : 'range') : usualMode);
+  const range = typedRange ?? (formatPageRange(given ?? selected) || `1-${pages.length}`);
   const scope = useMemo(() => {
     const { indices, error } = resolveScope(mode, { pageCount: pages.length, selected, current: tab.page, range });
     return { indices, error, ids: indices.map(index => pages[index]!.id) };

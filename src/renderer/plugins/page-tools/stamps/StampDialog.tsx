@@ -40,7 +40,8 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
   const { docId, pages } = tab.info;
   const { kind, replaceId } = existing;
   const noun = TITLES[kind].toLowerCase();
-  const scope = usePageScope(tab);
+  // Whom a stamp spared, as the cover, it goes on sparing.
+  const scope = usePageScope(tab, { startsOn: replaceId ? existing.current?.pageIds : undefined });
   const { busy, run } = useBusy();
   const previewed = pages[scope.indices[0] ?? tab.page];
 
@@ -95,7 +96,7 @@ function ExistingNotice({ what, existing: { stamps, current, replace, setReplace
   const found = stamps.length === 1 ? `a ${what}` : `${stamps.length} ${what}s`;
   return (
     <div ref={focusChoice} className="box stamp-existing">
-      <p role="status">{`This document already has ${found} (${groupedPlural(current.pageCount, 'page')}).`}</p>
+      <p role="status">{`This document already has ${found} (${groupedPlural(current.pageIds.length, 'page')}).`}</p>
       <Radios options={REPLACE_OPTIONS} value={replace} onChange={setReplace} />
     </div>
   );

@@ -10,7 +10,7 @@ import type { ToolProps } from '../ToolProps';
 
 export function DeletePagesDialog({ tab, close }: ToolProps) {
   const { docId, pageCount } = tab.info;
-  const scope = usePageScope(tab, { allowAll: false });
+  const scope = usePageScope(tab, { allowAll: false, takesAway: true });
   const { busy, run } = useBusy();
   const takesAll = scope.ids.length === pageCount;
   const counted = groupedPlural(scope.ids.length, 'page');

@@ -9,13 +9,11 @@ import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
-import { selectedInOrder } from '../../../services/pages/store';
 import { applyChange } from '../../../state/engine';
 import type { DocumentTab } from '../../../state/types';
 import type { FolderJob } from '../folder-save/FolderSave';
 import { FolderSaveSteps } from '../folder-save/FolderSaveSteps';
 import { useFolderSave } from '../folder-save/useFolderSave';
-import type { ScopeMode } from '../parts/pageScope';
 import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope, type PageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
@@ -50,10 +48,9 @@ function separateFilesJob(
   };
 }
 
-export function ExtractDialog({ tab, close, scope: requested }: ToolProps) {
+export function ExtractDialog({ tab, close }: ToolProps) {
   const { docId, pages } = tab.info;
-  const [preferred] = useState<ScopeMode>(() => requested ?? (selectedInOrder(docId, pages).length ? 'selected' : 'current'));
-  const scope = usePageScope(tab, { preferred });
+  const scope = usePageScope(tab, { takesAway: true });
   const [each, setEach] = useState(false);
   const [deleteAfter, setDeleteAfter] = useState(false);
   const { busy, run } = useBusy();

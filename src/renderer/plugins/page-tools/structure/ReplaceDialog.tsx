@@ -16,7 +16,7 @@ import type { ToolProps } from '../ToolProps';
 import { FileField } from './FileField';
 
 export function ReplaceDialog({ tab, close }: ToolProps) {
-  const scope = usePageScope(tab, { label: 'Pages to replace' });
+  const scope = usePageScope(tab, { takesAway: true, label: 'Pages to replace' });
   const [file, setFile] = useState<FileToInsert>();
   const [startText, setStartText] = useState('1');
   const { busy, run } = useBusy();

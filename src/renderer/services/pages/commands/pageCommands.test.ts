@@ -6,6 +6,7 @@ import { holdEdit } from '../../../state/pendingEdits';
 import { addTab, useApp } from '../../../state/store';
 import { useUI } from '../../../state/ui';
 import { setPageContext } from '../pageContext';
+import { addListInSight } from '../sight';
 import { selectionOf, selectPages } from '../store';
 import { insertFiles } from './insertFiles';
 import { uniqueDocName } from './openAsNewTab';
@@ -20,7 +21,7 @@ const told = () => useUI.getState().toast;
 
 beforeEach(() => {
   engineAnswers.mockReset();
-  useApp.setState({ tabs: [] });
+  useApp.setState({ tabs: [], mode: 'View' });
   useUI.setState({ toast: '' });
   addTab(fakeTab('a'));
   selectPages('a', []);
@@ -38,6 +39,30 @@ test.each([
   );
   await rotatePages(90);
   expect(sent()).toEqual(calls);
+});
+
+test('without pages of its own, a command means the selection where that is seen, and else the page in view', async () => {
+  selectPages('a', [2, 3]);
+  const turned = async () => {
+    await rotatePages(90);
+    return engineAnswers.mock.lastCall![1].pageIds;
+  };
+  const seen = new Set([3]);
+  const outOfView = await turned();
+  const stop = addListInSight({ docId: 'a', sees: pageId => seen.has(pageId), show: pageId => seen.add(pageId) });
+  const inStrip = await turned();
+  seen.clear();
+  const scrolledAway = await turned();
+  useApp.setState({ mode: 'Organize' });
+  const inGrid = await turned();
+  stop();
+  expect({ outOfView, inStrip, scrolledAway, inGrid }).toEqual({
+    outOfView: [1],
+    inStrip: [2, 3],
+    scrolledAway: [1],
+    inGrid: [2, 3],
+  });
+  expect(seen).toContain(2);
 });
 
 test.each([
@@ -71,6 +96,7 @@ test('keys that follow a cut at once act on the pages that it leaves', async () 
   engineAnswers.mockImplementation(method =>
     method === 'pages.extract' ? { files } : { ...changeResult(1, [2, 3]), renamedFields: [] },
   );
+  useApp.setState({ mode: 'Organize' });
   selectPages('a', [3]);
   await Promise.all([cutPages([1]), cutPages([1]), pastePages()]);
   expect([sent(), engineAnswers.mock.lastCall![1].at]).toEqual([['pages.extract', 'pages.delete', 'pages.insertFrom'], 2]);

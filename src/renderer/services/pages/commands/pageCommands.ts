@@ -7,9 +7,10 @@ import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
 import { confirmDelete } from '../questions';
 import { indicesOf } from '../selection';
+import { bringIntoSight } from '../sight';
 import { selectPages, targetPages } from '../store';
 
-/** Runs with the active tab and the pages to act on, when there are both. */
+/** Runs with the active tab and the pages to act on, when there are both. Nothing is done to pages out of sight. */
 export async function withTargets(
   ids: number[] | undefined,
   run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>,
@@ -17,7 +18,9 @@ export async function withTargets(
   const tab = activeTab();
   if (!tab) return;
   const pageIds = ids ?? targetPages(tab);
-  if (pageIds.length) await run(tab, pageIds);
+  if (!pageIds.length) return;
+  bringIntoSight(tab.info.docId, pageIds);
+  await run(tab, pageIds);
 }
 
 /** `delta` is in degrees, clockwise. */

@@ -1,9 +1,10 @@
 // The part of a long list of pages that is in view, and how its tiles are brought there.
-import { useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
-import type { PageInfo } from '../../../../shared/documents';
+import type { DocumentInfo } from '../../../../shared/documents';
 import type { Size } from '../../../viewer/layout/rows';
 import { indexOf } from '../selection';
+import { addListInSight } from '../sight';
 
 /** Where a tile lies in its list. */
 export interface Span {
@@ -45,16 +46,22 @@ function offsetShowing({ top, height }: Span, offset: number, viewHeight: number
   return Math.min(top, Math.max(offset, top + height + MARGIN - viewHeight));
 }
 
+interface Followed {
+  /** The indices of the viewed page, and of the selected page with the focus; -1 without one. */
+  viewed: number;
+  focused: number;
+}
+
 /**
- * Follows the viewed page, and answers the function that scrolls a page's tile into view once the list is drawn anew.
- * With `partWillDo`, a viewed page of which a part is seen stays where it is, as one that is being double-clicked must.
+ * Follows the viewed page and the selection, and answers the function that scrolls a page's tile into view once the list is drawn
+ * anew. With `partWillDo`, a page of which a part is seen stays where it is, as one that is being double-clicked must.
  */
 export function useTileInView(
   { size, offset = 0, scrollTo }: ListView,
-  pages: PageInfo[],
-  current: number,
+  { docId, pages }: DocumentInfo,
+  { viewed, focused }: Followed,
   spanOf: (index: number) => Span,
-  { partWillDo = false } = {},
+  { partWillDo = false, opensAtFocus = false } = {},
 ): (pageId: number) => void {
   const viewHeight = size?.height ?? 0;
   const isSeen = ({ top, height }: Span) => top + height > offset && top < offset + viewHeight;
@@ -62,23 +69,32 @@ export function useTileInView(
     if (pages[index]) scrollTo(offsetShowing(spanOf(index), offset, viewHeight, how));
   });
 
-  const viewed = useRef<{ id: number; index: number; span: Span }>(undefined);
+  const followed = useRef<({ id: number; index: number; span: Span } | undefined)[]>(undefined);
   useLayoutEffect(() => {
-    const before = viewed.current;
-    const id = pages[current]?.id;
+    const before = followed.current;
     // While the list is hidden, as in a presentation, the browser forgets where it was scrolled to.
-    const now = (viewed.current = size && id !== undefined ? { id, index: current, span: spanOf(current) } : undefined);
-    if (!now) return;
-    if (!before) return show(current, 'centre');
-    // A page that others have pushed along while it was out of view must not pull the list away from them.
-    const isFollowed = now.id !== before.id || (now.index !== before.index && isSeen(before.span));
-    if (isFollowed && !(partWillDo && isSeen(now.span))) show(current);
+    followed.current =
+      size && [viewed, focused].map(index => pages[index] && { id: pages[index].id, index, span: spanOf(index) });
+    if (!before) return size && show(opensAtFocus && focused >= 0 ? focused : viewed, 'centre');
+    followed.current?.forEach((now, position) => {
+      const was = before[position];
+      // A page that others have pushed along while it was out of view must not pull the list away from them.
+      const isFollowed = now && (now.id !== was?.id || (now.index !== was.index && isSeen(was.span)));
+      if (isFollowed && !(partWillDo && isSeen(now.span))) show(now.index);
+    });
   });
 
   const [wanted, setWanted] = useState<{ pageId: number }>();
   const showWanted = useEffectEvent(() => wanted && show(indexOf(pages, wanted.pageId)));
   useLayoutEffect(() => void showWanted(), [wanted]);
-  return pageId => setWanted({ pageId });
+  const showTile = (pageId: number) => setWanted({ pageId });
+
+  const sees = useEffectEvent((pageId: number) => {
+    const index = indexOf(pages, pageId);
+    return index >= 0 && isSeen(spanOf(index));
+  });
+  useEffect(() => addListInSight({ docId, sees: pageId => sees(pageId), show: showTile }), [docId]);
+  return showTile;
 }
 
 /** The tiles that a list holds: those near its view, up to but without `end`, and the one with the focus. */

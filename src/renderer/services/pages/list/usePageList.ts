@@ -55,5 +55,5 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
     showTile(shown[0]!);
   }
 
-  return { selection, shown, selected, dragged, select, pageOf, selectByClick, onDragStart, focusFirst, nudge };
+  return { shown, selected, dragged, select, pageOf, selectByClick, onDragStart, focusFirst, nudge };
 }
