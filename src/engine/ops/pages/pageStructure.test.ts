@@ -4,13 +4,16 @@ import { describe, expect, test } from 'vitest';
 import { factsOf, type Bookmark } from '../../../../test/support/documentFacts';
 import { openPdf } from '../../../../test/support/fixtures/contentFixture';
 import { numberedPages, pdfOfObjects, pdfOfPages, stream, streamThatBreaksOff } from '../../../../test/support/fixtures/pdfFile';
+import { sumForm } from '../../../../test/support/fixtures/sumForm';
 import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
 import { openDocument } from '../../../../test/support/openDocument';
 import { withSecondReader } from '../../../../test/support/secondReader';
 import { startTestEngine } from '../../../../test/support/testEngine';
+import { typeInSecondReader } from '../../../../test/support/typeInSecondReader';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { ArgsOf, Method } from '../../../shared/engineOperations';
+import { elements, textOf } from '../../base/pdfObjects';
 
 const engine = await startTestEngine();
 
@@ -260,6 +263,55 @@ describe('bringing pages in', () => {
     const { call } = await open();
     const { inserted } = await call('pages.insertFrom', { at: 0, sources: [{ bytes }] });
     expect((await call('pages.rotate', { pageIds: inserted!, delta: 90 })).journal.steps).toHaveLength(2);
+  });
+
+  describe('two copies of one form have sums, buttons and groups of their own', () => {
+    type Form = Awaited<ReturnType<typeof open>>;
+    test.each<[string, (form: Form) => Promise<ArrayBuffer>]>([
+      [
+        'combined',
+        async ({ call }) => (await call('pages.combine', { sources: [{ useOpenDocument: true }, { bytes: sumForm() }] })).bytes,
+      ],
+      [
+        'from one file, twice',
+        async ({ call }) => (await call('pages.combine', { sources: [{ bytes: sumForm(), pages: '1, 1' }] })).bytes,
+      ],
+      ['duplicated', ({ call, save }) => call('pages.duplicate', { pageIds: [1] }).then(save)],
+      ['inserted', ({ call, save }) => call('pages.insertFrom', { at: 1, sources: [{ bytes: sumForm() }] }).then(save)],
+    ])('%s', async (_how, make) => {
+      const bytes = await make(await open(sumForm()));
+      const typed = [
+        ['one', '5'],
+        ['one_2', '30'],
+      ] as [string, string][];
+      expect(await typeInSecondReader(bytes, typed)).toMatchObject({ total: '7', double: '14', total_2: '32', double_2: '64' });
+      const cleared = destroyAfter(openPdf(new Uint8Array(bytes)), pdf =>
+        [0, 1].map(index => {
+          const action = pdf.findPage(index).get('Annots', 4, 'A');
+          return [action, action.get('Next')].map(list =>
+            elements(list.get('Fields'))
+              .map(field => textOf(field.isString() ? field : field.get('T')))
+              .join(' '),
+          );
+        }),
+      );
+      expect(cleared).toEqual([
+        ['one two', expect.stringMatching(/^double total one two clear Way\S*$/)],
+        ['one_2 two_2', 'double_2 total_2 one_2 two_2 clear_2 Way_2'],
+      ]);
+      const { pages } = await withSecondReader(bytes, factsOf);
+      expect(pages[1]!.fields.slice(-2)).toMatchObject([
+        { name: 'Way_2', value: 'Post' },
+        { name: 'Way_2', value: 'Post' },
+      ]);
+    });
+  });
+
+  test("a form's newer version takes its place with the same names", async () => {
+    const { call, save } = await open(sumForm());
+    await call('pages.insertBlank', { at: 1 });
+    expect(await call('pages.replace', { pageIds: [1], source: { bytes: sumForm() } })).toMatchObject({ renamedFields: [] });
+    expect(await typeInSecondReader(await save(), [['one', '5']])).toMatchObject({ total: '7', double: '14' });
   });
 
   test('what led to replaced pages leads to their replacement', async () => {

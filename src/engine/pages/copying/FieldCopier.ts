@@ -3,29 +3,79 @@ import type { PDFObject } from 'mupdf';
 import type { RenamedField } from '../../../shared/operations/pages';
 import { arrayAt, dictionaryAt } from '../../base/dictionaries';
 import { catalogOf, elements, entries, isPresent, s, textOf } from '../../base/pdfObjects';
-import { MOST_FIELD_LEVELS, type ObjectCopier } from './ObjectCopier';
+import { fullName } from '../../forms/fieldTree';
+import { retargetAction } from './fieldActions';
+import type { ObjectCopier } from './ObjectCopier';
+import { MOST_FIELD_LEVELS } from './SourceDocument';
 
 const FIELD_SKIP = ['Kids', 'Parent', 'P', 'A', 'AA', 'StructParent'];
 const FORM_DEFAULTS = ['DA', 'Q'];
 
 export class FieldCopier {
   readonly renamed: RenamedField[] = [];
-  private readonly copies = new Map<number, PDFObject>();
+  /** By the object number of the original; for each round of copies of a page. */
+  private readonly parents: Map<number, PDFObject>[] = [];
   private topNames?: Set<string>;
-  private hasWidgets = false;
+  /** By the full name in the source, that of the copy; for each round. */
+  private readonly names: Map<string, string>[] = [];
+  /** The full names of the copied fields; for each round. */
+  private readonly fields: Set<string>[] = [];
+  /** By the object number of the original. */
+  private readonly widgets = new Map<number, PDFObject[]>();
 
-  constructor(private readonly objects: ObjectCopier) {}
+  /** `freeNames` are those of top-level fields that are about to go. */
+  constructor(
+    private readonly objects: ObjectCopier,
+    private readonly freeNames: ReadonlySet<string>,
+  ) {}
 
   linkWidget(original: PDFObject, copy: PDFObject): void {
-    this.hasWidgets = true;
+    const { source, round } = this.objects;
     const isField = isPresent(original.get('T')) || isPresent(original.get('FT'));
+    if (source.repeatsGroupName(original)) copy.delete('T');
     if (!this.linkToParent(original, copy, 0) && isField) this.addTopLevel(copy);
+    this.noteName(source.fieldName(original), fullName(copy), round);
+    this.widgets.set(original.asIndirect(), [...(this.widgets.get(original.asIndirect()) ?? []), copy]);
+  }
+
+  get hasWidgets(): boolean {
+    return this.widgets.size > 0;
+  }
+
+  /** Once all widgets have come: what speaks of fields now speaks of the copies. */
+  finish(): void {
+    if (!this.hasWidgets) return;
+    this.carryOrder();
+    if (!this.objects.same) this.mergeFormDefaults();
+    for (const { action, round } of this.objects.fieldActions) {
+      const renamed = (name: string) => this.names[round]?.get(name) ?? this.names[0]?.get(name);
+      retargetAction(action, renamed, [...(this.fields[round] ?? [])]);
+    }
+  }
+
+  /** Also for the groups that the field is in: "a.b" under "a" is "a_2.b" under "a_2". */
+  private noteName(before: string, now: string, round: number): void {
+    (this.fields[round] ??= new Set<string>()).add(now);
+    const names = (this.names[round] ??= new Map<string, string>());
+    const [old, current] = [before.split('.'), now.split('.')];
+    for (let levels = Math.min(old.length, current.length); levels > 0; levels--) {
+      const group = old.slice(0, levels).join('.');
+      if (!names.has(group)) names.set(group, current.slice(0, levels).join('.'));
+    }
+  }
+
+  /** Other readers work out only the calculated fields that the form lists, in this order. */
+  private carryOrder(): void {
+    const order = elements(catalogOf(this.objects.source.pdf).get('AcroForm', 'CO')).map(field => field.asIndirect());
+    const parentsAt = (number: number) => this.parents.flatMap(parents => parents.get(number) ?? []);
+    for (const copy of order.flatMap(number => [...parentsAt(number), ...(this.widgets.get(number) ?? [])]))
+      arrayAt(this.acroForm(), 'CO').push(copy);
   }
 
   /** What the fields inherit from their form. Where the target has its own, that wins. */
-  mergeFormDefaults(): void {
+  private mergeFormDefaults(): void {
     const from = catalogOf(this.objects.source.pdf).get('AcroForm');
-    if (!this.hasWidgets || !from.isDictionary()) return;
+    if (!from.isDictionary()) return;
     const form = this.acroForm();
     for (const [category, list] of entries(from.get('DR'))) {
       const resources = dictionaryAt(form, 'DR');
@@ -40,7 +90,8 @@ export class FieldCopier {
   private linkToParent(original: PDFObject, copy: PDFObject, depth: number): boolean {
     const parent = this.objects.source.parentField(original);
     if (depth > MOST_FIELD_LEVELS || !parent.isIndirect() || !parent.isDictionary()) return false;
-    const parentCopy = this.copies.get(parent.asIndirect()) ?? this.copyField(parent, depth);
+    const parents = (this.parents[this.objects.round] ??= new Map<number, PDFObject>());
+    const parentCopy = parents.get(parent.asIndirect()) ?? this.copyField(parent, depth);
     copy.put('Parent', parentCopy);
     arrayAt(parentCopy, 'Kids').push(copy);
     return true;
@@ -49,14 +100,18 @@ export class FieldCopier {
   private copyField(field: PDFObject, depth: number): PDFObject {
     const copy = this.objects.target.addObject(this.objects.without(field, FIELD_SKIP));
     this.objects.copyActions(field, copy);
-    this.copies.set(field.asIndirect(), copy);
+    this.parents[this.objects.round]!.set(field.asIndirect(), copy);
     if (!this.linkToParent(field, copy, depth + 1)) this.addTopLevel(copy);
     return copy;
   }
 
   private addTopLevel(field: PDFObject): void {
     const fields = arrayAt(this.acroForm(), 'Fields');
-    const taken = (this.topNames ??= new Set(elements(fields).map(other => s(other.get('T')))));
+    const taken = (this.topNames ??= new Set(
+      elements(fields)
+        .map(other => s(other.get('T')))
+        .filter(name => !this.freeNames.has(name)),
+    ));
     const name = textOf(field.get('T'));
     let freeName = name;
     for (let number = 2; name && taken.has(freeName); number++) freeName = `${name}_${number}`;

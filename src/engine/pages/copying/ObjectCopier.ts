@@ -4,6 +4,7 @@ import { copier, type Copier } from '../../../mupdf/copier';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { copyEntries } from '../../base/dictionaries';
 import { elements, entries, nameOf, textOf } from '../../base/pdfObjects';
+import { namesFields } from './fieldActions';
 import type { SourceDocument } from './SourceDocument';
 
 /** They lead to no page of the document. GoTo is mapped, and every other action dropped. */
@@ -12,11 +13,14 @@ const SAFE_ACTIONS = [
   'URI', 'Launch', 'Named', 'GoToR', 'GoToE', 'JavaScript', 'SubmitForm', 'ResetForm', 'ImportData', 'SetOCGState',
 ];
 const LONGEST_ACTION_CHAIN = 8;
-export const MOST_FIELD_LEVELS = 32;
 
 export class ObjectCopier {
   /** Within one document, objects are shared instead of copied, and everything leads where it led. */
   readonly same: boolean;
+  /** The copied actions that speak of fields by name, which may have another now. */
+  readonly fieldActions: { action: PDFObject; round: number }[] = [];
+  /** How many copies of the page in hand have been made before. */
+  round = 0;
   private readonly copier: Copier;
 
   constructor(
@@ -82,9 +86,9 @@ export class ObjectCopier {
 
   private copyAction(action: PDFObject, depth = 0): PDFObject | undefined {
     if (depth > LONGEST_ACTION_CHAIN || !action.isDictionary()) return undefined;
-    if (this.same) return this.value(action);
     const copy = this.copyOneAction(action);
     if (!copy) return undefined;
+    if (namesFields(copy)) this.fieldActions.push({ action: copy, round: this.round });
     const next = action.get('Next');
     const following = (next.isArray() ? elements(next) : [next]).flatMap(later => this.copyAction(later, depth + 1) ?? []);
     if (following.length > 0) copy.put('Next', next.isArray() ? following : following[0]);
@@ -93,15 +97,15 @@ export class ObjectCopier {
 
   private copyOneAction(action: PDFObject): PDFObject | undefined {
     const type = nameOf(action.get('S'));
-    if (type === 'GoTo') {
+    if (type === 'GoTo' && !this.same) {
       const destination = this.mapDest(action.get('D'));
       return destination && this.target._toPDFObject({ S: 'GoTo', D: destination });
     }
-    if (!SAFE_ACTIONS.includes(type)) return undefined;
+    if (!this.same && !SAFE_ACTIONS.includes(type)) return undefined;
     const copy = this.without(action, ['Next', 'Fields']);
     const fields = action.get('Fields');
     // By name, since a reference would bring the field along from whatever page it is on.
-    const names = elements(fields).map(field => textOf(field) || qualifiedName(field));
+    const names = elements(fields).map(field => textOf(field) || this.source.fieldName(field));
     if (fields.isArray())
       copy.put(
         'Fields',
@@ -109,12 +113,4 @@ export class ObjectCopier {
       );
     return copy;
   }
-}
-
-function qualifiedName(field: PDFObject): string {
-  const names: string[] = [];
-  for (let node = field; node.isDictionary() && names.length < MOST_FIELD_LEVELS; node = node.get('Parent')) {
-    names.unshift(textOf(node.get('T')));
-  }
-  return names.filter(Boolean).join('.');
 }

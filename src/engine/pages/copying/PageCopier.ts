@@ -19,7 +19,7 @@ const PAGE_KEYS = [
 /** Those that matter are set again, so that they lead to copies. */
 const ANNOT_SKIP = ['P', 'Parent', 'Popup', 'IRT', 'StructParent', 'Dest', 'A', 'AA', 'Kids', 'AP'];
 
-/** Serves one run of pages. Source and target may be the same document. */
+/** Serves one run of pages. Source and target may be the same document. `freeNames` are those of fields that are about to go. */
 export class PageCopier {
   readonly objects: ObjectCopier;
   /** The copies, once they are made. */
@@ -33,9 +33,14 @@ export class PageCopier {
   constructor(
     private readonly target: PDFDocument,
     private readonly source: SourceDocument,
+    freeNames: ReadonlySet<string> = new Set(),
   ) {
     this.objects = new ObjectCopier(target, source);
-    this.fields = new FieldCopier(this.objects);
+    this.fields = new FieldCopier(this.objects, freeNames);
+  }
+
+  get hasWidgets(): boolean {
+    return this.fields.hasWidgets;
   }
 
   get renamedFields(): RenamedField[] {
@@ -56,15 +61,16 @@ export class PageCopier {
     });
     // Before anything is copied, since it tells what to leave out of forms that several pages draw.
     const resources = originals.map(original => this.resourcesOf(original));
+    const rounds = new Map<PDFObject, number>();
     originals.forEach((original, position) => {
       const page = this.pages[position]!;
+      objects.round = rounds.get(original) ?? 0;
+      rounds.set(original, objects.round + 1);
       page.writeObject(this.pageDictionary(original, resources[position]!));
       this.copyAnnotations(original, page);
     });
-    if (!objects.same) {
-      this.fields.mergeFormDefaults();
-      carryLayers(source.pdf, target, objects.numbers);
-    }
+    this.fields.finish();
+    if (!objects.same) carryLayers(source.pdf, target, objects.numbers);
     return this.pages;
   }
 

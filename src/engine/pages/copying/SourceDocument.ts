@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { readObjects } from '../../../mupdf/readObjects';
 import type { LabelRange } from '../../../shared/pages/labels';
-import { catalogOf, elements } from '../../base/pdfObjects';
+import { catalogOf, elements, get, textOf } from '../../base/pdfObjects';
 import { walkOutline, type Chain } from '../../outline/walkOutline';
 import { readLabelRanges } from '../labels/labelTree';
 import { Destinations, itemDest } from '../references/Destinations';
@@ -11,6 +11,8 @@ import { DrawnResources } from './DrawnResources';
 
 /** The catalog's entries that speak of the whole document. */
 const WHOLE_DOCUMENT = ['Pages', 'AcroForm', 'Outlines', 'Names', 'Dests', 'StructTreeRoot', 'Threads'];
+
+export const MOST_FIELD_LEVELS = 32;
 
 export interface SourceBookmark {
   object: PDFObject;
@@ -50,6 +52,21 @@ export class SourceDocument {
     const parent = node.get('Parent');
     if (parent.isDictionary()) return parent;
     return (this.fieldsByKid ??= fieldsByKid(this.pdf)).get(node.asIndirect()) ?? parent;
+  }
+
+  /** The full name of a field or a widget. */
+  fieldName(node: PDFObject): string {
+    const names: string[] = [];
+    for (let level = node; level.isDictionary() && names.length < MOST_FIELD_LEVELS; level = this.parentField(level)) {
+      names.unshift(this.repeatsGroupName(level) ? '' : textOf(level.get('T')));
+    }
+    return names.filter(Boolean).join('.');
+  }
+
+  /** Some radio buttons stand for themselves, under the name of the group that lists them. In the group they need none. */
+  repeatsGroupName(widget: PDFObject): boolean {
+    const name = textOf(widget.get('T'));
+    return name !== '' && !widget.get('Parent').isDictionary() && name === textOf(get(this.parentField(widget), 'T'));
   }
 
   private bookmarksOf(chain: Chain): SourceBookmark[] {

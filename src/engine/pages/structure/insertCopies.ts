@@ -1,8 +1,11 @@
 // The edits that bring copies of pages into a document: from files, from the document itself, or in place of others.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RenamedField } from '../../../shared/operations/pages';
+import { annotationsOf, get, subtypeOf, textOf } from '../../base/pdfObjects';
+import { lineageOf } from '../../forms/fieldTree';
 import type { AssemblePart } from '../copying/assemble';
 import { appendOutline, bookmarkForPart } from '../copying/bookmarks';
+import { pinFieldLists } from '../copying/fieldActions';
 import { PageCopier } from '../copying/PageCopier';
 import { SourceDocument } from '../copying/SourceDocument';
 import { shiftLabels } from '../labels/labelTree';
@@ -25,6 +28,7 @@ export function copyInto(pdf: PDFDocument, at: number, parts: AssemblePart[], bo
     .map(part => ({ ...part, copier: new PageCopier(pdf, part.source) }));
   if (copied.length === 0) throw new Error('No pages to insert.');
   const pages = copied.flatMap(({ copier, indices }) => copier.copyPages(indices));
+  if (copied.some(({ copier }) => copier.hasWidgets)) pinFieldLists(pdf);
   insertLabelled(pdf, at, pages);
   if (bookmarks)
     appendOutline(
@@ -44,12 +48,25 @@ export function duplicatePages(pdf: PDFDocument, indices: number[], at: number):
   return copyInto(pdf, at, [{ source, indices }], false);
 }
 
+/** The names of the top-level fields that have widgets on these pages and on no other. */
+function namesOnlyOn(run: number[], pages: PDFObject[]): Set<string> {
+  const going = new Set(run);
+  const namesOn = (goes: boolean) =>
+    pages
+      .filter((_, index) => going.has(index) === goes)
+      .flatMap(annotationsOf)
+      .filter(annotation => subtypeOf(annotation) === 'Widget')
+      .map(widget => textOf(get(lineageOf(widget).at(-1)!, 'T')));
+  const kept = new Set(namesOn(false));
+  return new Set(namesOn(true).filter(name => !kept.has(name)));
+}
+
 /** `run` are the indexes of the pages that go, ascending. What led to one of them leads to the page that takes its place. */
 export function replacePages(pdf: PDFDocument, run: number[], { source, indices }: AssemblePart): Copies {
   if (indices.length === 0) throw new Error('Choose at least one replacement page.');
   const start = run[0]!;
   const oldPages = pageRefs(pdf);
-  const copier = new PageCopier(pdf, source);
+  const copier = new PageCopier(pdf, source, namesOnlyOn(run, oldPages));
   const pages = copier.copyPages(indices);
 
   const successors = new Map(run.map((index, position) => [oldPages[index]!.asIndirect(), pages[position] ?? pages.at(-1)!]));

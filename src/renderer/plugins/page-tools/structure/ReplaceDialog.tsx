@@ -4,9 +4,8 @@ import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
-import { pageSourceOf } from '../../../services/pages/commands/insertFiles';
+import { notifyArrival, pageSourceOf } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
-import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import { ToolDialog } from '../parts/ToolDialog';
@@ -27,8 +26,9 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
   async function replace(): Promise<void> {
     if (!file || start === null) return;
     const source = pageSourceOf(file, { pages: `${start}-${start + scope.ids.length - 1}` });
-    if (!(await pageOp('pages.replace', { docId: tab.info.docId, pageIds: scope.ids, source }))) return;
-    notify(`Replaced ${counted}.`);
+    const result = await pageOp('pages.replace', { docId: tab.info.docId, pageIds: scope.ids, source });
+    if (!result) return;
+    notifyArrival(`Replaced ${counted}.`, result);
     close();
   }
 

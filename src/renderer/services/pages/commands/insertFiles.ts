@@ -1,5 +1,5 @@
 // Puts the pages of files, or of another open document, into a document.
-import type { PageSize, PageSource } from '../../../../shared/operations/pages';
+import type { CopyResult, PageSize, PageSource } from '../../../../shared/operations/pages';
 import type { PageRangeText } from '../../../../shared/pages/pageRange';
 import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
@@ -33,16 +33,17 @@ export async function insertFiles(
   if (!files.length) return null;
   const result = await pageOp('pages.insertFrom', { docId, at, sources: files.map(file => pageSourceOf(file, options)) });
   if (!result) return null;
-  const { inserted = [], renamedFields } = result;
+  const { inserted = [] } = result;
   selectPages(docId, inserted);
-  const renamed = renamedFields.length;
-  // In one toast, since each takes the place of the one before.
-  const news = [
-    options?.announce && `Inserted ${groupedPlural(inserted.length, 'page')}.`,
-    renamed && `${renamed} form ${renamed === 1 ? 'field was' : 'fields were'} renamed to keep names unique.`,
-  ].filter(Boolean);
-  if (news.length) notify(news.join(' '));
+  notifyArrival(options?.announce && `Inserted ${groupedPlural(inserted.length, 'page')}.`, result);
   return inserted;
+}
+
+/** In one toast, since each takes the place of the one before. */
+export function notifyArrival(news: string | undefined | false, { renamedFields: { length: renamed } }: CopyResult): void {
+  const renaming = renamed && `${renamed} form ${renamed === 1 ? 'field was' : 'fields were'} renamed to keep names unique.`;
+  const sentences = [news, renaming].filter(Boolean);
+  if (sentences.length) notify(sentences.join(' '));
 }
 
 /** Answers how many pages have arrived. */

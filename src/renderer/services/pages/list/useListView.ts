@@ -89,11 +89,15 @@ export function useTileInView(
   useLayoutEffect(() => void showWanted(), [wanted]);
   const showTile = (pageId: number) => setWanted({ pageId });
 
-  const sees = useEffectEvent((pageId: number) => {
-    const index = indexOf(pages, pageId);
-    return index >= 0 && isSeen(spanOf(index));
+  // Not an effect event: dialogs ask while they are drawn.
+  const sees = useRef<(pageId: number) => boolean>(undefined);
+  useLayoutEffect(() => {
+    sees.current = pageId => {
+      const index = indexOf(pages, pageId);
+      return index >= 0 && isSeen(spanOf(index));
+    };
   });
-  useEffect(() => addListInSight({ docId, sees: pageId => sees(pageId), show: showTile }), [docId]);
+  useEffect(() => addListInSight({ docId, sees: pageId => sees.current!(pageId), show: showTile }), [docId]);
   return showTile;
 }
 
