@@ -21,6 +21,6 @@ export function startMuPDFInNode(): Promise<void> {
 
 async function repairAndCompile(): Promise<CompiledMuPDF> {
   const folder = dirname(createRequire(import.meta.url).resolve('mupdf'));
-  const { bytes, randomImport } = repairWasm(await readFile(join(folder, 'mupdf-wasm.wasm')));
-  return { module: await WebAssembly.compile(bytes), randomImport };
+  const { bytes, repairs } = repairWasm(await readFile(join(folder, 'mupdf-wasm.wasm')));
+  return { module: await WebAssembly.compile(bytes), repairs };
 }

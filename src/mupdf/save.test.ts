@@ -4,10 +4,11 @@ import { deflateSync } from 'node:zlib';
 import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/fixtures/pdfFile';
 import { copier } from './copier';
 import { captureDiagnostics } from './diagnostics';
-import { lib, mupdf } from './library';
+import { heapBytes, lib, mupdf, usedBytes } from './library';
 import { outline } from './navigation';
 import { startMuPDFInNode } from './node';
 import { save } from './save';
+import { openPdf } from './wholeFiles';
 
 beforeAll(async () => {
   await startMuPDFInNode();
@@ -91,6 +92,22 @@ test('a stream whose length times 200 overflows 32 bits is saved whole', () => {
   // Named as a picture, so that saving does not compress it.
   const saved = open(save(withExtra(stream('x'.repeat(length), '/Filter/DCTDecode'))));
   expect(extraOf(saved).get('Length').toString()).toBe(String(length));
+});
+
+test('a large file is read, copied and written outside of the heap', () => {
+  const picture = stream('x'.repeat(1e6), '/Filter/DCTDecode');
+  const objects = Array.from({ length: 60 }, () => picture);
+  const references = objects.map((_, index) => `${EXTRA + index} 0 R`).join(' ');
+  const file = pdfOfPages([{}], { catalog: `/Extra[${references}]`, objects });
+  const before = heapBytes();
+  const pdf = openPdf(file).asPDF()!;
+  const used = usedBytes();
+  pdf.findPage(0).put('Rotate', 90);
+  const saved = openPdf(save(pdf)).asPDF()!;
+  expect(heapBytes() - before).toBeLessThan(20e6);
+  expect(usedBytes() - used).toBeLessThan(1e6);
+  expect(saved.findPage(0).get('Rotate').asNumber()).toBe(90);
+  expect(extraOf(saved).get(59).readRawStream().getLength()).toBe(1e6);
 });
 
 test('a stream that does not fit into memory fails a tolerant copy, instead of arriving empty', () => {

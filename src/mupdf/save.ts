@@ -8,6 +8,7 @@ import { destroyAfter } from './destroyAfter';
 import { lib, mupdf } from './library';
 import { readObjects } from './readObjects';
 import { followReferences, NULL, ROOTS, type Visit } from './references';
+import { openPdf, writePdf } from './wholeFiles';
 
 /** MuPDF's write options by name, such as `encrypt`, `user-password` and `permissions`. */
 export type WriteOptions = Record<string, string | number | boolean>;
@@ -38,18 +39,13 @@ export function saveThrowAway(doc: PDFDocument, options: WriteOptions = {}): Uin
   const { hasEmptyName } = tidy(doc);
   const allOptions = { compress: true, objstms: !claimsPdfA1(doc), ...SAME_ID, ...options, ...(hasEmptyName && SPACED_OUT) };
   // As an object: in an option text a comma would end a password.
-  return destroyAfter(doc.saveToBuffer(allOptions), buffer => buffer.asUint8Array().slice());
+  return writePdf(doc, allOptions);
 }
 
 /** An independent, unencrypted copy with the same object numbers. The document and its journal stay as they are. */
 export function copyDocument(doc: PDFDocument): PDFDocument {
   readObjects(doc); // so that no repair happens in the middle of writing
-  const reopen = () =>
-    destroyAfter(
-      doc.saveToBuffer({ encrypt: 'none', ...SAME_ID, ...SPACED_OUT }),
-      buffer => mupdf.Document.openDocument(buffer, 'application/pdf') as PDFDocument,
-    );
-  const copy = attempt(reopen);
+  const copy = attempt(() => openPdf(writePdf(doc, { encrypt: 'none', ...SAME_ID, ...SPACED_OUT })) as PDFDocument);
   if (!copy) return copyObjectByObject(doc);
   try {
     decryptCopies(doc, copy);

@@ -13,7 +13,7 @@ beforeAll(async () => {
 afterAll(() => application.stop());
 
 /** Runs in the page. Opens a WebP file of three squares, saves it, and answers what the saved file shows. */
-async function throughTheEngine({ randomImport, fills }: { randomImport: number; fills: string[] }) {
+async function throughTheEngine({ repairs, fills }: { repairs: object; fills: string[] }) {
   const worker = new Worker('/worker.js', { type: 'module' });
   const ask = <Result>(message: object) =>
     new Promise<Result>((resolve, reject) => {
@@ -25,7 +25,7 @@ async function throughTheEngine({ randomImport, fills }: { randomImport: number;
     });
   let id = 0;
   const call = <Result>(method: string, args: object) => ask<Result>({ type: 'call', id: ++id, method, args, priority: 0 });
-  await ask({ module: await WebAssembly.compileStreaming(fetch('/mupdf.wasm')), randomImport });
+  await ask({ module: await WebAssembly.compileStreaming(fetch('/mupdf.wasm')), repairs });
 
   const canvas = new OffscreenCanvas(30, 10).getContext('2d')!;
   fills.forEach((fill, index) => {
@@ -46,9 +46,9 @@ async function throughTheEngine({ randomImport, fills }: { randomImport: number;
 }
 
 test('a WebP file opens with its colours and its transparency, and is drawn as a bitmap', async () => {
-  const { randomImport } = await compileMuPDFInNode();
+  const { repairs } = await compileMuPDFInNode();
   const fills = ['#ff0000', '#0000ff80', 'transparent'];
-  expect(await application.page.evaluate(throughTheEngine, { randomImport, fills })).toEqual({
+  expect(await application.page.evaluate(throughTheEngine, { repairs, fills })).toEqual({
     opened: expect.objectContaining({ dirty: true, pages: [expect.objectContaining({ width: 30, height: 10 })] }),
     colours: [
       [255, 0, 0, 255],

@@ -1,8 +1,9 @@
 // Turns the bytes of a PDF or an image file into an open document of this worker.
 import type { Document, PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { lacksMemory, mupdf } from '../../mupdf/library';
+import { lacksMemory } from '../../mupdf/library';
 import { readObjects } from '../../mupdf/readObjects';
+import { openPdf } from '../../mupdf/wholeFiles';
 import type { DocumentInfo } from '../../shared/documents';
 import { messageOf, PASSWORD_INCORRECT, PASSWORD_REQUIRED } from '../../shared/errorCodes';
 import type { OpenArgs } from '../../shared/operations/core';
@@ -28,7 +29,7 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
   let document: Document | undefined;
   let docId: string | undefined;
   try {
-    document = isImage ? await openImage(bytes) : mupdf.Document.openDocument(args.bytes, 'application/pdf');
+    document = isImage ? await openImage(bytes) : openPdf(bytes);
     const pdf = document.asPDF();
     if (!pdf) throw new Error(NOT_A_PDF);
     const role = authenticate(pdf, args.password);

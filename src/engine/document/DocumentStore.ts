@@ -1,6 +1,6 @@
 // The open documents of a worker. It finds a document's record by its id; the modules beside it do the work on that record.
 import type { PDFDocument } from 'mupdf';
-import { heapBytes } from '../../mupdf/library';
+import { heapBytes, usedBytes } from '../../mupdf/library';
 import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryState } from '../../shared/documents';
 import { MEMORY_CHECKPOINT } from '../../shared/limits';
 import { interpretPage } from '../content/interpretPage';
@@ -58,7 +58,7 @@ export class DocumentStore implements EngineContext {
   }
 
   memory(): number {
-    return heapBytes();
+    return heapBytes() > MEMORY_CHECKPOINT ? usedBytes() : heapBytes();
   }
 
   pageIndex(docId: string, pageId: number): number {

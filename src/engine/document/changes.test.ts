@@ -143,6 +143,35 @@ test('steps that have made way give their memory back', async () => {
   expect(context.memory() - before).toBeLessThan(50 * data.length);
 });
 
+test('a step that touches a thousand objects, each several times, is undone and redone whole', async () => {
+  const count = 1000;
+  const objects = Array.from({ length: count }, (_, index) => `<</Round 0/Index ${index}>>`);
+  ({ docId } = await engine.open(pdfOfPages([{}], { objects })));
+  const { pdf } = context.get(docId);
+  const rounds = () =>
+    new Set(
+      objects.map((_, index) =>
+        pdf
+          .newIndirect(pageObject(1) + index)
+          .get('Round')
+          .asNumber(),
+      ),
+    );
+  context.mutate(docId, 'Many', 'all', () => {
+    for (const round of [1, 2]) {
+      for (let index = 0; index < count; index++) {
+        pdf.newIndirect(pageObject(1) + index).put('Round', round);
+        if (index % 100 === 0) pdf.loadPage(0).createAnnotation('Square');
+      }
+    }
+  });
+  expect([...rounds()]).toEqual([2]);
+  await call('core.undo');
+  expect([[...rounds()], pdf.loadPage(0).getAnnotations().length]).toEqual([[0], 0]);
+  await call('core.redo');
+  expect([[...rounds()], pdf.loadPage(0).getAnnotations().length]).toEqual([[2], 20]);
+});
+
 test('a page that is still loaded forgets what an aborted transaction did to it', async () => {
   const { pdf } = context.get(docId);
   const loaded = pdf.loadPage(1);

@@ -1,8 +1,8 @@
 // Starts the undo history afresh by replacing the document with a saved and reopened copy.
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
-import { mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/save';
+import { openPdf } from '../../mupdf/wholeFiles';
 import { HISTORY_STEPS } from '../../shared/limits';
 import { isDirty, journalOf } from './journal';
 import { layerVisibility, setLayerVisibility } from './layerVisibility';
@@ -46,7 +46,7 @@ export function checkpointIfDue(record: DocumentRecord, memoryIsShort: boolean, 
 }
 
 function reopen(pdf: PDFDocument): PDFDocument {
-  const opened = mupdf.Document.openDocument(save(pdf), 'application/pdf');
+  const opened = openPdf(save(pdf));
   const copy = opened.asPDF();
   if (copy && attempt(() => copy.countPages()) === pdf.countPages() && !copy.wasRepaired()) {
     copy.disableJS();

@@ -20,7 +20,7 @@ export interface EngineContext {
   ): string;
   /** Forgets the document and destroys it. */
   remove(docId: string): void;
-  /** The size of MuPDF's heap in bytes. */
+  /** What MuPDF's heap holds, in bytes; or its size, while that is small. The size alone never goes down. */
   memory(): number;
 
   pageIndex(docId: string, pageId: number): number;

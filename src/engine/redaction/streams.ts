@@ -3,6 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { saveThrowAway } from '../../mupdf/save';
+import { openPdf } from '../../mupdf/wholeFiles';
 import { joinBytes } from '../../shared/joinBytes';
 import { copyEntries } from '../base/dictionaries';
 import { catalogOf, nameOf } from '../base/pdfObjects';
@@ -49,16 +50,14 @@ function packed(bytes: Uint8Array, entries: object): StoredData {
     catalogOf(scratch).put('Data', stream);
     return saveThrowAway(scratch);
   });
-  return destroyAfter(new mupdf.Buffer(file), buffer =>
-    destroyAfter(mupdf.Document.openDocument(buffer, 'application/pdf') as PDFDocument, reopened => {
-      const stream = catalogOf(reopened).get('Data');
-      return {
-        bytes: destroyAfter(stream.readRawStream(), data => data.asUint8Array().slice()),
-        filter: nameOf(stream.get('Filter')),
-        parameters: stream.get('DecodeParms').asJS() ?? undefined,
-      };
-    }),
-  );
+  return destroyAfter(openPdf(file) as PDFDocument, reopened => {
+    const stream = catalogOf(reopened).get('Data');
+    return {
+      bytes: destroyAfter(stream.readRawStream(), data => data.asUint8Array().slice()),
+      filter: nameOf(stream.get('Filter')),
+      parameters: stream.get('DecodeParms').asJS() ?? undefined,
+    };
+  });
 }
 
 /** Overwrites the comments between the operations with spaces: some programs note there what the content shows. */

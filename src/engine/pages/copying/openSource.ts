@@ -1,7 +1,8 @@
 // Opens the PDF and image files whose pages are inserted or combined.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { mupdf, trapped } from '../../../mupdf/library';
+import { trapped } from '../../../mupdf/library';
 import { readObjects } from '../../../mupdf/readObjects';
+import { openPdf } from '../../../mupdf/wholeFiles';
 import type { PageSize, PageSource } from '../../../shared/operations/pages';
 import { indexesBetween, parsePageRange } from '../../../shared/pages/pageRange';
 import { latinText } from '../../base/latinText';
@@ -49,7 +50,7 @@ function sourcePages(pageCount: number, pages: PageSource['pages']): number[] {
 
 async function openSource(bytes: Uint8Array<ArrayBuffer>, fitTo: PageSize | undefined): Promise<PDFDocument> {
   const isImage = imageKind(bytes) !== undefined;
-  const pdf = isImage ? await openImage(bytes) : openPdf(bytes);
+  const pdf = isImage ? await openImage(bytes) : openPdfSource(bytes);
   try {
     if (pdf.needsPassword()) throw new Error('This PDF is password protected. Open it first, then copy pages from its tab.');
     readObjects(pdf);
@@ -62,9 +63,9 @@ async function openSource(bytes: Uint8Array<ArrayBuffer>, fitTo: PageSize | unde
   }
 }
 
-function openPdf(bytes: Uint8Array): PDFDocument {
+function openPdfSource(bytes: Uint8Array): PDFDocument {
   try {
-    const pdf = mupdf.Document.openDocument(bytes, 'application/pdf').asPDF();
+    const pdf = openPdf(bytes).asPDF();
     if (pdf) return pdf;
   } catch (error) {
     if (trapped(error) || latinText(bytes.subarray(0, HEADER_BYTES)).includes('%PDF')) throw error;

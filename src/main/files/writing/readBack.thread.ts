@@ -4,6 +4,7 @@ import { parentPort } from 'node:worker_threads';
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
 import { startMuPDFInNode } from '../../../mupdf/node';
+import { openPdf } from '../../../mupdf/wholeFiles';
 import { messageOf } from '../../../shared/errorCodes';
 
 export interface ReadBackRequest {
@@ -17,7 +18,7 @@ export interface ReadBackReply {
 
 /** Answers the password in the form that the second parser needs. */
 function checkWithMuPDF({ bytes, expectedPageCount, password }: ReadBackRequest): string | undefined {
-  const document = openWithoutCopy(bytes);
+  const document = open(bytes);
   try {
     const pdf = document.asPDF();
     if (!pdf) throw new Error('Saved file is not a PDF.');
@@ -34,23 +35,11 @@ function checkWithMuPDF({ bytes, expectedPageCount, password }: ReadBackRequest)
   }
 }
 
-/** MuPDF's memory never shrinks, so the file stays outside of it. */
-function openWithoutCopy(bytes: Uint8Array) {
-  const stream = new mupdf.Stream({
-    fileSize: () => bytes.length,
-    read(memory, offset, length, position) {
-      const part = bytes.subarray(position, position + length);
-      memory.set(part, offset);
-      return part.length;
-    },
-    close() {},
-  });
+function open(bytes: Uint8Array) {
   try {
-    return mupdf.Document.openDocument(stream, 'application/pdf');
+    return openPdf(bytes);
   } catch (error) {
     throw new Error('Saved file is not a PDF.', { cause: error });
-  } finally {
-    stream.destroy();
   }
 }
 
