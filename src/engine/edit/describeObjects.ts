@@ -3,12 +3,13 @@ import type { PDFDocument } from 'mupdf';
 import { trapped } from '../../mupdf/library';
 import { messageOf } from '../../shared/errorCodes';
 import type { ObjectSummary } from '../../shared/operations/content';
-import type { Editability, InspectedObject } from '../../shared/operations/objects';
+import type { ClipFrame, Editability, InspectedObject } from '../../shared/operations/objects';
 import { firstCharacters } from '../base/firstCharacters';
 import { intersect, transformRect } from '../base/geometry';
 import { get, isPresent } from '../base/pdfObjects';
 import { STAMP_KEY } from '../content/changing/ownMarks';
 import { flattenObjects, type ContentObject, type ImageObject, type PageModel, type PathObject } from '../content/model';
+import type { ObjectDetail } from '../content/pageDetails';
 import { strokedBox } from '../content/seenBox';
 import { simpleFormExpansionReason } from './expandSimpleForm';
 import { inlineImageConversionReason } from './pictures/convertInlineImage';
@@ -28,8 +29,21 @@ export function summarise(object: ContentObject, fonts: PageModel['fonts']): Obj
   return { ...summary, image: { width, height, hasSMask, filter: [...filter] } };
 }
 
-export function inspectObject(doc: PDFDocument, model: PageModel, object: ContentObject): InspectedObject {
-  return { ...commonFields(object), ctm: object.ctm, opacity: object.opacity, ...particulars(doc, model, object) };
+export function inspectObject(
+  doc: PDFDocument,
+  model: PageModel,
+  object: ContentObject,
+  frames: ReadonlyMap<ObjectDetail, ClipFrame[]>,
+): InspectedObject {
+  const detail = detailOf(model, object.id);
+  const { clip } = detail.before;
+  return {
+    ...commonFields(object),
+    ctm: object.ctm,
+    opacity: object.opacity,
+    ...(clip && { clip, frames: frames.get(detail) }),
+    ...particulars(doc, model, object),
+  };
 }
 
 function commonFields({ id, kind, z, bbox, pageBBox, renderBBox, clipBBox, editability, formPath }: ContentObject) {

@@ -133,6 +133,18 @@ test.each<[ImageFit, number, string[]]>([
   expect(await colours()).toEqual(expected);
 });
 
+test.each<[ImageFit, number, string[]]>([
+  ['contain', 1, [RED, GREEN, RED, WHITE]],
+  ['cover', 1, [RED, GREEN, RED, WHITE]],
+  ['stretch', 6, [RED, RED, GREEN, WHITE]],
+])('replacing a picture of which the upper half was left with %s and rotation tag %i', async (fit, orientation, expected) => {
+  const { edit, first, replace, colours } = await open(framedPages([{}]));
+  await replace(jpegOf(50, 50, 8), 'stretch');
+  await edit({ type: 'crop', id: (await first('image')).id, clip: [0, 50, 100, 100] });
+  await replace(jpegOf(200, 100, orientation), fit);
+  expect(await colours()).toEqual(expected);
+});
+
 test('a picture that replaces a tagged photo is not turned along with it', async () => {
   const { replace, colours } = await open(framedPages([{}]));
   await replace(jpegOf(200, 100, 6), 'stretch');

@@ -4,13 +4,15 @@ import { hiddenLayers } from '../document/layerVisibility';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { applyAction, label, type ActionOutcome } from '../edit/applyAction';
 import { inspectObject } from '../edit/describeObjects';
+import { clipFrames } from '../edit/ownClips';
 import { extractImage } from '../edit/pictures/extractImage';
 import { guardReplacement } from '../edit/pictures/replaceImage';
 
 const inspect: HandlerOf<'objects.inspect'> = (context, { docId, pageId }) => {
   const { pdf, revision } = context.get(docId);
   const model = shownPart(context.pageModel(docId, context.pageIndex(docId, pageId)), hiddenLayers(pdf));
-  const objects = model.objects.map(object => inspectObject(pdf, model, object));
+  const frames = clipFrames(model);
+  const objects = model.objects.map(object => inspectObject(pdf, model, object, frames));
   return { revision, contentRevision: model.revision, userToPage: model.userToPage, objects, warnings: model.warnings };
 };
 

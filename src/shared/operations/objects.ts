@@ -57,6 +57,14 @@ export interface InspectedImage {
   filter: string[];
 }
 
+/** A stretch of content that clips what it draws. It moves along when all of that moves, and stays otherwise. */
+export interface ClipFrame {
+  /** How many objects it draws. Those that share it hold the same `ClipFrame`. */
+  members: number;
+  /** The clip that is in force outside of it; absent when there is none. */
+  around?: Rect<'user'>;
+}
+
 export interface InspectedObject {
   /** It names nothing once the page's content has changed. */
   id: string;
@@ -68,6 +76,9 @@ export interface InspectedObject {
   renderBBox: Rect<'user'>;
   /** When it is clipped: what the clip leaves of `bbox`. */
   clipBBox?: Rect<'user'>;
+  /** The clip itself, and the frames that set it, outer ones first. */
+  clip?: Rect<'user'>;
+  frames?: ClipFrame[];
   /** From its own space to user space. */
   ctm: Matrix<'user'>;
   /** Paint order, from 0. */

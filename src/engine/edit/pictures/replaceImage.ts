@@ -2,12 +2,13 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { ImageFit } from '../../../shared/operations/objects';
-import { concat, invert, type Matrix } from '../../base/geometry';
+import { area, bounds, concat, intersect, invert, point, transformRect, type Matrix, type Rect } from '../../base/geometry';
 import { entries, firstVisits, get, isPresent } from '../../base/pdfObjects';
 import { removeUndrawn } from '../../content/changing/pruneResources';
+import { clipPoints } from '../../content/clips';
 import { interpretPage } from '../../content/interpretPage';
 import { flattenObjects, type PageModel } from '../../content/model';
-import { getPageDetails } from '../../content/pageDetails';
+import { getPageDetails, type ObjectDetail } from '../../content/pageDetails';
 import { serializeName } from '../../content/syntax/operands';
 import { imageOf } from '../../images/openImage';
 import { nums } from '../contentText';
@@ -24,6 +25,9 @@ export interface Replacement {
 
 export const STALE_IMAGE = 'Image selection is stale. Select it again.';
 export const STENCIL_REFUSAL = 'Stencil image replacement cannot preserve its painted colour safely.';
+const UNIT_SQUARE: Rect = [0, 0, 1, 1];
+/** Of the unit square. */
+const LEAST_SHOWN = 1e-4;
 const FITS: ImageFit[] = ['stretch', 'contain', 'cover'];
 
 /** Refuses a replacement that would lose the old picture's colour or transparency. */
@@ -93,27 +97,41 @@ function usesOf(model: PageModel, objNum: number): string[] {
 }
 
 function replaceTargets(session: EditSession, old: PDFObject, picture: Picture, fit: ImageFit): ContentEditResult {
-  const toOldSquare = invert(uprightOf(old));
+  const upright = uprightOf(old);
+  const toOldSquare = invert(upright);
   const layer = get(old, 'OC');
   for (const target of session.targets) {
+    const [a, b, c, d] = target.object.ctm;
+    if (Math.abs(a * d - b * c) < 1e-12) throw new ContentEditError('Cannot fit a degenerate image');
     const resources = session.resource(target.source);
     const name = serializeName(resources.add('PellixImage', picture.object));
-    const inFrame = fitted(picture.aspect, concat(toOldSquare, target.object.ctm), fit);
+    const frame = transformRect(shownSquare(target), upright);
+    const inFrame = fitted(picture.aspect, frame, concat(toOldSquare, target.object.ctm), fit);
     const placement = concat(concat(picture.upright, inFrame), toOldSquare);
-    const content = `\nq\n${fit === 'cover' ? '0 0 1 1 re W n\n' : ''}${nums(placement)} cm\n${name} Do\nQ\n`;
+    const [x0, y0, x1, y1] = transformRect(frame, toOldSquare);
+    const clip = fit === 'cover' ? `${nums([x0, y0, x1 - x0, y1 - y0])} re W n\n` : '';
+    const content = `\nq\n${clip}${nums(placement)} cm\n${name} Do\nQ\n`;
     session.replace(target, isPresent(layer) ? resources.inLayer(layer, content) : content);
   }
   session.dropUndrawn();
   return session.finish();
 }
 
-/** Where a picture of this aspect lies in the unit square that `frame` puts on the page. */
-function fitted(aspect: number, [a, b, c, d]: Matrix, fit: ImageFit): Matrix {
-  const width = Math.hypot(a, b);
-  const height = Math.hypot(c, d);
-  if (width === 0 || height === 0) throw new ContentEditError('Cannot fit a degenerate image');
+/** The part of the picture's unit square that its clips leave to be seen. All of it, when that is nothing. */
+function shownSquare({ object, before }: ObjectDetail): Rect {
+  const toSquare = invert(object.ctm);
+  const clips = before.clips.map(clip => bounds(clipPoints(clip).map(corner => point(corner, toSquare))));
+  const shown = clips.reduce(intersect, UNIT_SQUARE);
+  return area(shown) > LEAST_SHOWN ? shown : UNIT_SQUARE;
+}
+
+/** Where a picture of this aspect lies in the `frame`, which is a part of the unit square that `toPage` puts on the page. */
+function fitted(aspect: number, [x0, y0, x1, y1]: Rect, [a, b, c, d]: Matrix, fit: ImageFit): Matrix {
+  const width = Math.hypot(a, b) * (x1 - x0);
+  const height = Math.hypot(c, d) * (y1 - y0);
   const ratio = fit === 'stretch' ? 1 : aspect / (width / height);
   const fillsWidth = fit === 'contain' ? ratio > 1 : ratio <= 1;
-  const [scaleX, scaleY] = fillsWidth ? [1, 1 / ratio] : [ratio, 1];
-  return [scaleX, 0, 0, scaleY, (1 - scaleX) / 2, (1 - scaleY) / 2];
+  const [shareX, shareY] = fillsWidth ? [1, 1 / ratio] : [ratio, 1];
+  const [scaleX, scaleY] = [shareX * (x1 - x0), shareY * (y1 - y0)];
+  return [scaleX, 0, 0, scaleY, (x0 + x1 - scaleX) / 2, (y0 + y1 - scaleY) / 2];
 }

@@ -1,8 +1,7 @@
 // Which of its old clips newly set text does without. A cell's clip that only framed the old text must not swallow the new.
-import { bounds, expand, transformRect, type Point, type Rect } from '../../base/geometry';
-import { latinBytes } from '../../base/latinText';
+import { bounds, expand, transformRect, type Rect } from '../../base/geometry';
+import { clipPoints } from '../../content/clips';
 import type { PageModel, TextRun } from '../../content/model';
-import { parseContent } from '../../content/syntax/parseContent';
 import { detailOf } from '../../edit/session/EditSession';
 import type { ParagraphLayout } from '../layout/layoutParagraph';
 import { layoutBasis } from '../paragraphs/layoutBasis';
@@ -16,7 +15,7 @@ export function waivedClips(model: PageModel, runs: readonly TextRun[], layout: 
   const clipsOf = (run: TextRun) => detailOf(model, run.id).before.clips;
   const newLetters = laidLetters(layout);
   const isWaived = (clip: string) => {
-    const area = expand(transformRect(boxOfClip(clip), userToLayout), 0.5);
+    const area = expand(transformRect(bounds(clipPoints(clip)), userToLayout), 0.5);
     const hides = (letters: Rect[]) => letters.some(letter => !liesInside(letter, area));
     const clipped = runs.filter(run => clipsOf(run).includes(clip));
     return !hides(clipped.flatMap(lettersOf)) && (clipped.length < runs.length || hides(newLetters));
@@ -32,10 +31,4 @@ function coreOf([left, top, right, bottom]: Rect): Rect {
 
 function liesInside(inner: Rect, outer: Rect): boolean {
   return inner[0] >= outer[0] && inner[1] >= outer[1] && inner[2] <= outer[2] && inner[3] <= outer[3];
-}
-
-/** The interpreter writes clips in lines and curves only, so all their numbers are points. */
-function boxOfClip(clip: string): Rect {
-  const numbers = parseContent(latinBytes(clip)).operations.flatMap(({ operands }) => operands.map(Number));
-  return bounds(numbers.flatMap((x, index): Point[] => (index % 2 ? [] : [[x, numbers[index + 1]!]])));
 }
