@@ -67,9 +67,9 @@ test('a logo is snapped, resized, turned, cropped, replaced and extracted, and a
   await window.click([120, 520]);
   await page.keyboard.press('Enter');
   await page.getByLabel('Resize se').waitFor();
-  await window.expectBox([290, 110, 80, 160]);
+  await window.expectBox([290, 110, 80, 80], 1.5);
   await window.drag([330, 150], [190, 350]);
-  await window.expectBox([150, 310, 80, 160], 5);
+  await window.expectBox([150, 310, 80, 80], 5);
   expect(coloursAt(await window.save(), [190, 350], [190, 430], [100, 75])).toEqual(['ff0000', PAPER, PAPER]);
 
   await button(page, 'Replace from clipboard').click();
@@ -149,13 +149,44 @@ test('on a turned page in a turned view, things go where the pointer and the key
 
   // The page now stands on its head.
   await window.drag([500, 725], [302, 625]);
-  await window.expectBox([250, 150, 100, 50], 1.5);
+  await window.expectBox([250, 600, 100, 50], 1.5);
   await page.keyboard.press('Shift+ArrowUp');
-  await window.expectBox([250, 160, 100, 50], 1.5);
+  await window.expectBox([250, 590, 100, 50], 1.5);
   await page.getByText('Unsaved changes').waitFor();
   await window.save();
   await window.drag([250, 590], [150, 580]);
-  await window.expectBox([250, 160, 200, 100], 3);
+  await window.expectBox([150, 540, 200, 100], 3);
+});
+
+test('new pictures go to the page in view, a crop begins in view, and a cropped picture is replaced where it shows', async () => {
+  const content = 'q 100 0 0 100 50 650 cm /Logo Do Q';
+  const logo = stream('ff0000>', '/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8/Filter/ASCIIHexDecode');
+  const resources = `/XObject<</Logo ${pageObject(3)} 0 R>>`;
+  const pages = [{ content, resources }, {}, {}].map(page => ({ ...page, size: [600, 800] as [number, number] }));
+  const window = await EditWindow.open(pdfOfPages(pages, { objects: [logo] }), 600);
+  const { page } = window;
+  const tools = page.getByRole('toolbar', { name: 'Edit tools' });
+
+  await window.click([100, 100]);
+  await window.expectBox([50, 50, 100, 100]);
+  await page.keyboard.press('End');
+  await page.locator('.page-box[data-page="3"] .edit-overlay').waitFor();
+  await button(tools, 'Crop image').click();
+  const [x, y] = await window.inWindow([100, 150]);
+  await page.mouse.move(x, y);
+  await window.drag(page.getByLabel('Crop s', { exact: true }), [100, 100]);
+  await button(page, 'Apply crop').click();
+  await window.expectBox([50, 50, 100, 50], 1.5);
+  await button(page, 'Replace from clipboard').click();
+  await window.transfer('paste', { png: greyPng(40, 20, 0x40) });
+  await page.getByText('Unsaved changes').waitFor();
+  expect(coloursAt(await window.save(), [55, 55], [145, 95], [100, 110])).toEqual(['404040', '404040', 'ffffff']);
+
+  await page.mouse.move(...(await window.inWindow([300, 400])));
+  await page.mouse.wheel(0, 9999);
+  await page.locator('.page-box[data-page="3"] .edit-overlay').waitFor();
+  await window.transfer('paste', { png: greyPng(40, 20, 0x80) });
+  await page.locator('.page-box[data-page="3"] .edit-frame').waitFor();
 });
 
 test('under a header, a logo at the top is reached by mouse and keys, and the focus stays where the person put it', async () => {

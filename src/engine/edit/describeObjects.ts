@@ -3,15 +3,17 @@ import type { PDFDocument } from 'mupdf';
 import { trapped } from '../../mupdf/library';
 import { messageOf } from '../../shared/errorCodes';
 import type { ObjectSummary } from '../../shared/operations/content';
-import type { ClipFrame, Editability, InspectedObject } from '../../shared/operations/objects';
+import type { Editability, InspectedObject } from '../../shared/operations/objects';
 import { firstCharacters } from '../base/firstCharacters';
 import { intersect, transformRect } from '../base/geometry';
 import { get, isPresent } from '../base/pdfObjects';
 import { STAMP_KEY } from '../content/changing/ownMarks';
 import { flattenObjects, type ContentObject, type ImageObject, type PageModel, type PathObject } from '../content/model';
-import type { ObjectDetail } from '../content/pageDetails';
 import { strokedBox } from '../content/seenBox';
+import { trueColours } from '../content/trueColours';
+import { addedPictures } from './addedPictures';
 import { simpleFormExpansionReason } from './expandSimpleForm';
+import { clipFrames } from './ownClips';
 import { inlineImageConversionReason } from './pictures/convertInlineImage';
 import { hasMask, STENCIL_REFUSAL } from './pictures/replaceImage';
 import { detailOf } from './session/EditSession';
@@ -29,21 +31,24 @@ export function summarise(object: ContentObject, fonts: PageModel['fonts']): Obj
   return { ...summary, image: { width, height, hasSMask, filter: [...filter] } };
 }
 
-export function inspectObject(
-  doc: PDFDocument,
-  model: PageModel,
-  object: ContentObject,
-  frames: ReadonlyMap<ObjectDetail, ClipFrame[]>,
-): InspectedObject {
-  const detail = detailOf(model, object.id);
-  const { clip } = detail.before;
-  return {
-    ...commonFields(object),
-    ctm: object.ctm,
-    opacity: object.opacity,
-    ...(clip && { clip, frames: frames.get(detail) }),
-    ...particulars(doc, model, object),
-  };
+/** Those that the page draws itself. */
+export function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObject[] {
+  const frames = clipFrames(model);
+  const colourOf = trueColours(doc, model);
+  const added = addedPictures(model);
+  return model.objects.map(object => {
+    const detail = detailOf(model, object.id);
+    const { clip } = detail.before;
+    return {
+      ...commonFields(object),
+      ctm: object.ctm,
+      opacity: object.opacity,
+      ...(clip && { clip, frames: frames.get(detail) }),
+      ...particulars(doc, model, object),
+      ...(added.has(detail) && { editability: { ...object.editability, reorder: true, reason: undefined } }),
+      ...(object.kind === 'path' && { fill: colourOf(object, 'fill'), stroke: colourOf(object, 'stroke') }),
+    };
+  });
 }
 
 function commonFields({ id, kind, z, bbox, pageBBox, renderBBox, clipBBox, editability, formPath }: ContentObject) {
@@ -55,8 +60,8 @@ function particulars(doc: PDFDocument, model: PageModel, object: ContentObject):
     case 'text':
       return { fill: object.fill, stroke: object.stroke };
     case 'path': {
-      const { fill, stroke, lineWidth, paint } = object;
-      return { fill, stroke, lineWidth, paint, ...(paint.stroke && strokedBoxes(model, object)) };
+      const { lineWidth, paint } = object;
+      return { lineWidth, paint, ...(paint.stroke && strokedBoxes(model, object)) };
     }
     case 'image':
       return imageParticulars(object, hasMask(doc, object.objNum));

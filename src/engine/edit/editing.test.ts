@@ -240,9 +240,19 @@ describe('expanding a form', () => {
 
   test.each([
     ['/X Do', '0 0 1 1 re f', '/Resources<<>>', null],
-    ['/X Do', '0 0 1 1 re f', '/Group<</S/Transparency>>', 'Transparency groups cannot be expanded safely'],
+    [
+      '/X Do',
+      '0 0 1 1 re f',
+      '/Group<</S/Transparency>>',
+      'This group blends its contents with one another, so it can only be changed as a whole.',
+    ],
     ['/X Do', '0 0 1 1 re f', '/Matrix[0 0 0 0 0 0]', 'Form matrix is invalid'],
-    ['/X Do', '/G gs', '', 'Form contains text, images, resources or unsupported operators'],
+    [
+      '/X Do',
+      '/G gs',
+      '',
+      'This group holds more than plain shapes, such as text or pictures, so it can only be changed as a whole.',
+    ],
     ['/X Do', 'Q q', '', 'Form graphics state is unbalanced'],
     ['/X Do', '0 0 m', '', 'Form ends with an unfinished path'],
     ['0 0 m 1 1 l /X Do', '', '', 'A page path is active at this form invocation'],

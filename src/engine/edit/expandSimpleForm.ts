@@ -24,6 +24,7 @@ interface SimpleForm {
 /** The sentence that says why not. */
 type Refusal = string;
 
+const HOLDS_MORE = 'This group holds more than plain shapes, such as text or pictures, so it can only be changed as a whole.';
 const RESOURCE_OPERATORS = ['gs', 'cs', 'CS', 'sc', 'SC', 'scn', 'SCN'];
 
 /** A page may draw thousands of forms, and each is asked about: by name for a resource dictionary, and by source. */
@@ -77,9 +78,10 @@ function readForm(form: PDFObject): SimpleForm | Refusal {
   const givenBox = get(form, 'BBox');
   const givenMatrix = get(form, 'Matrix');
   if (nameOf(get(form, 'Subtype')) !== 'Form') return 'Selected object is not a Form XObject';
-  if (isPresent(get(form, 'Group'))) return 'Transparency groups cannot be expanded safely';
+  if (isPresent(get(form, 'Group')))
+    return 'This group blends its contents with one another, so it can only be changed as a whole.';
   if (isPresent(resources) && !resources.isDictionary()) return 'Form resources are malformed';
-  if (entries(resources).length > 0) return 'Form resources need scoped name remapping before expansion';
+  if (entries(resources).length > 0) return HOLDS_MORE;
   if (givenBox.length !== 4) return 'Form bounding box is unavailable';
   const box = rectOf(givenBox)!;
   if (!passes(() => validRect(box))) return 'Form bounding box is invalid';
@@ -101,7 +103,7 @@ function contentRefusal(bytes: Uint8Array): Refusal | undefined {
   const { operations, warnings } = parseContent(bytes);
   if (warnings.length > 0) return 'Malformed form content cannot be expanded safely';
   if (operations.some(({ operator }) => !PATH_OPERATORS.has(operator) || RESOURCE_OPERATORS.includes(operator)))
-    return 'Form contains text, images, resources or unsupported operators';
+    return HOLDS_MORE;
   const { guards, depth } = balanceOfOperations(operations);
   if (guards > 0 || depth !== 0) return 'Form graphics state is unbalanced';
   return pendingPaths(operations).at(-1) ? 'Form ends with an unfinished path' : undefined;

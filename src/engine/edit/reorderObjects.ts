@@ -5,6 +5,7 @@ import { invert } from '../base/geometry';
 import type { GraphicsState } from '../content/graphicsState';
 import { getPageDetails, type ObjectDetail } from '../content/pageDetails';
 import { serializeName } from '../content/syntax/operands';
+import { addedPictures, restackAdded } from './addedPictures';
 import { number, nums, original } from './contentText';
 import { UnsupportedEditError } from './errors';
 import { clipSideEffect, deletion, paintedPath, pathStateOps, textState } from './rewriteForms';
@@ -30,7 +31,13 @@ export function reorderObjects(
   options: ContentEditOptions = {},
 ): ContentEditResult {
   if (!Object.hasOwn(ANCHORS, direction)) throw new Error('Unknown stacking direction');
-  const session = new EditSession(doc, pageIndex, ids, 'reorder', options.model);
+  const session = new EditSession(doc, pageIndex, ids, undefined, options.model);
+  const added = addedPictures(session.model);
+  if (session.targets.length > 0 && session.targets.every(target => added.has(target))) {
+    restackAdded(session, direction);
+    return session.finish();
+  }
+  for (const target of session.targets) assertEditable(target, 'reorder');
   const [first] = session.targets;
   if (session.targets.some(({ scope }) => scope !== first!.scope))
     throw new UnsupportedEditError('reorder', first!.object.id, ACROSS_SCOPES);

@@ -98,6 +98,20 @@ test('what the layers hide now is neither an object nor text, and what they show
   expect(await listed()).toEqual([['path 7', 'path 1', 'image 1', 'form 9'], ['Guten Tag']]);
 });
 
+test('inks are told as the page shows them', async () => {
+  const ink = '/ColorSpace<</Ink[/Separation/Black/DeviceCMYK<</FunctionType 2/Domain[0 1]/C0[0 0 0 0]/C1[0 0 0 1]/N 1>>]>>';
+  const content = '/Ink cs 1 scn 0 80 20 20 re f 1 .5 0 0 k 80 80 20 20 re f /Ink CS 1 SCN 99 w 0 20 m 99 20 l S';
+  const { engine, onPage } = await open(pdfOfPages([{ content, size: [100, 100], resources: ink }]));
+  const { pixels } = await engine.call('core.render', { ...onPage, scale: 1 });
+  const { objects } = await engine.call('objects.inspect', onPage);
+  const told = [objects[0]!.fill, objects[1]!.fill, objects[2]!.stroke].map(colour =>
+    colour!.map(level => Math.round(level * 255)),
+  );
+  const shown = [10 * 100 + 10, 10 * 100 + 90, 90 * 100 + 10].map(place => [...pixels!.slice(4 * place, 4 * place + 3)]);
+  expect(told).toEqual(shown);
+  expect(told[0]).toEqual([expect.closeTo(35, -1), expect.closeTo(31, -1), expect.closeTo(32, -1)]);
+});
+
 test('an inline image becomes an image object in the step that moves it', async () => {
   const { engine, onPage, first, edit } = await open(mixedPage());
   const [inline, path] = [await first('inline-image'), await first('path')];
@@ -175,6 +189,30 @@ test.each([
   expect((await edit({ type: 'insert', bytes, rect: [0, 0, 100, 100] })).selectedIds).toEqual([(await first('image')).id]);
   expect(await colours()).toEqual(expected);
   expect(await extract()).toMatchObject({ bytes, mime: 'image/jpeg', filename: expect.stringMatching(/^image-\d+\.jpg$/) });
+});
+
+test('an added picture goes behind the text but not behind the paper, in front again, and among what was added', async () => {
+  const paper = 'q 1 g 0 0 100 100 re f Q BT /F1 10 Tf 5 5 Td (Text) Tj ET 0 0 1 rg 0 0 50 50 re f';
+  const { engine, edit, first, onPage } = await open(framedPages([{ content: paper }]));
+  const spec = { kind: 'header-footer', font: 'Helvetica', size: 9, margins: { left: 9, right: 9, top: 9, bottom: 9 } } as const;
+  await engine.call('pages.stamp', { docId: onPage.docId, pageIds: [1], spec: { ...spec, texts: { topRight: 'Draft' } } });
+  const add = async (x: number) => (await edit({ type: 'insert', bytes: pngOf(8, 8), rect: [x, 0, x + 10, 10] })).selectedIds;
+  const order = async () =>
+    (await engine.call('objects.inspect', onPage)).objects.map(({ kind, bbox }) =>
+      kind === 'image' ? Math.round(bbox[0]) : kind,
+    );
+  await add(1);
+  let ids = await add(2);
+  expect((await first('image')).editability).toMatchObject({ reorder: true });
+  const seen = [await order()];
+  for (const direction of ['back', 'forward', 'backward', 'front', 'backward', 'backward', 'forward', 'front'] as const) {
+    ids = (await edit({ type: 'reorder', ids, direction })).selectedIds;
+    expect(ids).toHaveLength(1);
+    seen.push(await order());
+    expect((await engine.call('objects.inspect', onPage)).objects.find(({ id }) => id === ids[0])?.bbox[0]).toBeCloseTo(2);
+  }
+  const [lower, upper, behind] = ['path text path form 2 1', 'path text path form 1 2', 'path 2 text path form 1'];
+  expect(seen.map(objects => objects.join(' '))).toEqual([upper, behind, lower, behind, upper, lower, behind, lower, upper]);
 });
 
 test('a cropped picture takes its crop along', async () => {

@@ -3,17 +3,15 @@ import { shownPart } from '../content/shownPart';
 import { hiddenLayers } from '../document/layerVisibility';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { applyAction, label, type ActionOutcome } from '../edit/applyAction';
-import { inspectObject } from '../edit/describeObjects';
-import { clipFrames } from '../edit/ownClips';
+import { inspectObjects } from '../edit/describeObjects';
 import { extractImage } from '../edit/pictures/extractImage';
 import { guardReplacement } from '../edit/pictures/replaceImage';
 
 const inspect: HandlerOf<'objects.inspect'> = (context, { docId, pageId }) => {
   const { pdf, revision } = context.get(docId);
   const model = shownPart(context.pageModel(docId, context.pageIndex(docId, pageId)), hiddenLayers(pdf));
-  const frames = clipFrames(model);
-  const objects = model.objects.map(object => inspectObject(pdf, model, object, frames));
-  return { revision, contentRevision: model.revision, userToPage: model.userToPage, objects, warnings: model.warnings };
+  const { userToPage, warnings, revision: contentRevision } = model;
+  return { revision, contentRevision, userToPage, objects: inspectObjects(pdf, model), warnings };
 };
 
 const edit: HandlerOf<'objects.edit'> = (context, { docId, pageId, action }) => {

@@ -86,6 +86,8 @@ export interface SelectionItem {
   docId: string;
   pageId: number;
   bounds: Rect<'page'>;
+  /** Its sides don't run along the page's: stretched in one direction only, it would lose its right angles. */
+  isTurned?: boolean;
   data?: unknown;
 }
 
@@ -105,6 +107,8 @@ export interface EditProvider {
   hoverCandidates(page: PageGeometry): Later<SelectionItem[]>;
   overlay?: ComponentType<{ page: PageGeometry }>;
   onActivate?(items: SelectionItem[], page: PageGeometry): Later<void>;
+  /** Where alone the items will show once they have been moved. Without an answer, everywhere. */
+  stayingClip?(items: SelectionItem[], page: PageGeometry): Rect<'page'> | undefined;
   /** Asked at a press on a resize handle. Without an answer the overlay resizes as it always does. */
   beginResize?(items: SelectionItem[], page: PageGeometry, shift: boolean): ResizeRule | 'refused' | undefined;
   onTransform(items: SelectionItem[], matrix: Matrix<'page'>, page: PageGeometry, history: History): Later<void>;

@@ -1,12 +1,17 @@
 // Finds out which objects the old ones have become, from where the replacements have pushed their bytes.
-import { flattenObjects, type ContentObject, type PageModel } from '../../content/model';
+import { flattenObjects, type ContentObject, type OperationRange, type PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { ContentEditError } from '../errors';
 
 /** By old id. An object that is gone has none; one whose new bytes draw several of its kind has several. */
 export type NewIds = Map<string, string[]>;
+/** Operations that an edit replaces, such as those of an object. */
+export interface Anchor {
+  source: ContentSource;
+  object: { ops: Pick<OperationRange, 'first' | 'last'> };
+}
 /** By an anchor, the objects that its new bytes draw, in order. */
-export type Relocations = Map<ObjectDetail, ObjectDetail[]>;
+export type Relocations = Map<Anchor, ObjectDetail[]>;
 
 type ByteRange = [start: number, end: number];
 
@@ -82,7 +87,7 @@ function matchObjects(
 }
 
 /** Where an object's bytes lie once the replacements are written. */
-function predictRanges({ parsed, parts = [] }: ContentSource): (detail: ObjectDetail) => ByteRange {
+function predictRanges({ parsed, parts = [] }: ContentSource): (anchor: Anchor) => ByteRange {
   const { operations } = parsed;
   const shiftBefore = new Int32Array(operations.length + 1);
   operations.forEach(({ start, end, replacement }, index) => {

@@ -1,11 +1,13 @@
 // What the scan's listening devices share.
-import type { ColorSpace, Device, StrokeState } from 'mupdf';
+import type { Color, ColorSpace, Device, StrokeState } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
 import { listen, type DeviceCallbacks } from '../../../mupdf/listen';
+import { paintedColours } from '../../../mupdf/paintedColours';
 import { clamp } from '../../../shared/clamp';
 import type { Colour } from '../../../shared/word/pageLayout';
 import { BLACK } from '../measures/colours';
-import { mean } from '../measures/numbers';
 
 /** The package takes null here, whatever its types say. */
 export const NO_STROKE = null as unknown as StrokeState;
@@ -30,17 +32,27 @@ export function withListener(callbacks: DeviceCallbacks, run: (device: Device) =
   }
 }
 
+/** As the page shows it. */
 export function toRGB(space: ColorSpace, components: number[]): Colour {
-  const unit = components.map(component => clamp(component, 0, 1));
-  const grey = (level: number): Colour => [level, level, level];
-  const [first = 0, second = 0, third = 0, fourth = 0] = unit;
-
+  const [first = 0, second = 0, third = 0] = components.map(component => clamp(component, 0, 1));
   function convert(): Colour {
-    if (space.isRGB() && unit.length >= 3) return [first, second, third];
-    if (space.isGray() && unit.length) return grey(first);
-    if (space.isCMYK() && unit.length >= 4) return [first, second, third].map(ink => (1 - ink) * (1 - fourth)) as Colour;
-    if (space.isLab() && unit.length) return grey(components[0]! > 1 ? clamp(components[0]! / 100, 0, 1) : first);
-    return space.isSubtractive() || space.isDeviceN() ? grey(unit.length ? 1 - mean(unit) : 0) : BLACK;
+    if (space.isRGB()) return [first, second, third];
+    if (space.isGray()) return [first, first, first];
+    if (!space.isCMYK()) return painted(space, components);
+    const mixture = components.join();
+    if (lastInk?.mixture !== mixture) lastInk = { mixture, colour: painted(space, components) };
+    return lastInk.colour;
   }
   return (space.pointer && attempt(convert)) || BLACK;
+}
+
+/** Painting takes longer than all else that is done for a path, and most have the colour of the one before. */
+let lastInk: { mixture: string; colour: Colour } | undefined;
+
+function painted(space: ColorSpace, components: number[]): Colour {
+  return destroyAfter(new mupdf.Path(), path => {
+    path.rect(0, 0, 1, 1);
+    const fill = (device: Device) => device.fillPath(path, false, mupdf.Matrix.identity, space, components as Color, 1);
+    return paintedColours(1, fill)[0]!;
+  });
 }

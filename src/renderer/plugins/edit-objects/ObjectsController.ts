@@ -12,8 +12,8 @@ import { activeTab } from '../../state/store';
 import { reportFailure } from '../../state/ui';
 import { stepIsUnderWay } from '../../viewer/edit-overlay/editSteps';
 import { PageReadings } from '../../viewer/edit-overlay/PageReadings';
-import { boundsOf, findAgain, isOnPage } from '../../viewer/edit-overlay/selectionItems';
-import { about, alignment, hostToUserMatrix, type AlignMode, type Flip } from './objectGeometry';
+import { findAgain, isOnPage } from '../../viewer/edit-overlay/selectionItems';
+import { about, alignment, boxInView, fromView, hostToUserMatrix, type AlignMode, type Flip } from './objectGeometry';
 import { hasSlippedBehindClip, isObjectItem, objectItems, refusal, type ObjectCapability, type ObjectItem } from './objectItems';
 
 const BEHIND_CLIP = 'This object shows only inside a frame that it shares with others, and has left it. Undo brings it back.';
@@ -40,6 +40,12 @@ export interface ToolState {
 interface PageObjects {
   userToPage: Matrix<'user', 'shown'>;
   items: ObjectItem[];
+}
+
+function pageAt(index: number): PageGeometry | undefined {
+  const tab = activeTab();
+  const info = tab?.info.pages[index];
+  return info && { ...pageModel(tab.info.docId, info), viewRotation: tab.rotation };
 }
 
 export class ObjectsController {
@@ -87,12 +93,14 @@ export class ObjectsController {
 
   /** The page of the selected objects, else the one in view. */
   page(): PageGeometry | undefined {
-    const tab = activeTab();
-    if (!tab) return undefined;
-    const { docId, pages } = tab.info;
     const first = this.context.selection.get().find(isObjectItem);
-    const info = pages.find(page => first?.docId === docId && page.id === first.pageId) ?? pages[tab.page];
-    return info && { ...pageModel(docId, info), viewRotation: tab.rotation };
+    const tab = activeTab();
+    const index = first && tab?.info.docId === first.docId ? tab.info.pages.findIndex(page => page.id === first.pageId) : -1;
+    return index < 0 ? this.pageInView() : pageAt(index);
+  }
+
+  pageInView(): PageGeometry | undefined {
+    return pageAt(activeTab()?.page ?? 0);
   }
 
   async items(page: PageGeometry): Promise<ObjectItem[]> {
@@ -155,17 +163,19 @@ export class ObjectsController {
   }
 
   async rotate(degrees: number, flip?: Flip): Promise<void> {
-    const items = this.own();
-    if (items.length > 0) await this.transform(items, about(boundsOf(items), degrees, flip));
+    const [items, page] = [this.own(), this.page()];
+    if (!page || items.length === 0) return;
+    await this.transform(items, fromView(page, about(boxInView(page, items), degrees, flip)), page);
   }
 
   async align(mode: AlignMode): Promise<void> {
     const [items, page] = [this.own(), this.page()];
     if (!page || items.length < 2) return;
     const { userToPage } = items[0]!.data;
-    const transforms = alignment(items, mode).map(({ id, matrix }) => ({
+    const seen = items.map(item => ({ id: item.id, bounds: boxInView(page, [item]) }));
+    const transforms = alignment(seen, mode).map(({ id, matrix }) => ({
       id,
-      matrix: hostToUserMatrix(page, userToPage, matrix),
+      matrix: hostToUserMatrix(page, userToPage, fromView(page, matrix)),
     }));
     await this.edit({ type: 'transformMany', transforms }, page);
   }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Point } from '../../../shared/pageSpaces';
 import type { SelectionItem } from '../../host/types';
-import { alignment, draggedCrop, placement, type AlignMode } from './objectGeometry';
+import { bounds, pageModel, transformRect } from '../../geometry';
+import { alignment, boxInView, draggedCrop, fromView, placement, type AlignMode } from './objectGeometry';
 
 test.each<[number, number, Point<'shown'> | undefined, number[]]>([
   [100, 50, undefined, [256, 371, 356, 421]],
@@ -29,6 +30,21 @@ test.each<[AlignMode, number[]]>([
       .map(({ id, matrix }) => Number(id) + matrix[4])
       .sort(),
   ).toEqual(edges.toSorted());
+});
+
+test.each([0, 90, 180, 270])('on a page turned by %i, left is what is seen at the left', rotation => {
+  const page = pageModel('a', { id: 1, index: 0, width: 600, height: 800, rotation, label: '' });
+  const items = [
+    [10, 20, 40, 30],
+    [100, 200, 130, 250],
+  ].map((box, index) => ({ id: String(index), bounds: box }) as SelectionItem);
+  const seen = items.map(item => ({ id: item.id, bounds: boxInView(page, [item]) }));
+  const aligned = alignment(seen, 'left').map(({ id, matrix }) => {
+    const item = items[Number(id)]!;
+    return boxInView(page, [{ ...item, bounds: transformRect(fromView(page, matrix), item.bounds) }]);
+  });
+  const left = bounds(seen.map(item => item.bounds))[0];
+  expect(aligned.map(box => box[0])).toEqual([left, left]);
 });
 
 test('a crop stays inside the picture and never gets empty', () => {

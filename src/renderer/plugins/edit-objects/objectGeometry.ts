@@ -1,10 +1,11 @@
 // The matrices and rectangles of the object tools.
 import { clamp } from '../../../shared/clamp';
 import type { Matrix, Point, Rect, Space } from '../../../shared/pageSpaces';
-import { inverse, multiply, type ResizeHandle } from '../../geometry';
+import { bounds, fullViewMatrix, inverse, multiply, transformRect, type ResizeHandle } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
 import { aboutCentre, translation } from '../../viewer/edit-overlay/gestures';
 import { boundsOf } from '../../viewer/edit-overlay/selectionItems';
+import type { ObjectItem } from './objectItems';
 
 export type Flip = 'horizontal' | 'vertical';
 export type AlignMode = 'left' | 'centre' | 'right' | 'top' | 'middle' | 'bottom' | 'horizontal' | 'vertical';
@@ -22,12 +23,36 @@ export function hostToUserMatrix(
   userToPage: Matrix<'user', 'shown'>,
   matrix: Matrix<'page'>,
 ): Matrix<'user'> {
-  const toHost = userToHost(page, userToPage);
-  return multiply(inverse(toHost), multiply(matrix, toHost));
+  return seenFrom(userToHost(page, userToPage), matrix);
+}
+
+/** What a matrix of the space that `change` leads to does in the space from which it leads. */
+function seenFrom<From extends Space, To extends Space>(change: Matrix<From, To>, matrix: Matrix<To>): Matrix<From> {
+  return multiply(inverse(change), multiply(matrix, change));
+}
+
+/** For a matrix that is meant as the page is seen, with its own turn and that of the view. */
+export function fromView(page: PageGeometry, matrix: Matrix<'view'>): Matrix<'page'> {
+  return seenFrom(fullViewMatrix(page), matrix);
+}
+
+export function boxInView(page: PageGeometry, items: SelectionItem[]): Rect<'view'> {
+  return transformRect(fullViewMatrix(page), boundsOf(items));
+}
+
+/** How far the object is turned from its own upright, clockwise and in degrees. */
+export function angleInView(page: PageGeometry, { data }: ObjectItem): number {
+  const [a, b] = multiply(fullViewMatrix(page), multiply(userToHost(page, data.userToPage), data.object.ctm));
+  return (Math.atan2(b, a) * 180) / Math.PI;
+}
+
+/** How many points a unit is long, on average over all directions; 1 for a matrix that flattens everything. */
+export function unitLength([a, b, c, d]: Matrix<'user'>): number {
+  return Math.sqrt(Math.abs(a * d - b * c)) || 1;
 }
 
 /** Mirrors, then turns clockwise, about the box's centre. */
-export function about(box: Rect<'page'>, degrees: number, flip?: Flip): Matrix<'page'> {
+export function about<S extends Space>(box: Rect<S>, degrees: number, flip?: Flip): Matrix<S> {
   const angle = (degrees * Math.PI) / 180;
   const [cosine, sine] = [Math.cos(angle), Math.sin(angle)];
   const [signX, signY] = [flip === 'horizontal' ? -1 : 1, flip === 'vertical' ? -1 : 1];
@@ -35,7 +60,7 @@ export function about(box: Rect<'page'>, degrees: number, flip?: Flip): Matrix<'
 }
 
 /** Scales about the top left corner. A side without length stays so. */
-export function resized([x0, y0, x1, y1]: Rect<'page'>, width: number, height: number): Matrix<'page'> {
+export function resized<S extends Space>([x0, y0, x1, y1]: Rect<S>, width: number, height: number): Matrix<S> {
   const scaleX = x1 > x0 ? width / (x1 - x0) : 1;
   const scaleY = y1 > y0 ? height / (y1 - y0) : 1;
   return [scaleX, 0, 0, scaleY, x0 * (1 - scaleX), y0 * (1 - scaleY)];
@@ -51,21 +76,24 @@ export function placement<S extends Space>(width: number, height: number, [x0, y
 const ALIGNED_SHARE: Partial<Record<AlignMode, number>> = { left: 0, top: 0, centre: 0.5, middle: 0.5, right: 1, bottom: 1 };
 
 /** The moves that align the items, or that leave equal gaps between them. */
-export function alignment(items: SelectionItem[], mode: AlignMode): { id: string; matrix: Matrix<'page'> }[] {
+export function alignment<S extends Space>(
+  items: { id: string; bounds: Rect<S> }[],
+  mode: AlignMode,
+): { id: string; matrix: Matrix<S> }[] {
   if (items.length < 2) return [];
   const isAcross = ['left', 'centre', 'right', 'horizontal'].includes(mode);
-  const low = (box: Rect<'page'>) => (isAcross ? box[0] : box[1]);
-  const size = (box: Rect<'page'>) => (isAcross ? box[2] : box[3]) - low(box);
-  const whole = boundsOf(items);
+  const low = (box: Rect<S>) => (isAcross ? box[0] : box[1]);
+  const size = (box: Rect<S>) => (isAcross ? box[2] : box[3]) - low(box);
+  const whole = bounds(items.map(item => item.bounds));
   const gap = (size(whole) - items.reduce((sum, item) => sum + size(item.bounds), 0)) / (items.length - 1);
   const share = ALIGNED_SHARE[mode];
   let next = low(whole);
   return items
     .toSorted((a, b) => low(a.bounds) - low(b.bounds))
-    .map(({ id, bounds }) => {
-      const target = share === undefined ? next : low(whole) + share * (size(whole) - size(bounds));
-      const distance = target - low(bounds);
-      next += size(bounds) + gap;
+    .map(({ id, bounds: box }) => {
+      const target = share === undefined ? next : low(whole) + share * (size(whole) - size(box));
+      const distance = target - low(box);
+      next += size(box) + gap;
       return { id, matrix: translation(isAcross ? [distance, 0] : [0, distance]) };
     });
 }

@@ -2,13 +2,14 @@ import { expect, test } from 'vitest';
 import type { InspectedObject, InspectedPage } from '../../../shared/operations/objects';
 import { identity } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
-import { hasSlippedBehindClip, hitObject, objectItems } from './objectItems';
+import { hasSlippedBehindClip, hitObject, objectItems, stayingClip } from './objectItems';
 
-const page = { width: 600, height: 800, viewToPage: identity } as PageGeometry;
-const logo = { id: 'logo', kind: 'image', bbox: [0, 0, 100, 100] };
-const sheet = { id: 'sheet', kind: 'form', bbox: [0, 0, 600, 800] };
+const page = { width: 600, height: 800, viewToPage: identity, pageToView: identity } as PageGeometry;
+const ctm = identity as number[];
+const logo = { id: 'logo', kind: 'image', bbox: [0, 0, 100, 100], ctm };
+const sheet = { id: 'sheet', kind: 'form', bbox: [0, 0, 600, 800], ctm };
 const smaller = { ...sheet, bbox: [0, 0, 300, 400] };
-const outline = (...bbox: number[]) => ({ id: 'outline', kind: 'path', bbox, paint: { fill: false } });
+const outline = (...bbox: number[]) => ({ id: 'outline', kind: 'path', bbox, ctm, paint: { fill: false } });
 
 test.each([
   { why: 'a letterhead lets the click through', objects: [logo, sheet], alt: false, hit: 'logo' },
@@ -33,4 +34,25 @@ test.each([
   const objects = [logo, { ...logo, bbox, clipBBox }] as InspectedObject[];
   const [before, after] = objectItems(page, { objects, userToPage: identity as number[] } as InspectedPage);
   expect(hasSlippedBehindClip(before!, after!, page)).toBe(slipped);
+});
+
+test('a cropped picture is as large as it is seen, and what shares a clip is held back by it until all of it moves', () => {
+  const clip = [0, 0, 60, 100];
+  const own = { ...logo, clipBBox: clip, clip, frames: [{ members: 1, around: [0, 0, 90, 90] }] };
+  const frame = { members: 2 };
+  const sharing = ['a', 'b'].map(id => ({ ...logo, id, clipBBox: clip, clip, frames: [frame] }));
+  const objects = [own, ...sharing, logo] as InspectedObject[];
+  const items = objectItems(page, { objects, userToPage: identity as number[] } as InspectedPage);
+  expect(items.map(item => item.bounds[2])).toEqual([60, 100, 100, 100]);
+  const heldBackBy = (...places: number[]) =>
+    stayingClip(
+      page,
+      places.map(place => items[place]!),
+    );
+  expect([heldBackBy(0), heldBackBy(1), heldBackBy(1, 2), heldBackBy(1, 3)]).toEqual([
+    [0, 0, 90, 90],
+    clip,
+    undefined,
+    undefined,
+  ]);
 });

@@ -1,7 +1,7 @@
 // A page's objects as selection items, which of them lies under a point, and why an action is not open to them.
-import type { Capability, InspectedObject, InspectedPage } from '../../../shared/operations/objects';
+import type { Capability, ClipFrame, InspectedObject, InspectedPage } from '../../../shared/operations/objects';
 import type { Matrix, Point, Rect } from '../../../shared/pageSpaces';
-import { contains, transformRect } from '../../geometry';
+import { bounds, contains, multiply, pageSize, transformRect } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
 import { userToHost } from './objectGeometry';
 
@@ -9,12 +9,14 @@ export const providerId = 'edit-objects';
 /** Text is left to the text editor. */
 export const kinds = ['image', 'inline-image', 'path', 'form', 'shading'];
 const HAIRLINE_PIXELS = 4;
+/** The rise over the run up to which a side counts as level. */
+const LEVEL_SLOPE = 0.002;
 
 export interface ObjectItem extends SelectionItem {
   data: {
     object: InspectedObject;
     userToPage: Matrix<'user', 'shown'>;
-    /** The part that its clip lets be seen. */
+    /** The part that its clip lets be seen. These are its `bounds` too, when the clip is its own and moves along. */
     hitBounds: Rect<'page'>;
     /** It can be selected only with Alt. */
     isBackground: boolean;
@@ -38,11 +40,36 @@ export function objectItems(page: PageGeometry, { objects, userToPage }: Inspect
   return objects
     .filter(object => kinds.includes(object.kind))
     .map(object => {
-      const bounds = transformRect(toHost, object.bbox);
-      const hitBounds = object.clipBBox ? transformRect(toHost, object.clipBBox) : bounds;
-      const data = { object, userToPage, hitBounds, isBackground: isBackground(object, bounds, page, objects.length) };
-      return { id: object.id, providerId, kind: object.kind, docId, pageId, bounds, data };
+      const hitBounds = transformRect(toHost, object.clipBBox ?? object.bbox);
+      const hasOwnClip = object.frames?.some(frame => frame.members === 1);
+      return {
+        id: object.id,
+        providerId,
+        kind: object.kind,
+        docId,
+        pageId,
+        bounds: hasOwnClip ? hitBounds : transformRect(toHost, object.bbox),
+        isTurned: isTurned(multiply(toHost, object.ctm)),
+        data: { object, userToPage, hitBounds, isBackground: isBackground(object, hitBounds, page, objects.length) },
+      };
     });
+}
+
+function isTurned([a, b, c, d]: Matrix<'user', 'page'>): boolean {
+  const runsAlong = (one: number, other: number) => Math.abs(one) <= LEVEL_SLOPE * Math.abs(other);
+  return !(runsAlong(b, a) && runsAlong(c, d)) && !(runsAlong(a, b) && runsAlong(d, c));
+}
+
+/** Where alone the items will show once they have been moved: clips that they share with others stay. Nothing for everywhere. */
+export function stayingClip(page: PageGeometry, items: ObjectItem[]): Rect<'page'> | undefined {
+  const chosen = new Map<ClipFrame, number>();
+  for (const frame of items.flatMap(item => item.data.object.frames ?? [])) chosen.set(frame, (chosen.get(frame) ?? 0) + 1);
+  const clips = items.flatMap(({ data: { object, userToPage } }) => {
+    const moving = object.frames?.find(frame => chosen.get(frame) === frame.members);
+    const clip = moving ? moving.around : object.clip;
+    return clip ? [transformRect(userToHost(page, userToPage), clip)] : [];
+  });
+  return clips.length === items.length && clips.length > 0 ? bounds(clips) : undefined;
 }
 
 /**
@@ -99,9 +126,11 @@ export function refusal(capability: ObjectCapability, items: ObjectItem[]): stri
 }
 
 /** Whether a move has taken most of what showed of the object behind a clip that stayed. The page's own edge doesn't count. */
-export function hasSlippedBehindClip(before: ObjectItem, after: ObjectItem, { width, height }: PageGeometry): boolean {
-  const areaOnPage = ([x0, y0, x1, y1]: Rect<'page'>) =>
+export function hasSlippedBehindClip(before: ObjectItem, after: ObjectItem, page: PageGeometry): boolean {
+  const [width, height] = pageSize(page);
+  const areaOnPage = ([x0, y0, x1, y1]: Rect<'shown'>) =>
     Math.max(0, Math.min(x1, width) - Math.max(x0, 0)) * Math.max(0, Math.min(y1, height) - Math.max(y0, 0));
-  const shareShown = ({ bounds, data }: ObjectItem) => areaOnPage(data.hitBounds) / areaOnPage(bounds);
+  const shareShown = ({ data: { object, userToPage } }: ObjectItem) =>
+    areaOnPage(transformRect(userToPage, object.clipBBox ?? object.bbox)) / areaOnPage(transformRect(userToPage, object.bbox));
   return shareShown(after) < shareShown(before) / 2;
 }

@@ -4,7 +4,7 @@ import type { EditProvider } from '../../host/types';
 import { activeTab, useApp } from '../../state/store';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
 import { CSS_DPI } from '../../viewer/layout/rows';
-import { hitObject, isObjectItem, isPicture, kinds, providerId } from './objectItems';
+import { hitObject, isObjectItem, isPicture, kinds, providerId, stayingClip } from './objectItems';
 import type { ObjectsController } from './ObjectsController';
 
 const ObjectOverlay = lazy(async () => ({ default: (await import('./overlay/ObjectOverlay')).ObjectOverlay }));
@@ -26,6 +26,8 @@ export function objectProvider(controller: ObjectsController): EditProvider {
       const items = await controller.items(page);
       return controller.state.alt ? items : items.filter(item => !item.data.isBackground);
     },
+
+    stayingClip: (items, page) => stayingClip(page, items.filter(isObjectItem)),
 
     onActivate() {
       controller.set({ allUses: false });

@@ -1,8 +1,10 @@
 // Adding, replacing, cropping and extracting pictures.
-import type { Point } from '../../../shared/pageSpaces';
+import type { Point, Rect } from '../../../shared/pageSpaces';
 import { bridge } from '../../bridge';
 import { inverse, pageSize, transformRect, uToP } from '../../geometry';
-import { useApp } from '../../state/store';
+import type { PageGeometry } from '../../host/types';
+import { tabFor, useApp } from '../../state/store';
+import { revealRect } from '../../viewer/viewerHandle';
 import { placement, userToHost } from './objectGeometry';
 import type { ObjectsController } from './ObjectsController';
 
@@ -45,7 +47,18 @@ async function sizeInPixels(bytes: Uint8Array<ArrayBuffer>): Promise<[width: num
   return [width, height];
 }
 
-export async function addPicture(controller: ObjectsController, file?: Blob, point?: Point<'page'>, page = controller.page()) {
+/** Scrolls only as far as it is out of view. */
+function reveal({ docId, pageId }: PageGeometry, rect: Rect<'shown'>): void {
+  const index = tabFor(docId)?.info.pages.findIndex(page => page.id === pageId) ?? -1;
+  if (index >= 0) revealRect(docId, index, rect);
+}
+
+export async function addPicture(
+  controller: ObjectsController,
+  file?: Blob,
+  point?: Point<'page'>,
+  page = controller.pageInView(),
+) {
   const picture = page && (await readPicture(file));
   if (!page || !picture) return;
   const { bytes, size } = picture;
@@ -54,6 +67,7 @@ export async function addPicture(controller: ObjectsController, file?: Blob, poi
   const { userToPage } = await controller.readings.read(page);
   await controller.edit({ type: 'insert', bytes, rect: transformRect(inverse(userToPage), shown) }, page);
   useApp.setState({ inspector: true });
+  reveal(page, shown);
   controller.set({ addedTo: page });
 }
 
@@ -88,6 +102,7 @@ export function beginCrop(controller: ObjectsController): void {
   const [page, [item]] = [controller.page(), controller.own()];
   if (!page || !item) return;
   const { hitBounds } = item.data;
+  reveal(page, transformRect(page.pageToView, hitBounds));
   controller.set({ crop: { page, item: { ...item, bounds: hitBounds }, rect: hitBounds } });
 }
 

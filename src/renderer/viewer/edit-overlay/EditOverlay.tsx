@@ -1,7 +1,7 @@
 // The layer over a page in Edit mode, through which every provider's items are selected, moved, resized, turned and deleted.
 import { memo, Suspense, useEffect, useMemo, useState, type KeyboardEvent, type MouseEvent, type PointerEvent } from 'react';
-import type { Point } from '../../../shared/pageSpaces';
-import { contains, identity, transformRect } from '../../geometry';
+import type { Point, Rect } from '../../../shared/pageSpaces';
+import { bounds, contains, identity, transformRect } from '../../geometry';
 import { reporting } from '../../host/Listeners';
 import type { ContextMenuItem, PageGeometry, SelectionItem } from '../../host/types';
 import { ContextMenu } from '../../kit/ContextMenu';
@@ -92,7 +92,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     >
       <ProviderOverlays page={page} version={version} />
       {gesture?.dragged && gesture.kind !== 'rubber' && box && (
-        <GesturePreview page={page} scale={scale} box={gesture.box} matrix={matrix} />
+        <GesturePreview page={page} scale={scale} box={gesture.box} matrix={matrix} clip={stayingClip(page, items)} />
       )}
       {hover && <PageBox page={page} box={hover.bounds} className="edit-hover" provider={hover.providerId} />}
       {box && <ItemOutlines page={page} items={items} matrix={matrix} />}
@@ -105,6 +105,16 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     </div>
   );
 });
+
+/** Only where every one of the items is held back by a clip. */
+function stayingClip(page: PageGeometry, items: SelectionItem[]): Rect<'page'> | undefined {
+  const clips = [...host.providers.values()].flatMap(provider => {
+    const own = itemsOf(provider, items);
+    return own.length > 0 ? [provider.stayingClip?.(own, page)] : [];
+  });
+  const known = clips.filter(clip => clip !== undefined);
+  return known.length === clips.length && known.length > 0 ? bounds(known) : undefined;
+}
 
 function useCandidates(page: PageGeometry, version: number): SelectionItem[] {
   const [candidates, setCandidates] = useState<SelectionItem[]>([]);

@@ -1,7 +1,7 @@
 // A copy of the pixels under the selection, which follows a gesture while the page itself stays as it is.
 import { useLayoutEffect, useRef } from 'react';
 import type { Matrix, Rect } from '../../../shared/pageSpaces';
-import { multiply, pctRect, transformRect } from '../../geometry';
+import { multiply, pageSize, pctRect, transformRect } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import { emptyCanvas } from '../images/canvas';
 
@@ -12,9 +12,11 @@ interface GesturePreviewProps {
   scale: number;
   box: Rect<'page'>;
   matrix: Matrix<'page'>;
+  /** The items show only within it. */
+  clip?: Rect<'page'>;
 }
 
-export function GesturePreview({ page, scale, box, matrix }: GesturePreviewProps) {
+export function GesturePreview({ page, scale, box, matrix, clip }: GesturePreviewProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const shown = transformRect(page.pageToView, box);
   // Only at the start: the page is drawn anew while the preview still stands.
@@ -25,10 +27,18 @@ export function GesturePreview({ page, scale, box, matrix }: GesturePreviewProps
   }, [box]);
   const [a, b, c, d, e, f] = multiply(page.pageToView, multiply(matrix, page.viewToPage));
   return (
-    <div className="edit-preview" style={{ transform: `matrix(${[a, b, c, d, e * scale, f * scale].join()})` }}>
-      <canvas ref={canvas} style={pctRect(page, shown)} />
+    <div className="edit-preview" style={{ clipPath: clip && clipAround(page, scale, clip) }}>
+      <div style={{ transform: `matrix(${[a, b, c, d, e * scale, f * scale].join()})` }}>
+        <canvas ref={canvas} style={pctRect(page, shown)} />
+      </div>
     </div>
   );
+}
+
+function clipAround(page: PageGeometry, scale: number, clip: Rect<'page'>): string {
+  const [left, top, right, bottom] = transformRect(page.pageToView, clip);
+  const [width, height] = pageSize(page);
+  return `inset(${[top, width - right, height - bottom, left].map(edge => `${edge * scale}px`).join(' ')})`;
 }
 
 /** From the page's base image and the tiles over it. The area is in pixels from the page's corner. */

@@ -40,6 +40,16 @@ test.each<[string, GestureKind, string, Point<'page'>, Point<'page'>, boolean, n
   expect(transformRect(gesture.matrix, gesture.box).map(Math.round)).toEqual(box);
 });
 
+test.each<[ResizeHandle, Point<'page'>, number[]]>([
+  ['e', [300, 125], [100, 75, 300, 175]],
+  ['n', [150, 75], [75, 75, 225, 150]],
+])('what is turned keeps its right angles at handle %s', (handle, to, box) => {
+  const from: Point<'page'> = handle === 'e' ? [200, 125] : [150, 100];
+  const begun = beginGesture(handle, from, [{ ...item('a'), isTurned: true }]);
+  const { matrix } = followPointer(begun, to, false, { page: PAGE, targets: [], scale: 1 });
+  expect([matrix[0] === matrix[3], transformRect(matrix, begun.box)]).toEqual([true, box]);
+});
+
 test.each([
   { why: 'the later provider wins', selected: '', shift: false, after: 'b' },
   { why: 'what is selected wins, and the selection stays', selected: 'ac', shift: false, after: 'ac' },

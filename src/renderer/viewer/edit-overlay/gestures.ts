@@ -1,5 +1,5 @@
 // What a press, a move and a release of the pointer mean on a page in Edit mode. All of it is in page space.
-import type { Matrix, Point, Rect } from '../../../shared/pageSpaces';
+import type { Matrix, Point, Rect, Space } from '../../../shared/pageSpaces';
 import { bounds, identity, intersects, resizeMatrix, type ResizeHandle } from '../../geometry';
 import type { ResizeRule, SelectionItem } from '../../host/types';
 import { boundsOf, itemKey } from './selectionItems';
@@ -60,7 +60,19 @@ export function followPointer(gesture: EditGesture, current: Point<'page'>, shif
   const aspect = rule?.aspect ?? (shift || selection.some(item => item.kind === 'image'));
   // A handle takes presses beside its edge too, and the edge must not jump to the pointer.
   const edge: Point<'page'> = [box[kind.includes('w') ? 0 : 2] + delta[0], box[kind.includes('n') ? 1 : 3] + delta[1]];
-  return { ...moved, matrix: resizeMatrix(box, kind, edge, aspect) };
+  const isTurned = selection.some(item => item.isTurned);
+  return { ...moved, matrix: isTurned ? evenResize(box, kind, edge) : resizeMatrix(box, kind, edge, aspect) };
+}
+
+/** By the same factor in both directions, whichever handle is dragged. */
+function evenResize(box: Rect<'page'>, handle: ResizeHandle, edge: Point<'page'>): Matrix<'page'> {
+  const matrix = resizeMatrix(box, handle, edge, true);
+  if (handle.length === 2) return matrix;
+  const isUpright = handle === 'n' || handle === 's';
+  const scale = matrix[isUpright ? 3 : 0];
+  const middle = (box[isUpright ? 0 : 1] + box[isUpright ? 2 : 3]) / 2;
+  const shift = middle * (1 - scale);
+  return [scale, 0, 0, scale, isUpright ? shift : matrix[4], isUpright ? matrix[5] : shift];
 }
 
 export function snapMove(
@@ -101,12 +113,15 @@ function rotationMatrix(box: Rect<'page'>, start: Point<'page'>, end: Point<'pag
 }
 
 /** The matrix with this linear part that leaves the box's centre where it is. */
-export function aboutCentre([x0, y0, x1, y1]: Rect<'page'>, [a, b, c, d]: [number, number, number, number]): Matrix<'page'> {
+export function aboutCentre<S extends Space>(
+  [x0, y0, x1, y1]: Rect<S>,
+  [a, b, c, d]: [number, number, number, number],
+): Matrix<S> {
   const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
   return [a, b, c, d, x - a * x - c * y, y - b * x - d * y];
 }
 
-export function translation([x, y]: Point<'page'>): Matrix<'page'> {
+export function translation<S extends Space = 'page'>([x, y]: Point<S>): Matrix<S> {
   return [1, 0, 0, 1, x, y];
 }
 

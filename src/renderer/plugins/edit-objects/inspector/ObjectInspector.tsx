@@ -20,8 +20,7 @@ import { Panel } from '../../../kit/groups';
 import { Slider } from '../../../kit/inputs';
 import { Note } from '../../../kit/messages';
 import { SettledColorPicker } from '../../../kit/settledInputs';
-import { boundsOf } from '../../../viewer/edit-overlay/selectionItems';
-import { about, type AlignMode } from '../objectGeometry';
+import { about, angleInView, boxInView, fromView, unitLength, type AlignMode } from '../objectGeometry';
 import { isPicture } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { ObjectActions } from './ObjectActions';
@@ -85,11 +84,13 @@ export function ObjectInspector({ controller }: { controller: ObjectsController 
 
 function RotationField({ controller, object }: SectionProps) {
   const reason = controller.reason('move');
-  const angle = object ? (Math.atan2(-object.ctm[1], object.ctm[0]) * 180) / Math.PI : 0;
-  const shown = Number(angle.toFixed(2));
   const items = controller.own();
+  const seenPage = controller.page();
+  const angle = object && seenPage ? angleInView(seenPage, items[0]!) : 0;
+  const shown = Number(angle.toFixed(2));
   const turnTo = (degrees: number, page: PageGeometry) =>
-    Math.abs(degrees - shown) > 0.001 && controller.transform(items, about(boundsOf(items), degrees - angle), page);
+    Math.abs(degrees - shown) > 0.001 &&
+    controller.transform(items, fromView(page, about(boxInView(page, items), degrees - angle)), page);
   return (
     <Field label="Rotation">
       <ObjectNumberInput controller={controller} unit="°" value={shown} disabled={Boolean(reason)} title={reason} edit={turnTo} />
@@ -104,8 +105,10 @@ function OpacityField({ controller, object }: SectionProps) {
 
   async function send(): Promise<void> {
     if (chosen === undefined) return;
-    const ids = controller.own().map(item => item.id);
-    await controller.run(() => controller.edit({ type: 'opacity', ids, alpha: chosen / 100 }));
+    const items = controller.own();
+    const isChange = items.some(item => Math.round(item.data.object.opacity.fill * 100) !== chosen);
+    if (isChange)
+      await controller.run(() => controller.edit({ type: 'opacity', ids: items.map(item => item.id), alpha: chosen / 100 }));
     setChosen(undefined);
   }
 
@@ -147,18 +150,23 @@ function PictureSection({ controller, object }: SectionProps) {
 
 function PathSection({ controller, object }: Required<SectionProps>) {
   const ids = [object.id];
-  const [colorReason, widthReason] = [controller.reason('recolor'), controller.reason('strokeWidth')];
-  const colorField = (type: 'fill' | 'stroke', label: string) => (
-    <Field label={label}>
-      <SettledColorPicker
-        aria-label={`${label} color`}
-        value={rgbToHex(object[type] ?? [0, 0, 0])}
-        disabled={Boolean(colorReason)}
-        title={colorReason}
-        onSettle={hex => controller.run(() => controller.edit({ type, ids, color: hexToRgb(hex) }))}
-      />
-    </Field>
-  );
+  const widthReason = controller.reason('strokeWidth');
+  // The file has it in units of the path's own.
+  const pointsAUnit = unitLength(object.ctm);
+  const colorField = (type: 'fill' | 'stroke', label: string) => {
+    const reason = object.paint?.[type] ? controller.reason('recolor') : `This shape has no ${type}.`;
+    return (
+      <Field label={label}>
+        <SettledColorPicker
+          aria-label={`${label} color`}
+          value={rgbToHex(object[type] ?? [0, 0, 0])}
+          disabled={Boolean(reason)}
+          title={reason}
+          onSettle={hex => controller.run(() => controller.edit({ type, ids, color: hexToRgb(hex) }))}
+        />
+      </Field>
+    );
+  };
   return (
     <section className="group">
       {colorField('fill', 'Fill')}
@@ -169,10 +177,10 @@ function PathSection({ controller, object }: Required<SectionProps>) {
           unit="pt"
           min={0}
           step={0.25}
-          value={Number((object.lineWidth ?? 0).toFixed(3))}
+          value={Number(((object.lineWidth ?? 0) * pointsAUnit).toFixed(3))}
           disabled={Boolean(widthReason)}
           title={widthReason ?? 'Stroke width'}
-          edit={(width, page) => width >= 0 && controller.edit({ type: 'strokeWidth', ids, width }, page)}
+          edit={(width, page) => width >= 0 && controller.edit({ type: 'strokeWidth', ids, width: width / pointsAUnit }, page)}
         />
       </Field>
     </section>

@@ -5,8 +5,7 @@ import type { PageGeometry } from '../../../host/types';
 import { Check, Field } from '../../../kit/forms';
 import { SegmentedControl } from '../../../kit/groups';
 import { translation } from '../../../viewer/edit-overlay/gestures';
-import { boundsOf } from '../../../viewer/edit-overlay/selectionItems';
-import { resized } from '../objectGeometry';
+import { boxInView, fromView, resized } from '../objectGeometry';
 import type { ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { ObjectNumberInput } from './ObjectNumberInput';
@@ -23,18 +22,23 @@ interface PlaceFieldsProps {
 
 export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
   const [unit, setUnit] = useState<Unit>('pt');
-  const [lock, setLock] = useState(true);
+  const [wantsLock, setLock] = useState(true);
+  const isTurned = items.some(item => item.isTurned);
+  const lock = wantsLock || isTurned;
   const reason = controller.reason('move', items);
-  const box = boundsOf(items);
+  const seenPage = controller.page();
+  if (!seenPage) return null;
+  // As the page is seen: what is left on a turned page is left here.
+  const box = boxInView(seenPage, items);
   const [left, top] = box;
   const [width, height] = [box[2] - left, box[3] - top];
 
   /** `matrixFor` answers nothing for a length that is of no use. */
-  function field(label: string, points: number, matrixFor: (wanted: number) => Matrix<'page'> | false) {
+  function field(label: string, points: number, matrixFor: (wanted: number) => Matrix<'view'> | false) {
     async function take(value: number, page: PageGeometry): Promise<void> {
       const wanted = value * units[unit];
       const matrix = Math.abs(wanted - points) > 1e-4 && matrixFor(wanted);
-      if (matrix) await controller.transform(items, matrix, page);
+      if (matrix) await controller.transform(items, fromView(page, matrix), page);
     }
     const shown = Number((points / units[unit]).toFixed(3));
     return (
@@ -72,7 +76,13 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
           wanted => wanted > 0 && resized(box, lock && height > 0 ? (width * wanted) / height : width, wanted),
         )}
       </div>
-      <Check label="Lock aspect ratio" checked={lock} onChange={setLock} />
+      <Check
+        label="Lock aspect ratio"
+        checked={lock}
+        disabled={isTurned}
+        help={isTurned ? 'What is turned keeps its proportions.' : undefined}
+        onChange={setLock}
+      />
     </section>
   );
 }

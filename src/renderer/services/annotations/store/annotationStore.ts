@@ -68,8 +68,14 @@ export const annotFollower = new DocumentFollower({
 
 export function connectAnnotStore(context: PluginContext): Dispose {
   const disconnect = annotFollower.connect(context);
-  const unsubscribe = useAnnots.subscribe((state, before) => {
-    if (state.selected !== before.selected || state.items !== before.items) publishSelection(context);
+  let published: AnnotRef | null = null;
+  const isStillShown = () => context.selection.get().some(({ providerId }) => providerId === PROVIDER);
+  const unsubscribe = useAnnots.subscribe(({ selected, items }, before) => {
+    if (selected === before.selected && items === before.items) return;
+    // The list is read anew after every change, when the person may long have selected something else.
+    if (selected === published && !isStillShown()) return;
+    publishSelection(context);
+    published = findItem(selected, items) ? selected : null;
   });
   return () => {
     unsubscribe();
