@@ -4,8 +4,11 @@ import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { invert, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
 import { RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
+import { pageModel, transformPoint } from '../../../src/renderer/geometry';
+import { hitObject, objectItems } from '../../../src/renderer/plugins/edit-objects/objectItems';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { InspectedObject, InspectedPage, ObjectAction } from '../../../src/shared/operations/objects';
+import type { Point } from '../../../src/shared/pageSpaces';
 import { startEngineThread } from '../../support/engineThread';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels, changedPixels, type Picture } from '../frame/Picture';
@@ -16,6 +19,10 @@ const LETTER_OVERHANG = 0.5;
 /** An edge that lies on the border of two pixels falls to either side when its numbers are rounded anew. */
 const ROUNDED_SHARE = 0.004;
 const FEW_PIXELS = 50;
+/** In points: a finger's tremble. */
+const CLICK_REACH = 2;
+/** Of a colour's byte: a pixel that a person would click on. */
+const CLEAR_DIFFERENCE = 40;
 
 export interface Expectation {
   /** What becomes of the page's letters. They are the same, in the same order, unless this says otherwise. */
@@ -122,6 +129,56 @@ export class EditedPage {
     return leaving < FEW_PIXELS ? undefined : showingOutside(moved, visibleBox(object)) / leaving;
   }
 
+  /** A click on one of the object's pixels must select it, or something else that is drawn there. */
+  async click(object: InspectedObject, without: Picture): Promise<void> {
+    const { index } = this.page;
+    const [old] = await (await this.trial.unchanged()).pictureAndNext(index);
+    const point = changedPoint(old, without);
+    if (!point) return;
+    const geometry = pageModel(this.trial.docId, this.page);
+    const items = objectItems(geometry, this.listed);
+    const onPage = transformPoint(geometry.viewToPage, point);
+    const hit = hitObject(items, onPage, 1, false) ?? hitObject(items, onPage, 1, true);
+    if (!hit) throw new Error(`A click at ${point.map(Math.round).join(', ')} selects nothing.`);
+    if (hit.id === object.id || !hit.data.object.editability.delete) return;
+    await this.edit({ type: 'delete', ids: [hit.id] });
+    const [now] = await (await this.trial.save()).pictureAndNext(index);
+    const [x, y] = point;
+    const isThere =
+      changedPixels(old, now, { inside: [x - CLICK_REACH, y - CLICK_REACH, x + CLICK_REACH, y + CLICK_REACH] }).count > 0;
+    if (!isThere) throw new Error(`A click at ${point.map(Math.round).join(', ')} selects ${hit.kind} that is not drawn there.`);
+  }
+
+  /** Whether a new picture can be seen in the place of the old. */
+  assertShows(old: Picture, now: Picture, place: InspectedObject): void {
+    const inside = transformRect(visibleBox(place), this.listed.userToPage);
+    if (changedPixels(old, now, { inside }).count === 0) throw new Error('The new picture does not show.');
+  }
+
+  /** What the hidden layers hold must still be there afterwards. */
+  async deleteUnderHiddenLayers(): Promise<void> {
+    const { engine } = this.trial;
+    const layers = await engine.call('layers.list', this.onPage);
+    const look = async () => Buffer.from((await engine.call('core.render', { ...this.onPage, scale: 1 })).pixels!);
+    const show = async (all: boolean) => {
+      for (const { index, visible } of layers)
+        await engine.call('layers.setVisible', { ...this.onPage, index, visible: all && visible });
+    };
+    const before = await look();
+    await show(false);
+    try {
+      if (before.equals(await look())) return;
+      const { objects } = await engine.call('objects.inspect', this.onPage);
+      const ids = objects.flatMap(({ id, editability }) => (editability.delete ? id : []));
+      if (ids.length > 0) await engine.call('objects.edit', { ...this.onPage, action: { type: 'delete', ids } });
+      const emptied = await look();
+      await show(true);
+      if (emptied.equals(await look())) throw new Error('What the hidden layers held is gone.');
+    } finally {
+      await show(true);
+    }
+  }
+
   /** Two fresh workers must save the same bytes after each of the edits that were judged. */
   async assertRepeatable(): Promise<void> {
     const [first, second] = [await this.savesOfFreshWorker(), await this.savesOfFreshWorker()];
@@ -162,6 +219,18 @@ export class EditedPage {
   private async textInEngine(): Promise<string> {
     return (await this.trial.engine.call('core.text', this.onPage)).text;
   }
+}
+
+/** In points, the one of the changed pixels that lies in the middle of their list. */
+function changedPoint(a: Picture, b: Picture): Point<'shown'> | undefined {
+  const changed: Point<'shown'>[] = [];
+  for (let pixel = 0; pixel < a.width * a.height; pixel++) {
+    const isChanged = [0, 1, 2].some(
+      channel => Math.abs(a.rgb[3 * pixel + channel]! - b.rgb[3 * pixel + channel]!) > CLEAR_DIFFERENCE,
+    );
+    if (isChanged) changed.push([((pixel % a.width) + 0.5) / a.scale, (Math.floor(pixel / a.width) + 0.5) / a.scale]);
+  }
+  return changed[changed.length >> 1];
 }
 
 function sortedLetters(text: string): string {

@@ -1,4 +1,4 @@
-// Deletes, moves and restyles one object of each kind, and crops, replaces and inserts a picture.
+// Clicks on, deletes, moves and restyles one object of each kind; crops, replaces, inserts and restacks a picture; hides layers.
 import { transformRect, translate, type Rect } from '../../../src/engine/base/geometry';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { InspectedObject, ObjectKind } from '../../../src/shared/operations/objects';
@@ -18,18 +18,23 @@ const areaOf = ([x0, y0, x1, y1]: Rect) => (x1 - x0) * (y1 - y0);
 export async function editObjects(trial: FileTrial): Promise<void> {
   const pages: EditedPage[] = [];
   const list = async (page: PageInfo) => pages.push(await EditedPage.read(trial, page));
-  for (const page of trial.info.pages.slice(0, PAGES_SEARCHED)) await trial.attempt('list the objects', () => list(page));
+  const turned = trial.info.pages.slice(PAGES_SEARCHED).find(page => page.rotation !== 0) ?? [];
+  for (const page of trial.info.pages.slice(0, PAGES_SEARCHED).concat(turned))
+    await trial.attempt('list the objects', () => list(page));
 
   for (const kind of KINDS) {
     const isOfKind = (object: InspectedObject) => object.kind === kind && areaOf(visibleBox(object)) > 1;
     const page = pages.find(({ objects }) => objects.some(isOfKind));
     const candidates = page?.objects.filter(isOfKind) ?? [];
-    const object = candidates[candidates.length >> 1];
+    const cropped = candidates.filter(object => areaOf(visibleBox(object)) < 0.9 * areaOf(object.bbox));
+    const chosen = kind === 'image' && cropped.length > 0 ? cropped : candidates;
+    const object = chosen[chosen.length >> 1];
     if (page && object) await editObject(trial, page, object);
     if (page && object && kind === 'image') await editPicture(trial, page, object);
   }
   const [first] = pages;
-  if (first) await trial.attempt('insert a picture', () => insertPicture(first));
+  if (first) await trial.attempt('insert a picture, and restack it', () => insertPicture(first));
+  if (first) await trial.attempt('delete all that hidden layers leave', () => first.deleteUnderHiddenLayers());
   for (const page of pages) if (page.wasEdited) await trial.attempt('repeat in fresh workers', () => page.assertRepeatable());
 }
 
@@ -43,6 +48,7 @@ async function editObject(trial: FileTrial, page: EditedPage, object: InspectedO
     await page.edit({ type: 'delete', ids });
     without = await page.judge([object], { text: holdsText ? 'fewer' : 'same' });
   });
+  if (kind !== 'text' && without) await trial.attempt(`click on ${kind}`, () => page.click(object, without!));
   await trial.attempt(`move ${kind}`, async () => {
     const moved = await page.edit({ type: 'transform', ids, matrix: STEP });
     // Readers leave out the letters that lie off the page, and MuPDF also those behind a clip that stays.
@@ -87,15 +93,31 @@ async function editPicture(trial: FileTrial, page: EditedPage, picture: Inspecte
     if (!picture.clipBBox && shareShown(cropped!, moved) < 0.999) throw new Error('The picture has moved behind its crop.');
     await page.judge([picture, ...moved]);
   });
-  await trial.attempt('replace a picture', async () => {
-    await page.edit({ type: 'replace', id, bytes: NEW_PICTURE, fit: 'cover' });
-    await page.judge([picture]);
+  for (const fit of ['cover', 'contain'] as const)
+    await trial.attempt(`replace a picture with ${fit}`, async () => {
+      await page.edit({ type: 'replace', id, bytes: NEW_PICTURE, fit });
+      await page.judge([picture]);
+    });
+  await trial.attempt('replace what is left of a picture', async () => {
+    const [x0, y0, x1, y1] = visibleBox(picture);
+    const clip: Rect = [x0, y0, (3 * x0 + x1) / 4, (3 * y0 + y1) / 4];
+    const [cropped] = await page.edit({ type: 'crop', id, clip });
+    const old = await page.judge([picture]);
+    const [again] = await page.edit({ type: 'crop', id, clip });
+    await page.edit({ type: 'replace', id: again!.id, bytes: NEW_PICTURE, fit: 'contain' });
+    page.assertShows(old, await page.judge([picture]), cropped!);
   });
 }
 
 async function insertPicture(page: EditedPage): Promise<void> {
   const action = { type: 'insert', bytes: NEW_PICTURE, rect: middleOf(page.userBox) } as const;
-  await page.judge(await page.edit(action), { looks: 'different' });
+  const added = await page.edit(action);
+  await page.judge(added, { looks: 'different' });
+  let [picture] = await page.edit(action);
+  if (!picture?.editability.reorder) throw new Refusal('The added picture cannot be restacked.');
+  for (const direction of ['back', 'front', 'backward', 'forward', 'back'] as const)
+    [picture] = await page.edit({ type: 'reorder', ids: [picture!.id], direction });
+  await page.judge(added);
 }
 
 function shareShown(before: InspectedObject, [after]: InspectedObject[]): number {

@@ -5,7 +5,6 @@ import { bounds, fullViewMatrix, inverse, multiply, transformRect, type ResizeHa
 import type { PageGeometry, SelectionItem } from '../../host/types';
 import { aboutCentre, translation } from '../../viewer/edit-overlay/gestures';
 import { boundsOf } from '../../viewer/edit-overlay/selectionItems';
-import type { ObjectItem } from './objectItems';
 
 export type Flip = 'horizontal' | 'vertical';
 export type AlignMode = 'left' | 'centre' | 'right' | 'top' | 'middle' | 'bottom' | 'horizontal' | 'vertical';
@@ -40,9 +39,9 @@ export function boxInView(page: PageGeometry, items: SelectionItem[]): Rect<'vie
   return transformRect(fullViewMatrix(page), boundsOf(items));
 }
 
-/** How far the object is turned from its own upright, clockwise and in degrees. */
-export function angleInView(page: PageGeometry, { data }: ObjectItem): number {
-  const [a, b] = multiply(fullViewMatrix(page), multiply(userToHost(page, data.userToPage), data.object.ctm));
+/** How far an object with this matrix is turned from its own upright, clockwise and in degrees. */
+export function angleInView(page: PageGeometry, userToPage: Matrix<'user', 'shown'>, matrix: Matrix<'user'>): number {
+  const [a, b] = multiply(fullViewMatrix(page), multiply(userToHost(page, userToPage), matrix));
   return (Math.atan2(b, a) * 180) / Math.PI;
 }
 
