@@ -1,13 +1,13 @@
 // Makes one PDF of many image files. Only one of them is unpacked at a time.
-import type { PDFDocument, PDFObject } from 'mupdf';
+import type { PDFDocument } from 'mupdf';
 import { copier } from '../../mupdf/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lacksMemory, mupdf, trapped } from '../../mupdf/library';
 import { saveThrowAway } from '../../mupdf/save';
 import { scratchDocument } from '../../mupdf/scratchDocument';
 import type { ExportedPdf, ImagesToPdfRequest } from '../../shared/operations/export';
-import { entries, latin, numbers } from '../base/pdfObjects';
-import { compress, openImage } from '../images/openImage';
+import { latin, numbers } from '../base/pdfObjects';
+import { openImage } from '../images/openImage';
 import { placeImage } from './placeImage';
 
 export async function buildFromImages(
@@ -46,13 +46,6 @@ function appendPages(pdf: PDFDocument, opened: PDFDocument, { pageSize, margin }
     const { page, scale, offset } = placeImage([width, height], pageSize, margin);
     const matrix = [scale, 0, 0, scale, ...offset].map(value => value.toFixed(6)).join(' ');
     const content = `q ${matrix} cm ${latin(source.get('Contents'))} Q`;
-    pdf.insertPage(-1, pdf.addPage([0, 0, ...page], 0, objects.copy(packed(source.get('Resources'))), content));
+    pdf.insertPage(-1, pdf.addPage([0, 0, ...page], 0, objects.copy(source.get('Resources')), content));
   }
-}
-
-function packed(resources: PDFObject): PDFObject {
-  for (const [, image] of entries(resources.get('XObject'))) {
-    for (const stream of [image, image.get('SMask')]) if (stream.isStream()) compress(stream);
-  }
-  return resources;
 }

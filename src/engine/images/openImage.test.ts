@@ -1,6 +1,8 @@
+import { deflateSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { ascii, exif, jfif, jpeg, picture, png, tiff } from '../../../test/support/fixtures/imageFiles';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { crc32 } from '../../shared/crc32';
 
 const engine = await startTestEngine();
 
@@ -39,6 +41,39 @@ test.each([
   { why: 'EXIF data cut short', bytes: () => jpeg([0xe1, ascii('Exif\0\0MM\0*\xff\xff\xff\xff')]), page: '48 x 24, top left' },
 ])('$why', async ({ bytes, page }) => {
   expect(await describePages(bytes())).toEqual([page]);
+});
+
+/** As `picture`, by PNG's own numbers for the kinds of colour. `pixel` answers one pixel's bytes. */
+function pngOf(kind: number, pixel: (isBlack: boolean) => number[], ...more: [type: string, data: number[]][]): Buffer {
+  const rows = Array.from({ length: 24 }, (_, y) => [0, ...Array.from({ length: 48 }, (_, x) => pixel(x < 24 && y < 12)).flat()]);
+  const chunk = (type: string, data: ArrayLike<number>) => {
+    const body = Buffer.from([...ascii(type), ...Array.from(data)]);
+    const numbers = Buffer.alloc(8);
+    numbers.writeUInt32BE(data.length);
+    numbers.writeUInt32BE(crc32(body), 4);
+    return [numbers.subarray(0, 4), body, numbers.subarray(4)];
+  };
+  const chunks: [string, ArrayLike<number>][] = [['IHDR', [0, 0, 0, 48, 0, 0, 0, 24, 8, kind, 0, 0, 0]], ...more];
+  chunks.push(['IDAT', deflateSync(Buffer.from(rows.flat()))], ['IEND', []]);
+  return Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), ...chunks.flatMap(([type, data]) => chunk(type, data))]);
+}
+
+test.each([
+  { why: 'grey', bytes: () => pngOf(0, isBlack => [isBlack ? 0 : 255]), staysPacked: true },
+  { why: 'coloured', bytes: () => pngOf(2, isBlack => (isBlack ? [0, 0, 0] : [255, 200, 255])), staysPacked: true },
+  {
+    why: 'of few colours',
+    bytes: () => pngOf(3, isBlack => [isBlack ? 1 : 0], ['PLTE', [255, 255, 200, 0, 0, 0]]),
+    staysPacked: true,
+  },
+  { why: 'with transparency', bytes: () => pngOf(6, isBlack => [0, 0, 0, isBlack ? 255 : 0]), staysPacked: false },
+])('a PNG that is $why opens as it looks; its data are kept: $staysPacked', async ({ bytes, staysPacked }) => {
+  const file = bytes();
+  const at = file.indexOf('IDAT');
+  const data = file.subarray(at + 4, at + 4 + file.readUInt32BE(at - 4));
+  expect(await describePages(file)).toEqual(['48 x 24, top left']);
+  const { docId } = await engine.open(file);
+  expect(Buffer.from((await engine.call('core.save', { docId })).bytes).includes(data)).toBe(staysPacked);
 });
 
 test('a TIFF opens with all its pages, each by its own header', async () => {

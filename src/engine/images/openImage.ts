@@ -6,6 +6,7 @@ import { mupdf } from '../../mupdf/library';
 import { listen } from '../../mupdf/listen';
 import { decodeWebp } from './decodeWebp';
 import { imageHeaders, imageKind, type ImageHeader } from './imageHeader';
+import { addStoredPng } from './storedPng';
 
 const POINTS_PER_INCH = 72;
 
@@ -31,7 +32,11 @@ export async function openImage(bytes: Uint8Array<ArrayBuffer>, pdf = new mupdf.
     const kind = imageKind(bytes);
     const headers = imageHeaders(bytes);
     if (kind === 'tiff') addTiffPages(pdf, bytes, headers);
-    else destroyAfter(kind === 'webp' ? await decodeWebp(bytes) : imageOf(bytes), image => addImagePage(pdf, image, headers[0]));
+    else
+      destroyAfter(kind === 'webp' ? await decodeWebp(bytes) : imageOf(bytes), image => {
+        const object = (kind === 'png' && addStoredPng(pdf, bytes)) || addPacked(pdf, image);
+        addImagePage(pdf, image, object, headers[0]);
+      });
     return pdf;
   } catch (error) {
     pdf.destroy();
@@ -43,8 +48,12 @@ export function imageOf(bytes: Uint8Array): Image {
   return destroyAfter(new mupdf.Buffer(bytes), buffer => new mupdf.Image(buffer));
 }
 
-/** Answers the image object. */
-function addImagePage(pdf: PDFDocument, image: Image, { resolution, orientation = 1 }: ImageHeader = {}): PDFObject {
+function addImagePage(
+  pdf: PDFDocument,
+  image: Image,
+  Image0: PDFObject,
+  { resolution, orientation = 1 }: ImageHeader = {},
+): void {
   const [xResolution, yResolution] = resolution ?? [POINTS_PER_INCH, POINTS_PER_INCH];
   const across = (image.getWidth() * POINTS_PER_INCH) / xResolution;
   const down = (image.getHeight() * POINTS_PER_INCH) / yResolution;
@@ -52,19 +61,16 @@ function addImagePage(pdf: PDFDocument, image: Image, { resolution, orientation 
   const [width, height] = upright[0] === 0 ? [down, across] : [across, down];
   const placement = mupdf.Matrix.concat(upright, mupdf.Matrix.scale(width, height));
 
-  const Image0 = pdf.addImage(image);
   pdf.insertPage(-1, pdf.addPage([0, 0, width, height], 0, { XObject: { Image0 } }, `q ${placement.join(' ')} cm /Image0 Do Q`));
-  return Image0;
 }
 
 /** MuPDF reads the later pages of a TIFF file only as the pages of a document, each of which draws one picture. */
 function addTiffPages(pdf: PDFDocument, bytes: Uint8Array, headers: ImageHeader[]): void {
   destroyAfter(mupdf.Document.openDocument(bytes, 'image/tiff'), tiff => {
     for (let index = 0, count = tiff.countPages(); index < count; index++) {
-      const object = destroyAfter(destroyAfter(tiff.loadPage(index), pictureOn), image =>
-        addImagePage(pdf, image, headers[index]),
+      destroyAfter(destroyAfter(tiff.loadPage(index), pictureOn), image =>
+        addImagePage(pdf, image, addPacked(pdf, image), headers[index]),
       );
-      if (count > 1) compress(object);
     }
   });
 }
@@ -82,7 +88,13 @@ function pictureOn(page: Page): Image {
 }
 
 /** MuPDF keeps decoded pictures unpacked until they are saved: a scan of a hundred pages would not fit into its heap. */
-export function compress(image: PDFObject): void {
+export function addPacked(pdf: PDFDocument, image: Image): PDFObject {
+  const object = pdf.addImage(image);
+  for (const stream of [object, object.get('SMask')]) if (stream.isStream()) compress(stream);
+  return object;
+}
+
+function compress(image: PDFObject): void {
   if (!image.get('Filter').isNull()) return;
   const packed = destroyAfter(image.readRawStream(), samples => deflate(samples.asUint8Array(), { level: 3 }));
   image.put('Filter', 'FlateDecode');

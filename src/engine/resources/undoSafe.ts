@@ -4,6 +4,7 @@ import type { Font, FontSimpleEncoding, Image, PDFDocument, PDFObject } from 'mu
 import { copier } from '../../mupdf/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { addPacked } from '../images/openImage';
 import { addGlyphFont } from './addGlyphFont';
 
 /** The entry in which a resource carries its reuse key. */
@@ -14,7 +15,7 @@ const reuseTables = new WeakMap<PDFDocument, Map<string, number>>();
 
 /** Additions with equal `key` share one object; see `resourceFingerprint`. */
 export function addImageSafe(doc: PDFDocument, image: Image, key: string): PDFObject {
-  return grafted(doc, `image:${key}`, scratch => scratch.addImage(image));
+  return grafted(doc, `image:${key}`, scratch => addPacked(scratch, image));
 }
 
 /** As a font with two-byte codes, which are the glyph ids. */

@@ -1,4 +1,5 @@
 // Writes a PNG from bands of rows as they come, so that a picture too large for any canvas never lies in memory whole.
+import { crc32 } from '../../../shared/crc32';
 
 const SIGNATURE = new Uint8Array([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const BIT_DEPTH = 8;
@@ -37,23 +38,9 @@ function scanlines(rgba: Uint8ClampedArray, width: number): Uint8Array<ArrayBuff
 
 function chunk(type: string, data: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer>[] {
   const name = new TextEncoder().encode(type);
-  return [uint32(data.length), name, data, uint32(crc32([name, data]))];
+  return [uint32(data.length), name, data, uint32(crc32(name, data))];
 }
 
 function uint32(value: number): Uint8Array<ArrayBuffer> {
   return new Uint8Array([value >>> 24, value >>> 16, value >>> 8, value]);
-}
-
-const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, byte) => {
-  let crc = byte;
-  for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? 0xedb88320 ^ (crc >>> 1) : crc >>> 1;
-  return crc;
-});
-
-function crc32(parts: Uint8Array[]): number {
-  let crc = ~0;
-  for (const part of parts) {
-    for (let at = 0; at < part.length; at++) crc = CRC_TABLE[(crc ^ part[at]!) & 0xff]! ^ (crc >>> 8);
-  }
-  return ~crc;
 }
