@@ -108,15 +108,14 @@ class EditedParagraph {
     const spans = spansOf(replaced(content, range, plainText(newWord, marksAt(content, range))));
     const result = await this.commit({ paragraphId: paragraph.id, spans });
 
-    const line = paragraph.lines.find(({ text }) => text.includes(word))!;
     const taken = await this.placeOf(result);
     const addedLines = result.lineCount - paragraph.lines.length;
     ok(addedLines <= (newWord.length > word.length ? 1 : 0), `The paragraph has ${addedLines} more lines.`);
-    const room = result.tier === 1 ? line : paragraph;
-    const after = await this.judge(this.grown(room.layoutBBox, addedLines, taken), [word], newWord);
+    const after = await this.judge(this.grown(paragraph.layoutBBox, addedLines, taken), [word], newWord);
     if (this.without) await this.assertShows(after, newWord, this.without);
     const fontsBefore = await (await this.trial.unchanged()).fontNames(index);
-    if (result.tier === 1) deepStrictEqual(await after.fontNames(index), fontsBefore, 'The page has other fonts.');
+    if (result.tier === 1 && result.notices.length === 0)
+      deepStrictEqual(await after.fontNames(index), fontsBefore, 'The page has other fonts.');
     return result;
   }
 

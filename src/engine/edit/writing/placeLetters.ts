@@ -32,16 +32,40 @@ const DECIMALS = 4;
 /** In points. */
 const TOLERANCE = 0.01;
 
-/** Fails, inside the change, when any other text of the page would move. */
-export function placeLetters(doc: PDFDocument, model: PageModel, letters: RunLetters): ContentEditResult {
+/** Fails, inside the change, when any other text of the page would move. Of the runs' clips, those that are `lifted` go. */
+export function placeLetters(
+  doc: PDFDocument,
+  model: PageModel,
+  letters: RunLetters,
+  lifted: ReadonlySet<string> = new Set(),
+): ContentEditResult {
   const session = new EditSession(doc, model.pageIndex, [...letters.keys()], undefined, model);
   for (const detail of session.targets) {
+    if (detail.before.clips.some(clip => lifted.has(clip))) liftClips(session, detail, lifted);
     const placed = letters.get(detail.object.id)!;
     session.replace(detail, placed.length > 0 ? textWrapper(detail, showLetters(session, detail, placed)) : deletion(detail));
   }
   const result = session.finish();
   if (!othersStand(model, result, letters)) throw new GlyphPositionError();
   return result;
+}
+
+/** The path stays, and sets no clip any more. */
+function liftClips(session: EditSession, { source, object, before }: ObjectDetail, lifted: ReadonlySet<string>): void {
+  const levels: number[][] = [[]];
+  source.parsed.operations.slice(0, object.ops.first).forEach(({ operator }, index) => {
+    if (operator === 'q') levels.push([]);
+    if (operator === 'Q' && levels.length > 1) levels.pop();
+    if (operator === 'W' || operator === 'W*') levels.at(-1)!.push(index);
+  });
+  const setBy = levels.flat();
+  // Those of the forms around it come first.
+  const inherited = before.clips.length - setBy.length;
+  before.clips.forEach((clip, index) => {
+    if (!lifted.has(clip)) return;
+    if (index < inherited) throw new ContentEditError('A clip is set outside of the content that draws the text');
+    session.replaceOperation(source, setBy[index - inherited]!, '');
+  });
 }
 
 function showLetters(

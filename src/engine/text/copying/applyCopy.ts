@@ -9,7 +9,7 @@ import { layoutBasis } from '../paragraphs/layoutBasis';
 import type { CopiedLetter, CopyPlan, OtherFont } from './planCopy';
 
 /** Call it inside a change. */
-export function applyCopy(pdf: PDFDocument, model: PageModel, { runs }: CopyPlan) {
+export function applyCopy(pdf: PDFDocument, model: PageModel, { runs, liftedClips }: CopyPlan) {
   const { textToUser } = layoutBasis(model);
   const runFonts = new RunFonts(pdf, model);
   const fonts = new Map<OtherFont, PDFObject>();
@@ -30,5 +30,5 @@ export function applyCopy(pdf: PDFDocument, model: PageModel, { runs }: CopyPlan
     return { origin, code: own.codeBytes(glyph!.code), width: own.width(glyph!.code), stretch };
   };
   // All are looked up first: the first change makes the document forget its fonts.
-  return placeLetters(pdf, model, new Map(Array.from(runs, ([run, letters]) => [run.id, letters.map(placed)])));
+  return placeLetters(pdf, model, new Map(Array.from(runs, ([run, letters]) => [run.id, letters.map(placed)])), liftedClips);
 }

@@ -3,9 +3,8 @@ import { familyOf } from '../../../shared/text/fontNames';
 import { growthAnchor } from '../../../shared/text/growth';
 import type { PlannedLine } from '../../../shared/operations/text';
 import type { TextStyle } from '../../../shared/text/paragraphs';
-import { distance, expand, point, type Point } from '../../base/geometry';
+import { distance, point, type Point } from '../../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
-import { getPageDetails } from '../../content/pageDetails';
 import type { FontInfo } from '../../fonts/types';
 import { chooseFont, type FontChoice } from '../fonts/chooseFont';
 import { noticesFor } from '../fonts/notices';
@@ -20,6 +19,7 @@ import { layoutBasis } from '../paragraphs/layoutBasis';
 import { fontStyle, letterSpacing, paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import { RIGHT_TO_LEFT } from '../scripts';
 import { loadShaper } from '../shaping/shape';
+import { FramingClips } from './framingClips';
 import { flowLines, NO_STRAIN, type Column, type Flow, type FlownLine, type SetLetter, type Strain } from './flowLines';
 import { LetterFonts, type LetterCode } from './LetterFonts';
 import { standsBelow } from '../editing/overlap';
@@ -44,6 +44,8 @@ export interface CopiedLetter {
 export interface CopyPlan {
   /** For each run that changes, all that it draws from now on. */
   runs: Map<TextRun, CopiedLetter[]>;
+  /** Those that only framed the old letters, and would hide new ones. */
+  liftedClips: ReadonlySet<string>;
   lines: PlannedLine[];
   notices: string[];
   /** The paragraph got a line more although something stands below it, or a line runs out of its room. */
@@ -81,7 +83,8 @@ export async function planCopy(state: PageState, edit: TextEdit): Promise<CopyPl
   const { userToLayout } = layoutBasis(model);
   const lines = oldLines(paragraph, userToLayout);
   if (!lines) return undefined;
-  const typed = typedLetters(text, lines, softEnds(paragraph, state.paragraphs, userToLayout));
+  const soft = softEnds(paragraph, state.paragraphs, userToLayout);
+  const typed = typedLetters(text, lines, soft);
   if (typed.length === 0) return undefined;
   const stops = new Map(stopsIn(edit));
   for (const letter of typed) letter.stop = stops.get(letter.at);
@@ -95,9 +98,9 @@ export async function planCopy(state: PageState, edit: TextEdit): Promise<CopyPl
     width: letter.old?.width ?? widthOf(model, inks.letters.get(letter)!),
   }));
   const inkOf = new Map(letters.map((letter, index) => [letter, inks.letters.get(typed[index]!)]));
-  const { flow, collides } = fitted(state, edit, paragraph, lines, letters);
-  const runs = drawnRuns(state, paragraph, lines, flow, inkOf);
-  return runs && { runs, lines: plannedLines(text, flow.lines), notices: noticesFor(inks.standIns), collides };
+  const { flow, collides } = fitted(state, edit, paragraph, lines, soft, letters);
+  const drawn = drawnRuns(state, paragraph, lines, flow, inkOf);
+  return drawn && { ...drawn, lines: plannedLines(text, flow.lines), notices: noticesFor(inks.standIns), collides };
 }
 
 /** By the place behind each space that stands for a tab, how far from its line's start that leads. */
@@ -222,20 +225,22 @@ function fitted(
   { growth }: TextEdit,
   paragraph: PageParagraph,
   lines: readonly OldLine[],
+  soft: readonly boolean[],
   letters: readonly SetLetter[],
 ): { flow: Flow; collides: boolean } {
   const { userToLayout } = layoutBasis(model);
   const { size } = paragraph.dominantStyle;
   const { widthOf: roomOf, isBlock } = lineRoom(paragraph, paragraphs, userToLayout);
   const side = growthAnchor(paragraph.alignment, paragraph.direction);
-  const clear = growth && Math.min(growth.right, (growth.textRight ?? Infinity) - KEPT_CLEAR * size);
-  const roomToGrow = (right: number) => {
-    const [from, to, left] = [growth!.from, growth!.to, growth!.left];
-    return { left: right - from, right: to - left, centre: 2 * Math.min((from + to) / 2 - left, right - (from + to) / 2) }[side];
-  };
+  const { from, to, left, right, textRight = Infinity } = growth ?? growthFrame(model, paragraphs, paragraph);
+  const clear = Math.min(right, textRight - KEPT_CLEAR * size);
+  const middle = (from + to) / 2;
+  const roomToGrow = { left: clear - from, right: to - left, centre: 2 * Math.min(middle - left, clear - middle) }[side];
+  // A line between two breaks that are meant has no text to flow into, as in an address.
+  const standsAlone = (index: number) => !isBlock && !soft[index - 1] && !soft[index];
   const column: Column = {
     lines,
-    rooms: paragraph.lines.map(line => (growth ? roomToGrow(clear!) : roomOf(line))),
+    rooms: paragraph.lines.map((line, index) => (standsAlone(index) ? Math.max(roomToGrow, roomOf(line)) : roomOf(line))),
     isBlock,
     side,
     size,
@@ -252,11 +257,11 @@ function fitted(
     return isLower && standsBelow(model, paragraph, paragraph.layoutBBox[3], sides, baseline, baseline + 0.25 * size);
   };
   // Beside other text stands a cell or a label, which only looks as if it had room below.
-  const isInRow = growth?.textRight !== undefined;
+  const isInRow = growth !== undefined && Number.isFinite(textRight);
   const isTight = relaxed.added > 0 && (isInRow || meetsOthers(relaxed));
   if (isTight || overflows(relaxed)) {
     const width = Math.max(...column.rooms);
-    const free = growth ? growth.right - clear! : growthFrame(model, paragraphs, paragraph).right - paragraph.layoutBBox[2];
+    const free = right - (growth ? clear : to);
     const reach = growth ? free : isBlock ? 0 : Math.max(0, Math.min(MOST_REACH * width, MOST_OF_FREE_SPACE * free));
     for (const tighter of growth ? TIGHTER_FOR_ONE_LINE : TIGHTER) {
       const flow = flowLines(letters, column, { reach, ...tighter });
@@ -280,24 +285,23 @@ function drawnRuns(
   oldOnes: readonly OldLine[],
   flow: Flow,
   inkOf: Map<SetLetter, NewInk | undefined>,
-): Map<TextRun, CopiedLetter[]> | undefined {
+): Pick<CopyPlan, 'runs' | 'liftedClips'> | undefined {
   const { userToLayout, layoutToUser } = layoutBasis(model);
-  const { objects } = getPageDetails(model);
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
   const fonts = new LetterFonts(pdf, model);
+  const lifted = new Set<string>();
   let isHidden = false;
 
-  const isSeen = (run: TextRun, [x, y]: Point) => {
-    const clip = objects.get(run.id)!.before.clip;
-    if (!clip) return true;
-    const [left, top, right, bottom] = expand(clip, 0.5);
-    return x >= left && x <= right && y >= top && y <= bottom;
-  };
+  const clips = new FramingClips(model);
   const hostFor = (run: TextRun, middle: Point) => {
-    const host = isSeen(run, middle) ? run : own.find(other => isSeen(other, middle) && haveSameFace(run, other));
-    isHidden ||= !host;
-    return host ?? run;
+    const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0;
+    const host = isFree(run) ? run : own.find(other => isFree(other) && haveSameFace(run, other));
+    if (host) return host;
+    const hiding = clips.hiding(run, middle);
+    for (const clip of hiding ?? []) lifted.add(clip);
+    isHidden ||= !hiding;
+    return run;
   };
   const middleOf = (x: number, width: number, baseline: number, size: number) =>
     point([x + width / 2, baseline - 0.3 * size], layoutToUser);
@@ -345,7 +349,7 @@ function drawnRuns(
     if (keepsGlyphs && letters.every(({ glyph, origin }) => distance(glyph!.origin, origin) < 1e-6)) runs.delete(run);
     else if (!keepsGlyphs && run.actualTextSpan !== undefined) return undefined;
   }
-  return runs;
+  return { runs, liftedClips: lifted };
 }
 
 function haveSameFace(a: TextRun, b: TextRun): boolean {

@@ -1,0 +1,137 @@
+// Makes the small corrections that people make most, and measures whether the paragraph looks as if it had always been so.
+import { ok, strictEqual } from 'node:assert';
+import { area, intersect, type Rect } from '../../../src/engine/base/geometry';
+import { RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
+import { paragraphContent } from '../../../src/renderer/plugins/edit-text/editor/paragraphContent';
+import { marksAt, plainText, replaced, spansOf } from '../../../src/renderer/plugins/edit-text/editor/styledText';
+import type { PageInfo } from '../../../src/shared/documents';
+import type { PageParagraphs } from '../../../src/shared/operations/text';
+import type { Paragraph, ParagraphLine } from '../../../src/shared/text/paragraphs';
+import { type FileTrial } from '../frame/FileTrial';
+import type { JudgedFile, Word } from '../frame/JudgedFile';
+import { changedPixels } from '../frame/Picture';
+
+const PAGES_SEARCHED = 3;
+const PARAGRAPHS_A_PAGE = 3;
+const LONGEST_PARAGRAPH = 1500;
+/** Pixels along the page's longer side. */
+const PICTURE_SIZE = 1600;
+/** Of a word's own width. */
+const SAME_WIDTH = 0.02;
+/** The part of a word that another must cover for the two to collide. */
+const COLLIDING = 0.3;
+
+/** The stretch of the text from `from` to `to` gets another text. */
+interface Correction {
+  name: string;
+  from: number;
+  to: number;
+  text: string;
+}
+
+export async function correctParagraphs(trial: FileTrial): Promise<void> {
+  for (const page of trial.info.pages.slice(0, PAGES_SEARCHED)) {
+    let read: PageParagraphs | undefined;
+    await trial.attempt('find paragraphs to correct', async () => {
+      read = await trial.act('text.paragraphs', { docId: trial.docId, pageId: page.id });
+    });
+    const chosen = read?.paragraphs.filter(isCorrectable).sort((a, b) => b.text.length - a.text.length) ?? [];
+    for (const paragraph of chosen.slice(0, PARAGRAPHS_A_PAGE)) {
+      const content = paragraphContent(paragraph, read!.fonts);
+      for (const correction of correctionsOf(content.text)) {
+        await trial.attempt(correction.name, async () => {
+          const range = { from: correction.from, to: correction.to };
+          const spans = spansOf(replaced(content, range, plainText(correction.text, marksAt(content, range))));
+          await correct(trial, page, paragraph, spans);
+        });
+      }
+    }
+    if (chosen.length > 0) return;
+  }
+}
+
+function isCorrectable({ readOnly, invisible, text }: Paragraph): boolean {
+  return (
+    !readOnly && !invisible && text.length <= LONGEST_PARAGRAPH && !RIGHT_TO_LEFT.test(text) && correctionsOf(text).length > 0
+  );
+}
+
+/** All letters are ones that the paragraph has. */
+function correctionsOf(text: string): Correction[] {
+  const words = [...text.matchAll(/(?<=\s)\p{L}{4,12}(?=\s)/gu)];
+  const word = words[words.length >> 1];
+  if (!word) return [];
+  const [[letters], from] = [word, word.index];
+  return [
+    { name: 'one letter more', from: from + 2, to: from + 2, text: letters[1]! },
+    { name: 'one letter less', from: from + 1, to: from + 2, text: '' },
+    { name: 'one word more', from, to: from, text: `${letters} ` },
+    { name: 'one word less', from, to: from + letters.length + 1, text: '' },
+  ];
+}
+
+async function correct(trial: FileTrial, page: PageInfo, paragraph: Paragraph, spans: ReturnType<typeof spansOf>): Promise<void> {
+  const { engine, report } = trial;
+  const onPage = { docId: trial.docId, pageId: page.id };
+  const { revision } = await engine.call('core.history', onPage);
+  const request = { ...onPage, paragraphId: paragraph.id, expectedRevision: revision, spans };
+  const plan = await trial.act('text.fonts', request);
+  const result = await trial.act('text.commit', request);
+  strictEqual(result.journal.position, 1, 'The edit was not one undo step.');
+  strictEqual(plan.lines?.length, result.lineCount, 'The editor was told of other lines.');
+  const [before, after] = [await trial.unchanged(), await trial.save()];
+  const [fonts, fontsBefore] = [await after.fontNames(page.index), await before.fontNames(page.index)];
+  report.measure(
+    'share of corrections that keep their font',
+    [...fonts].every(name => fontsBefore.has(name)),
+  );
+  report.measure('share of corrections without a new line', result.lineCount <= paragraph.lines.length);
+
+  const near = ({ box }: Word) => area(intersect(box, paragraph.bbox)) > 0;
+  const [words, wordsBefore] = [await after.words(page.index), await before.words(page.index)];
+  report.measure('share of corrections clear of other text', collisions(words) <= collisions(wordsBefore));
+  const widths = widthsKept(wordsBefore.filter(near), words.filter(near));
+  if (widths !== undefined) report.measure('share of words that keep their width', widths);
+  const now = (await engine.call('text.paragraphs', onPage)).paragraphs.flatMap(found => found.lines);
+  for (const line of paragraph.lines)
+    if (now.some(other => isSameLine(line, other)))
+      report.measure('share of lines left alone that look the same', await looksSame(before, after, page.index, line));
+  ok(now.length > 0, 'The page has no text any more.');
+}
+
+function isSameLine(a: ParagraphLine, b: ParagraphLine): boolean {
+  const isNear = (value: number, other: number) => Math.abs(value - other) < 0.05;
+  return (
+    a.text.trim() === b.text.trim() && isNear(a.layoutBaseline, b.layoutBaseline) && isNear(a.layoutBBox[0], b.layoutBBox[0])
+  );
+}
+
+/** Without the parts into which the lines above and below may reach. */
+async function looksSame(before: JudgedFile, after: JudgedFile, index: number, { bbox }: ParagraphLine): Promise<boolean> {
+  const [left, top, right, bottom] = bbox;
+  const isLevel = right - left > bottom - top;
+  const [across, down] = [isLevel ? 0 : 0.35 * (right - left), isLevel ? 0.35 * (bottom - top) : 0];
+  const inside: Rect = [left + across, top + down, right - across, bottom - down];
+  const pictures = await Promise.all([before, after].map(file => file.picture(index, PICTURE_SIZE)));
+  return changedPixels(pictures[0]!, pictures[1]!, { inside }).count === 0;
+}
+
+function collisions(words: Word[]): number {
+  return words.filter(({ box }, place) =>
+    words.some((other, index) => index !== place && area(intersect(box, other.box)) > COLLIDING * area(box)),
+  ).length;
+}
+
+/** Among the words that stand once in both. */
+function widthsKept(before: Word[], after: Word[]): number | undefined {
+  const once = (words: Word[]) =>
+    new Map(words.filter(word => words.filter(({ text }) => text === word.text).length === 1).map(word => [word.text, word]));
+  const widthOf = ({ box: [left, top, right, bottom] }: Word) => Math.max(right - left, bottom - top);
+  const [old, now] = [once(before), once(after)];
+  const both = [...old].filter(([text]) => now.has(text));
+  if (both.length === 0) return undefined;
+  const kept = both.filter(
+    ([text, word]) => Math.abs(widthOf(now.get(text)!) - widthOf(word)) <= SAME_WIDTH * widthOf(word) + 0.1,
+  );
+  return kept.length / both.length;
+}
