@@ -4,6 +4,7 @@ import type { TextChar, TextLine } from '../shared/operations/core';
 import { lib, textAt } from './library';
 
 const TEXT_BLOCK = 0;
+const PICTURE_BLOCK = 1;
 const LAST_CODE_POINT = 0x10ffff;
 /** In a character's record, after its code: the flags lie above the bidirectional level. No function of the package tells them. */
 const FLAGS_WITH_BIDI = 4;
@@ -35,17 +36,27 @@ export function colouredChars(text: StructuredText): ColouredChar[] {
     });
 }
 
+/** Where the pictures lie, if the text was extracted with 'preserve-images'. */
+export function pictureBoxes(text: StructuredText): TextLine['bbox'][] {
+  return blocksOf(text, PICTURE_BLOCK).map(block => floatsAt(lib._wasm_stext_block_get_bbox(block), 4));
+}
+
+function blocksOf(text: StructuredText, type: number): number[] {
+  const found: number[] = [];
+  for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
+    if (lib._wasm_stext_block_get_type(block) === type) found.push(block);
+  }
+  return found;
+}
+
 /** Their pointers, for each block of text. */
 function blocksOfLines(text: StructuredText): number[][] {
-  const blocks: number[][] = [];
-  for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
-    if (lib._wasm_stext_block_get_type(block) !== TEXT_BLOCK) continue;
+  return blocksOf(text, TEXT_BLOCK).map(block => {
     const found: number[] = [];
     for (let line = lib._wasm_stext_block_get_first_line(block); line; line = lib._wasm_stext_line_get_next(line))
       found.push(line);
-    blocks.push(found);
-  }
-  return blocks;
+    return found;
+  });
 }
 
 function charPointers(line: number): number[] {

@@ -7,3 +7,8 @@ export function plural(count: number, one: string, many = `${one}s`): string {
 export function pageCountText(count: number): string {
   return plural(count, 'page');
 }
+
+/** What both searches say of a scan. */
+export function picturePagesText(count: number): string {
+  return `${pageCountText(count)} ${count === 1 ? 'is a picture' : 'are pictures'}, whose words cannot be found`;
+}

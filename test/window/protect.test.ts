@@ -101,6 +101,28 @@ test('what is found, selected or boxed is gone from the saved file, the history 
   expect(documentsIn(userData)).toEqual([]);
 });
 
+test('results follow a change of the document, and a redaction that is undone removes no backup', async () => {
+  const file = putFile(temporaryFolder(), 'letter.pdf', letter());
+  const { page, userData } = await startForTest({ args: [file] });
+  await drawnPage(page, 1).waitFor();
+  await runCommand(page, 'Find and redact');
+  const dialog = page.getByRole('dialog', { name: 'Find and redact' });
+  await dialog.getByLabel('Text to find').fill('office@');
+  await button(dialog, 'Find').click();
+  await dialog.getByText('Page 1', { exact: true }).waitFor();
+  await runCommand(page, 'Reverse page order');
+  await dialog.getByText('Page 3', { exact: true }).waitFor();
+
+  await button(dialog, 'Mark and apply').click();
+  await button(page, 'Apply 1 redaction').click();
+  await page.getByText('Redacted 1 area on 1 page.').waitFor();
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+s');
+  await page.getByText(/^Saved letter.pdf$/).waitFor();
+  expect(await textsOf(file)).toContainEqual(expect.stringContaining('office@example.org'));
+  expect(documentsIn(userData)).toHaveLength(1);
+});
+
 test('a redaction that is restored after the program was ended still leaves no backup', async () => {
   const [file, userData] = [putFile(temporaryFolder(), 'letter.pdf', letter()), temporaryFolder()];
   const first = await startForTest({ args: [file], userData });

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { scannedPages } from '../../../test/support/fixtures/scannedPages';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
 import type { RenderArgs } from '../../shared/operations/core';
@@ -106,6 +107,17 @@ test('links tell the page that they lead to, by a name too', async () => {
   ]);
 });
 
+test.each([
+  ['www.example.org/a?b', 'http://www.example.org/a?b'],
+  ['ann@example.org', 'mailto:ann@example.org'],
+  ['notes.txt', 'file://notes.txt'],
+  ['/etc/passwd', 'file:///etc/passwd'],
+])('a link written as %s leads to %s', async (written, uri) => {
+  const entries = `/Annots[<</Subtype/Link/Rect[0 0 10 20]/A<</S/URI/URI(${written})>>>>]`;
+  const { docId } = await engine.open(pdfOfPages([{ entries }]));
+  expect(await engine.call('core.getLinks', { docId, pageId: 1 })).toMatchObject([{ uri, external: true }]);
+});
+
 describe('searching', () => {
   const progressOf = (id: number) =>
     engine.messages.flatMap(message => (message.type === 'progress' && message.id === id ? [message.data] : []));
@@ -121,6 +133,20 @@ describe('searching', () => {
       { type: 'searchProgress', page: 2, pages: 2 },
     ]);
     expect(await engine.call('core.search', { docId, query: 'line', caseSensitive: true })).toEqual([]);
+  });
+
+  test('reads what fields and comments show, and tells the pages that are pictures', async () => {
+    const look = '/F 4/DA(/Helv 12 Tf 0 g)';
+    const entries = `/Annots[<</Subtype/Widget/FT/Tx/T(a)/V(Byron)${look}/Rect[40 400 240 420]>> <</Subtype/FreeText/Contents(By Byron)${look}/Rect[40 300 240 320]>>]`;
+    const form = await engine.open(pdfOfPages([{ entries }]));
+    expect(await engine.call('core.search', { docId: form.docId, query: 'byron' })).toHaveLength(2);
+
+    const scan = await engine.open(await scannedPages(1));
+    const { id, reply } = engine.send('core.search', { docId: scan.docId, query: 'byron' });
+    await reply;
+    expect(progressOf(id)).toContainEqual({ type: 'searchPicture', pageId: 1, pageIndex: 0 });
+    const spec = { kind: 'literal', query: 'byron' } as const;
+    expect(await engine.call('redact.find', { docId: scan.docId, spec })).toMatchObject({ hits: [], pictures: 1 });
   });
 
   test('stops between pages when it is cancelled', async () => {

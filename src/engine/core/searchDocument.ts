@@ -1,5 +1,5 @@
 // Searches every page, and reports hits as they are found.
-import type { PDFDocument } from 'mupdf';
+import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { CANCELLED } from '../../shared/errorCodes';
@@ -8,6 +8,7 @@ import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
 import { LINE_END } from './findText';
+import { isPicture } from './isPicture';
 import { shownLines } from './shownLines';
 
 /** A page that is blocked or cannot be read is reported as skipped; it never fails the search. */
@@ -25,9 +26,10 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
     const pageId = context.pageInfo(docId, pageIndex).id;
     const found = context.skipBlocked(docId, pageIndex)
       ? undefined
-      : attempt(() => findOnPage(charsOf(pdf, pageIndex), query, args));
+      : attempt(() => destroyAfter(pdf.loadPage(pageIndex), page => searchPage(page, args)));
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
-    for (const quads of found ?? []) {
+    if (found?.isPicture) report({ type: 'searchPicture', pageId, pageIndex });
+    for (const quads of found?.hits ?? []) {
       const hit = { pageId, pageIndex, quads };
       hits.push(hit);
       report({ type: 'searchHit', hit });
@@ -38,7 +40,11 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
   return hits;
 }
 
-function charsOf(pdf: PDFDocument, pageIndex: number): PageChar[] {
-  const textLines = destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page));
-  return textLines.flatMap(({ chars }, line) => [...chars.map(char => ({ ...char, line })), { c: LINE_END, line }]);
+function searchPage(page: PDFPage, args: SearchArgs) {
+  const lines = shownLines(page);
+  const chars = lines.flatMap(({ chars }, line): PageChar[] => [
+    ...chars.map(char => ({ ...char, line })),
+    { c: LINE_END, line },
+  ]);
+  return { hits: findOnPage(chars, args.query, args), isPicture: isPicture(page, lines) };
 }

@@ -29,6 +29,8 @@ interface FrameState {
   findRequests: number;
   /** How many pages the search had to skip. */
   unsearched: number;
+  /** How many pages it knows for pictures, whose words can't be found. */
+  pictures: number;
 }
 
 export const useFrame = create<FrameState>(() => ({
@@ -44,4 +46,5 @@ export const useFrame = create<FrameState>(() => ({
   fullscreen: false,
   findRequests: 0,
   unsearched: 0,
+  pictures: 0,
 }));

@@ -6,9 +6,10 @@ const REPAIRED = 'This file was repaired while opening. Save a copy before editi
 
 export function Notices() {
   const info = useApp(state => activeTab(state)?.info);
+  const news = [...(info?.repaired ? [REPAIRED] : []), ...(info?.notices ?? [])];
   return (
     <>
-      {info?.repaired && <Notice>{[REPAIRED, ...(info.notices ?? [])].join(' ')}</Notice>}
+      {news.length > 0 && <Notice>{news.join(' ')}</Notice>}
       {info?.hasSignatures && <Notice>Changes will invalidate the signature. Saving creates a copy.</Notice>}
     </>
   );

@@ -83,6 +83,8 @@ export interface SearchHit {
 export type SearchProgress =
   | { type: 'searchHit'; hit: SearchHit }
   | { type: 'searchSkipped'; pageId: number; pageIndex: number }
+  /** The page is a picture, whose words can't be found. */
+  | { type: 'searchPicture'; pageId: number; pageIndex: number }
   | { type: 'searchProgress'; page: number; pages: number };
 
 /** `page`: the 0-based index that a link inside the document leads to, named places included. */

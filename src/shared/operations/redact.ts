@@ -27,6 +27,8 @@ export interface RedactionFindResult {
   hits: RedactionHit[];
   /** There was one more match than the limit allows. */
   truncated: boolean;
+  /** How many pages are pictures, whose words can't be found. */
+  pictures: number;
 }
 
 export interface RedactFindProgress {

@@ -3,6 +3,7 @@ import type { ArgsOf } from '../../../shared/engineOperations';
 import { CANCELLED } from '../../../shared/errorCodes';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { isPicture } from '../../core/isPicture';
 import { shownLines } from '../../core/shownLines';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
@@ -23,12 +24,17 @@ export async function findHits(
   const pages = pdf.countPages();
   const hits: RedactionHit[] = [];
   let truncated = false;
+  let pictures = 0;
 
   for (let pageIndex = 0; pageIndex < pages && !truncated; pageIndex++) {
     if (request.cancelled()) throw new Error(CANCELLED);
     const pageId = context.pageInfo(docId, pageIndex).id;
     if (context.skipBlocked(docId, pageIndex)) continue;
-    const lines = destroyAfter(pdf.loadPage(pageIndex), shownLines);
+    const lines = destroyAfter(pdf.loadPage(pageIndex), page => {
+      const shown = shownLines(page);
+      if (isPicture(page, shown)) pictures++;
+      return shown;
+    });
     for (const { line, start, end, label } of search(lines)) {
       truncated = hits.length >= Math.min(limit, HIGHEST_LIMIT);
       if (truncated) break;
@@ -39,7 +45,7 @@ export async function findHits(
     request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
     await request.yield();
   }
-  return { hits, truncated };
+  return { hits, truncated, pictures };
 }
 
 function inContext(line: string, start: number, end: number): Pick<RedactionHit, 'before' | 'text' | 'after'> {

@@ -1,7 +1,7 @@
 // The row below the viewer in which the user searches the document.
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
 import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
-import { pageCountText } from '../../../shared/plural';
+import { pageCountText, picturePagesText } from '../../../shared/plural';
 import { closeFind, stepHit } from '../../app/find';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
@@ -17,6 +17,7 @@ export function FindBar() {
   const hitCount = useApp(state => state.hits.length);
   const hitIndex = useApp(state => state.hitIndex);
   const unsearched = useFrame(state => state.unsearched);
+  const pictures = useFrame(state => state.pictures);
   return (
     <div className="find-bar" role="search" onKeyDown={closeOnEscape}>
       <Search />
@@ -27,6 +28,11 @@ export function FindBar() {
       {unsearched > 0 && (
         <span className="unsearched cut" role="status">
           {pageCountText(unsearched)} could not be searched
+        </span>
+      )}
+      {pictures > 0 && (
+        <span className="unsearched cut" role="status" title={picturePagesText(pictures)}>
+          {picturePagesText(pictures)}
         </span>
       )}
       <Check label="Case" checked={caseSensitive} onChange={caseSensitive => useApp.setState({ caseSensitive })} />

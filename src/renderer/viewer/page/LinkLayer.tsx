@@ -4,6 +4,7 @@ import type { LinkInfo } from '../../../shared/operations/core';
 import { bridge } from '../../bridge';
 import { pctRect } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
+import { reportFailure } from '../../state/ui';
 import { revealPage } from '../viewerHandle';
 
 /** The 0-based index that a link inside the document leads to, when it leads anywhere. */
@@ -20,8 +21,7 @@ function tooltipOf(link: LinkInfo): string | undefined {
 }
 
 function follow(docId: string, link: LinkInfo, click: MouseEvent): void {
-  // An address that is neither web nor mail is refused without a word.
-  if (link.external) return void bridge.openExternal(link.uri).catch(() => {});
+  if (link.external) return void bridge.openExternal(link.uri).catch(reportFailure);
   const target = targetOf(link);
   if (target === undefined) return;
   // Reading goes on from the target, not from a link that is out of view by then.

@@ -1,7 +1,7 @@
 // "Find and redact": looks for a text, a pattern or common kinds of personal data, and marks the results that are chosen.
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { FindSpec, RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../../shared/operations/redact';
-import { pageCountText, plural } from '../../../../shared/plural';
+import { pageCountText, picturePagesText, plural } from '../../../../shared/plural';
 import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
@@ -10,6 +10,7 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
 import { ErrorText, Note, Notice } from '../../../kit/messages';
+import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
 import { FindQuestion, FIRST_QUESTION, specOf } from './FindQuestion';
 import { pagesAmong, RowList } from './RowList';
@@ -34,12 +35,18 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
   const [progress, setProgress] = useState<{ done: number; total: number }>();
   const { busy, error, setError, attempt } = useAttempt(ui.toast);
   const underWay = useRef<AbortController>(undefined);
+  const asked = useRef<FindSpec>(undefined);
+  const revision = useApp(() => tabFor(docId)?.info.revision);
   useEffect(() => () => underWay.current?.abort(), []);
+  // After a change, as by a command of the palette, the same places may hold other words.
+  const searchAgain = useEffectEvent(() => asked.current && !busy && void search(asked.current));
+  useEffect(() => void searchAgain(), [revision]);
   // The results of the search before are out of sight while another runs, so none of them is chosen.
   const chosen = (!progress && found?.hits.filter(hit => !excluded.has(hit.id))) || [];
 
   async function search(spec: FindSpec): Promise<void> {
     underWay.current?.abort();
+    asked.current = spec;
     const run = (underWay.current = new AbortController());
     const onProgress = (data: unknown) => {
       const { page, pages } = data as RedactFindProgress;
@@ -107,7 +114,7 @@ interface ResultsProps {
   onExclude(ids: ReadonlySet<string>): void;
 }
 
-function Results({ found: { hits, truncated }, excluded, showsLabels, onExclude }: ResultsProps) {
+function Results({ found: { hits, truncated, pictures }, excluded, showsLabels, onExclude }: ResultsProps) {
   function toggle(id: string): void {
     const next = new Set(excluded);
     if (!next.delete(id)) next.add(id);
@@ -131,6 +138,7 @@ function Results({ found: { hits, truncated }, excluded, showsLabels, onExclude 
           </>
         )}
       </div>
+      {pictures > 0 && <Notice>{picturePagesText(pictures)}. Mark an area over them.</Notice>}
       {truncated && <Notice>Only the first {hits.length} results are shown. Narrow the search to see the rest.</Notice>}
       {hits.length > 0 && (
         <RowList label="Results" items={hits}>
