@@ -1,6 +1,6 @@
 import type { PDFDocument } from 'mupdf';
-import { beforeAll, expect, test, vi } from 'vitest';
 import { deflateSync } from 'node:zlib';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { numberedPages, pageObject, pdfOfPages, stream } from '../../test/support/fixtures/pdfFile';
 import { copier } from './copier';
 import { captureDiagnostics } from './diagnostics';

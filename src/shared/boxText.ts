@@ -39,12 +39,16 @@ export function wrapLine(line: string, fits: (part: string) => boolean): string[
   return [...rows, row.trimEnd()];
 }
 
-/** The font size of several lines whose box leaves it to the reader. */
+/** Of fields and lists, in font sizes. */
+export const FIELD_ROW_HEIGHT = 1.15;
+export const DESCENT = 0.22;
+/** The font size of several lines where the field leaves it to the reader. */
 export const LARGEST_FITTED = 12;
 const SMALLEST_FITTED = 4;
 
-/** The largest size at which the text fits; the smallest when it never does. */
-export function fittingSize(fits: (size: number) => boolean): number {
-  for (let size = LARGEST_FITTED; size > SMALLEST_FITTED; size -= 0.5) if (fits(size)) return size;
+/** The largest size at which all rows fit into the field; the smallest when they never do. */
+export function fittingSize(height: number, rowsAt: (size: number) => number): number {
+  const heightOf = (rows: number) => 1 + (rows - 1) * FIELD_ROW_HEIGHT + DESCENT;
+  for (let size = LARGEST_FITTED; size > SMALLEST_FITTED; size -= 0.5) if (heightOf(rowsAt(size)) * size <= height) return size;
   return SMALLEST_FITTED;
 }

@@ -72,10 +72,6 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   const { page } = window;
   const type = (text: string) => page.keyboard.type(text).then(() => page.keyboard.press('Tab'));
   await page.getByText('This document contains scripts.').waitFor();
-  await button(page, 'Settings').click();
-  await page.getByLabel('Enable PDF JavaScript').click();
-  await page.getByRole('checkbox', { name: 'Enable PDF JavaScript', checked: true }).waitFor();
-  await button(page, 'Close dialog').click();
 
   await window.page.locator('.viewer').focus();
   await pressAll(page, 'Tab');
@@ -87,6 +83,9 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   await type('Dame');
   await pressAll(page, 'ArrowDown', 'Shift+ArrowDown', 'Tab');
   await type('100');
+  await page.getByText('The totals in this form are not worked out').waitFor();
+  await button(page, 'Continue').click();
+  await expect.poll(() => field(page, 'total').inputValue()).toBe('100');
   await pressAll(page, '1', '9', 'Enter');
   await expect.poll(() => field(page, 'total').inputValue()).toBe('119');
   // Around to the first page, and back.

@@ -55,6 +55,12 @@ function valueOf({ type, widgets }: Field): string {
   return widgets.map(({ dictionary }) => describeWidget(dictionary)).find(button => button.checked)?.exportValue ?? '';
 }
 
+/** What totals are made of: names of fields, or of groups of fields. */
+export function calculationInputs(pdf: PDFDocument): string[] {
+  const scripts = fieldNodes(pdf).map(node => scriptOf(node.get('AA', 'C')));
+  return [...new Set(scripts.flatMap(script => parseCalculation(script)?.fields ?? []))];
+}
+
 export function countCalculations(pdf: PDFDocument): { supported: number; unsupported: number } {
   const actions = fieldNodes(pdf)
     .map(node => node.get('AA', 'C'))

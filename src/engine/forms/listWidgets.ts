@@ -6,28 +6,38 @@ import type { PageInfo } from '../../shared/documents';
 import type { FormWidget } from '../../shared/operations/forms';
 import type { QuarterTurn } from '../../shared/pageSpaces';
 import { isHidden } from '../annots/annotations';
-import { storedRect } from '../annots/placement';
+import { storedRect, unitOf } from '../annots/placement';
 import { transformRect, type Rect } from '../base/geometry';
 import { get, nameOf } from '../base/pdfObjects';
 import { hiddenLayers } from '../document/layerVisibility';
 import { describeWidget, turnOf } from './describeWidget';
 import { widgetsOf, type Widget } from './fieldTree';
+import { comparePaths, structurePaths, type Path } from './structureOrder';
 
 export function listWidgets(pdf: PDFDocument, pages: PageInfo[]): FormWidget[] {
   const layers = hiddenLayers(pdf);
+  let pathOf: ReturnType<typeof structurePaths> | undefined;
   const ordered = [...byPage(widgetsOf(pdf))].flatMap(([pageIndex, widgets]) => {
     const toShown = attempt(() => destroyAfter(pdf.loadPage(pageIndex), page => page.getTransform()));
     if (!toShown) return [];
+    const tabs = nameOf(get(pdf.findPage(pageIndex), 'Tabs'));
+    if (tabs === 'S') pathOf ??= structurePaths(pdf);
+    const unit = unitOf(toShown);
     const pageTurn = Math.round((Math.atan2(toShown[1], toShown[0]) * 180) / Math.PI);
-    const described = widgets.map(({ dictionary }) => ({
-      ...describeWidget(dictionary),
-      pageId: pages[pageIndex]!.id,
-      pageIndex,
-      rect: transformRect(storedRect(dictionary), toShown),
-      turn: ((pageTurn - turnOf(dictionary) + 720) % 360) as QuarterTurn,
-      hidden: isHidden(dictionary, layers),
-    }));
-    return sortByTabs(described, nameOf(get(pdf.findPage(pageIndex), 'Tabs')));
+    const described = widgets.map(({ dictionary }) => {
+      const facts = describeWidget(dictionary);
+      const widget = {
+        ...facts,
+        fontSize: facts.fontSize * unit,
+        pageId: pages[pageIndex]!.id,
+        pageIndex,
+        rect: transformRect(storedRect(dictionary), toShown),
+        turn: ((pageTurn - turnOf(dictionary) + 720) % 360) as QuarterTurn,
+        hidden: isHidden(dictionary, layers),
+      };
+      return { widget, rect: widget.rect, path: tabs === 'S' ? pathOf?.(dictionary) : undefined };
+    });
+    return sortByTabs(described, tabs).map(({ widget }) => widget);
   });
   return ordered.map((widget, tabIndex) => ({ ...widget, tabIndex }));
 }
@@ -41,8 +51,13 @@ export function byPage(widgets: Widget[]): Map<number, Widget[]> {
   return pages;
 }
 
-/** "R" goes row by row, "C" column by column; anything else keeps the order. */
-export function sortByTabs<Placed extends { rect: Rect }>(widgets: Placed[], tabs: string): Placed[] {
+/** "R" goes row by row, "C" column by column, "S" by the tags, and by rows where there are none. Anything else keeps the order. */
+export function sortByTabs<Placed extends { rect: Rect; path?: Path }>(widgets: Placed[], tabs: string): Placed[] {
+  if (tabs === 'S') {
+    const tagged = widgets.filter(({ path }) => path).sort((a, b) => comparePaths(a.path!, b.path!));
+    const others = widgets.filter(({ path }) => !path);
+    return [...tagged, ...sortByTabs(others, 'R')];
+  }
   if (tabs !== 'R' && tabs !== 'C') return widgets;
   const [along, across] = tabs === 'R' ? ([1, 0] as const) : ([0, 1] as const);
   const size = ({ rect }: Placed) => rect[along + 2]! - rect[along];

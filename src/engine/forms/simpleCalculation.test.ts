@@ -10,6 +10,7 @@ test.each([
   ['names()', undefined],
   ['["a"]); more(["b"]', undefined],
   ['[]', undefined],
+  [`["a", 'b]`, undefined],
 ])('the list %s', (list, fields) => {
   expect(parseCalculation(` AFSimple_Calculate("SUM", ${list});\n`)?.fields).toEqual(fields);
 });

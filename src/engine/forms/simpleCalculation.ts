@@ -14,7 +14,8 @@ export interface SimpleCalculation {
 }
 
 const CALL = /^AFSimple_Calculate\s*\(\s*(["'])(SUM|PRD|AVG|MIN|MAX)\1\s*,([^]*)\)\s*;?$/;
-const QUOTED = /"((?:[^"\\]|\\[^])*)"|'((?:[^'\\]|\\[^])*)'/g;
+/** Quoted texts, what stands between them, and last a quotation mark that nothing closes. */
+const PIECES = /"((?:[^"\\]|\\[^])*)"|'((?:[^'\\]|\\[^])*)'|[^"']+|(["'])/g;
 /** Lists, after every quoted text in them has become one quotation mark. */
 const ARRAY = /^(?:new\s+Array\s*\([\s,"]*\)|\[[\s,"]*\])$/;
 const NUMBER_FORMAT = /AFNumber_Format\s*\(\s*(\d+)\s*,\s*(\d+)/;
@@ -39,8 +40,15 @@ export function parseCalculation(script: string): SimpleCalculation | undefined 
 }
 
 function namesIn(list: string): string[] {
-  const quoted = [...list.matchAll(QUOTED)].map(match => match[1] ?? match[2]!);
-  const shape = list.replace(QUOTED, '"');
+  const quoted: string[] = [];
+  let shape = '';
+  for (const [piece, double, single, unclosed] of list.matchAll(PIECES)) {
+    // Going on would read the rest once for every further mark.
+    if (unclosed) return [];
+    const text = double ?? single;
+    if (text !== undefined) quoted.push(text);
+    shape += text === undefined ? piece : '"';
+  }
   if (ARRAY.test(shape)) return quoted.map(name => name.replace(/\\([^])/g, '$1'));
   return shape === '"' && quoted[0] ? quoted[0].split(',') : [];
 }

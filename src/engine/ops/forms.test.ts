@@ -193,6 +193,35 @@ test.each([
   expect(sortByTabs(widgets, 'R').map(widget => widget.name)).toEqual(order);
 });
 
+test('Tab follows the tags of a tagged form, and rows where there are none', () => {
+  const at = (name: string, x: number, y: number, path?: number[]) => ({ name, rect: [x, y, x + 40, y + 20] as Rect, path });
+  const names = (widgets: ReturnType<typeof at>[]) => sortByTabs(widgets, 'S').map(({ name }) => name);
+  expect(names([at('birth', 50, 0), at('second', 0, 40), at('first', 0, 0)])).toEqual(['first', 'birth', 'second']);
+  const tagged = [at('birth', 0, 0, [0, 1, 0]), at('untagged', 0, 90), at('name', 0, 40, [0, 0, 3]), at('group', 0, 60, [0, 1])];
+  expect(names(tagged)).toEqual(['name', 'group', 'birth', 'untagged']);
+});
+
+test('the order of the tags is read from the structure tree', async () => {
+  const [first, tree] = [pageObject(1), pageObject(1) + 2];
+  const widget = (name: string, key: number, y: number) =>
+    `<</Type/Annot/Subtype/Widget/FT/Tx/T(${name})/StructParent ${key}/Rect[20 ${y} 180 ${y + 20}]>>`;
+  const element = (parent: number, kids: string) => `<</S/Form/P ${parent} 0 R/K ${kids}>>`;
+  const { docId } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Tabs/S/Annots[${first} 0 R ${first + 1} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${first} 0 R ${first + 1} 0 R]>>/StructTreeRoot ${tree} 0 R`,
+      objects: [
+        widget('birth', 0, 150),
+        widget('name', 1, 100),
+        `<</K ${tree + 1} 0 R/ParentTree<</Nums[0 ${tree + 3} 0 R 1 ${tree + 2} 0 R]>>>>`,
+        element(tree, `[${tree + 2} 0 R ${tree + 3} 0 R]`),
+        element(tree + 1, `<</Type/OBJR/Obj ${first + 1} 0 R>>`),
+        element(tree + 1, `[<</Type/OBJR/Obj ${first} 0 R>>]`),
+      ],
+    }),
+  );
+  expect((await engine.call('forms.list', { docId })).widgets.map(({ name }) => name)).toEqual(['name', 'birth']);
+});
+
 test('the letters of text boxes and fields are those of their fonts', async () => {
   const programs = await Promise.all(['Liberation Sans', 'Noto Naskh Arabic'].map(family => bundledProgram(family)));
   const fonts = [new mupdf.Font('Helvetica'), ...programs.map(program => new mupdf.Font('Bundled', program))];

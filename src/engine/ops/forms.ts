@@ -3,7 +3,13 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { PageInfo } from '../../shared/documents';
 import { BoxFonts } from '../annots/drawing/BoxFonts';
 import type { HandlerOf, OperationTable } from '../document/operations';
-import { calculatedFields, countCalculations, documentHasScripts, runCalculations } from '../forms/calculations';
+import {
+  calculatedFields,
+  calculationInputs,
+  countCalculations,
+  documentHasScripts,
+  runCalculations,
+} from '../forms/calculations';
 import { leavesDrawingToReaders, takeOverDrawing } from '../forms/drawing/takeOverDrawing';
 import { fieldsOf, textsIn, type Field, type Widget } from '../forms/fieldTree';
 import { isResettable, resetField, setFieldValue } from '../forms/fillFields';
@@ -23,6 +29,7 @@ const list: HandlerOf<'forms.list'> = (context, { docId }) => {
     hasScripts: documentHasScripts(pdf),
     supportedCalculations: supported,
     unsupportedCalculations: unsupported,
+    calculationInputs: calculationInputs(pdf),
   };
 };
 

@@ -62,6 +62,8 @@ export interface FormsListResult {
   hasScripts: boolean;
   supportedCalculations: number;
   unsupportedCalculations: number;
+  /** The names of the fields, or groups of fields, that the supported ones read. */
+  calculationInputs: string[];
 }
 
 export interface SetFieldValueRequest extends OnPage {

@@ -1,7 +1,7 @@
 // Gives a widget an appearance of its own that shows its value. MuPDF draws the frame. Its text would lose accents in low fields,
 // the end of a long answer, and letters beyond Latin.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { LARGEST_FITTED } from '../../../shared/boxText';
+import { FIELD_ROW_HEIGHT, LARGEST_FITTED } from '../../../shared/boxText';
 import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
@@ -11,7 +11,7 @@ import { get, latin, n, rectOf } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, fontOf, onStateOf, turnOf, type WidgetFacts } from '../describeWidget';
 import { FIELD_FLAG, inherited, isChoice, isToggle, type Widget } from '../fieldTree';
-import { lineContent, listContent, paragraphsContent, ROW_HEIGHT, type FieldFrame } from './fieldContent';
+import { lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
 
 export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, fonts: BoxFonts): void {
   const draw = (shown: Record<string, unknown>) => rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex), shown);
@@ -43,7 +43,7 @@ export function lacksLetters({ dictionary }: Widget): boolean {
 function asLaidOut(widget: PDFObject): WidgetFacts {
   const facts = describeWidget(widget);
   const height = sizeOf(storedRect(widget))[turnOf(widget) % 180 ? 0 : 1];
-  return height < 1.5 * ROW_HEIGHT * (facts.fontSize || LARGEST_FITTED) ? { ...facts, multiline: false } : facts;
+  return height < 1.5 * FIELD_ROW_HEIGHT * (facts.fontSize || LARGEST_FITTED) ? { ...facts, multiline: false } : facts;
 }
 
 /** Some makers turn only the appearance, which is about to be replaced. */

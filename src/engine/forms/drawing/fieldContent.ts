@@ -1,5 +1,5 @@
 // The text of a field and the rows of a list box as content.
-import { fittingSize, LARGEST_FITTED, linesOf } from '../../../shared/boxText';
+import { DESCENT, FIELD_ROW_HEIGHT, fittingSize, LARGEST_FITTED, linesOf } from '../../../shared/boxText';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
 import { alignOf, layoutsFor, rowsOf } from '../../annots/drawing/setText';
@@ -19,10 +19,8 @@ export interface FieldFrame {
   writer: LineWriter;
 }
 
-/** All in font sizes. */
+/** In font sizes. */
 const ASCENT = 0.8;
-const DESCENT = 0.22;
-export const ROW_HEIGHT = 1.15;
 const CHOSEN_ROW_COLOUR = '.6 .76 .86';
 const TALL_LETTER = /[\p{Lu}\p{Script=Arabic}]\p{M}/u;
 const STACKED_ACCENTS = /\p{L}\p{M}\p{M}/u;
@@ -59,16 +57,13 @@ function heightAbove(text: string): number {
 
 export function paragraphsContent(text: string, { fontSize, textColor, align }: WidgetFacts, frame: FieldFrame): string {
   const rowsAt = (size: number) => rowsOf(linesOf(text), size, align, roomIn(frame), frame);
-  const room = frame.height - 3 * frame.border;
-  const size = fontSize || fittingSize(candidate => heightOf(rowsAt(candidate).length) * candidate <= room);
+  const size = fontSize || fittingSize(frame.height - 3 * frame.border, candidate => rowsAt(candidate).length);
   const firstBaseline = frame.height - 2 * frame.border - size;
   const pieces = rowsAt(size).map(({ line, align: side }, row) =>
-    aligned(line, side, firstBaseline - row * ROW_HEIGHT * size, frame),
+    aligned(line, side, firstBaseline - row * FIELD_ROW_HEIGHT * size, frame),
   );
   return clipped(frame, [`${nums(textColor)} rg`, ...pieces]);
 }
-
-const heightOf = (rows: number) => 1 + (rows - 1) * ROW_HEIGHT + DESCENT;
 
 /** Starts at `topIndex`, unless the first chosen row would then be out of sight. */
 export function listContent(
@@ -78,7 +73,7 @@ export function listContent(
 ): string {
   const { width, height, border } = frame;
   const size = fontSize || LARGEST_FITTED;
-  const rowHeight = ROW_HEIGHT * size;
+  const rowHeight = FIELD_ROW_HEIGHT * size;
   const wholeRows = Math.max(1, Math.floor((height - 2 * border) / rowHeight));
   const chosen = options.findIndex(option => values.includes(option.value));
   const first = Math.max(0, chosen < 0 ? topIndex : Math.min(chosen, Math.max(topIndex, chosen - wholeRows + 1)));

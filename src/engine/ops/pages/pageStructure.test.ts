@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto';
 import type { PDFDocument } from 'mupdf';
+import { createHash } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { factsOf, type Bookmark } from '../../../../test/support/documentFacts';
 import { openPdf } from '../../../../test/support/fixtures/contentFixture';

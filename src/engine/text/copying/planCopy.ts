@@ -1,16 +1,17 @@
 // Plans a correction that leaves a paragraph's letters as the page draws them. Only what is new is written, in the same font.
+import type { PlannedLine } from '../../../shared/operations/text';
 import { familyOf } from '../../../shared/text/fontNames';
 import { growthAnchor } from '../../../shared/text/growth';
-import type { PlannedLine } from '../../../shared/operations/text';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import { distance, point, type Point } from '../../base/geometry';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
+import { standsBelow } from '../editing/overlap';
 import { chooseFont, type FontChoice } from '../fonts/chooseFont';
 import { noticesFor } from '../fonts/notices';
+import { overlaid } from '../layout/defaultStyle';
 import { growthFrame } from '../layout/growthRoom';
 import { lineRoom, softEnds } from '../layout/softEnds';
-import { overlaid } from '../layout/defaultStyle';
 import { isOwnStyle, type Source } from '../layout/styles';
 import type { TextEdit } from '../layout/textEdit';
 import type { PageState } from '../pageState';
@@ -22,7 +23,6 @@ import { loadShaper } from '../shaping/shape';
 import { FramingClips } from './framingClips';
 import { flowLines, NO_STRAIN, type Column, type Flow, type FlownLine, type SetLetter, type Strain } from './flowLines';
 import { LetterFonts, type LetterCode } from './LetterFonts';
-import { standsBelow } from '../editing/overlap';
 import { oldLines, type OldLetter, type OldLine } from './oldLetters';
 import { typedLetters, type TypedLetter } from './typedLetters';
 

@@ -1,7 +1,7 @@
 // Opens a written PDF file again: with MuPDF, and then with a parser that shares no code with it.
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { createRequire } from 'node:module';
 import { parentPort } from 'node:worker_threads';
-import type { PDFDocument, PDFObject } from 'mupdf';
 import { mupdf } from '../../../mupdf/library';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { openPdf } from '../../../mupdf/wholeFiles';

@@ -4,6 +4,7 @@ import { EngineRestartedError } from '../../engine-client/errors';
 import { errorText } from '../../kit/errorText';
 import { madeAgainAfterReopen } from '../../state/madeAgain';
 import { formsFollower, useForms, type Widget } from './formsStore';
+import { tellOfTotals } from './totals';
 
 export type FieldPatch = Pick<SetFieldValueRequest, 'value' | 'checked' | 'values'>;
 
@@ -11,6 +12,8 @@ export type FieldPatch = Pick<SetFieldValueRequest, 'value' | 'checked' | 'value
 export async function setFieldValue(widget: Widget, patch: FieldPatch): Promise<boolean> {
   try {
     await write(widget, patch);
+    // The value is written, and must not wait for an answer.
+    void tellOfTotals(widget).catch(report);
     return true;
   } catch (error) {
     return (error instanceof EngineRestartedError && (await writeAfterReopen(widget, patch))) || report(error);

@@ -12,11 +12,13 @@ interface FormsState extends Listed {
   /** In tab order. */
   widgets: Widget[];
   hasScripts: boolean;
+  unsupportedCalculations: number;
+  calculationInputs: string[];
   highlight: boolean;
 }
 
 const HIGHLIGHT_KEY = 'pellix.forms.highlight';
-const NO_FORM = { docId: null, revision: -1, widgets: [], hasScripts: false };
+const NO_FORM = { docId: null, revision: -1, widgets: [], hasScripts: false, unsupportedCalculations: 0, calculationInputs: [] };
 
 export const useForms = create<FormsState>(() => ({ ...NO_FORM, highlight: readPreference(HIGHLIGHT_KEY) !== '0' }));
 
@@ -25,8 +27,9 @@ export const formsFollower = new DocumentFollower({
   held: () => useForms.getState(),
   list: (context, docId) => context.engine.call('forms.list', { docId }),
   empty: () => useForms.setState(NO_FORM),
-  take({ widgets, hasScripts }, { docId, revision }) {
-    useForms.setState({ docId, revision, hasScripts, widgets: widgets.map(widget => ({ ...widget, docId })) });
+  take({ widgets, hasScripts, unsupportedCalculations, calculationInputs }, { docId, revision }) {
+    const facts = { hasScripts, unsupportedCalculations, calculationInputs };
+    useForms.setState({ docId, revision, ...facts, widgets: widgets.map(widget => ({ ...widget, docId })) });
   },
 });
 

@@ -8,6 +8,7 @@ import { ContextMenu } from '../../kit/ContextMenu';
 import { PluginBoundary } from '../../kit/PluginBoundary';
 import { host, useHostVersion } from '../../state/host';
 import { reportFailure } from '../../state/ui';
+import './EditOverlay.css';
 import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
 import { GesturePreview } from './GesturePreview';
 import { bandOf, translation } from './gestures';
@@ -16,7 +17,6 @@ import { activateItem } from './selectByKey';
 import { boundsOf } from './selectionItems';
 import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
 import { useGesture } from './useGesture';
-import './EditOverlay.css';
 
 interface OpenMenu {
   x: number;

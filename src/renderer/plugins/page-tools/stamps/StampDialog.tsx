@@ -13,8 +13,8 @@ import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
 import { StampPreview, withOwnPicture } from './StampPreview';
-import type { Existing } from './useExisting';
 import './stamps.css';
+import type { Existing } from './useExisting';
 
 const TITLES: Record<StampKind, string> = {
   'header-footer': 'Header and footer',

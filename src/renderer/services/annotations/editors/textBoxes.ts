@@ -51,7 +51,7 @@ export function borderRoom(borderWidth = 0): number {
   return Math.max(0, 2 * borderWidth - 2);
 }
 
-function lineWidth(line: string, fontSize: number): number {
+export function lineWidth(line: string, fontSize: number): number {
   ruler ??= globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d');
   if (!ruler) return line.length * fontSize * 0.55;
   ruler.font = `${fontSize}px ${TEXT_FONT}`;

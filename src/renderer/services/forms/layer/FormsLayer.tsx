@@ -1,8 +1,9 @@
 // The controls that lie over a page's form fields. They are see-through: the values are part of the page's picture.
 import { PenLine } from 'lucide-react';
-import { memo, useRef } from 'react';
+import { memo, useEffect, useRef } from 'react';
 import { pctRect, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
+import { textFontsLoaded } from '../../annotations/editors/textBoxes';
 import { hasControl, useForms, type Widget } from '../formsStore';
 import { DropDown, ListBox, TextField, ToggleField, type ControlProps } from './controls';
 import './FormsLayer.css';
@@ -17,6 +18,7 @@ export function FormsLayer({ page, signing }: { page: PageGeometry; signing?: Si
   const element = useRef<HTMLDivElement>(null);
   const scale = usePageScale(element, page);
   const highlight = useForms(state => state.highlight);
+  useEffect(() => void textFontsLoaded(''), []);
   const widgets = useForms(state => state.widgets);
   const own = widgets.filter(widget => widget.pageId === page.pageId && widget.docId === page.docId && hasControl(widget));
   return (

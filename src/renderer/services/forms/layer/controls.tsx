@@ -1,9 +1,11 @@
 // One control for each kind of form field.
 import type { ChangeEvent, CSSProperties, KeyboardEvent } from 'react';
+import { fittingSize, linesOf, wrapLine } from '../../../../shared/boxText';
 import { clamp } from '../../../../shared/clamp';
 import { OUTSIDE_FIELD_FONTS } from '../../../../shared/standardLetters';
 import { pctRect } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
+import { lineWidth } from '../../annotations/editors/textBoxes';
 import { showToggle, type Widget } from '../formsStore';
 import { fieldMarks, onFieldKey } from './fieldKeys';
 import { sendValue, useFieldValue } from './useFieldValue';
@@ -17,10 +19,16 @@ export interface ControlProps {
 
 const ALIGNMENTS = ['start', 'center', 'right'] as const;
 const LARGEST_LIST_SIZE = 11;
+const USUAL_BORDER = 1;
 
-function fontSizeOf(widget: Widget): number {
-  const [, top, , bottom] = unturnedRect(widget);
-  return widget.fontSize || (widget.multiline ? 10 : clamp((bottom - top - 3) * 0.72, 6, 12));
+function fontSizeOf(widget: Widget, text = widget.value): number {
+  const [left, top, right, bottom] = unturnedRect(widget);
+  if (widget.fontSize) return widget.fontSize;
+  if (!widget.multiline) return clamp((bottom - top - 3) * 0.72, 6, 12);
+  // As the page will show it.
+  const room = right - left - 4 * USUAL_BORDER;
+  const rowsAt = (size: number) => linesOf(text).flatMap(line => wrapLine(line, part => lineWidth(part, size) <= room)).length;
+  return fittingSize(bottom - top - 3 * USUAL_BORDER, rowsAt);
 }
 
 /** The field's rectangle before it is turned about its centre: the width is that of a line of its text. */
@@ -58,7 +66,7 @@ export function TextField(props: ControlProps) {
   const pageCannotShow = !widget.password && OUTSIDE_FIELD_FONTS.test(text.value);
   const field = {
     ...common(widget),
-    style: fieldStyle(props),
+    style: fieldStyle(props, fontSizeOf(widget, text.value)),
     value: text.value,
     maxLength: widget.maxLen || undefined,
     readOnly: widget.readOnly,
