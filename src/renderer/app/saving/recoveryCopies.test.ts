@@ -119,6 +119,21 @@ test.each([
   expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 1']);
 });
 
+test('and so it is after a save that took as long', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const writing = holdNextCall(operations['core.save']);
+  const saving = save(docId);
+  await writing.reached;
+  await seconds(10);
+  writing.release();
+  await saving;
+  await edit(docId);
+  await seconds(190);
+  expect(copies()).toEqual([]);
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 1']);
+});
+
 test('a document that is too large to be copied is left in peace until it changes', async () => {
   const docId = openTab('a.pdf', { dirty: true });
   engineAnswers.mockRejectedValueOnce(new Error(NO_MEMORY_TO_SAVE));

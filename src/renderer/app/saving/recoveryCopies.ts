@@ -17,7 +17,7 @@ import { settleDocument } from '../settleDocument';
 const FIRST_COPY_MS = 3000;
 /** For how long at most a save holds copies back. */
 const LONGEST_PAUSE_MS = 5000;
-/** A copy holds up the document, so after one that was slow the next waits this many times as long, within bounds. */
+/** After a copy or a save that was slow the next copy waits this many times as long, within bounds. */
 const REST_FOR_TIME_TAKEN = 20;
 const LONGEST_REST_MS = 10 * 60_000;
 
@@ -98,6 +98,17 @@ export function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>
   });
 }
 
+/** `writing` is the engine's work on a copy or a save, which holds up the document alike. */
+export async function restingAfter<T>(docId: string, writing: Promise<T>): Promise<T> {
+  const copying = copyingOf(docId);
+  const startedAt = performance.now();
+  copying.restsUntil = Infinity;
+  return writing.finally(() => {
+    const now = performance.now();
+    copying.restsUntil = now + Math.min(REST_FOR_TIME_TAKEN * (now - startedAt), LONGEST_REST_MS);
+  });
+}
+
 /** Side by side, since time is short; and with what is still being typed. */
 export async function copyOneLastTime(): Promise<void> {
   const copies = useApp.getState().tabs.map(async ({ info: { docId } }) => {
@@ -137,10 +148,7 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
   copying.underWay = copy;
   try {
     await host.whenRecorded(); // in the middle of an undo step the document holds half a change
-    const startedAt = performance.now();
-    const { bytes, revision } = await engine.call('core.snapshot', { docId });
-    const endedAt = performance.now();
-    copying.restsUntil = endedAt + Math.min(REST_FOR_TIME_TAKEN * (endedAt - startedAt), LONGEST_REST_MS);
+    const { bytes, revision } = await restingAfter(docId, engine.call('core.snapshot', { docId }));
     if (copy.abandoned) return;
     const { name, handle } = tab.file;
     const redacted = redactionPending.has(docId);

@@ -13,7 +13,7 @@ import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { settleForReading } from '../settleDocument';
 import { askProtection, inPlainWords } from './askProtection';
-import { withFewerRecoveryCopies } from './recoveryCopies';
+import { restingAfter, withFewerRecoveryCopies } from './recoveryCopies';
 
 /** What a save was asked to do. `protection` is the document's entry in `saveProtection` at that time. */
 interface Order {
@@ -58,7 +58,8 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
 
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
   const { docId } = tab.info;
-  const saved = await engine.call('core.save', { docId, encryption }).catch(error => Promise.reject(inPlainWords(error)));
+  const saving = restingAfter(docId, engine.call('core.save', { docId, encryption }));
+  const saved = await saving.catch(error => Promise.reject(inPlainWords(error)));
   if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
   // Taken out now, so that a redaction made from here on, which these bytes lack, stays for the next save.
   const redactionApplied = redactionPending.delete(docId);
