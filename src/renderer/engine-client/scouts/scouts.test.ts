@@ -105,7 +105,7 @@ test('a search of some pages has only those tried, and vouches for no others', a
   expect(tried()).toEqual([1, 2, 3]);
 });
 
-test('a screenful of changed pages shares one snapshot and two scouts, which know the pages by position', async () => {
+test('a screenful of changed pages shares one snapshot and one scout, which knows the pages by position', async () => {
   const rig = await risky([0, 5, 5, 5, 'trap']);
   await rig.value('pages.delete', { pageId: 1 });
   await rig.value('core.clearHistory');
@@ -116,7 +116,16 @@ test('a screenful of changed pages shares one snapshot and two scouts, which kno
   await pass(SECOND);
   expect(answers.map(answer => answer.error)).toEqual([undefined, undefined, undefined, TOO_COMPLEX_TEXT]);
   expect(rig.workers[0]!.methods.slice(callsBefore).filter(method => method === 'core.snapshot').length).toBe(1);
-  expect([rig.scouts.length, rig.living.length]).toEqual([2, 1]);
+  expect([rig.scouts.filter(({ calls }) => calls.length > 1).length, rig.living.length]).toEqual([1, 1]);
+});
+
+test('a page that hangs in a scout keeps the next ones waiting for seconds only', async () => {
+  const rig = await risky([0, 'hang', 0, 0]);
+  const hanging = rig.send('core.render', { pageId: 2 });
+  const others = [3, 4].map(pageId => rig.send('core.render', { pageId }));
+  await pass(6 * SECOND);
+  expect([hanging, ...others].map(answer => answer.state)).toEqual(['pending', 'done', 'done']);
+  expect(rig.scouts.length).toBe(2);
 });
 
 test('a page that waited in a scout which another page took down gets a scout of its own', async () => {

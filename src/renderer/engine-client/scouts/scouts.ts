@@ -3,6 +3,7 @@ import { ask } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
 import { isRisky } from '../document/expectations';
 import { bytesWith, holds, keptBytesWith } from '../document/sources';
+import { SCOUT_PATIENCE } from '../limits';
 import type { ReopenSource } from '../workers/ReopenSource';
 import { Scout } from '../workers/Scout';
 
@@ -14,12 +15,13 @@ export function scoutFor(doc: ClientDocument, pageId: number): Promise<Scout | u
 }
 
 async function findOrStart(doc: ClientDocument, pageId: number): Promise<Scout | undefined> {
-  if (doc.isOver) return undefined;
-  const scouts = livingScouts(doc);
-  const [leastBusy] = scouts.filter(scout => holds(doc, scout, pageId)).sort((a, b) => a.busy - b.busy);
-  if (leastBusy?.free) return leastBusy;
-  if (scouts.length >= MAX_SCOUTS) {
-    const outdated = leastBusy ? undefined : scouts.find(scout => !scout.busy);
+  const fitting = () => livingScouts(doc).filter(scout => holds(doc, scout, pageId) && !doc.isOver);
+  // To open another takes longer than most pages.
+  if (fitting().length) await Promise.race(fitting().map(scout => scout.free(SCOUT_PATIENCE * doc.client.scale)));
+  const [leastBusy] = fitting().sort((a, b) => a.busy - b.busy);
+  if (leastBusy?.busy === 0 || doc.isOver) return leastBusy;
+  if (doc.scouting.scouts.size >= MAX_SCOUTS) {
+    const outdated = leastBusy ? undefined : livingScouts(doc).find(scout => !scout.busy);
     if (!outdated) return leastBusy;
     outdated.end();
   }

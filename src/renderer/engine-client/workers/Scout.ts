@@ -17,7 +17,7 @@ export class Scout {
   /** A page has hung or broken it, so the jobs behind that page never ran. */
   felled = false;
 
-  private opening = true;
+  private readonly opened: Promise<void>;
   private readonly channel: HelperChannel;
   private readonly jobs = new Queue();
   /** Watchdog ticks without work. */
@@ -33,7 +33,7 @@ export class Scout {
     this.revision = source.revision;
     this.pages = source.pages ?? [];
     this.channel = new HelperChannel(client);
-    void this.queue(() => this.open(source));
+    this.opened = this.queue(() => this.open(source));
   }
 
   /** Runs an operation on the scout's copy of a page, after the jobs before it. */
@@ -48,9 +48,12 @@ export class Scout {
     );
   }
 
-  /** Whether nothing is before the next job, other than the opening. */
-  get free(): boolean {
-    return this.busy === 0 || (this.opening && this.busy === 1);
+  /** Waits for its jobs; but, once it has opened, no longer than `patience` milliseconds. */
+  async free(patience: number): Promise<void> {
+    await this.opened;
+    let timer: ReturnType<typeof setTimeout>;
+    const tooLong = new Promise<void>(resolve => (timer = setTimeout(resolve, patience)));
+    await Promise.race([this.jobs.run(() => {}), tooLong]).finally(() => clearTimeout(timer));
   }
 
   get ended(): boolean {
@@ -73,7 +76,6 @@ export class Scout {
     const args = { bytes, password: source.password, mime: source.mime, docId: this.docId, helper: true };
     const limit = stuckLimit('core.open', args, { bytes: bytes.byteLength });
     await this.channel.call('core.open', args, limit, { transfer: [bytes] }).catch(() => this.end());
-    this.opening = false;
   }
 
   private queue<Answer>(job: () => Promise<Answer>): Promise<Answer> {
