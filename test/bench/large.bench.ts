@@ -1,7 +1,7 @@
 // What scanned books of hundreds of megabytes, and thousands of marks and comments, cost in time and memory.
 import { randomBytes } from 'node:crypto';
 import { startEngineThread, type EngineThread } from '../support/engineThread';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
+import { book, pageObject, pdfOfPages, stream } from '../support/fixtures/pdfFile';
 import { timed, type Figures } from './measure';
 
 const MB = 1e6;
@@ -79,20 +79,16 @@ function bookFigures(megabytes: number): Promise<Figures> {
 
 function manyFigures(): Promise<Figures> {
   return withEngine(async engine => {
-    const perPage = 500;
-    const { docId, pages } = await engine.open(numberedPages(MANY / perPage));
-    const placeOf = (index: number) => [40 + (index % 20) * 25, 100 + Math.floor(index / 20) * 25] as const;
-    const hits = pages.flatMap(({ id: pageId }) =>
-      Array.from({ length: perPage }, (_, index) => {
-        const [x, y] = placeOf(index);
-        return { pageId, quads: [[x, y, x + 20, y, x, y + 10, x + 20, y + 10]] };
-      }),
-    );
-    const markMs = await timed(() => engine.call('redact.markHits', { docId, hits: hits as never }));
+    const { docId } = await engine.open(book(1000));
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'quick' }, limit: MANY });
+    const markMs = await timed(() => engine.call('redact.markHits', { docId, hits }));
     const listMs = await timed(() => engine.call('redact.marks', { docId }));
+
+    const pages = Array.from({ length: 10 });
+    const perPage = MANY / pages.length;
     const appearance = pageObject(pages.length);
     const square = (index: number) => {
-      const [x, y] = placeOf(index);
+      const [x, y] = [40 + (index % 20) * 25, 100 + Math.floor(index / 20) * 25];
       return `<</Type/Annot/Subtype/Square/Rect[${x} ${y} ${x + 20} ${y + 10}]/C[1 0 0]/F 4/AP<</N ${appearance} 0 R>>>>`;
     };
     const squares = Array.from({ length: perPage }, (_, index) => square(index)).join('');
@@ -101,7 +97,7 @@ function manyFigures(): Promise<Figures> {
       { objects: [stream('0 0 20 10 re f', '/Type/XObject/Subtype/Form/BBox[0 0 20 10]')] },
     );
     const other = await engine.open(commented);
-    const flattenMs = await timed(() => engine.call('annots.flatten', { docId: other.docId } as never));
+    const flattenMs = await timed(() => engine.call('annots.flatten', { docId: other.docId, scope: 'comments' }));
     return { marks5000Ms: markMs, marks5000ListedMs: listMs, comments5000FlattenedMs: flattenMs };
   });
 }

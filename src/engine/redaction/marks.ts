@@ -5,7 +5,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { TextLine } from '../../shared/operations/core';
 import { annotationsOf, subtypeOf } from '../base/pdfObjects';
 import { insideRect, quadBounds, quadCenter } from '../base/quads';
-import { areaQuads, type RedactionArea } from './areas';
+import { areaQuads, intersects, type RedactionArea } from './areas';
 
 export interface Mark extends RedactionArea {
   objectNumber: number;
@@ -54,7 +54,8 @@ export function createMark(page: PDFPage, place: Pick<RedactionArea, 'rect'> | P
 export function coveredText(lines: TextLine[], area: RedactionArea): string {
   const boxes = areaQuads(area).map(quadBounds);
   let text = '';
-  for (const { chars } of lines) {
+  for (const { chars, bbox } of lines) {
+    if (!boxes.some(box => intersects(box, bbox))) continue;
     for (const { c, quad } of chars) if (boxes.some(box => insideRect(quadCenter(quad), box))) text += c;
   }
   return text.trim().slice(0, LONGEST_TEXT);
