@@ -1,5 +1,5 @@
 // The real desktop runtime: Chromium for the window, and the system's own programs for everything around it.
-import { mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Switch } from './chromium/browserSwitches';
 import { ChromiumWindow, type WindowRules } from './chromium/ChromiumWindow';
@@ -31,8 +31,16 @@ export interface DesktopOptions {
   testing?: { hidden: boolean };
 }
 
+function makeDataFolder(folder: string): void {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    accessSync(folder, constants.W_OK);
+  } catch (cause) {
+    throw new Error(`The data folder ${folder} cannot be made or written.`, { cause });
+  }
+}
+
 export function createDesktop({ name, version, userData, packaged, suggestions, testing }: DesktopOptions): Desktop {
-  mkdirSync(userData, { recursive: true, mode: 0o700 });
   let profile = join(userData, 'browser');
   let launched: Promise<Browser> | undefined;
   /** Undefined before the first window, and kept after one has closed. */
@@ -103,7 +111,11 @@ export function createDesktop({ name, version, userData, packaged, suggestions, 
       engineVersion: async () => (await launched)?.version ?? '',
       preferredLanguages: () => preferredLanguages(process.env),
       async requestSingleInstance(argv) {
-        unlock = await lockInstance(userData, argv, later => lifetime.emit('second-instance', later));
+        makeDataFolder(userData);
+        unlock = await lockInstance(userData, argv, later => {
+          if (!lifetime.isEnding) lifetime.emit('second-instance', later);
+          return !lifetime.isEnding;
+        });
         return unlock !== undefined;
       },
       ready: async firstWindow => void (await launch(firstWindow)),

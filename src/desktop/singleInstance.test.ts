@@ -20,12 +20,16 @@ test.each([
   prepare(folder);
   const heard: string[] = [];
   const names = ['ä', 'b', 'c', 'd', 'e'];
-  const locks = await Promise.all(names.map(name => lockInstance(folder, [name], argv => heard.push(...argv))));
+  const locks = await Promise.all(names.map(name => lockInstance(folder, [name], argv => heard.push(...argv) > 0)));
   expect(heard).toHaveLength(4);
   expect(heard.sort()).toEqual(names.filter((_, index) => !locks[index]).sort());
 
   locks.find(Boolean)!();
-  const next = await lockInstance(folder, [], () => {});
+  const ending = await lockInstance(folder, [], () => {
+    ending!();
+    return false;
+  });
+  const next = await lockInstance(folder, [], () => true);
   expect(next).toBeDefined();
   next!();
 });

@@ -10,11 +10,14 @@ const SOCKET = 'instance';
 const TAKEN = 'taken';
 const ANSWER_LIMIT_MS = 20_000;
 
-/** Answers the function that gives the lock back, or nothing when another instance has taken `argv`. */
+/**
+ * Answers the function that gives the lock back, or nothing when another instance has taken `argv`. One that is ending
+ * answers false to `onSecond`, and the later start then takes its place.
+ */
 export async function lockInstance(
   folder: string,
   argv: string[],
-  onSecond: (argv: string[]) => void,
+  onSecond: (argv: string[]) => boolean,
 ): Promise<Dispose | undefined> {
   // A socket's path holds about 100 bytes. Through the open folder it is short, however deep that lies.
   const descriptor = openSync(folder, 'r');
@@ -32,12 +35,11 @@ export async function lockInstance(
   throw new Error('The program is already running, but does not answer.');
 }
 
-async function takeOver(connection: Socket, onSecond: (argv: string[]) => void): Promise<void> {
+async function takeOver(connection: Socket, onSecond: (argv: string[]) => boolean): Promise<void> {
   try {
     connection.on('error', () => {}); // the later start has left; it tells its own user
     const argv = await json(connection.iterator({ destroyOnReturn: false }));
-    connection.end(TAKEN);
-    if (Array.isArray(argv)) onSecond(argv.map(String));
+    connection.end(Array.isArray(argv) && onSecond(argv.map(String)) ? TAKEN : '');
   } catch {
     connection.destroy();
   }

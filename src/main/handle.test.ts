@@ -1,9 +1,15 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import type { Requests } from '../desktop/types';
-import { REFUSED_CHOICES } from '../shared/errorCodes';
+import { messageOf, REFUSED_CHOICES } from '../shared/errorCodes';
 import { createHandle } from './handle';
 import { START_PAGE } from './installProtocol';
+import { plainFailure } from './plainFailure';
+
+test('a lack of space is told behind the sentence of the failure, and no other cause is', () => {
+  const saying = (code: string) => messageOf(plainFailure(new Error('Not saved.', { cause: { cause: { code } } })));
+  expect([saying('ENOSPC'), saying('EACCES')]).toEqual(['Not saved. There is not enough space on the disk.', 'Not saved.']);
+});
 
 test('a vanished file and a refused payload are told in a sentence', async () => {
   let answer!: Parameters<Requests['handle']>[1];

@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { bufferOf, startFileRequests } from '../../test/support/fileRequests';
 import { temporaryFolder } from '../../test/support/temporaryFolder';
 import { DroppedFile } from '../desktop/types';
+import { fingerprintAtPath } from './files/fingerprint';
 
 let folder: string;
 let program: ReturnType<typeof startFileRequests>;
@@ -37,7 +38,7 @@ test('reading an open file as a source of pages hides no change made outside', a
   const handle = await program.open(at('a.pdf'));
   writeFileSync(at('a.pdf'), 'changed outside');
   await program.ask('read-source', handle);
-  expect(await program.files.changedSinceOpen(handle)).toBe(true);
+  expect(program.files.differsFromKnown(handle, await fingerprintAtPath(at('a.pdf')))).toBe(true);
 });
 
 test('a file of 2 GiB is refused before anybody reads it', async () => {

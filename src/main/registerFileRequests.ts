@@ -66,6 +66,7 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
     openFiles.note(path);
     // The browser reads after the fingerprint is taken, so a change in between can only cause a warning, never hide one.
     await files.refreshFingerprint(file);
+    void saver.clearLeftovers(path);
     return new FileAnswer(path);
   });
   handle('read-source', async file => {

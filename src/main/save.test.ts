@@ -1,5 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { beforeDiskSteps, diskError, type DiskStep } from '../../test/support/diskSteps';
@@ -66,6 +76,37 @@ test('a file with the longest name there is can be saved, and gets snapshots', a
   await program.ask('recovery-write', { id: 'doc', name, bytes: bufferOf(NEW) });
   await save({ handle: await program.open(at(name)), suggestedName: name });
   expect(readFileSync(at(name))).toEqual(NEW);
+});
+
+test('a file is replaced only when its backup is whole', async () => {
+  const whenReplaced: Buffer[][] = [];
+  onTestFinished(
+    beforeDiskSteps(step => {
+      if (step.name === 'rename' && step.path === path) whenReplaced.push(backups());
+      if (step.name === 'sync' && step.path.includes('/backups/')) return new Promise(resolve => setTimeout(resolve, 3000));
+    }),
+  );
+  await save();
+  expect(whenReplaced).toEqual([[OLD]]);
+});
+
+test('without space for a backup the user decides, and only a lack of space is told', async () => {
+  whenDisk(
+    step => step.name === 'write' && step.path.includes('/backups/'),
+    () => Promise.reject(diskError('ENOSPC')),
+  );
+  dialogs.answers.message.push('Cancel', 'Save without backup');
+  expect([await save(), readFileSync(path)]).toEqual([null, OLD]);
+  expect([(await save())?.name, readFileSync(path), backups()]).toEqual(['a.pdf', NEW, []]);
+  expect(dialogs.shown.message[0]!.message).toBe('No backup of this file can be kept.');
+});
+
+test('what killed saves have left goes when the file is opened, but not what may still be written', async () => {
+  const [old, young] = [1, 2].map(() => at(`a.pdf.pellix-tmp-${randomUUID()}`));
+  for (const file of [old!, young!]) writeFileSync(file, OLD);
+  utimesSync(old!, 1000, 1000);
+  await program.open(path);
+  await expect.poll(() => [existsSync(old!), existsSync(young!)]).toEqual([false, true]);
 });
 
 test('a save that begins while the one before has just replaced the file sees no outside change', async () => {
@@ -162,8 +203,9 @@ describe('a file that changed outside', () => {
 
   test('by being removed is written again when the user says so', async () => {
     rmSync(path);
-    dialogs.answers.message.push('Overwrite');
+    dialogs.answers.message.push('Save here again');
     await save();
+    expect(dialogs.shown.message[0]!.message).toBe('This file was deleted, moved or renamed outside Pellix PDF.');
     expect(readFileSync(path)).toEqual(NEW);
   });
 

@@ -4,7 +4,8 @@ import type { Dialogs } from '../desktop/types';
 import type { FileDescriptor, FileHandle } from '../shared/files';
 import { Queues } from '../shared/Queues';
 import type { Payload } from '../shared/requests';
-import { realPathOf } from './files/disk';
+import { sha256 } from './files/bytes';
+import { isDiskFull, realPathOf } from './files/disk';
 import { kindOf } from './files/fileKinds';
 import { fingerprintAtPath, sameFingerprint } from './files/fingerprint';
 import type { Stores } from './files/stores';
@@ -23,8 +24,12 @@ interface Target {
   mustBeUnchanged?: FileHandle;
 }
 
+const HOUR_MS = 3_600_000;
 /** The failures that another place would mend. */
 const CANNOT_BE_REPLACED = /read-only|locked|cannot be written|does not answer/;
+
+/** The user has thought better of it while the file was being written. */
+class DeclinedError extends SaveError {}
 
 export class DocumentSaver {
   /** One per target path. Dialogs stay outside. */
@@ -42,6 +47,7 @@ export class DocumentSaver {
       target = await this.decideTarget(request);
       return target && (await this.writeInTurn(target, request));
     } catch (error) {
+      if (error instanceof DeclinedError) return null;
       if (target?.isChosen || !(error instanceof SaveError) || !CANNOT_BE_REPLACED.test(error.message)) throw error;
       const answer = await warn(this.dialogs, {
         message: 'This file cannot be replaced.',
@@ -67,18 +73,18 @@ export class DocumentSaver {
     if (kindOf(path) !== 'pdf') return this.chooseTarget(request); // the picture that a document was made from stays a picture
 
     // In the queue, or a save that is under way would look like another program's change.
-    const isChanged = await this.saveQueues.run(path, () => files.changedSinceOpen(handle));
-    const answer = isChanged ? await this.askAboutOutsideChange() : undefined;
+    const present = await this.saveQueues.run(path, () => fingerprintAtPath(path));
+    const answer = files.differsFromKnown(handle, present) ? await this.askAboutOutsideChange(present !== null) : undefined;
     if (answer === 'Cancel') return null;
     if (answer === 'Save As' || (await openFiles.isOpenInTab(path, path))) return this.chooseTarget(request);
-    return { path, isChosen: false, mustBeUnchanged: answer === 'Overwrite' ? undefined : handle };
+    return { path, isChosen: false, mustBeUnchanged: answer ? undefined : handle };
   }
 
-  private askAboutOutsideChange() {
+  private askAboutOutsideChange(isThere: boolean) {
     return warn(this.dialogs, {
-      message: 'This file changed outside Pellix PDF.',
+      message: isThere ? 'This file changed outside Pellix PDF.' : 'This file was deleted, moved or renamed outside Pellix PDF.',
       detail: 'Choose where to save your changes.',
-      buttons: ['Save As', 'Overwrite', 'Cancel'],
+      buttons: ['Save As', isThere ? 'Overwrite' : 'Save here again', 'Cancel'],
     });
   }
 
@@ -88,7 +94,7 @@ export class DocumentSaver {
     const defaultPath = proposedPath(ownPath, suggestedName);
     const path = await chooseUnopenedPath(
       this.dialogs,
-      () => choosePathEndingIn('.pdf', this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
+      () => choosePathEndingIn(['pdf'], this.dialogs, { title: 'Save PDF As', defaultPath, filters: [PDF_FILTER] }),
       chosen => openFiles.isOpenInTab(chosen, ownPath),
       name => ({
         message: `${name} is open in another tab.`,
@@ -99,7 +105,7 @@ export class DocumentSaver {
   }
 
   private async write({ path, mustBeUnchanged }: Target, request: SaveRequest): Promise<void> {
-    const { files, backups } = this.stores;
+    const { files, backups, unsaved } = this.stores;
     await checkDestination(path); // a save that cannot succeed must not push out an older backup
     const before = await fingerprintAtPath(path);
     if (mustBeUnchanged && files.differsFromKnown(mustBeUnchanged, before)) {
@@ -110,11 +116,16 @@ export class DocumentSaver {
     const backupEnded = backup?.catch(() => {});
     const verify = (written: Buffer) => verifyPdf(written, request.expectedPageCount, request.verificationPassword);
     const bytes = new Uint8Array(request.bytes);
+    const { recoveryId: id, savedRevision: revision } = request;
     const writing = saveAtomically(path, bytes, verify, {
-      async beforeRename() {
-        await backup;
-        if (sameFingerprint(before, await fingerprintAtPath(path))) return;
-        throw new SaveError('The destination changed during save. The original is unchanged. Use Save As or retry.');
+      isDocument: true,
+      beforeRename: async () => {
+        await backup?.catch(error => this.allowWithoutBackup(error));
+        if (!sameFingerprint(before, await fingerprintAtPath(path))) {
+          throw new SaveError('The destination changed during save. The original is unchanged. Use Save As or retry.');
+        }
+        if (id === undefined || revision === undefined) return;
+        await unsaved.noteSave({ id, revision, path, sha256: await sha256(bytes) }).catch(console.error);
       },
     });
     try {
@@ -125,6 +136,21 @@ export class DocumentSaver {
     } finally {
       await backupEnded;
     }
+  }
+
+  private async allowWithoutBackup(error: unknown): Promise<void> {
+    if (!isDiskFull(error)) throw error;
+    const answer = await warn(this.dialogs, {
+      message: 'No backup of this file can be kept.',
+      detail: 'There is not enough space for it in the data folder of Pellix PDF. The file itself can be saved.',
+      buttons: ['Save without backup', 'Cancel'],
+    });
+    if (answer === 'Cancel') throw new DeclinedError();
+  }
+
+  /** Deletes the copies that killed saves have left beside a file. A younger one may belong to a save on another computer. */
+  async clearLeftovers(path: string): Promise<void> {
+    await this.saveQueues.run(path, () => deleteLeftovers(path, HOUR_MS)).catch(console.error);
   }
 
   /** The file is saved by now, and no failure here may say otherwise. */

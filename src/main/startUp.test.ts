@@ -59,7 +59,8 @@ describe('the start', () => {
       prepare: fake => (fake.script.loadPage = () => Promise.reject(new Error('No page.'))),
     });
     expect(await desktop.app.ended).toBe(1);
-    expect(errors).toHaveBeenCalledWith('Error: No page.');
+    expect(errors).toHaveBeenCalledWith('No page.');
+    expect(desktop.dialogs.shown.message).toMatchObject([{ message: 'Pellix PDF could not be started.', detail: 'No page.' }]);
   });
 
   test.each([
@@ -129,6 +130,17 @@ describe('closing', () => {
     await ask('startup');
     await ask('window-close');
     expect([await desktop.app.ended, isDone]).toEqual([0, true]);
+  });
+
+  test('a file that arrives while the window is on its way out gets a new one', async () => {
+    const { desktop, ask } = await startShell();
+    await ask('startup');
+    desktop.window.on('closed', () => desktop.lifetime.emit('second-instance', [pdf('late.pdf')]));
+    const closing = ask('window-close-answer');
+    await closing;
+    await pageLoaded(desktop, 2);
+    expect((await ask('startup')).files.map(file => file.name)).toEqual(['late.pdf']);
+    expect(desktop.seen.exitCode).toBeUndefined();
   });
 
   test('a page that hangs is waited for or closed, as the user says; the question goes when it answers again', async () => {

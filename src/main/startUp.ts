@@ -2,7 +2,9 @@
 import type { Desktop } from '../desktop/types';
 import { complaintsAbout, pathsFromArgv, smokeArguments } from './commandLine';
 import type { Shell } from './createShell';
+import { messageOf } from '../shared/errorCodes';
 import { lockDownNetwork } from './lockDownNetwork';
+import { APP_NAME } from './product';
 import { startSpelling } from './spelling/startSpelling';
 import { windowOptions } from './window/windowOptions';
 
@@ -30,8 +32,15 @@ export async function startUp(desktop: Desktop, argv: string[]): Promise<Shell |
     await shell.start();
     return shell;
   } catch (error) {
-    console.error(String(error));
+    console.error(messageOf(error));
     if (smoke) await (await import('./smoke/writeSmokeFailure')).writeSmokeFailure(smoke.output, error);
+    else await tellFailure(desktop, error);
     return void app.exit(1);
   }
+}
+
+/** Who starts the program from a menu sees no terminal. */
+async function tellFailure({ dialogs }: Desktop, error: unknown): Promise<void> {
+  const message = `${APP_NAME} could not be started.`;
+  await dialogs.message({ type: 'error', message, detail: messageOf(error), buttons: ['OK'] }).catch(() => {}); // no screen
 }

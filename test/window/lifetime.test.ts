@@ -9,7 +9,7 @@ import type { Bridge } from '../../src/shared/requests';
 import { numberedPages } from '../support/fixtures/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { browserProcesses, spawnProgram } from '../support/window/startApplication';
-import { drawnPage, putFile, startForTest, tabNames } from '../support/window/windowDriver';
+import { button, drawnPage, putFile, recoverable, startForTest, tabNames, turnPage } from '../support/window/windowDriver';
 
 declare const pellix: Bridge;
 
@@ -52,6 +52,15 @@ test('after a crash of the page a new window offers the snapshots, and closing t
   expect(written.filter(name => name.endsWith('.dmp'))).toEqual([]);
 });
 
+test('a browser that is ended from outside counts as a crash, and the last change is offered again', async () => {
+  const application = await startForTest({ args: [putFile(temporaryFolder(), 'work.pdf', numberedPages(1))] });
+  await turnPage(application.page, 1);
+  await expect.poll(() => recoverable(application.page)).toEqual(['work.pdf']);
+  const page = await application.endBrowser();
+  await button(page.getByRole('dialog', { name: 'Restore recovered documents?' }), 'Restore').waitFor();
+  expect(await page.getByText('are lost').count()).toBe(0);
+});
+
 test("the user's own start names a missing file, and opens no debugging port whatever the environment says", () => {
   const userData = temporaryFolder();
   const env = {
@@ -84,8 +93,23 @@ test('when the program is killed, the browser goes too, even while its page hang
   expect(browserProcesses(userData)).toEqual([]);
 });
 
-test('a browser that cannot start ends the program with 1', async () => {
-  for (const program of ['/bin/false', '/missing']) {
-    expect(await exitCodeOf([], { PELLIX_DATA: temporaryFolder(), PELLIX_CHROMIUM: program })).toBe(1);
-  }
+test('a start without a browser or a data folder ends with 1 and a sentence', () => {
+  const folder = temporaryFolder();
+  const complaintsOf = (env: NodeJS.ProcessEnv) => {
+    const start = [join(programFolder, 'scripts/start.mjs')];
+    // Without a screen no dialog waits for an answer.
+    const all = { ...process.env, DISPLAY: '', WAYLAND_DISPLAY: '', PELLIX_DATA: folder, ...env };
+    const { status, stderr } = spawnSync(process.execPath, start, { env: all, encoding: 'utf8', timeout: 60_000 });
+    return [status, stderr.trim()];
+  };
+  expect(complaintsOf({ PELLIX_CHROMIUM: '/bin/false' })).toEqual([1, 'Chromium ended before its window came.']);
+  expect(complaintsOf({ PELLIX_CHROMIUM: '/missing' })).toEqual([
+    1,
+    expect.stringMatching(/^Chromium could not be started: .*$/),
+  ]);
+  const file = putFile(folder, 'file', numberedPages(1));
+  expect(complaintsOf({ PELLIX_DATA: join(file, 'data') })).toEqual([
+    1,
+    `The data folder ${join(file, 'data')} cannot be made or written.`,
+  ]);
 });

@@ -32,6 +32,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   private readonly spelling: PageSpelling;
   /** Set once we have told the browser to go, or it has gone by itself. */
   private ending: { crashed: boolean } | undefined;
+  private hasLoaded = false;
 
   constructor(
     private readonly browser: Browser,
@@ -52,6 +53,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   async load(url: string, bridgeScript: string): Promise<void> {
     try {
       await this.navigate(url, bridgeScript);
+      this.hasLoaded = true;
       this.on('closed', this.spelling.followChecker());
       this.emit('loaded');
     } catch (error) {
@@ -154,9 +156,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
       () => page.send('Runtime.evaluate', { expression: '0' }),
       state => this.emit(state),
     );
-    void exited.then(how => {
+    void exited.then(({ crashed }) => {
       stopWatching();
-      this.emit('closed', (this.ending ??= how));
+      // A loaded page is asked before its window closes. The end of a session, or a person, may end the browser without that.
+      this.emit('closed', (this.ending ??= { crashed: crashed || this.hasLoaded }));
     });
   }
 

@@ -3,6 +3,7 @@ import { join, relative } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
 import { FileStore } from './FileStore';
+import { fingerprintAtPath } from './fingerprint';
 
 let folder: string;
 let path: string;
@@ -17,6 +18,7 @@ beforeEach(() => {
   handle = store.remember(path);
 });
 
+const hasChanged = async () => store.differsFromKnown(handle, await fingerprintAtPath(path));
 const reread = (docId: string) =>
   store.reread(handle, docId).then(({ bytes, revision }) => [Buffer.from(bytes).toString(), revision]);
 
@@ -55,11 +57,11 @@ test.each([
   await store.refreshFingerprint(handle);
   change();
   expect(await reread('any').catch((error: Error) => error.message)).toEqual(rereads ? ['first', null] : 'FILE_CHANGED');
-  expect(await store.changedSinceOpen(handle)).toBe(changed);
+  expect(await hasChanged()).toBe(changed);
 });
 
 test('a file that was never read is unchanged, and cannot be read again', async () => {
-  expect(await store.changedSinceOpen(handle)).toBe(false);
+  expect(await hasChanged()).toBe(false);
   await expect(reread('any')).rejects.toThrow('FILE_CHANGED');
 });
 
@@ -67,9 +69,9 @@ test('what a silent drive has written after all is no change from outside', asyn
   await store.refreshFingerprint(handle);
   await store.noteGivenUp(path, Buffer.from('late'));
   writeFileSync(path, 'late');
-  expect(await store.changedSinceOpen(handle)).toBe(false);
+  expect(await hasChanged()).toBe(false);
   writeFileSync(path, 'theirs');
-  expect(await store.changedSinceOpen(handle)).toBe(true);
+  expect(await hasChanged()).toBe(true);
 });
 
 test('what a save wrote is read again only by the document that wrote it', async () => {

@@ -6,7 +6,7 @@ import type { FileDescriptor, FileHandle, RereadResult } from '../../shared/file
 import { sha256, wholeBuffer } from './bytes';
 import { readWhole, statusOf, unlessMissing } from './disk';
 import { kindOf } from './fileKinds';
-import { fingerprintAtPath, sameFingerprint, takeFingerprint, type Fingerprint } from './fingerprint';
+import { sameFingerprint, takeFingerprint, type Fingerprint } from './fingerprint';
 
 /** What the window last saw in a file: with `revision` null the bytes it opened, else what a save of `docId` wrote. */
 interface Contents {
@@ -103,11 +103,7 @@ export class FileStore {
     return { bytes: wholeBuffer(bytes), revision: contents.revision };
   }
 
-  async changedSinceOpen(handle: FileHandle): Promise<boolean> {
-    return this.differsFromKnown(handle, await fingerprintAtPath(this.path(handle)));
-  }
-
-  /** A file that this window never read counts as unchanged. */
+  /** Whether the file has changed since this window read or wrote it. One that it never read counts as unchanged. */
   differsFromKnown(handle: FileHandle, present: Fingerprint | null): boolean {
     const { fingerprint, givenUp } = this.known(handle);
     return fingerprint !== undefined && !sameFingerprint(fingerprint, present) && (!present || present.sha256 !== givenUp);

@@ -1,18 +1,34 @@
 // The list of the documents with unsaved changes. What a crash leaves in it tells the next window which work was lost.
+import { join } from 'node:path';
 import type { LostWork, UnsavedDocument } from '../../shared/files';
 import { Queue } from '../../shared/Queues';
+import { fingerprintAtPath } from './fingerprint';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
 import type { RecoveryStore } from './recovery/RecoveryStore';
+
+/** What a save was about to put in place, and where. */
+export interface LastSave {
+  id: string;
+  revision: number;
+  path: string;
+  sha256: string;
+}
 
 export class UnsavedStore {
   private readonly queue = new Queue();
   private latest: UnsavedDocument[] = [];
   private written = this.latest;
 
+  private readonly listPath: string;
+  private readonly savesPath: string;
+
   constructor(
-    private readonly path: string,
+    userData: string,
     private readonly recovery: RecoveryStore,
-  ) {}
+  ) {
+    this.listPath = join(userData, 'unsaved.json');
+    this.savesPath = join(userData, 'saves.json');
+  }
 
   /** Of lists that come faster than the disk takes them, only the last is written. */
   note(documents: UnsavedDocument[]): Promise<void> {
@@ -20,35 +36,67 @@ export class UnsavedStore {
     return this.queue.run(async () => {
       const { latest } = this;
       if (latest === this.written) return;
-      await writeJSON(this.path, latest);
+      await writeJSON(this.listPath, latest);
       this.written = latest;
     });
   }
 
-  /** For a new window, before it notes anything. Empties the list. */
+  /** To be called just before the file is replaced: whoever is killed right after that can't tell any more that it was. */
+  noteSave(save: LastSave): Promise<void> {
+    return this.queue.run(async () => {
+      const others = (await this.saves()).filter(({ id }) => id !== save.id);
+      await writeJSON(this.savesPath, [...others, save]);
+    });
+  }
+
+  /** For a new window, before it notes anything. Empties both lists. */
   takeLost(): Promise<LostWork[]> {
     return this.queue.run(async () => {
-      const stored = await readJSON(this.path, []);
+      const stored = await readJSON(this.listPath, []);
       const documents = Array.isArray(stored) ? stored.filter(isUnsavedDocument) : [];
+      const saves = await this.saves();
+      if (saves.length) await writeJSON(this.savesPath, []);
       if (!documents.length) return [];
+      const saved = await this.savedRevisions(saves, documents);
       const copied = new Map((await this.recovery.recoveryEntries()).map(({ id, revision }) => [id, revision]));
       for (const { id, sourceId } of documents) {
         // Offered beside its successor, the older copy would outlive the save, and with it what a redaction has removed.
         if (sourceId && copied.has(id) && copied.has(sourceId)) await this.recovery.deleteRecovery(sourceId);
       }
-      await writeJSON(this.path, []);
-      return documents.flatMap(document => lossOf(document, copied));
+      await writeJSON(this.listPath, []);
+      return documents.flatMap(document => lossOf(document, new Map([...saved, ...copied])));
     });
+  }
+
+  /** Those that lie in their files, whose copies then go. */
+  private async savedRevisions(saves: LastSave[], documents: UnsavedDocument[]): Promise<Map<string, number>> {
+    const saved = new Map<string, number>();
+    for (const { id, revision, path, sha256 } of saves.filter(save => documents.some(({ id }) => id === save.id))) {
+      const present = await fingerprintAtPath(path).catch(() => null);
+      if (present?.sha256 !== sha256) continue;
+      await this.recovery.deleteRecoveryUpTo(id, revision);
+      saved.set(id, revision);
+    }
+    return saved;
+  }
+
+  private async saves(): Promise<LastSave[]> {
+    const stored = await readJSON(this.savesPath, []);
+    return Array.isArray(stored) ? stored.filter(isLastSave) : [];
   }
 }
 
-/** `copied` has the revision of the newest recovery copy of each id. A restored document begins at revision 0. */
-function lossOf({ id, name, revision, sourceId = '' }: UnsavedDocument, copied: Map<string, number>): LostWork[] {
-  const kept = copied.get(id) ?? (copied.has(sourceId) ? 0 : undefined);
-  if (kept === undefined) return [{ name, hasCopy: false }];
-  return kept < revision ? [{ name, hasCopy: true }] : [];
+/** `kept` has the newest revision of each id in a copy or in its file. A restored document begins at revision 0. */
+function lossOf({ id, name, revision, sourceId = '' }: UnsavedDocument, kept: Map<string, number>): LostWork[] {
+  const latest = kept.get(id) ?? (kept.has(sourceId) ? 0 : undefined);
+  if (latest === undefined) return [{ name, hasCopy: false }];
+  return latest < revision ? [{ name, hasCopy: true }] : [];
 }
 
 function isUnsavedDocument(entry: unknown): entry is UnsavedDocument {
   return isRecord(entry) && typeof entry.id === 'string' && typeof entry.name === 'string' && Number.isInteger(entry.revision);
+}
+
+function isLastSave(entry: unknown): entry is LastSave {
+  return isRecord(entry) && typeof entry.path === 'string' && Number.isInteger(entry.revision);
 }

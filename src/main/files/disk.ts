@@ -19,6 +19,8 @@ export function errorCodeOf(error: unknown): string | undefined {
   return undefined;
 }
 
+export const isDiskFull = (error: unknown) => ['ENOSPC', 'EDQUOT'].includes(errorCodeOf(error) ?? '');
+
 /** What `work` answers, or null when its file does not exist. */
 export async function unlessMissing<T>(work: Promise<T>): Promise<T | null> {
   try {

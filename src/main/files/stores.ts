@@ -27,7 +27,7 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
   const files = new FileStore();
   const recent = new RecentStore(userData, files);
   const recovery = new RecoveryStore(join(userData, 'recovery'), files, keyring, platform);
-  const unsaved = new UnsavedStore(join(userData, 'unsaved.json'), recovery);
+  const unsaved = new UnsavedStore(userData, recovery);
   const backups = new BackupStore(join(userData, 'backups'));
   for (const store of [recent, recovery, backups]) {
     store.tidy().catch(error => console.error('Files of an earlier run could not be deleted:', error));

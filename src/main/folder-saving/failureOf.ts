@@ -1,7 +1,7 @@
 // Turns a failed write into a reason that the window can explain.
 import { messageOf } from '../../shared/errorCodes';
 import type { SaveFailure } from '../../shared/files';
-import { errorCodeOf } from '../files/disk';
+import { errorCodeOf, isDiskFull } from '../files/disk';
 
 type Reason = SaveFailure['reason'];
 
@@ -15,7 +15,7 @@ const REASON_BY_WORDS: [words: string, reason: Reason][] = [
 
 export function failureOf(error: unknown): Reason {
   const code = errorCodeOf(error);
-  if (code === 'ENOSPC' || code === 'EDQUOT') return 'full';
+  if (isDiskFull(error)) return 'full';
   if (code === 'ENAMETOOLONG') return 'name';
   const told = REASON_BY_WORDS.find(([words]) => messageOf(error).includes(words));
   if (told) return told[1];

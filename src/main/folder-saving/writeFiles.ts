@@ -100,6 +100,7 @@ class Batch {
     const { save, verify } = this.options;
     await save(target.path, new Uint8Array(bytes), readBack => verify(readBack, expectedPageCount), {
       mustBeNew: !target.replaced,
+      isDocument: true,
     });
     this.written.push(target);
     this.writtenNames.add(target.name.toLowerCase());

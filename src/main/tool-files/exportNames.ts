@@ -32,7 +32,7 @@ export async function saveUnderFreeName(folder: string, wanted: string, bytes: U
     const path = join(folder, name);
     if (await isTaken(path)) continue;
     try {
-      await saveAtomically(path, bytes, verify, { mustBeNew: true });
+      await saveAtomically(path, bytes, verify, { mustBeNew: true, isDocument: true });
       return name;
     } catch (error) {
       if (!isNameTaken(error)) throw error;

@@ -51,8 +51,8 @@ test('Save As replaces any file but that of a tab', async () => {
   const { ask, dialogs, open } = program;
   for (const name of ['open.pdf', 'closed.pdf']) writeFileSync(at(name), 'old');
   await ask('open-files', [await open(at('open.pdf'))]);
-  dialogs.answers.save.push(at('open.pdf'), at('open.pdf'), at('closed.pdf'));
-  dialogs.answers.message.push('Cancel', 'Choose another name');
+  dialogs.answers.save.push(at('open.pdf'), at('open'), at('closed.pdf'));
+  dialogs.answers.message.push('Cancel', 'Replace', 'Choose another name');
   const request = { suggestedName: '/etc/a:b.pdf', bytes: PDF, kind: 'pdf', expectedPageCount: 2 } as const;
   expect(await ask('p4b-save-as', request)).toBeNull();
   expect(await ask('p4b-save-as', request)).toEqual({ name: 'closed.pdf' });

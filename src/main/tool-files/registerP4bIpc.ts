@@ -8,7 +8,7 @@ import { readWhole, statusOf } from '../files/disk';
 import { folderNameOf, FolderTokens } from '../files/FolderTokens';
 import type { OpenTest } from '../files/OpenFiles';
 import { saveAtomically, type Verify } from '../files/writing/saveAtomically';
-import { chooseUnopenedPath, PDF_FILTER } from '../files/writing/saveDialogs';
+import { choosePathEndingIn, chooseUnopenedPath, PDF_FILTER } from '../files/writing/saveDialogs';
 import { verifyPdf } from '../files/writing/verifyPdf';
 import type { Handle } from '../handle';
 import { safeFileName, saveUnderFreeName } from './exportNames';
@@ -46,13 +46,17 @@ export function registerP4bIpc(handle: Handle, dialogs: Dialogs, openInTab: Open
   });
 
   handle('p4b-save-as', async ({ suggestedName, bytes, kind, expectedPageCount }) => {
-    const choose = () => dialogs.save({ title: 'Save As', defaultPath: safeFileName(suggestedName), filters: [FILTERS[kind]] });
+    const [filter, options] = [FILTERS[kind], { title: 'Save As', defaultPath: safeFileName(suggestedName) }];
+    const choose = () =>
+      kind === 'any'
+        ? dialogs.save({ ...options, filters: [filter] })
+        : choosePathEndingIn(filter.extensions, dialogs, { ...options, filters: [filter] });
     const path = await chooseUnopenedPath(dialogs, choose, openInTab, name => ({
       message: `${name} is open in Pellix PDF.`,
       detail: 'Saving here would replace that document. Choose another name, or close it first.',
     }));
     if (!path) return null;
-    await saveAtomically(path, new Uint8Array(bytes), verifier(kind, expectedPageCount));
+    await saveAtomically(path, new Uint8Array(bytes), verifier(kind, expectedPageCount), { isDocument: true });
     return { name: basename(path) };
   });
 

@@ -28,7 +28,7 @@ export function registerWordIpc(handle: Handle, dialogs: Dialogs, system: System
   }
 
   handle('word-choose', async ({ suggestedName }) => {
-    const path = await choosePathEndingIn('.docx', dialogs, {
+    const path = await choosePathEndingIn(['docx'], dialogs, {
       title: 'Export to Word',
       defaultPath: safeFileName(suggestedName || 'Document.docx'),
       filters: [{ name: 'Word document', extensions: ['docx'] }],
@@ -44,7 +44,7 @@ export function registerWordIpc(handle: Handle, dialogs: Dialogs, system: System
     const place = placeInTime(token);
     if (!place || place.written) throw new Error('Choose where to save the Word file again.');
     places.set(token, { path: place.path, until: Date.now() + SHOW_WITHIN, written: true }); // one choice, one attempt
-    await saveAtomically(place.path, new Uint8Array(bytes), verifyDocx);
+    await saveAtomically(place.path, new Uint8Array(bytes), verifyDocx, { isDocument: true });
     return { name: basename(place.path) };
   });
 

@@ -25,6 +25,10 @@ export class MainWindow extends Emitter<MainWindowEvents> {
   private quitting = false;
   /** The close request that is waiting for its answer came from a quit. */
   private quitAfterClose = false;
+  /** Something to show has come while the window was on its way out. */
+  private isWantedAgain = false;
+  /** The whole program is being ended, and no crash is mended any more. */
+  private isEnding = false;
 
   constructor(
     private readonly desktop: Desktop,
@@ -35,6 +39,7 @@ export class MainWindow extends Emitter<MainWindowEvents> {
     app.on('before-quit', () => (this.quitting = true));
     app.on('activate', () => this.show());
     app.on('window-all-closed', () => {
+      if (this.isWantedAgain || this.opening) return void this.open().catch(console.error);
       // A hidden window is the smoke test's, which ends the run itself.
       if (options.show && (app.platform !== 'darwin' || this.quitting)) app.quit();
     });
@@ -49,7 +54,8 @@ export class MainWindow extends Emitter<MainWindowEvents> {
   /** Brings the window forward, or opens one. */
   show(): void {
     if (!this.options.show || !this.started) return;
-    (this.current?.show() ?? this.open()).catch(console.error);
+    if (this.current && this.closeAllowed) this.isWantedAgain = true;
+    else (this.current?.show() ?? this.open()).catch(console.error);
   }
 
   /** Makes a window unless one is being made. */
@@ -65,13 +71,13 @@ export class MainWindow extends Emitter<MainWindowEvents> {
   /** The interface has closed its tabs, as it was asked to. */
   answerClose(): void {
     if (!this.quitAfterClose) return this.close();
-    this.closeAllowed = true;
-    this.quitAfterClose = false;
+    this.allowClosing();
     this.desktop.app.quit();
   }
 
   /** Resolves when the interface has done what it must before the program is ended without a question. */
   async announceEnd(): Promise<void> {
+    this.isEnding = true;
     if (!this.rendererReady) return;
     this.send('ending');
     await new Promise<void>(resolve => this.on('ready-to-end', resolve));
@@ -79,9 +85,14 @@ export class MainWindow extends Emitter<MainWindowEvents> {
 
   /** Asks nobody. */
   close(): void {
+    this.allowClosing();
+    this.current?.close();
+  }
+
+  private allowClosing(): void {
     this.closeAllowed = true;
     this.quitAfterClose = false;
-    this.current?.close();
+    this.rendererReady = false; // what arrives from now on waits for the next window
   }
 
   private async create(): Promise<void> {
@@ -89,12 +100,14 @@ export class MainWindow extends Emitter<MainWindowEvents> {
     this.current = window;
     this.closeAllowed = false;
     this.quitAfterClose = false;
+    this.quitting = false;
+    this.isWantedAgain = false;
     window.on('close', event => this.askBeforeClosing(event));
     window.on('fullscreen', value => this.send('fullscreen', value));
     window.on('closed', ({ crashed }) => {
       this.current = undefined;
       this.rendererReady = false;
-      if (crashed) this.emit('crashed');
+      if (crashed) this.emit(this.isEnding ? 'ready-to-end' : 'crashed');
     });
     if (this.options.show) askWhenUnresponsive(window, this.desktop.dialogs);
     this.emit('created', window);

@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
   answerQuestion,
   edit,
+  fakeFile,
   holdNextCall,
   main,
   openNames,
@@ -15,9 +16,11 @@ import { saveProtection } from '../state/sharedObjects';
 import { tabFor, useApp } from '../state/store';
 import { useUI } from '../state/ui';
 import { answerCloseRequest, closeTab } from './closeTab';
+import { openFiles } from './openDocuments';
 import { saveTab } from './saving/saveTab';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
+vi.mock('../engine-client/windowWorkers', () => ({ prepareWorker() {} }));
 
 beforeEach(resetWindow);
 
@@ -98,6 +101,16 @@ test('the window asks about each tab in turn, and stays when one is kept', async
   await closing;
   expect([openNames(), main.window.answerClose.mock.calls]).toEqual([['b.pdf'], []]);
   expect(main.recovery.delete).not.toHaveBeenCalledWith('old');
+});
+
+test('a file that is opened while the window asks stays, and the window with it', async () => {
+  openTab('a.pdf', { dirty: true });
+  const closing = answerCloseRequest();
+  await vi.waitFor(() => expect(useUI.getState().request).not.toBeNull());
+  await openFiles([fakeFile('late.pdf')]);
+  await answerQuestion('Save changes to a.pdf?', 'discard');
+  await closing;
+  expect([openNames(), main.window.answerClose.mock.calls]).toEqual([['late.pdf'], []]);
 });
 
 test('the document that the closing window asks about is in front', async () => {

@@ -7,6 +7,7 @@ import { redactionPending, saveProtection } from '../state/sharedObjects';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';
+import { filesAsked } from './openDocuments';
 import { closeChoice } from './questions';
 import { sendViewStates } from './rememberViews';
 import { noteUnsavedDocuments } from './reports';
@@ -34,21 +35,23 @@ export async function answerCloseRequest(): Promise<void> {
   if (await closeAllTabs()) await bridge.window.answerClose();
 }
 
-/** Also those that are opened meanwhile. Stops at the first one that the user keeps. */
+/** Stops at the first one that the user keeps. A file that is opened meanwhile stays, and with it the window. */
 async function closeAllTabs(): Promise<boolean> {
+  const asked = filesAsked();
+  const closing = useApp.getState().tabs.map(tab => tab.info.docId);
   // Before another tab takes the place of its open editor.
   const { activeId } = useApp.getState();
   if (activeId && !(await settleDocument(activeId))) return false;
-  for (let tab; (tab = useApp.getState().tabs[0]);) {
+  for (const docId of closing) {
     // The question gives only a name, and two tabs may have the same.
-    if (tab.info.dirty && tab !== activeTab()) switchToTab(tab.info.docId);
-    if (!(await closeTab(tab.info.docId))) return false;
+    if (tabFor(docId)?.info.dirty && docId !== activeTab()?.info.docId) switchToTab(docId);
+    if (!(await closeTab(docId))) return false;
   }
   // A tab that is gone already may still be deleting its recovery copies.
   await Promise.allSettled(underWay.values());
   // Or the next start would tell of lost changes.
   await noteUnsavedDocuments();
-  return useApp.getState().tabs.length === 0 || closeAllTabs();
+  return useApp.getState().tabs.length === 0 && filesAsked() === asked;
 }
 
 async function close(docId: string): Promise<boolean> {

@@ -30,8 +30,13 @@ const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuo
 /** One opening at a time: two at once could give one file two tabs, or ask for two passwords in one dialog. */
 const openings = new Queue();
 
+let asked = 0;
+/** How many files this window has been asked to open so far. */
+export const filesAsked = () => asked;
+
 /** Never fails: what goes wrong with a file is told to the user, and the next one is opened. */
 export async function openFiles(files: FileDescriptor[]): Promise<void> {
+  asked += files.length;
   const failures: string[] = [];
   function tell(file: FileDescriptor, error: unknown): void {
     failures.push(openFailureText(file.name, error));

@@ -4,7 +4,7 @@ import { bridge } from '../bridge';
 import type { Dispose } from '../host/types';
 import { host } from '../state/host';
 import { activeTab, useApp } from '../state/store';
-import { hasUnsavedMark, onUnsavedMarks } from '../state/unsavedWork';
+import { hasUncopiedMark, hasUnsavedMark, onUnsavedMarks } from '../state/unsavedWork';
 import { follow } from './follow';
 
 const ignore = () => {};
@@ -44,7 +44,7 @@ export function noteUnsavedDocuments(): Promise<void> {
   return bridge.recovery.noteUnsaved(unsavedDocuments()).catch(ignore);
 }
 
-/** Text that is still being typed counts as the revision that it will make. */
+/** Text that is still being typed, and in no recovery copy, counts as the revision that it will make. */
 function unsavedDocuments(): UnsavedDocument[] {
   const { tabs } = useApp.getState();
   return tabs
@@ -52,7 +52,7 @@ function unsavedDocuments(): UnsavedDocument[] {
     .map(({ info, file, recoverySourceId }) => ({
       id: info.docId,
       name: file.name,
-      revision: info.revision + (hasUnsavedMark(info.docId) ? 1 : 0),
+      revision: info.revision + (hasUncopiedMark(info.docId) ? 1 : 0),
       sourceId: recoverySourceId,
     }));
 }

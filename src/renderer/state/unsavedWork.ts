@@ -3,11 +3,16 @@ import { useEffect } from 'react';
 import { create } from 'zustand';
 import { tabFor, useApp } from './store';
 
-const useMarks = create<{ marks: { docId: string }[] }>(() => ({ marks: [] }));
+interface Mark {
+  docId: string;
+  /** A recovery copy holds what was typed, up to the last key. */
+  isCopied?: boolean;
+}
+const useMarks = create<{ marks: Mark[] }>(() => ({ marks: [] }));
 
 /** For work that the engine doesn't know of yet. Answers the function that takes the mark away. */
 export function markUnsaved(docId: string): () => void {
-  const mark = { docId };
+  const mark: Mark = { docId };
   useMarks.setState(({ marks }) => ({ marks: [...marks, mark] }));
   return () => useMarks.setState(({ marks }) => ({ marks: marks.filter(other => other !== mark) }));
 }
@@ -18,6 +23,24 @@ export function useUnsavedMark(docId: string, isUnsaved: boolean): void {
 
 export function hasUnsavedMark(docId: string): boolean {
   return useMarks.getState().marks.some(mark => mark.docId === docId);
+}
+
+/** Whether a crash would now lose text that is being typed. */
+export function hasUncopiedMark(docId: string): boolean {
+  return useMarks.getState().marks.some(mark => mark.docId === docId && !mark.isCopied);
+}
+
+export function noteCopied(docId: string): void {
+  for (const mark of useMarks.getState().marks) if (mark.docId === docId) mark.isCopied = true;
+  useMarks.setState(({ marks }) => ({ marks: [...marks] }));
+}
+
+/** The copies lack what is typed from now on. */
+export function noteTyping(): void {
+  const { marks } = useMarks.getState();
+  if (!marks.some(mark => mark.isCopied)) return;
+  for (const mark of marks) mark.isCopied = false;
+  useMarks.setState({ marks: [...marks] });
 }
 
 export function onUnsavedMarks(listener: () => void): () => void {

@@ -32,6 +32,8 @@ export interface RunningApplication {
   closeWindow(): Promise<void>;
   /** Crashes the page, and answers that of the window that opens in its place. */
   crashPage(): Promise<Page>;
+  /** Ends the browser as the end of a session does, and answers the page that comes after it. */
+  endBrowser(): Promise<Page>;
   /** Ends the program without a question about unsaved work; "SIGKILL" leaves it no time for anything. */
   stop(signal?: NodeJS.Signals): Promise<void>;
 }
@@ -70,6 +72,12 @@ export async function startApplication({ args = [], userData: given, env }: Star
       const session = await page.context().newCDPSession(page);
       rmSync(portFile);
       session.send('Page.crash').catch(() => {}); // never answered
+      return (page = await connect(program, portFile));
+    },
+    async endBrowser() {
+      const [browser] = browserProcesses(userData);
+      rmSync(portFile);
+      process.kill(browser!, 'SIGTERM');
       return (page = await connect(program, portFile));
     },
     async stop(signal = 'SIGTERM') {

@@ -11,6 +11,7 @@ import { deleteFiles, makePrivateFolder, namesIn } from '../disk';
 import type { FileStore } from '../FileStore';
 import { readJSON, writeJSON } from '../jsonFile';
 import { isTemporaryName, sameBytesAs, saveAtomically } from '../writing/saveAtomically';
+import { SaveError } from '../writing/SaveError';
 import { RecoveryKey } from './RecoveryKey';
 import {
   idOfSnapshot,
@@ -38,6 +39,11 @@ const PDF_SIGNATURE = Buffer.from('%PDF-');
 const SHORTEST_PDF_BYTES = 8;
 
 const fileNamesOf = (snapshots: RecoverySnapshot[]) => snapshots.map(snapshot => snapshot.fileName);
+
+/** The message of a failed write speaks of "the file", and would be taken for the document's own. */
+function notKept(error: unknown): never {
+  throw error instanceof SaveError ? new Error('No copy of the unsaved changes could be kept.', { cause: error }) : error;
+}
 
 export class RecoveryStore {
   /** One per id. Reading queues too, since a write deletes older snapshots. */
@@ -72,12 +78,12 @@ export class RecoveryStore {
       if (await this.isCovered(offered, earlier)) return;
       const originalPath = originalHandle && this.files.path(originalHandle);
       const spare = (await this.latestValid(earlier))?.snapshot;
-      const added = await this.writeSnapshot(offered);
+      const added = await this.writeSnapshot(offered).catch(notKept);
       try {
         await this.writeManifest({ version: 2, id, name, originalPath, snapshots: spare ? [spare, added] : [added] });
       } catch (error) {
         await this.discard([added]);
-        throw error;
+        notKept(error);
       }
       await this.discard(earlier.filter(snapshot => snapshot.fileName !== spare?.fileName));
     });
@@ -161,11 +167,11 @@ export class RecoveryStore {
     return null;
   }
 
-  /** Whether a later revision is stored, or this one intact and equally protected. Without a revision, nothing is equal. */
-  private async isCovered({ revision, encrypted = false }: OfferedSnapshot, stored: RecoverySnapshot[]): Promise<boolean> {
-    if (stored.some(snapshot => snapshot.revision > (revision ?? 0))) return true;
-    const latest = await this.latestValid(stored.filter(snapshot => snapshot.revision === revision));
-    return latest?.snapshot.encrypted === encrypted;
+  /** Whether a later revision is stored, or this very copy. Two of one revision differ by what was being typed. */
+  private async isCovered({ revision = 0, bytes, encrypted }: OfferedSnapshot, stored: RecoverySnapshot[]): Promise<boolean> {
+    if (stored.some(snapshot => snapshot.revision > revision)) return true;
+    const latest = encrypted ? null : await this.latestValid(stored);
+    return latest?.snapshot.revision === revision && latest.snapshot.checksum === (await sha256(bytes));
   }
 
   private async writeSnapshot({

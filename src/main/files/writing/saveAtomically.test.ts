@@ -7,6 +7,7 @@ import {
   openSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -28,9 +29,15 @@ const save = (path: string, options?: SaveOptions) => saveAtomically(path, Buffe
 const textOf = (path: string) => readFileSync(path, 'utf8');
 const modeOf = (path: string) => statSync(path).mode & 0o777;
 
-test('a new file is private, and a replaced one keeps its permissions', async () => {
+test('a new file is private unless it is a document, and a replaced one keeps its permissions', async () => {
   await save(target);
   expect(modeOf(target)).toBe(0o600);
+  for (const mustBeNew of [false, true]) {
+    const shared = join(folder, `${mustBeNew}.pdf`);
+    await save(shared, { isDocument: true, mustBeNew });
+    expect(modeOf(shared)).toBe(0o666 & ~process.umask());
+    rmSync(shared);
+  }
   chmodSync(target, 0o664);
   await save(target);
   expect([modeOf(target), textOf(target), readdirSync(folder)]).toEqual([0o664, 'new', ['a.pdf']]);

@@ -15,6 +15,8 @@ export interface SaveOptions {
   beforeRename?(): Promise<void>;
   /** Never replaces anything: when the name is taken at the last moment, `isNameTaken` knows the failure. */
   mustBeNew?: boolean;
+  /** A new file is for everyone whom the system's settings allow. Any other is for the user alone, as all in the data folder. */
+  isDocument?: boolean;
 }
 
 const TEMPORARY_MARK = '.pellix-tmp-';
@@ -38,13 +40,13 @@ export async function saveAtomically(
   target: string,
   bytes: Uint8Array,
   verify: Verify,
-  { beforeRename, mustBeNew = false }: SaveOptions = {},
+  { beforeRename, mustBeNew = false, isDocument = false }: SaveOptions = {},
 ): Promise<void> {
   const { path, existing } = mustBeNew ? await checkNewDestination(target) : await checkDestination(target);
   const temporary = temporaryPathFor(path);
   let isSilent = false;
   try {
-    await verify(await writeToDisk(temporary, bytes, existing));
+    await verify(await writeToDisk(temporary, bytes, existing, isDocument));
     await beforeRename?.();
     await moveIntoPlace(temporary, path, mustBeNew);
   } catch (error) {
@@ -103,11 +105,15 @@ async function checkFolder(folder: string): Promise<void> {
 }
 
 /** Deletes the temporary files that a killed program has left beside `target`. No write to it may be under way. */
-export const deleteLeftovers = onDrive('deleteLeftovers', async (target: string): Promise<void> => {
+export const deleteLeftovers = onDrive('deleteLeftovers', async (target: string, leastAgeMs = 0): Promise<void> => {
   const path = await realPathOf(target);
   const isLeftover = (name: string) => name === basename(temporaryPathFor(path, name.slice(-UUID_LENGTH)));
-  const names = await namesIn(dirname(path));
-  await deleteFiles(dirname(path), names.filter(isTemporaryName).filter(isLeftover));
+  const leftovers = (await namesIn(dirname(path))).filter(isTemporaryName).filter(isLeftover);
+  const ages = await Promise.all(leftovers.map(async name => Date.now() - (await stat(join(dirname(path), name))).mtimeMs));
+  await deleteFiles(
+    dirname(path),
+    leftovers.filter((_, index) => ages[index]! >= leastAgeMs),
+  );
 });
 
 function temporaryPathFor(path: string, uuid: string = randomUUID()): string {
@@ -116,17 +122,20 @@ function temporaryPathFor(path: string, uuid: string = randomUUID()): string {
 }
 
 /** Answers the bytes as the disk holds them. */
-const writeToDisk = onDrive('writeToDisk', async (path: string, bytes: Uint8Array, existing?: Access): Promise<Buffer> => {
-  const file = await open(path, 'wx', 0o600);
-  try {
-    await file.writeFile(bytes);
-    if (existing) await takeOverAccess(file, existing);
-    await file.sync();
-  } finally {
-    await file.close();
-  }
-  return readFile(path);
-});
+const writeToDisk = onDrive(
+  'writeToDisk',
+  async (path: string, bytes: Uint8Array, existing: Access | undefined, isDocument: boolean): Promise<Buffer> => {
+    const file = await open(path, 'wx', isDocument && !existing ? 0o666 : 0o600);
+    try {
+      await file.writeFile(bytes);
+      if (existing) await takeOverAccess(file, existing);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    return readFile(path);
+  },
+);
 
 const discard = onDrive('discard', (temporary: string) => rm(temporary, { force: true }));
 

@@ -14,13 +14,17 @@ export async function warn<const Label extends string>(
   return buttons[await dialogs.message({ type: 'warning', message, detail, buttons, defaultId, cancelId })] ?? buttons[cancelId]!;
 }
 
-/** The save dialog for a file whose name must end in `extension`. Undefined when the user cancels. */
-export async function choosePathEndingIn(extension: string, dialogs: Dialogs, options: SaveOptions): Promise<string | undefined> {
+/** The save dialog for a file whose name must end in one of `extensions`, else it gets the first. Undefined when the user cancels. */
+export async function choosePathEndingIn(
+  extensions: string[],
+  dialogs: Dialogs,
+  options: SaveOptions,
+): Promise<string | undefined> {
   const chosen = await dialogs.save(options);
   if (!chosen) return undefined;
-  if (extname(chosen).toLowerCase() === extension) return chosen;
+  if (extensions.includes(extname(chosen).slice(1).toLowerCase())) return chosen;
   // The dialog has asked about the name as it was typed, not about this one.
-  const target = chosen + extension;
+  const target = `${chosen}.${extensions[0]}`;
   if (!(await isTaken(target))) return target;
   const answer = await warn(dialogs, {
     message: `${basename(target)} already exists.`,
@@ -28,7 +32,7 @@ export async function choosePathEndingIn(extension: string, dialogs: Dialogs, op
     buttons: ['Replace', 'Choose another name'],
     defaultId: 1,
   });
-  return answer === 'Replace' ? target : choosePathEndingIn(extension, dialogs, { ...options, defaultPath: target });
+  return answer === 'Replace' ? target : choosePathEndingIn(extensions, dialogs, { ...options, defaultPath: target });
 }
 
 /** Asks with `choose` until it answers a file that is not open. Undefined when the user gives up. */

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import {
   answerQuestion,
@@ -11,11 +11,14 @@ import {
   resetWindow,
   shownToast,
 } from '../../../../test/support/fakeWindow';
+import type { EngineCall } from '../../../shared/engineOperations';
 import { NO_MEMORY_TO_SAVE } from '../../../shared/errorCodes';
 import { host } from '../../state/host';
+import { holdEdit } from '../../state/pendingEdits';
 import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, updateInfo, useApp } from '../../state/store';
 import { useUI } from '../../state/ui';
+import { hasUncopiedMark, markUnsaved } from '../../state/unsavedWork';
 import { closeTab } from '../closeTab';
 import { copyOneLastTime, startRecoveryCopies } from './recoveryCopies';
 import { saveTab } from './saveTab';
@@ -66,6 +69,23 @@ test('the first copy follows the first change, and copies of changes that were u
   await vi.waitFor(() => expect(main.recovery.delete).toHaveBeenCalledExactlyOnceWith(docId), 10_000);
   await tick();
   expect([copies(), main.recovery.delete.mock.calls.length]).toEqual([['a.pdf at 1'], 1]);
+});
+
+test('text that is being typed is copied while its editor stays open, and a crash then loses only what follows', async () => {
+  const docId = openTab('a.pdf');
+  let text = 'one';
+  const unsent = (): EngineCall[] => [{ method: 'metadata.set', args: { docId, info: { Title: text } } as never }];
+  onTestFinished(holdEdit(docId, () => {}, { unsent }));
+  onTestFinished(markUnsaved(docId));
+  await vi.waitFor(() => expect(copies()).toEqual(['a.pdf at 0']), 10_000);
+  expect(operations['core.snapshot']).toHaveBeenLastCalledWith({ docId, unsent: unsent() });
+  await vi.waitFor(() => expect(hasUncopiedMark(docId)).toBe(false));
+  await tick();
+  text = 'one two';
+  window.dispatchEvent(new Event('input'));
+  expect(hasUncopiedMark(docId)).toBe(true);
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 0']);
 });
 
 test('no copy is taken in the middle of an undo step', async () => {

@@ -1,4 +1,5 @@
 // Writes copies of unsaved documents at intervals, from which the next start can bring the work back after a crash.
+import type { DocumentInfo } from '../../../shared/documents';
 import { hasCode, NO_MEMORY_TO_SAVE } from '../../../shared/errorCodes';
 import { clampRecoveryInterval } from '../../../shared/settings';
 import { bridge } from '../../bridge';
@@ -6,10 +7,12 @@ import type { Dispose } from '../../host/types';
 import { errorText } from '../../kit/errorText';
 import { engine } from '../../state/engine';
 import { host } from '../../state/host';
+import { unsentChanges } from '../../state/pendingEdits';
 import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, useApp } from '../../state/store';
-import type { AppState, DocumentTab } from '../../state/types';
+import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
+import { hasUnsavedMark, noteCopied, noteTyping, onUnsavedMarks } from '../../state/unsavedWork';
 import { follow } from '../follow';
 import { settleDocument } from '../settleDocument';
 
@@ -22,8 +25,9 @@ const REST_FOR_TIME_TAKEN = 20;
 const LONGEST_REST_MS = 10 * 60_000;
 
 interface Copying {
-  /** The revision of the newest copy, or one that is too large to be copied. */
-  doneWith?: number;
+  /** What the newest copy holds, or one that is too large to be copied. */
+  doneWith?: string;
+  hasCopies: boolean;
   underWay?: { abandoned: boolean; writing?: Promise<void> };
   /** Settles when the copy under way has ended. */
   latest?: Promise<void>;
@@ -36,7 +40,7 @@ interface Copying {
 const documents = new Map<string, Copying>();
 
 function copyingOf(docId: string): Copying {
-  if (!documents.has(docId)) documents.set(docId, { restsUntil: 0, pauses: 0, failureTold: false });
+  if (!documents.has(docId)) documents.set(docId, { hasCopies: false, restsUntil: 0, pauses: 0, failureTold: false });
   return documents.get(docId)!;
 }
 
@@ -49,21 +53,28 @@ export function startRecoveryCopies(): Dispose {
       timer = setInterval(copyUnsavedDocuments, seconds * 1000);
     },
   );
-  const stopWaiting = follow(unsavedIds, (now, before = []) => {
-    for (const docId of new Set([...now, ...before])) {
-      if (now.includes(docId) !== before.includes(docId)) setTimeout(() => void copyIfDue(docId), FIRST_COPY_MS);
-    }
-  });
+  let known: string[] = [];
+  function copySoon(): void {
+    const now = unsavedIds();
+    const changed = [...now.filter(id => !known.includes(id)), ...known.filter(id => !now.includes(id))];
+    for (const docId of changed) setTimeout(() => void copyIfDue(docId), FIRST_COPY_MS);
+    known = now;
+  }
+  copySoon();
+  const stops = [useApp.subscribe(copySoon), onUnsavedMarks(copySoon)];
+  for (const event of ['input', 'pointerdown']) window.addEventListener(event, noteTyping, { capture: true });
   const stopForgetting = host.ctx.documents.subscribe('closed', ({ docId }) => documents.delete(docId));
   return () => {
     stopFollowing();
-    stopWaiting();
+    stops.forEach(stop => stop());
+    for (const event of ['input', 'pointerdown']) window.removeEventListener(event, noteTyping, { capture: true });
     stopForgetting();
     clearInterval(timer);
   };
 }
 
-const unsavedIds = ({ tabs }: AppState) => tabs.filter(tab => tab.info.dirty).map(tab => tab.info.docId);
+const isUnsaved = ({ dirty, docId }: DocumentInfo) => dirty || hasUnsavedMark(docId);
+const unsavedIds = () => useApp.getState().tabs.flatMap(({ info }) => (isUnsaved(info) ? info.docId : []));
 
 /**
  * Saving and closing delete a document's copies. One that arrived afterwards would bring the document back from the dead,
@@ -78,6 +89,7 @@ export async function withoutRecoveryCopies<T>(docId: string, work: () => Promis
     return await work();
   } finally {
     copying.pauses--;
+    copying.doneWith = undefined; // the copies may be gone, and text still be typed that the file lacks
   }
 }
 
@@ -129,15 +141,16 @@ async function copyIfDue(docId: string): Promise<void> {
   const tab = tabFor(docId);
   const copying = copyingOf(docId);
   if (!tab || copying.underWay || copying.pauses > 0) return;
-  if (!tab.info.dirty) return deleteCopies(docId, copying);
-  if (copying.doneWith === tab.info.revision || performance.now() < copying.restsUntil) return;
+  if (!isUnsaved(tab.info)) return deleteCopies(docId, copying);
+  if (performance.now() < copying.restsUntil) return;
   copying.latest = writeCopy(tab, copying);
   await copying.latest;
 }
 
 /** The next start would offer work that was undone. */
 async function deleteCopies(docId: string, copying: Copying): Promise<void> {
-  if (copying.doneWith === undefined) return;
+  if (!copying.hasCopies) return;
+  copying.hasCopies = false;
   copying.doneWith = undefined;
   await bridge.recovery.delete(docId).catch(console.error);
 }
@@ -146,19 +159,25 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
   const { docId } = tab.info;
   const copy: Copying['underWay'] = { abandoned: false };
   copying.underWay = copy;
+  let content: string | undefined;
   try {
     await host.whenRecorded(); // in the middle of an undo step the document holds half a change
-    const { bytes, revision } = await restingAfter(docId, engine.call('core.snapshot', { docId }));
+    const unsent = await unsentChanges(docId);
+    const { info, file } = tabFor(docId) ?? tab;
+    content = JSON.stringify([info.revision, unsent]);
+    if (copying.doneWith === content || !(info.dirty || unsent.length)) return;
+    const { bytes, revision } = await restingAfter(docId, engine.call('core.snapshot', { docId, unsent }));
     if (copy.abandoned) return;
-    const { name, handle } = tab.file;
     const redacted = redactionPending.has(docId);
-    copy.writing = bridge.recovery.write(docId, name, handle || undefined, bytes, revision, tab.info.encrypted, redacted);
+    copying.hasCopies = true;
+    copy.writing = bridge.recovery.write(docId, file.name, file.handle || undefined, bytes, revision, info.encrypted, redacted);
     await copy.writing;
-    copying.doneWith = revision;
+    copying.doneWith = content;
     copying.failureTold = false;
+    if (unsent.length && JSON.stringify(await unsentChanges(docId)) === JSON.stringify(unsent)) noteCopied(docId);
   } catch (error) {
     // Another try would fail alike, after holding up the document for many seconds.
-    if (hasCode(error, NO_MEMORY_TO_SAVE)) copying.doneWith = tab.info.revision;
+    if (hasCode(error, NO_MEMORY_TO_SAVE)) copying.doneWith = content;
     if (copy.abandoned || copying.failureTold) return;
     copying.failureTold = true;
     toast(`Recovery snapshot: ${errorText(error)}`);
