@@ -10,13 +10,12 @@ import { tabStops } from './paragraphs/lineText';
 import { fontStyle, letterSpacing, type PageLine, type PageParagraph } from './paragraphs/runs';
 
 export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
-  const { userToLayout } = layoutBasis(model);
   return {
     revision,
     paragraphs: paragraphs
       .filter(paragraph => !isWatermark(paragraph))
       .map(paragraph => {
-        const soft = softEnds(paragraph, paragraphs, userToLayout);
+        const soft = softEnds(model, paragraph, paragraphs);
         return {
           ...paragraph,
           lines: paragraph.lines.map((line, index) => ({

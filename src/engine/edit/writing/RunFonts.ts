@@ -2,9 +2,10 @@
 import type { Font, PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
-import { get, textOf } from '../../base/pdfObjects';
+import { get, n, textOf } from '../../base/pdfObjects';
 import type { PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
+import { cidWidths } from '../../fonts/cidMetrics';
 import { getFontProgram } from '../../fonts/describeFont';
 import { encodeText } from '../../fonts/encodeText';
 import { addFontSafe, RESOURCE_KEY, resourceFingerprint } from '../../resources/undoSafe';
@@ -23,6 +24,8 @@ export class RunFonts {
   /** Opening and hashing a program again for every line of a paragraph would take longer than all the rest. */
   private readonly added = new Map<Uint8Array, PDFObject>();
 
+  private readonly widths = new Map<number, (gid: number) => number>();
+
   constructor(
     private readonly doc: PDFDocument,
     private readonly model: PageModel,
@@ -36,6 +39,18 @@ export class RunFonts {
   /** The font object of a program, whose codes are its glyph ids. */
   forProgram(program: Uint8Array, name: string): PDFObject {
     return this.inNewFont({ program, name }, '', []).font;
+  }
+
+  /** In thousandths of the text size, by glyph id, for a font that was made of a program. */
+  widthsOf(font: PDFObject): (gid: number) => number {
+    const number = font.asIndirect();
+    const known = this.widths.get(number);
+    if (known) return known;
+    const descendant = get(font, 'DescendantFonts').get(0);
+    const [widths, usual] = [cidWidths(descendant), n(get(descendant, 'DW'), 1000)];
+    const widthOf = (gid: number) => widths.get(gid) ?? usual;
+    this.widths.set(number, widthOf);
+    return widthOf;
   }
 
   private inFontOfPage(key: string, text: string, gids?: number[]): EncodedRun {

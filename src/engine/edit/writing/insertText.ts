@@ -38,6 +38,8 @@ export interface InsertTextSpec {
   layers?: PDFObject[];
   /** Shaped already; they need a font program, and `text` or `actualText`. */
   glyphs?: PlacedGlyph[];
+  /** What of each glyph's advance is letter spacing. */
+  charSpacing?: number;
   actualText?: string;
   /** With "rtl" the last glyph is written first, each at its own place. Without any, the text decides. */
   direction?: string;
@@ -47,6 +49,9 @@ export interface InsertTextSpec {
 
 const CLIP_OPERATORS = ['m', 'l', 'c', 'v', 'y', 'h', 're', 'W', 'W*', 'n'];
 const LARGEST_GLYPH_ID = 0xffff;
+/** In thousandths of the text size: a reader can't show less. */
+const LEAST_SHIFT = 0.01;
+const SHIFT_DECIMALS = 3;
 
 /** All runs go into one new stream, for one reading of the page. */
 export function insertText(
@@ -104,29 +109,49 @@ function textMatrixOf({ matrix = IDENTITY, origin }: InsertTextSpec): Matrix {
 }
 
 function writeText(run: InsertTextSpec, fonts: RunFonts, resources: PrivateResources): string {
-  const { text = '', glyphs, size, color, renderMode = 0, clip, layers = [], markTag } = run;
+  const { text = '', glyphs, size, color, renderMode = 0, clip, layers = [], markTag, charSpacing = 0 } = run;
   const gids = glyphs?.map(({ gid }) => gid);
   const { font, bytes } = fonts.encode(run.font, text, gids);
   const logicalText = run.actualText ?? (glyphs || /[\u0590-\u08ff]/.test(text) ? text : undefined);
-  const shows = glyphs ? glyphShows(run, glyphs, logicalText ?? '') : `${nums(textMatrixOf(run))} Tm ${hexString(bytes)} Tj\n`;
+  const shows = glyphs
+    ? glyphShows(run, glyphs, logicalText ?? '', fonts.widthsOf(font))
+    : `${nums(textMatrixOf(run))} Tm ${hexString(bytes)} Tj\n`;
+  const spacing = charSpacing ? `${number(charSpacing)} Tc\n` : '';
 
-  let content = `BT\n${serializeName(resources.add('PellixFont', font))} ${number(size)} Tf\n${renderMode} Tr\n${shows}ET\n`;
+  let content = `BT\n${serializeName(resources.add('PellixFont', font))} ${number(size)} Tf\n${renderMode} Tr\n${spacing}${shows}ET\n`;
   if (logicalText !== undefined) content = `${actualText(logicalText)}${content}EMC\n`;
   if (markTag) content = `${serializeName(markTag)} BMC\n${content}EMC\n`;
   content = `q\n${clip ? `${clip.trimEnd()}\n` : ''}${nums(color)} rg\n${content}Q\n`;
   return layers.reduceRight((inner, layer) => resources.inLayer(layer, inner), content);
 }
 
-function glyphShows(run: InsertTextSpec, glyphs: PlacedGlyph[], logicalText: string): string {
+/** One operation for all that stand on one line. From right to left, readers need each glyph by itself. */
+function glyphShows(run: InsertTextSpec, glyphs: PlacedGlyph[], logicalText: string, widthOf: (gid: number) => number): string {
   const textMatrix = textMatrixOf(run);
-  let advanced = 0;
-  const shows = glyphs.map(({ gid, dx, dy, advance }) => {
-    const placed = concat(translate(advanced + dx, dy), textMatrix);
-    advanced += advance;
-    return `${nums(placed)} Tm <${gid.toString(16).padStart(4, '0')}> Tj\n`;
-  });
+  const { size, charSpacing = 0 } = run;
   const isRightToLeft = run.direction ? run.direction === 'rtl' : rtlText(logicalText);
-  return (isRightToLeft ? shows.reverse() : shows).join('');
+  let advanced = 0;
+  const placed = glyphs.map(({ gid, dx, dy, advance }) => {
+    advanced += advance;
+    return { gid, x: advanced - advance + dx, y: dy };
+  });
+  if (isRightToLeft)
+    return placed
+      .reverse()
+      .map(({ gid, x, y }) => `${nums(concat(translate(x, y), textMatrix))} Tm ${hexString(twoByteCodes([gid]))} Tj\n`)
+      .join('');
+
+  let content = '';
+  let cursor: { x: number; y: number } | undefined;
+  for (const { gid, x, y } of placed) {
+    const shift = cursor?.y === y ? Number(((1000 * (cursor.x - x)) / size).toFixed(SHIFT_DECIMALS)) : undefined;
+    if (shift === undefined) content += `${cursor ? '] TJ\n' : ''}${nums(concat(translate(x, y), textMatrix))} Tm [`;
+    else if (Math.abs(shift) >= LEAST_SHIFT) content += `${shift} `;
+    const start = shift === undefined ? x : cursor!.x - (Math.abs(shift) >= LEAST_SHIFT ? (shift / 1000) * size : 0);
+    content += hexString(twoByteCodes([gid]));
+    cursor = { x: start + (widthOf(gid) / 1000) * size + charSpacing, y };
+  }
+  return cursor ? `${content}] TJ\n` : '';
 }
 
 function hexString(bytes: Uint8Array): string {

@@ -97,14 +97,16 @@ describe('inserting', () => {
 
 test('an own box moves only whole, again and again, and leaves nothing when it is deleted', () => {
   const doc = documentOf('');
-  let { model } = insertText(doc, 0, BOX);
+  // Glyphs on several lines need several operations.
+  const uneven = BOX.glyphs!.map((glyph, dy) => ({ ...glyph, dy }));
+  let { model } = insertText(doc, 0, { ...BOX, glyphs: uneven });
   const move = (ids: string[]) => transformObjects(doc, 0, ids, translate(0, 10), OWN_TEXT).model;
   expect(() => move(idsOf(model).slice(1))).toThrow('Edit the complete logical text span');
   model = move(idsOf(move(idsOf(model))));
   expect(originsOf(model)).toEqual([
     [50, 80],
-    [55, 80],
-    [60, 80],
+    [55, 81],
+    [60, 82],
   ]);
   expect(deleteObjects(doc, 0, idsOf(model), OWN_TEXT).model.objects).toEqual([]);
   expect(entries(doc.findPage(0).get('Resources', 'Font')).map(([name]) => name)).toEqual(['F1']);

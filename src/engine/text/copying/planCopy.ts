@@ -83,7 +83,7 @@ export async function planCopy(state: PageState, edit: TextEdit): Promise<CopyPl
   const { userToLayout } = layoutBasis(model);
   const lines = oldLines(paragraph, userToLayout);
   if (!lines) return undefined;
-  const soft = softEnds(paragraph, state.paragraphs, userToLayout);
+  const soft = softEnds(model, paragraph, state.paragraphs);
   const typed = typedLetters(text, lines, soft);
   if (typed.length === 0) return undefined;
   const stops = new Map(stopsIn(edit));
@@ -258,12 +258,13 @@ function fitted(
   };
   // Beside other text stands a cell or a label, which only looks as if it had room below.
   const isInRow = growth !== undefined && Number.isFinite(textRight);
-  const isTight = relaxed.added > 0 && (isInRow || meetsOthers(relaxed));
-  if (isTight || overflows(relaxed)) {
+  const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || meetsOthers(relaxed)));
+  if (isTight || (relaxed.added > 0 && !isBlock)) {
     const width = Math.max(...column.rooms);
     const free = right - (growth ? clear : to);
     const reach = growth ? free : isBlock ? 0 : Math.max(0, Math.min(MOST_REACH * width, MOST_OF_FREE_SPACE * free));
-    for (const tighter of growth ? TIGHTER_FOR_ONE_LINE : TIGHTER) {
+    const steps = growth ? TIGHTER_FOR_ONE_LINE : TIGHTER;
+    for (const tighter of isTight ? steps : steps.slice(0, 1)) {
       const flow = flowLines(letters, column, { reach, ...tighter });
       if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };
     }

@@ -31,6 +31,7 @@ export function runsToWrite({ lines }: ParagraphLayout, { layoutToUser, textToUs
         matrix: concat([widthScale, 0, slant, 1, 0, 0], textToUser),
         actualText: text,
         glyphs: scaledGlyphs(glyphs, 1 / widthScale),
+        charSpacing: style.charSpacing,
         direction,
       }));
     }),
@@ -62,9 +63,11 @@ function logicalChunks({ text, glyphs, direction }: LaidRun): Chunk[] {
   starts.forEach((start, index) => {
     const cluster = { ...clusters.get(start)!, text: text.slice(start, starts[index + 1]) };
     const isSimple = cluster.glyphs.length === 1 && [...cluster.text].length === 1 && !BORROWS_GLYPH.test(cluster.text);
-    if (isSimple && open) return extend(open, cluster, direction === 'rtl');
+    const isSpace = !cluster.text.trim();
+    if (isSimple && open && !isSpace) return extend(open, cluster, direction === 'rtl');
     chunks.push(cluster);
-    open = isSimple ? cluster : undefined;
+    // Readers take all that one span says for one word.
+    open = isSimple && !isSpace ? cluster : undefined;
   });
   return chunks;
 }

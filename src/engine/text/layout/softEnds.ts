@@ -1,10 +1,12 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
 import type { Matrix } from '../../base/geometry';
+import type { PageModel } from '../../content/model';
+import { layoutBasis } from '../paragraphs/layoutBasis';
 import { clustersOf } from '../paragraphs/lineText';
 import { isListStart, startsItem } from '../paragraphs/listMarkers';
 import type { PageLine, PageParagraph } from '../paragraphs/runs';
 import { CJK } from '../scripts';
-import { lineEnds } from './growthRoom';
+import { growthFrame, lineEnds } from './growthRoom';
 
 /** How far the lines of a paragraph may reach. */
 export interface LineRoom {
@@ -20,6 +22,9 @@ const FLUSH_SHARE = 0.75;
 /** In text sizes. */
 const NARROWEST_SPACE = 0.2;
 const FIRST_LINE_INDENT = 0.5;
+/** In letters, and the share of its width that must be free beside a list of short lines. */
+const SHORT_LINE = 25;
+const FREE_SHARE = 0.5;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 
@@ -41,11 +46,13 @@ export function lineRoom(paragraph: PageParagraph, all: readonly PageParagraph[]
 }
 
 /** For each line but the last, whether its end is soft. */
-export function softEnds(paragraph: PageParagraph, all: readonly PageParagraph[], userToLayout: Matrix): boolean[] {
+export function softEnds(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): boolean[] {
   const { lines, boxTag, dominantStyle } = paragraph;
   if (lines.length < 2) return [];
   if (boxTag) return typedEnds(paragraph);
+  const { userToLayout } = layoutBasis(model);
   const room = lineRoom(paragraph, all, userToLayout);
+  if (!room.isBlock && isShortList(model, paragraph, all)) return lines.slice(1).map(() => false);
   const wasFull = lines.slice(0, -1).map((line, index) => {
     const spare = room.widthOf(line) - widthOf(line, userToLayout);
     return spare < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(lines[index + 1]!);
@@ -58,6 +65,15 @@ export function softEnds(paragraph: PageParagraph, all: readonly PageParagraph[]
       !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || /\p{L}[-\u00ad\u2010]$/u.test(lines[index]!.text)
     );
   });
+}
+
+/** Labels or an address: a few words a line, and much free space beside them. */
+function isShortList(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {
+  const { text, lines, layoutBBox } = paragraph;
+  if (text.length >= SHORT_LINE * lines.length || CJK.test(text)) return false;
+  const { left, right } = growthFrame(model, all, paragraph);
+  const free = paragraph.direction === 'rtl' ? layoutBBox[0] - left : right - layoutBBox[2];
+  return free > FREE_SHARE * (layoutBBox[2] - layoutBBox[0]);
 }
 
 /** An own box keeps its text as it was typed. */
