@@ -42,7 +42,11 @@ export function dictionaryAt(holder: PDFObject, key: string): PDFObject {
 
 /** Gives the page resources of its own, and answers their list of this category, which may be changed without harm to others. */
 export function ownResourceList(pdf: PDFDocument, page: PDFObject, category: string): PDFObject {
-  const resources = page.put('Resources', copyEntries(pdf, page.getInheritable('Resources')));
+  return ownList(pdf, page.put('Resources', copyEntries(pdf, page.getInheritable('Resources'))), category);
+}
+
+/** The same for resources that belong to one page or form already. */
+export function ownList(pdf: PDFDocument, resources: PDFObject, category: string): PDFObject {
   const list = resources.get(category);
   return list.isIndirect() ? resources.put(category, copyEntries(pdf, list)) : dictionaryAt(resources, category);
 }

@@ -1,10 +1,8 @@
 // Resources that belong to one page or form alone, so that names can be added without touching what others share.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { copyEntries } from '../base/dictionaries';
-import { get, isPresent } from '../base/pdfObjects';
+import { copyEntries, ownList } from '../base/dictionaries';
+import { isPresent } from '../base/pdfObjects';
 import { serializeName } from '../content/syntax/operands';
-
-const GROUPS = ['Font', 'XObject', 'ExtGState', 'ColorSpace', 'Pattern', 'Shading', 'Properties'] as const;
 
 /** By the prefix of a new name, the group that it goes into. */
 const GROUP_OF_PREFIX = {
@@ -19,7 +17,7 @@ const GROUP_OF_PREFIX = {
 type Prefix = keyof typeof GROUP_OF_PREFIX;
 
 export class PrivateResources {
-  readonly dictionary: PDFObject;
+  private readonly dictionary: PDFObject;
   /** Thousands of names may be added in a row, so the search for a free one goes on where it ended. */
   private readonly lastNumbers = new Map<Prefix, number>();
 
@@ -29,19 +27,17 @@ export class PrivateResources {
     owner: PDFObject,
     inForce: PDFObject,
   ) {
-    this.dictionary = copyEntries(doc, inForce);
-    for (const group of GROUPS) {
-      const list = get(inForce, group);
-      if (list.isIndirect()) this.dictionary.put(group, copyEntries(doc, list));
-    }
-    owner.put('Resources', this.dictionary);
+    this.dictionary = owner.put('Resources', copyEntries(doc, inForce));
+  }
+
+  /** Names may be added to it and taken from it. */
+  list(group: string): PDFObject {
+    return ownList(this.doc, this.dictionary, group);
   }
 
   /** Answers the new name: the prefix and the smallest free number. */
   add(prefix: Prefix, object: PDFObject): string {
-    const group = GROUP_OF_PREFIX[prefix];
-    if (!get(this.dictionary, group).isDictionary()) this.dictionary.put(group, this.doc.newDictionary());
-    const list = get(this.dictionary, group);
+    const list = this.list(GROUP_OF_PREFIX[prefix]);
     let count = (this.lastNumbers.get(prefix) ?? 0) + 1;
     while (isPresent(list.get(`${prefix}${count}`))) count++;
     this.lastNumbers.set(prefix, count);

@@ -107,7 +107,7 @@ function dropUnusedNames(session: EditSession, spans: (TextSpan | Section)[]): v
     const stillUsed = new Set(sources.flatMap(source => namesIn(source, false)));
     for (const source of new Set(spans.map(span => span.source))) {
       const unused = new Set(namesIn(source, true).filter(resName => resName && !stillUsed.has(resName)));
-      if (unused.size > 0) deleteEntries(get(session.resource(source).dictionary, group), key => unused.has(key));
+      if (unused.size > 0) deleteEntries(session.resource(source).list(group), key => unused.has(key));
     }
   }
 }

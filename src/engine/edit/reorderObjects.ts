@@ -12,14 +12,14 @@ import { clipSideEffect, deletion, paintedPath, pathStateOps, textState } from '
 import { assertEditable, EditSession, type ContentEditOptions, type ContentEditResult } from './session/EditSession';
 import { drawsNothing } from './session/mapIds';
 
-/** Both lists are in paint order. */
+/** Both lists are in paint order. Nothing when the picked ones lie there already. */
 type AnchorChoice = (others: ObjectDetail[], picked: ObjectDetail[]) => ObjectDetail | undefined;
 
 const ANCHORS: Record<StackingDirection, AnchorChoice> = {
-  front: others => others.at(-1),
+  front: (others, picked) => others.slice(-1).find(({ object }) => object.z > picked[0]!.object.z),
   forward: (others, picked) => others.find(({ object }) => object.z > picked.at(-1)!.object.z),
   backward: (others, picked) => others.findLast(({ object }) => object.z < picked[0]!.object.z),
-  back: others => others[0],
+  back: (others, picked) => others.slice(0, 1).find(({ object }) => object.z < picked.at(-1)!.object.z),
 };
 const ACROSS_SCOPES = 'Reordering across graphics, clipping, transparency or marked-content scopes is unsupported';
 

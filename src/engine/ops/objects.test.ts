@@ -215,6 +215,13 @@ test('an added picture goes behind the text but not behind the paper, in front a
   expect(seen.map(objects => objects.join(' '))).toEqual([upper, behind, lower, behind, upper, lower, behind, lower, upper]);
 });
 
+test('what is on top already is brought there without a step', async () => {
+  const { engine, onPage, edit } = await open(framedPages([{ content: '0 0 5 5 re f 0 0 9 9 re f' }]));
+  const top = (await engine.call('objects.inspect', onPage)).objects[1]!.id;
+  const { selectedIds, journal } = await edit({ type: 'reorder', ids: [top], direction: 'front' });
+  expect([selectedIds, journal.position]).toEqual([[top], 0]);
+});
+
 test('a cropped picture takes its crop along', async () => {
   const { edit, first } = await open(framedPages([{}]));
   const { selectedIds: ids } = await edit({ type: 'crop', id: (await first('image')).id, clip: [10, 10, 30, 30] });

@@ -39,10 +39,21 @@ export function boxInView(page: PageGeometry, items: SelectionItem[]): Rect<'vie
   return transformRect(fullViewMatrix(page), boundsOf(items));
 }
 
-/** How far an object with this matrix is turned from its own upright, clockwise and in degrees. */
-export function angleInView(page: PageGeometry, userToPage: Matrix<'user', 'shown'>, matrix: Matrix<'user'>): number {
-  const [a, b] = multiply(fullViewMatrix(page), multiply(userToHost(page, userToPage), matrix));
-  return (Math.atan2(b, a) * 180) / Math.PI;
+/**
+ * How far an object with this matrix is turned from its own upright, clockwise and in degrees. Only a picture has a top: on a
+ * turned page a shape may have been drawn along the paper or along the view, and one that lies straight is not turned.
+ */
+export function angleInView(
+  page: PageGeometry,
+  userToPage: Matrix<'user', 'shown'>,
+  matrix: Matrix<'user'>,
+  isPicture: boolean,
+): number {
+  const angleOf = ([a, b]: number[]) => (Math.atan2(b!, a!) * 180) / Math.PI;
+  const onPaper = multiply(userToHost(page, userToPage), matrix);
+  const inView = angleOf(multiply(fullViewMatrix(page), onPaper));
+  const alongPaper = angleOf(onPaper);
+  return isPicture || Math.abs(inView) <= Math.abs(alongPaper) ? inView : alongPaper;
 }
 
 /** How many points a unit is long, on average over all directions; 1 for a matrix that flattens everything. */

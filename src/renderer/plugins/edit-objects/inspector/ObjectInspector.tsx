@@ -86,7 +86,7 @@ function RotationField({ controller, object }: SectionProps) {
   const reason = controller.reason('move');
   const items = controller.own();
   const seenPage = controller.page();
-  const angle = object && seenPage ? angleInView(seenPage, items[0]!.data.userToPage, object.ctm) : 0;
+  const angle = object && seenPage ? angleInView(seenPage, items[0]!.data.userToPage, object.ctm, isPicture(items[0]!)) : 0;
   const shown = Number(angle.toFixed(2));
   const turnTo = (degrees: number, page: PageGeometry) =>
     Math.abs(degrees - shown) > 0.001 &&
