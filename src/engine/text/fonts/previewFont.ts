@@ -8,7 +8,7 @@ import { fontStyle } from '../paragraphs/runs';
 import { ARABIC } from '../scripts';
 import { programStyle } from '../shaping/fontTables';
 import { loadShaper } from '../shaping/shape';
-import { subsetShapingProgram } from '../shaping/subsetShapingProgram';
+import { shownProgram, subsetShapingProgram } from '../shaping/subsetShapingProgram';
 import { embeddedProgram } from './catalogue';
 import { chooseFont, type FontChoice } from './chooseFont';
 
@@ -17,6 +17,8 @@ export async function previewFont(pdf: PDFDocument, model: PageModel, info: Font
   const shaper = await loadShaper();
   const wish = { family: familyOf(info.baseName), ...fontStyle(info) };
   const embedded = embeddedProgram(pdf, info);
+  const shown = embedded && attempt(() => shownProgram(pdf, model, info, embedded));
+  if (shown) return { family: wish.family, program: shown, source: 'original', bold: wish.bold, italic: wish.italic };
   const program = embedded && (attempt(() => subsetShapingProgram(pdf, model, info, embedded, text)) ?? embedded);
   if (program && shaper.supports(program, text))
     return { family: wish.family, program, source: 'original', ...programStyle(program, wish) };

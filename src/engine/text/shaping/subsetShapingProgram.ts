@@ -8,6 +8,7 @@ import type { FontInfo } from '../../fonts/types';
 import { fontStyle, textRuns } from '../paragraphs/runs';
 import { visitDrawnGlyphs } from './drawnGlyphs';
 import { isTrueType } from './fontTables';
+import { isBareCff, wrapCff, type ShownGlyph } from './wrapCff';
 import { withCharacterMap } from './writeFont';
 
 /** In thousandths of the size: how far the program's advance may be from the width that the document states. */
@@ -38,11 +39,24 @@ export function subsetShapingProgram(
   });
 }
 
+/** A bare CFF program as a font that shows the letters that the page draws with it. Nothing for any other program. */
+export function shownProgram(pdf: PDFDocument, model: PageModel, info: FontInfo, program: Uint8Array): Uint8Array | undefined {
+  if (!isBareCff(program)) return undefined;
+  const glyphs = new Map<number, ShownGlyph>();
+  visitDrawnGlyphs(pdf, model, glyphsIn(model, info), ({ unicode, code }, _, id) => {
+    const codePoint = unicode.codePointAt(0);
+    if (codePoint === undefined || String.fromCodePoint(codePoint) !== unicode || glyphs.has(codePoint)) return;
+    glyphs.set(codePoint, { id, width: measureCodes(pdf, info, [code], 1000) });
+  });
+  return wrapCff(program, glyphs, fontStyle(info));
+}
+
+const glyphsIn = (model: PageModel, { key }: FontInfo) => textRuns(model).flatMap(run => (run.fontKey === key ? run.glyphs : []));
+
 /** By character, the glyphs with which the page draws it in this font. */
-function observedGlyphs(pdf: PDFDocument, model: PageModel, { key }: FontInfo): Map<string, Set<number>> {
+function observedGlyphs(pdf: PDFDocument, model: PageModel, info: FontInfo): Map<string, Set<number>> {
   const observed = new Map<string, Set<number>>();
-  const glyphs = textRuns(model).flatMap(run => (run.fontKey === key ? run.glyphs : []));
-  visitDrawnGlyphs(pdf, model, glyphs, (glyph, _, gid, unicode) => {
+  visitDrawnGlyphs(pdf, model, glyphsIn(model, info), (glyph, _, gid, unicode) => {
     if (gid === 0 || glyph.unicode.codePointAt(0) !== unicode) return;
     observed.set(glyph.unicode, (observed.get(glyph.unicode) ?? new Set<number>()).add(gid));
   });

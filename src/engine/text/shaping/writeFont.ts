@@ -1,10 +1,8 @@
-// Writes a TrueType program anew with another character map.
+// Writes a font program anew with another character map.
 import { joinBytes } from '../../../shared/joinBytes';
 import { buildFont, viewOf } from '../../../shared/text/buildFont';
 import { latinBytes } from '../../base/latinText';
-import { readTables, type ProgramStyle } from './fontTables';
-
-const TRUE_TYPE = '\0\x01\0\0';
+import { isTrueType, readTables, type ProgramStyle } from './fontTables';
 
 /** `glyphs` maps code points to glyph ids. Nothing for a program that lacks its basic tables. */
 export function withCharacterMap(program: Uint8Array, glyphs: Map<number, number>, style: ProgramStyle): Uint8Array | undefined {
@@ -23,7 +21,7 @@ export function withCharacterMap(program: Uint8Array, glyphs: Map<number, number
   if (!tables.has('name')) tables.set('name', shorts(0, 0, 6));
   if (!tables.has('post')) tables.set('post', longs([0x30000, 0, 0, 0, 0, 0, 0, 0]));
   return buildFont(
-    TRUE_TYPE,
+    isTrueType(program) ? '\0\x01\0\0' : 'OTTO',
     Array.from(tables, ([tag, data]) => ({ tag, data })),
   );
 }
@@ -44,6 +42,6 @@ function styleTable(head: Uint8Array, hhea: Uint8Array, codePoints: number[], { 
   ]);
 }
 
-const shorts = (...values: number[]): Uint8Array => Uint8Array.from(values.flatMap(value => [value >> 8, value]));
-const longs = (values: number[]): Uint8Array =>
+export const shorts = (...values: number[]): Uint8Array => Uint8Array.from(values.flatMap(value => [value >> 8, value]));
+export const longs = (values: number[]): Uint8Array =>
   Uint8Array.from(values.flatMap(value => [value >> 24, value >> 16, value >> 8, value]));
