@@ -170,6 +170,80 @@ test('boxes are added on a turned page, also in Arabic, and edited again after t
   expect(await wordsOf(await reopened.save())).toContain('A new box!');
 });
 
+test('what is typed right after a click goes into the paragraph, and no key acts on it from outside', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await press(window, 'h');
+  await button(page, 'View').click();
+  await button(page, 'Edit').click();
+  await window.sharp();
+  await window.click(DATE);
+  await press(window, 'Home', 'h', 'Shift+X', 'Backspace', 'Space', 'End', 'Enter');
+  await page.keyboard.type('here');
+  await editorOf(window).waitFor();
+  expect(await editorOf(window).locator('> div').allTextContents()).toEqual(['h Signed on 12 March 2024', 'here']);
+
+  // Neither the bar's keys nor Ctrl+Z in the panel reach the page.
+  await press(window, 'Tab', 'Backspace', 'h');
+  await page.getByLabel('Font size').fill('20');
+  await press(window, 'Control+z');
+  await expect.poll(() => page.getByLabel('Font size').inputValue()).toBe('14');
+  await press(window, 'Control+z');
+  await editorOf(window)
+    .or(page.getByLabel('Paragraph text'))
+    .filter({ hasText: /^h Signed on 12 March 2024$/ })
+    .waitFor();
+  await page.getByLabel('Paragraph text').focus();
+  await press(window, 'Escape');
+  await page.locator('[data-open-editor]').waitFor({ state: 'detached' });
+  expect(await wordsOf(await window.save())).toContain('h Signed on 12 March 2024');
+  await press(window, 'Control+z');
+  await window.click(DATE);
+  await press(window, 'End', 'Control+b', '!', 'Control+b', '?');
+  await editorOf(window)
+    .filter({ hasText: /^Signed on 12 March 2024!\?$/ })
+    .waitFor();
+  await apply(window);
+  expect(await looksOf(await window.save(), 'Signed')).toEqual([
+    'Signed on 12 March 2024|plain 14 000',
+    '!|bold 14 000',
+    '?|plain 14 000',
+  ]);
+});
+
+test('saving leaves the caret where it was, and an undo on its way is waited for', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End', 'Space', 'a', 's', 'Space');
+  expect(await wordsOf(await window.save())).toContain('2024 as');
+  await page.keyboard.type('agreed');
+  expect(await wordsOf(await window.save())).toContain('2024 as agreed');
+  await press(window, 'Escape');
+  await page.locator('[data-open-editor]').waitFor({ state: 'detached' });
+  await press(window, 'Control+z');
+  await window.click(DATE);
+  await press(window, 'Home', 'x');
+  await editorOf(window)
+    .filter({ hasText: /^xSigned on 12 March 2024 as$/ })
+    .waitFor();
+  expect(await wordsOf(await window.save())).toContain('xSigned on 12 March 2024 as');
+});
+
+test('text that no font can show comes back into view, and can be given up with the document', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End');
+  await page.keyboard.insertText('\u{1f600}');
+  await button(page, 'View').click();
+  await page.getByText('Text was not changed: ').waitFor();
+  await editorOf(window).filter({ hasText: '2024\u{1f600}' }).waitFor();
+  await press(window, 'Control+w');
+  await button(page.getByRole('dialog'), 'Continue').click();
+  await expect.poll(() => tabNames(page)).toEqual([]);
+});
+
 test('a shape and a paragraph are nudged and deleted together; text that fails to apply is kept', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;
@@ -218,15 +292,18 @@ test('a paragraph is moved by its grip and by itself, and narrowed by its grip a
   await openEditor(window, LEFT_COLUMN, 'quick');
   await dragBy('Move paragraph', 0, 300);
   await page.locator('[data-open-editor]').waitFor({ state: 'detached' });
-  expect(Math.abs((await savedColumn()).lines[0]!.baseline - 460)).toBeLessThan(1.5);
+  const wide = await savedColumn();
+  expect(Math.abs(wide.lines[0]!.baseline - 460)).toBeLessThan(1.5);
 
   await openEditor(window, [120, 456], 'quick');
   await dragBy('Change width', -50, 0);
-  const shownLines = await page
-    .getByLabel('Paragraph text')
-    .evaluate(editor => editor.clientHeight / parseFloat(editor.style.lineHeight));
   await apply(window);
-  expect((await savedColumn()).lines).toHaveLength(Math.round(shownLines));
+  const narrow = await savedColumn();
+  expect(narrow.bbox[2]).toBeLessThan(wide.bbox[2] - 40);
+  // Its wraps are no breaks: it opens as it was typed.
+  await openEditor(window, [120, 456], 'quick');
+  expect(await editorOf(window).locator('> div').count()).toBe(narrow.lines.length);
+  await press(window, 'Escape');
 
   await window.drag([120, 456], [320, 556]);
   await page.getByText('Unsaved changes').waitFor();

@@ -2,7 +2,7 @@
 import { bridge } from '../bridge';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
-import { commitDrafts } from '../state/pendingEdits';
+import { commitDrafts, discardsOf } from '../state/pendingEdits';
 import { redactionPending, saveProtection } from '../state/sharedObjects';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -15,6 +15,8 @@ import { withoutRecoveryCopies } from './saving/recoveryCopies';
 import { savesEnded, saveTab } from './saving/saveTab';
 import { settleDocument } from './settleDocument';
 import { switchToTab } from './tabs';
+
+const LOSE_REFUSED_TEXT = 'The text that you are editing could not be put into the document. Close it without this text?';
 
 const underWay = new Map<string, Promise<boolean>>();
 
@@ -66,13 +68,21 @@ async function mayClose(docId: string): Promise<boolean> {
   await commitDrafts(docId);
   for (;;) {
     await savesEnded(docId);
-    if (!(await settleDocument(docId))) return false;
+    if (!(await settleDocument(docId)) && !(await giveUpRefusedEdits(docId))) return false;
     const tab = tabFor(docId);
     if (!tab?.info.dirty) return true;
     const choice = await closeChoice(tab.file.name);
     if (choice !== 'save') return choice === 'discard';
     if (!(await saveTab(tab))) return false;
   }
+}
+
+/** An edit that the engine refuses, such as a letter that no font has, must not keep the document open for ever. */
+async function giveUpRefusedEdits(docId: string): Promise<boolean> {
+  const discards = discardsOf(docId);
+  if (!discards?.length || !(await host.ctx.ui.confirm(LOSE_REFUSED_TEXT))) return false;
+  for (const discard of discards) discard();
+  return true;
 }
 
 /** The tab goes first: nothing can be changed in it any more, and a failure below leaves no tab without a document. */

@@ -109,6 +109,8 @@ export interface EditProvider {
   onActivate?(items: SelectionItem[], page: PageGeometry): Later<void>;
   /** Where alone the items will show once they have been moved. Without an answer, everywhere. */
   stayingClip?(items: SelectionItem[], page: PageGeometry): Rect<'page'> | undefined;
+  /** The sides by which its items can be dragged wider, as the page is shown. Without an answer, all. */
+  sides?(items: SelectionItem[], page: PageGeometry): readonly ('n' | 'e' | 's' | 'w')[];
   /** Asked at a press on a resize handle. Without an answer the overlay resizes as it always does. */
   beginResize?(items: SelectionItem[], page: PageGeometry, shift: boolean): ResizeRule | 'refused' | undefined;
   onTransform(items: SelectionItem[], matrix: Matrix<'page'>, page: PageGeometry, history: History): Later<void>;

@@ -1,12 +1,13 @@
 // Edits that a person has begun and the document does not hold yet: an open text box, a form field, a nudge on its way.
 //
-// Whoever lets a person type or draw holds the edit here, and says up to three things about it:
+// Whoever lets a person type or draw holds the edit here, and says up to four things about it:
 //   commit   puts it into the document and ends it. Undo, a change of the pages and closing ask for this.
 //   save     puts it into the document and leaves its editor open, caret and all. What only reads the document asks for this:
 //            saving, printing, exporting. Where ending the edit closes nothing, leave it out: `commit` is called.
 //   unsent   the engine calls that would put in what has been typed so far. A recovery copy has the engine make them for its
 //            bytes alone: engine.call('core.snapshot', { docId, unsent: await unsentChanges(docId) }). The document, its history
 //            and its revision stay, and the editor hears nothing. Two such copies can have one revision and differ.
+//   discard  gives it up. Closing offers this when the engine refuses the edit, which would otherwise hold the document open.
 import type { EngineCall } from '../../shared/engineOperations';
 
 /** Puts the edit into the document. Failing, or answering false, means that it is still open; the holder says why. */
@@ -16,12 +17,15 @@ export interface HoldOptions {
   save?: Commit;
   /** Empty while nothing waits. It may prepare what the calls need, but must change nothing and tell nothing. */
   unsent?: () => EngineCall[] | Promise<EngineCall[]>;
+  discard?: () => void;
 }
 
 interface Hold extends HoldOptions {
   docId: string;
   commit: Commit;
   running?: { work: Commit; done: Promise<boolean> };
+  /** The last try has failed. */
+  isRefused?: boolean;
 }
 const holds = new Set<Hold>();
 
@@ -47,6 +51,12 @@ async function settle(docId: string, workOf: (hold: Hold) => Commit): Promise<bo
   // A set's iteration also visits the holds that are added meanwhile, and none that were released.
   for (const hold of holds) if (hold.docId === docId && !(await runOnce(hold, workOf(hold)))) settled = false;
   return settled;
+}
+
+/** The functions that give up what was refused; nothing when some of it can't be given up. */
+export function discardsOf(docId: string): (() => void)[] | undefined {
+  const discards = [...holds].filter(hold => hold.docId === docId && hold.isRefused).map(hold => hold.discard);
+  return discards.every(discard => discard !== undefined) ? discards : undefined;
 }
 
 const drafts = new Set<Hold>();
@@ -91,5 +101,9 @@ function runOnce(hold: Hold, work: Commit): Promise<boolean> {
     );
   const running = { work, done };
   hold.running = running;
-  return done.finally(() => hold.running === running && delete hold.running);
+  return done.then(isDone => {
+    hold.isRefused = !isDone;
+    if (hold.running === running) delete hold.running;
+    return isDone;
+  });
 }

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react';
 import { clamp } from '../../shared/clamp';
 
 /** An editor whose typed text would be lost with its page carries this mark while it is open. */
-const OPEN_EDITORS = '[data-open-editor]';
+export const OPEN_EDITORS = '[data-open-editor]';
 
 export function pageIndexOf(node: Node | null | undefined): number | undefined {
   const box = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('.page-box');

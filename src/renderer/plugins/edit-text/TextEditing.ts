@@ -17,6 +17,8 @@ export class TextEditing {
   /** By page key. */
   readonly sessions = new Map<string, TextSession>();
   readonly systemFonts: SystemFonts;
+  /** The paragraph whose editor is on its way, and looks for itself what has become of it. */
+  opening?: SelectionItem;
   readonly readings = new PageReadings(async page => {
     const { docId, pageId } = page;
     const reading = await this.context.engine.call('text.paragraphs', { docId, pageId }, { priority: PRIORITY.text });
@@ -46,7 +48,9 @@ export class TextEditing {
     return this.sessionOn(session) === session;
   }
 
+  /** In the place of the one that was open on its page. */
   add(session: TextSession): void {
+    this.sessionOn(session)?.release();
     this.sessions.set(pageKey(session), session);
     this.emit();
   }
@@ -77,7 +81,8 @@ export class TextEditing {
   /** After a change, selected paragraphs take their new ids, and those that are gone leave the selection. */
   async reconcile(docId: string): Promise<void> {
     const { selection } = this.context;
-    const isOwn = (item: SelectionItem) => item.providerId === PROVIDER && item.docId === docId && item.id !== NEW_BOX;
+    const isOwn = (item: SelectionItem) =>
+      item.providerId === PROVIDER && item.docId === docId && item.id !== NEW_BOX && item !== this.opening;
     const stale = selection.get().filter(isOwn);
     if (stale.length === 0 || stepIsUnderWay()) return;
     const info = tabFor(docId)?.info.pages.find(page => page.id === stale[0]!.pageId);

@@ -13,7 +13,7 @@ import { SettledColorPicker } from '../../kit/settledInputs';
 import { watchSelection } from '../../viewer/pageElements';
 import type { Marks } from './editor/styledText';
 import { plainMessage } from './session/plainMessage';
-import { restyle, styleInForce, toggleStyle } from './session/restyle';
+import { changeWhole, restyle, styleInForce, toggleStyle } from './session/restyle';
 import type { TextSession } from './session/TextSession';
 import type { TextEditing } from './TextEditing';
 
@@ -38,7 +38,7 @@ export function TextInspector({ editing, item }: { editing: TextEditing; item: S
   const listed = [...fonts.map(font => font.baseName), ...systemFamilies, ...LATIN_FAMILIES, ARABIC_FAMILY];
   const family = style.family ?? fonts.find(font => font.key === style.fontKey)?.baseName ?? listed[0]!;
   const setStyle = (patch: Marks) => session && restyle(editing, session, patch);
-  const setWhole = (patch: Partial<TextSession>) => session?.editing && editing.update(session, { ...patch, dirty: true });
+  const setWhole = (patch: Partial<TextSession>) => session && changeWhole(editing, session, patch);
 
   async function chooseFamily(chosen: string): Promise<void> {
     if (!session) return;
@@ -140,14 +140,15 @@ function keepFocus(event: { preventDefault(): void }): void {
 
 type PointsInputProps = Omit<ComponentProps<typeof NumberInput>, 'value'> & { value: number; onType(value: number): void };
 
-/** Tells each number as it is typed, and lets a half-typed one stand. */
+/** Tells each number as it is typed, and lets a half-typed one stand until an undo brings another. */
 function PointsInput({ value, onType, ...props }: PointsInputProps) {
   const [draft, setDraft] = useState<string>();
+  const isStale = draft !== undefined && draft !== '' && Number(draft) !== value;
   return (
     <NumberInput
       {...props}
       unit="pt"
-      value={draft ?? Number(value.toFixed(2))}
+      value={isStale ? Number(value.toFixed(2)) : (draft ?? Number(value.toFixed(2)))}
       onBlur={() => setDraft(undefined)}
       onChange={({ target }) => {
         setDraft(target.value);

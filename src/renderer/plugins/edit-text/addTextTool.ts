@@ -4,6 +4,7 @@ import type { Matrix, Point, Rect } from '../../../shared/pageSpaces';
 import { inverse, transformPoint, transformRect, uToP } from '../../geometry';
 import type { PageGeometry, PageTool } from '../../host/types';
 import { isOnPage } from '../../viewer/edit-overlay/selectionItems';
+import { openForKeys } from './session/openForKeys';
 import type { TextEditing } from './TextEditing';
 
 export const ADD_TEXT = 'edit-text.add';
@@ -33,8 +34,10 @@ export function addTextTool(editing: TextEditing): PageTool {
       drawing = undefined;
       if (!start) return;
       editing.context.tools.activate(null);
-      const { openNewBox } = await import('./session/openSession');
-      await openNewBox(editing, page, layoutToPage => boxBetween(uToP(page, start), uToP(page, end), layoutToPage));
+      await openForKeys(page.docId, async () => {
+        const { openNewBox } = await import('./session/openSession');
+        return openNewBox(editing, page, layoutToPage => boxBetween(uToP(page, start), uToP(page, end), layoutToPage));
+      });
     },
   };
 }

@@ -2,6 +2,7 @@
 import { Plus } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { definePlugin } from '../../host/definePlugin';
+import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { tabFor, useApp } from '../../state/store';
 import { ADD_TEXT, addTextTool } from './addTextTool';
 import { paragraphProvider } from './paragraphProvider';
@@ -29,7 +30,8 @@ export default definePlugin({
       enabled: () => context.documents.active() !== null,
       pressed: () => context.tools.active() === ADD_TEXT,
       run() {
-        useApp.setState({ mode: 'Edit' });
+        if (context.tools.active() === ADD_TEXT) return context.tools.activate(null);
+        useApp.setState({ mode: 'Edit', hand: false });
         context.tools.activate(ADD_TEXT);
         context.ui.toast('Click for an automatic text box, or drag to set its width.');
       },
@@ -50,9 +52,15 @@ export default definePlugin({
     const stopFollowing = useApp.subscribe((now, before) => {
       if (now.mode === before.mode && now.activeId === before.activeId) return;
       if (now.mode !== 'Edit' && context.tools.active() === ADD_TEXT) context.tools.activate(null);
-      for (const session of editing.sessions.values()) void session.commit();
+      for (const session of editing.sessions.values())
+        if (now.mode !== 'Edit' || now.activeId !== session.docId) void session.commit();
     });
+    const onKey = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape' && !anyDialogOpen() && context.tools.active() === ADD_TEXT) context.tools.activate(null);
+    };
+    window.addEventListener('keydown', onKey);
     return () => {
+      window.removeEventListener('keydown', onKey);
       stopFollowing();
       editing.closeWhere(() => true);
     };

@@ -1,14 +1,21 @@
 // Offers a page's paragraphs to the edit overlay.
 import { lazy } from 'react';
-import type { Point } from '../../../shared/pageSpaces';
+import type { Matrix, Point } from '../../../shared/pageSpaces';
+import { transformRect } from '../../geometry';
 import type { EditProvider, PageGeometry, SelectionItem } from '../../host/types';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
 import { findAgain } from '../../viewer/edit-overlay/selectionItems';
 import { ADD_TEXT } from './addTextTool';
 import { hitParagraph, PROVIDER, type ParagraphItem } from './paragraphItems';
+import { openForKeys } from './session/openForKeys';
 import type { TextEditing } from './TextEditing';
 
 const EditorOverlay = lazy(async () => ({ default: (await import('./editor/EditorOverlay')).EditorOverlay }));
+
+/** Whether its lines run across the page as it is shown. */
+function readsUpright({ data: { layoutToPage } }: ParagraphItem): boolean {
+  return Math.abs(layoutToPage[0]) > Math.abs(layoutToPage[1]);
+}
 
 export function paragraphProvider(editing: TextEditing): EditProvider {
   const { engine, selection, tools, ui } = editing.context;
@@ -22,9 +29,21 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
     return found;
   }
 
-  async function openAfterClick(item: ParagraphItem, page: PageGeometry, point?: Point<'page'>): Promise<void> {
-    const [outcome, { openParagraph }] = await Promise.all([whenPressEnds(), import('./session/openSession')]);
-    if (outcome === 'click') await openParagraph(editing, page, item, point);
+  function openAfterClick(item: ParagraphItem, page: PageGeometry, point?: Point<'page'>): Promise<void> {
+    return openForKeys(page.docId, async () => {
+      const [outcome, { openParagraph }] = await Promise.all([whenPressEnds(), import('./session/openSession')]);
+      return outcome === 'click' ? openParagraph(editing, page, item, point) : undefined;
+    });
+  }
+
+  /** Text is set anew from its old corner, also when that was the side that was dragged. */
+  async function followHandle({ bounds }: ParagraphItem, matrix: Matrix<'page'>, page: PageGeometry, id?: string): Promise<void> {
+    const [x0, y0] = transformRect(matrix, bounds);
+    const [dx, dy] = [x0 - bounds[0], y0 - bounds[1]];
+    if (!id || Math.hypot(dx, dy) < 0.01) return;
+    const { docId, pageId } = page;
+    await engine.call('text.transform', { docId, pageId, paragraphIds: [id], matrix: [1, 0, 0, 1, dx, dy] });
+    editing.readings.clear(docId);
   }
 
   return {
@@ -49,6 +68,9 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
       lastHit = undefined;
     },
 
+    // The height follows from the text. A box that is being written has no paragraph yet.
+    sides: ([item]) => (item?.data && !readsUpright(item as ParagraphItem) ? ['n', 's'] : ['e', 'w']),
+
     async onTransform(items, matrix, page) {
       const { docId, pageId } = page;
       const found = await current(items, page);
@@ -58,6 +80,7 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
       editing.readings.clear(docId);
       if (result.notices.length > 0) ui.toast(result.notices.join(' '));
       if (!('tier' in result)) return;
+      await followHandle(found[0]!, matrix, page, result.paragraphId);
       // Set anew, it need not lie where the handle was let go.
       const setAnew = (await editing.readings.read(page)).items.filter(item => item.id === result.paragraphId);
       selection.set([...selection.get().filter(item => item.providerId !== PROVIDER), ...setAnew]);

@@ -17,6 +17,7 @@ import {
   ZoomIn,
   ZoomOut,
 } from 'lucide-react';
+import { follow } from '../../app/follow';
 import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec } from '../../host/types';
 import { actions, type ActionName } from '../../state/sharedObjects';
@@ -59,5 +60,10 @@ export default definePlugin({
     }
     keybindings.register('Ctrl+Y', 'view.redo');
     for (const id of TOOLBAR) toolbar.addItem('View', { id, command: id });
+    // Only View has the button that shows it: elsewhere the presses that it takes would seem to do nothing.
+    return follow(
+      ({ mode }) => mode,
+      () => useApp.setState({ hand: false }),
+    );
   },
 });

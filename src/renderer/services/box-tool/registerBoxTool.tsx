@@ -6,6 +6,7 @@ import { pctRect } from '../../geometry';
 import type { Dispose, PageGeometry, PluginContext } from '../../host/types';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { errorText } from '../../kit/errorText';
+import { useApp } from '../../state/store';
 import { IDLE, liesOn, moved, pressed, released, shownRect, type BoxDrag } from './boxDrag';
 import './boxTool.css';
 
@@ -64,8 +65,9 @@ export function registerBoxTool({ tools, ui }: PluginContext, { id, texts, keeps
     isOn,
     toggle() {
       ui.toast(isOn() ? texts.off : texts.on);
-      if (isOn()) stop();
-      else tools.activate(id);
+      if (isOn()) return stop();
+      useApp.setState({ hand: false });
+      tools.activate(id);
     },
     dispose() {
       window.removeEventListener('keydown', onKey);

@@ -9,6 +9,7 @@ import { PluginBoundary } from '../../kit/PluginBoundary';
 import { host, useHostVersion } from '../../state/host';
 import { reportFailure } from '../../state/ui';
 import './EditOverlay.css';
+import { OPEN_EDITORS } from '../pageElements';
 import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
 import { GesturePreview } from './GesturePreview';
 import { bandOf, translation } from './gestures';
@@ -51,7 +52,9 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    if (takesOwnKeys(event.target) || !event.currentTarget.contains(event.target as Node)) return;
+    const target = event.target as Element;
+    // The bar of an open editor lies on the page too, and what is selected is just being edited.
+    if (takesOwnKeys(target) || !event.currentTarget.contains(target) || target.closest(OPEN_EDITORS)) return;
     if (event.key === 'Escape') {
       cancel();
       return host.ctx.selection.set([]);
@@ -96,7 +99,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       )}
       {hover && <PageBox page={page} box={hover.bounds} className="edit-hover" provider={hover.providerId} />}
       {box && <ItemOutlines page={page} items={items} matrix={matrix} />}
-      {box && <SelectionFrame page={page} box={transformRect(matrix, box)} />}
+      {box && <SelectionFrame page={page} items={items} box={transformRect(matrix, box)} />}
       {gesture?.dragged && gesture.kind === 'rubber' && <PageBox page={page} box={bandOf(gesture)} className="edit-band" />}
       {gesture?.guides.map(guide => (
         <Guide key={guide.axis} page={page} guide={guide} />

@@ -4,6 +4,8 @@ import type { Matrix, Rect } from '../../../shared/pageSpaces';
 import { multiply, pageSize, pctRect, transformRect } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
 import type { SnapGuide } from './gestures';
+import { host } from '../../state/host';
+import { itemsOf } from './editSteps';
 import { handles, handleStyle } from './handles';
 
 /** The time to draw a path grows much faster than its length. */
@@ -52,11 +54,13 @@ const OutlinePath = memo(function OutlinePath({ items }: { items: SelectionItem[
   ));
 });
 
-export function SelectionFrame({ page, box }: BoxProps) {
+export function SelectionFrame({ page, box, items }: BoxProps & { items: SelectionItem[] }) {
+  const owner = [...host.providers.values()].find(provider => itemsOf(provider, items).length === items.length);
+  const offered = owner?.sides?.(items, page) ?? handles;
   return (
     <div className="edit-frame" style={pctRect(page, transformRect(page.pageToView, box))}>
       <div className="edit-handle turn" role="button" aria-label="Rotate selection" data-handle="rotate" />
-      {handles.map(handle => (
+      {offered.map(handle => (
         <div
           key={handle}
           className="edit-handle"

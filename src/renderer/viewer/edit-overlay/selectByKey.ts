@@ -7,6 +7,7 @@ import { activeTab } from '../../state/store';
 import { toast } from '../../state/ui';
 import { revealRect } from '../viewerHandle';
 import { loadCandidates, selectedOn } from './editSteps';
+import { KeysAhead } from './KeysAhead';
 import { announcePress } from './pressOutcome';
 import { itemKey } from './selectionItems';
 
@@ -37,5 +38,7 @@ function inReadingOrder(page: PageGeometry, items: SelectionItem[]): SelectionIt
 /** Does what a click on the item does: a paragraph opens its editor, a picture the inspector. */
 export async function activateItem(page: PageGeometry, item: SelectionItem): Promise<void> {
   announcePress()('click');
+  const keys = new KeysAhead();
   await host.providers.get(item.providerId)?.onActivate?.([item], page);
+  void keys.passOn();
 }

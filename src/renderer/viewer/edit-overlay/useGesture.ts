@@ -8,6 +8,7 @@ import { settleEdits } from '../../state/pendingEdits';
 import { itemsOf, selectedOn, transformSelection } from './editSteps';
 import { bandSelection, beginGesture, followPointer, isIdentity, pick, type EditGesture } from './gestures';
 import { userHandle } from './handles';
+import { KeysAhead } from './KeysAhead';
 import { pointOnPage } from './pageInput';
 import { announcePress, type PressOutcome } from './pressOutcome';
 import { boundsOf, itemKey } from './selectionItems';
@@ -42,7 +43,9 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     event.currentTarget.setPointerCapture(event.pointerId);
     const own: Press = { point: pointOf(event), shift: event.shiftKey, released: false, targets: [], end: announcePress() };
     press.current = own;
+    const keys = new KeysAhead();
     const begun = await gestureOfPress(page, own.point, own.shift, target.dataset.handle).catch(() => undefined);
+    void keys.passOn();
     if (press.current !== own) return;
     if (!begun) return cancel();
     const moving = new Set(begun.selection.map(itemKey));

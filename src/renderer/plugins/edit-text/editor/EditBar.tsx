@@ -1,5 +1,6 @@
 // The bar of an open editor: the move grip, Apply and Cancel, and its notice.
 import { Check, GripVertical, X } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
 import { createPortal } from 'react-dom';
 import { toolbarDock } from '../../../frame/toolbarDock';
 import { Button, IconButton } from '../../../kit/Button';
@@ -17,6 +18,11 @@ interface EditBarProps {
 }
 
 export function EditBar({ editing, session, bar: { ref, place, style }, moveGrip }: EditBarProps) {
+  /** Plain keys are no commands of the window here. */
+  function onKeyDown(event: KeyboardEvent): void {
+    if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
+    if (event.key === 'Escape') void session.commit();
+  }
   const dock = place?.slot === 'docked' ? toolbarDock() : null;
   const bar = (
     <div
@@ -26,7 +32,7 @@ export function EditBar({ editing, session, bar: { ref, place, style }, moveGrip
       className={classNames('page-bar text-bar', place?.column && 'column', dock && 'docked')}
       style={dock ? undefined : style}
       onMouseDown={event => event.preventDefault()}
-      onKeyDown={event => event.key === 'Escape' && session.editing && editing.close(session)}
+      onKeyDown={onKeyDown}
     >
       <div dir={session.paragraph?.direction}>
         <IconButton label="Move paragraph" title="Drag to move text" className="move-grip" {...moveGrip}>
@@ -36,12 +42,7 @@ export function EditBar({ editing, session, bar: { ref, place, style }, moveGrip
           <Check />
           <span>Apply</span>
         </Button>
-        <Button
-          className="quiet"
-          aria-label="Cancel"
-          title="Cancel (Esc)"
-          onClick={() => session.editing && editing.close(session)}
-        >
+        <Button className="quiet" aria-label="Cancel" title="Cancel" onClick={() => session.editing && editing.close(session)}>
           <X />
           <span>Cancel</span>
         </Button>

@@ -11,7 +11,7 @@ import { CSS_DPI } from '../../../viewer/layout/rows';
 import { useBarPlace } from '../bar-placement/useBarPlace';
 import { fontStack } from '../fonts/editorFaces';
 import { planFonts } from '../fonts/planFonts';
-import { toggleStyle } from '../session/restyle';
+import { toggleByKey } from '../session/restyle';
 import type { TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
 import { EditBar } from './EditBar';
@@ -19,6 +19,7 @@ import type { Look } from './editorNodes';
 import './EditorOverlay.css';
 import { fitLines } from './fitLines';
 import { frameGeometry } from './frameGeometry';
+import type { Row } from './shownLines';
 import { TextSurface } from './TextSurface';
 import { useGrips } from './useGrips';
 
@@ -74,21 +75,20 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
   }
 
   const lookNow = useEffectEvent(lookOf);
-  const fitNow = useEffectEvent(() => fitLines(editor.current!, session, scale));
+  const fitNow = useEffectEvent((rows: Row[]) => fitLines(editor.current!, session, rows, scale));
   const placeBarSoon = useEffectEvent(bar.placeSoon);
   useLayoutEffect(() => {
     const [element, overlay] = [editor.current!, layer.current!.parentElement!];
     const surface = new TextSurface(element, session, {
       lookOf: marks => lookNow({ ...session.style, ...marks }),
-      fitLines: () => fitNow(),
+      fitLines: rows => fitNow(rows),
       onEdit() {
         setWasTypedIn(true);
         placeBarSoon();
         planFonts(editing, session);
       },
       onRestore: () => editing.emit(),
-      onToggle: flag => toggleStyle(editing, session, flag),
-      onCancel: () => editing.close(session),
+      onToggle: flag => toggleByKey(editing, session, flag),
     });
     session.surface = surface;
     const redraw = () => surface.draw();
@@ -105,14 +105,25 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
   useLayoutEffect(() => {
     editor.current!.focus({ preventScroll: true });
     placeCaret(editor.current!, layer.current!, session, page, scale);
+    session.shown.resolve(session.surface);
   }, [session]);
 
   useEffect(() => {
     function onPress({ target }: PointerEvent): void {
       if (target instanceof Element && !target.closest(BELONGS_TO_EDITOR) && !target.matches('.viewer')) void session.commit();
     }
+    // In the bar and the panel too, Ctrl+Z takes back the last change and not the whole edit.
+    function onKey(event: KeyboardEvent): void {
+      const { target } = event;
+      const isBeside = target === document.body || (target instanceof Element && target.closest(BELONGS_TO_EDITOR));
+      if (isBeside && !editor.current!.contains(target as Node)) session.surface?.travelByKey(event);
+    }
     window.addEventListener('pointerdown', onPress, { capture: true });
-    return () => window.removeEventListener('pointerdown', onPress, { capture: true });
+    window.addEventListener('keydown', onKey, { capture: true });
+    return () => {
+      window.removeEventListener('pointerdown', onPress, { capture: true });
+      window.removeEventListener('keydown', onKey, { capture: true });
+    };
   }, [session]);
 
   const [x, y] = transformPoint(toPage, at);

@@ -1,19 +1,43 @@
 // Joins an editable element to its session. The browser does the typing; after each input the session's content takes the
 // new text and the element is drawn from that again, so that nothing is shown that would not be applied.
-import type { TextStyle } from '../../../../shared/text/paragraphs';
+import type { NewTextBox } from '../../../../shared/operations/text';
+import type { Alignment, TextStyle } from '../../../../shared/text/paragraphs';
 import { shortcutForEvent } from '../../../host/shortcuts';
-import { copyText, pastedText } from './clipboardText';
-import { drawLines, select, selectedRange, shownText, type Look } from './editorNodes';
-import { marksAt, plainText, replaced, retyped, sliced, type Marks, type StyledText, type TextRange } from './styledText';
+import { copyText, pastedText, withoutSoftEnds } from './clipboardText';
+import { drawRows, select, selectedRange, shownText, type Look } from './editorNodes';
+import { retypedLines, rowsOf, type Row, type ShownLine } from './shownLines';
+import { changeBetween, marksAt, plainText, replaced, sliced, type Marks, type StyledText, type TextRange } from './styledText';
 
 /** All other keys stay in the editor. Saving applies it first. */
 const SAVING_KEYS = ['ctrl+s', 'ctrl+shift+s'];
+const UNDO_KEYS = ['ctrl+z'];
+const REDO_KEYS = ['ctrl+y', 'ctrl+shift+z'];
+/** Where a key takes the caret, and how far. With Ctrl it goes further. */
+const CARET_KEYS: Record<string, [direction: string, unit: string, furtherUnit: string]> = {
+  ArrowLeft: ['left', 'character', 'word'],
+  ArrowRight: ['right', 'character', 'word'],
+  ArrowUp: ['backward', 'line', 'paragraph'],
+  ArrowDown: ['forward', 'line', 'paragraph'],
+  Home: ['backward', 'lineboundary', 'documentboundary'],
+  End: ['forward', 'lineboundary', 'documentboundary'],
+};
+
+/** What Ctrl+Z brings back. */
+interface Undoable {
+  content: StyledText;
+  lines: ShownLine[];
+  baseline?: number;
+  style: TextStyle;
+  alignment: Alignment;
+  leading: number;
+  width?: number;
+  box?: NewTextBox;
+}
 
 /** What it needs of the session. */
-interface EditedText {
-  content: StyledText;
-  style: TextStyle;
+interface EditedText extends Undoable {
   savedRange?: TextRange;
+  typing?: { at: number; marks: Marks };
   editing: boolean;
   commit(): Promise<boolean>;
 }
@@ -21,23 +45,24 @@ interface EditedText {
 interface SurfaceOwner {
   lookOf(marks: Marks): Look;
   /** After each drawing. */
-  fitLines(): void;
+  fitLines(rows: Row[]): void;
   onEdit(): void;
   /** After an undo or a redo, which may bring back another style of the whole. */
   onRestore(): void;
   onToggle(flag: 'bold' | 'italic'): void;
-  onCancel(): void;
 }
 
 interface Snapshot {
-  content: StyledText;
-  style: TextStyle;
+  state: Undoable;
   range?: TextRange;
 }
 
 export class TextSurface {
   private readonly listening = new AbortController();
   private isComposing = false;
+  private rows: Row[] = [];
+  /** The element's text as we have drawn it. */
+  private shown = '';
   /** The selection before the input or the composition that is under way. */
   private rangeBefore?: TextRange;
   /** The browser's own history does not survive our drawing. */
@@ -71,13 +96,29 @@ export class TextSurface {
     return selectedRange(this.element);
   }
 
+  /** Behind a blank, where one is to be: the document doesn't keep that which ends a text. */
+  placeCaret(position: number, isAfterBlank: boolean): void {
+    const { content, lines } = this.session;
+    const range = { from: position, to: position };
+    if (isAfterBlank && !/\s/.test(content.text[position] ?? '')) {
+      this.session.content = replaced(content, range, plainText(' ', marksAt(content, range)));
+      this.session.lines = retypedLines(lines, position, position, 1);
+      this.draw();
+    }
+    const caret = position + Number(isAfterBlank);
+    select(this.element, { from: caret, to: caret });
+  }
+
   /** Selects `range` afterwards. A composition would break if its nodes were touched. */
   draw(range = this.selection()): void {
     if (this.isComposing) return;
-    const changed = drawLines(this.element, this.session.content, marks => this.owner.lookOf(marks));
+    const { content, lines } = this.session;
+    this.rows = rowsOf(content.text, lines);
+    const changed = drawRows(this.element, content, this.rows, marks => this.owner.lookOf(marks));
+    this.shown = shownText(this.element);
     const isElsewhere = JSON.stringify(range) !== JSON.stringify(this.selection());
     if (range && (changed || isElsewhere) && document.activeElement === this.element) select(this.element, range);
-    this.owner.fitLines();
+    this.owner.fitLines(this.rows);
   }
 
   /** Takes what an input method has typed so far. */
@@ -87,31 +128,54 @@ export class TextSurface {
     this.takeComposition();
   }
 
-  rememberForUndo(): void {
-    this.past.push(this.snapshot(this.selection()));
+  /** Comes before a change. Those of one `kind`, such as the digits of a size, are one step while nothing else is done. */
+  rememberForUndo(kind?: string): void {
+    if (kind === undefined || this.lastInput?.type !== kind) this.past.push(this.snapshot(this.selection()));
     this.future.length = 0;
-    this.lastInput = undefined;
+    this.lastInput = kind === undefined ? undefined : { type: kind, caret: -1 };
   }
 
-  shownLines(): 'one-line' | 'wrapped' | undefined {
-    const lineHeight = parseFloat(getComputedStyle(this.element).lineHeight);
-    const [line, ...others] = this.element.children;
-    if (!line || others.length > 0 || !(lineHeight > 0)) return undefined;
-    return line.clientHeight <= 1.5 * lineHeight ? 'one-line' : 'wrapped';
+  /** The editor's own undo and redo. False for any other key. */
+  travelByKey(event: KeyboardEvent): boolean {
+    const shortcut = shortcutForEvent(event);
+    if (!UNDO_KEYS.includes(shortcut) && !REDO_KEYS.includes(shortcut)) return false;
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.session.editing) this.travel(UNDO_KEYS.includes(shortcut));
+    return true;
+  }
+
+  /** Does what the keys would have done, had the editor been there when they were pressed. */
+  type(events: Event[]): void {
+    for (const event of events) {
+      // Our own listeners hear it like any other, but the browser does nothing of itself for such an event.
+      const isHandled = !this.element.dispatchEvent(event);
+      if (event instanceof KeyboardEvent && !isHandled && this.session.editing) this.doAsBrowser(event);
+    }
+  }
+
+  private doAsBrowser(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+    const isCommand = ctrlKey || metaKey;
+    const [direction, unit, furtherUnit] = CARET_KEYS[key] ?? [];
+    this.rangeBefore = this.selection();
+    if (direction) getSelection()?.modify(shiftKey ? 'extend' : 'move', direction, isCommand ? furtherUnit : unit);
+    else if (key === 'Enter') this.insert(marks => plainText('\n', marks));
+    else if (key === 'Backspace') document.execCommand('delete');
+    else if (key === 'Delete') document.execCommand('forwardDelete');
+    else if (isCommand && key.toLowerCase() === 'a') document.execCommand('selectAll');
+    else if (key.length === 1 && !isCommand && !altKey) document.execCommand('insertText', false, key);
   }
 
   private onKeyDown(event: KeyboardEvent): void {
     if (!SAVING_KEYS.includes(shortcutForEvent(event))) event.stopPropagation();
-    if (event.isComposing || this.isComposing) return;
+    if (event.isComposing || this.isComposing || this.travelByKey(event)) return;
     const actions: Record<string, () => unknown> = {
-      escape: () => this.owner.onCancel(),
+      escape: () => this.session.commit(),
       'ctrl+enter': () => this.session.commit(),
       'ctrl+k': () => this.session.commit(),
       'ctrl+b': () => this.owner.onToggle('bold'),
       'ctrl+i': () => this.owner.onToggle('italic'),
-      'ctrl+z': () => this.travel(this.past, this.future),
-      'ctrl+y': () => this.travel(this.future, this.past),
-      'ctrl+shift+z': () => this.travel(this.future, this.past),
     };
     const action = actions[shortcutForEvent(event)];
     if (!action) return;
@@ -125,9 +189,23 @@ export class TextSurface {
     const isOurs = /^(format|history)|Paragraph|LineBreak|Drop|Drag/.test(type);
     if (isOurs || !this.session.editing) event.preventDefault();
     if (!this.session.editing) return;
-    if (type === 'historyUndo') this.travel(this.past, this.future);
-    if (type === 'historyRedo') this.travel(this.future, this.past);
+    if (type.startsWith('history')) this.travel(type === 'historyUndo');
+    if (type.startsWith('delete') && this.deleteAtSeam(!type.includes('Forward'))) event.preventDefault();
     if (type === 'insertParagraph' || type === 'insertLineBreak') this.insert(marks => plainText('\n', marks));
+  }
+
+  /** The browser would only join the two rows, which the next drawing parts again. False where there is no seam. */
+  private deleteAtSeam(isBack: boolean): boolean {
+    const range = this.selection();
+    const { text } = this.session.content;
+    if (!range || range.from < range.to) return false;
+    const at = range.from;
+    const isAtSeam = isBack ? this.rows.slice(1).some(row => row.from === at) : this.rows.slice(0, -1).some(row => row.to === at);
+    if (!isAtSeam) return false;
+    const letter = isBack ? [...text.slice(0, at)].at(-1)! : String.fromCodePoint(text.codePointAt(at)!);
+    this.rememberForUndo();
+    this.replace(isBack ? { from: at - letter.length, to: at } : { from: at, to: at + letter.length }, plainText(''));
+    return true;
   }
 
   private onCopy(event: ClipboardEvent): void {
@@ -135,7 +213,7 @@ export class TextSurface {
     if (!range || range.from === range.to || !event.clipboardData) return;
     event.preventDefault();
     event.stopPropagation();
-    copyText(event.clipboardData, sliced(this.session.content, range.from, range.to), this.session.style);
+    copyText(event.clipboardData, withoutSoftEnds(sliced(this.session.content, range.from, range.to)), this.session.style);
     if (event.type === 'cut') this.insert(() => plainText(''));
   }
 
@@ -157,52 +235,63 @@ export class TextSurface {
   }
 
   private takeText(type: string): void {
-    const { content } = this.session;
+    const { typing } = this.session;
     const text = shownText(this.element);
     const range = this.selection();
     const caret = range?.to ?? 0;
     const before = this.rangeBefore;
-    if (text === content.text) return this.draw();
+    if (text === this.shown) return this.draw();
     const goesOn = this.lastInput?.type === type && before?.from === this.lastInput.caret && before.to === before.from;
     if (!goesOn) this.past.push(this.snapshot(before));
     this.future.length = 0;
     this.lastInput = text[caret - 1] === ' ' ? undefined : { type, caret };
-    this.change(retyped(content, text, before?.from ?? text.length, caret), range);
+    const change = changeBetween(this.shown, text, before?.from ?? text.length, caret);
+    this.replace(change, plainText(change.typed, typing?.marks ?? marksAt(this.session.content, change)), range);
   }
 
   /** In place of the selection. */
   private insert(textIn: (marks: Marks) => StyledText): void {
-    const { content, editing } = this.session;
+    const { content, editing, typing } = this.session;
     const range = this.selection();
     if (!range || !editing) return;
-    const inserted = textIn(marksAt(content, range));
-    const caret = range.from + inserted.text.length;
     this.rememberForUndo();
-    this.change(replaced(content, range, inserted), { from: caret, to: caret });
+    this.replace(range, textIn(typing?.marks ?? marksAt(content, range)));
   }
 
-  private travel(from: Snapshot[], to: Snapshot[]): void {
+  private replace(range: TextRange, inserted: StyledText, selected?: TextRange): void {
+    const { content, lines } = this.session;
+    const caret = range.from + inserted.text.length;
+    this.session.lines = retypedLines(lines, range.from, range.to, inserted.text.length);
+    this.change(replaced(content, range, inserted), selected ?? { from: caret, to: caret });
+  }
+
+  private travel(isBack: boolean): void {
+    const [from, to] = isBack ? [this.past, this.future] : [this.future, this.past];
     const snapshot = from.pop();
     if (!snapshot) return;
     to.push(this.snapshot(this.selection()));
     this.lastInput = undefined;
-    this.session.style = snapshot.style;
-    this.change(snapshot.content, snapshot.range);
+    Object.assign(this.session, snapshot.state);
+    this.change(snapshot.state.content, snapshot.range);
     this.owner.onRestore();
   }
 
   private change(content: StyledText, range: TextRange | undefined): void {
-    Object.assign(this.session, { content, dirty: true, savedRange: undefined });
+    Object.assign(this.session, { content, dirty: true, savedRange: undefined, typing: undefined });
     this.draw(range);
     this.owner.onEdit();
   }
 
   private snapshot(range: TextRange | undefined): Snapshot {
-    return { content: this.session.content, style: this.session.style, range };
+    const { content, lines, baseline, style, alignment, leading, width, box } = this.session;
+    return { state: { content, lines, baseline, style, alignment, leading, width, box }, range };
   }
 
   private saveRange(): void {
     const range = this.selection();
-    if (range && range.from < range.to && !this.isComposing) this.session.savedRange = range;
+    if (!range || this.isComposing) return;
+    const { session } = this;
+    session.savedRange = range.from < range.to ? range : undefined;
+    if (session.savedRange || range.from !== session.typing?.at) session.typing = undefined;
   }
 }

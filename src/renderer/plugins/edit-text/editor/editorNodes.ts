@@ -1,31 +1,48 @@
-// The editor's elements, one for each line, and the places in them as positions in its text.
-import { linesOf, spansOf, type Marks, type StyledText, type TextRange } from './styledText';
+// The editor's elements, one for each row, and the places in them as positions in its text.
+import { SOFT_END } from '../../../../shared/text/softEnds';
+import type { Row } from './shownLines';
+import { NO_MARKS, sliced, spansOf, type Marks, type StyledText, type TextRange } from './styledText';
 
 export type Look = Partial<
   Record<'fontFamily' | 'fontSize' | 'fontWeight' | 'fontStyle' | 'color' | 'letterSpacing' | 'top', string>
 >;
 
-/** Leaves alone the lines that are right already, so that typing costs no caret and no spelling mark. True when one was not. */
-export function drawLines(editor: HTMLElement, content: StyledText, lookOf: (marks: Marks) => Look): boolean {
-  const wanted = linesOf(content).map(line => lineElement(line, lookOf));
+interface DrawnRow {
+  element: Node;
+  seam: string;
+}
+/** By editor. Of rows that the browser has joined since, the first one's element remains. */
+const drawnRows = new WeakMap<HTMLElement, DrawnRow[]>();
+
+/** Leaves alone the rows that are right already, so that typing costs no caret and no spelling mark. True when one was not. */
+export function drawRows(editor: HTMLElement, content: StyledText, rows: Row[], lookOf: (marks: Marks) => Look): boolean {
+  const wanted = rows.map(({ from, to }) => rowElement(sliced(content, from, to), lookOf));
   const present = [...editor.childNodes];
-  const isRight = (node: Node | undefined, line: HTMLElement) =>
-    node instanceof HTMLDivElement && node.innerHTML === line.innerHTML;
-  if (present.length === wanted.length && wanted.every((line, index) => isRight(present[index], line))) return false;
-  wanted.forEach((line, index) => {
-    if (!present[index]) editor.append(line);
-    else if (!isRight(present[index], line)) present[index].replaceWith(line);
-  });
-  for (const node of present.slice(wanted.length)) node.remove();
-  return true;
+  const isRight = (node: Node | undefined, row: HTMLElement) =>
+    node instanceof HTMLDivElement && node.innerHTML === row.innerHTML;
+  const areRight = present.length === wanted.length && wanted.every((row, index) => isRight(present[index], row));
+  if (!areRight) {
+    wanted.forEach((row, index) => {
+      if (!present[index]) editor.append(row);
+      else if (!isRight(present[index], row)) present[index].replaceWith(row);
+    });
+    for (const node of present.slice(wanted.length)) node.remove();
+  }
+  drawnRows.set(
+    editor,
+    [...editor.childNodes].map((element, index) => ({ element, seam: rows[index]!.seam })),
+  );
+  return !areRight;
 }
 
-/** Set on a line, it widens the space before that stop. */
+/** Set on a row, it widens the space before that stop. */
 export const stopVariable = (stop: number) => `--stop-${Math.round(100 * stop)}`;
 
-function lineElement(line: StyledText, lookOf: (marks: Marks) => Look): HTMLElement {
+function rowElement(row: StyledText, lookOf: (marks: Marks) => Look): HTMLElement {
   const element = document.createElement('div');
-  for (const { text, style } of spansOf(line)) {
+  const shown = { text: withoutSoftEnds(row.text), marks: row.marks };
+  const end = shown.text.trimEnd().length;
+  for (const { text, style } of spansOf(sliced(shown, 0, end))) {
     if (!style) element.append(text);
     else {
       const piece = element.appendChild(Object.assign(document.createElement('span'), { textContent: text }));
@@ -35,12 +52,40 @@ function lineElement(line: StyledText, lookOf: (marks: Marks) => Look): HTMLElem
       piece.style.letterSpacing = `var(${stopVariable(style.stop)}, 0px)`;
     }
   }
-  if (line.text === '') element.append(document.createElement('br'));
+  // The engine's widths are without them.
+  if (end < shown.text.length) {
+    const blanks = element.appendChild(Object.assign(document.createElement('span'), { textContent: shown.text.slice(end) }));
+    blanks.dataset.blanks = '';
+    if (shown.marks[end] !== NO_MARKS) Object.assign(blanks.style, lookOf(shown.marks[end]!));
+  }
+  if (row.text === '') element.append(document.createElement('br'));
   return element;
 }
 
+/** Within a row, an old line's end is a blank. Beside another, between ideographs and in a divided word, nothing is seen of it. */
+function withoutSoftEnds(text: string): string {
+  if (!text.includes(SOFT_END)) return text;
+  return text
+    .replace(/(?<=\p{L})[-\u00ad\u2010]\u2028(?=\p{Ll})/gu, '\u2060\u2060')
+    .replace(/(?<=[\u3040-\u9fff\uf900-\ufaff])\u2028(?=[\u3040-\u9fff\uf900-\ufaff])|(?<= )\u2028|\u2028(?= )/g, '\u200b')
+    .replaceAll(SOFT_END, ' ');
+}
+
+/** With the browser's changes since it was drawn. */
 export function shownText(editor: HTMLElement): string {
-  return [...editor.childNodes].map(line => line.textContent).join('\n');
+  const seams = seamsOf(editor);
+  return [...editor.childNodes].map((row, index) => row.textContent + seams[index]!).join('');
+}
+
+/** What stands behind each row. */
+function seamsOf(editor: HTMLElement): string[] {
+  const drawn = drawnRows.get(editor) ?? [];
+  const rows = [...editor.childNodes];
+  return rows.map((_, index) => {
+    if (index === rows.length - 1) return '';
+    const next = drawn.findIndex(({ element }) => element === rows[index + 1]);
+    return next > 0 ? drawn[next - 1]!.seam : '\n';
+  });
 }
 
 /** Nothing while the selection is elsewhere. */
@@ -55,18 +100,19 @@ export function selectedRange(editor: HTMLElement): TextRange | undefined {
 }
 
 function positionOf(editor: HTMLElement, node: Node, offset: number): number {
+  const seams = seamsOf(editor);
   let position = 0;
-  for (const [index, line] of editor.childNodes.entries()) {
+  for (const [index, row] of editor.childNodes.entries()) {
     if (node === editor && offset === index) return position;
-    if (line.contains(node)) {
+    if (row.contains(node)) {
       const before = new Range();
-      before.setStart(line, 0);
+      before.setStart(row, 0);
       before.setEnd(node, offset);
       return position + before.toString().length;
     }
-    position += line.textContent!.length + 1;
+    position += row.textContent!.length + seams[index]!.length;
   }
-  return Math.max(0, position - 1);
+  return position;
 }
 
 export function select(editor: HTMLElement, { from, to }: TextRange): void {
@@ -74,15 +120,25 @@ export function select(editor: HTMLElement, { from, to }: TextRange): void {
 }
 
 function placeOf(editor: HTMLElement, position: number): [node: Node, offset: number] {
+  const seams = seamsOf(editor);
   let rest = position;
-  for (const line of editor.childNodes) {
-    for (const text of textNodes(line)) {
-      if (rest <= text.length) return [text, rest];
-      rest -= text.length;
-    }
-    if (rest-- === 0) return [line, 0];
+  for (const [index, row] of editor.childNodes.entries()) {
+    const { length } = row.textContent!;
+    const isLast = index === seams.length - 1;
+    // Where nothing stands between two rows, the next one's start is meant.
+    if (rest < length || (rest === length && (isLast || seams[index]))) return placeInRow(row, rest);
+    rest -= length + seams[index]!.length;
   }
   return [editor, editor.childNodes.length];
+}
+
+function placeInRow(row: Node, position: number): [node: Node, offset: number] {
+  let rest = position;
+  for (const text of textNodes(row)) {
+    if (rest <= text.length) return [text, rest];
+    rest -= text.length;
+  }
+  return [row, 0];
 }
 
 export function textNodes(node: Node): Text[] {

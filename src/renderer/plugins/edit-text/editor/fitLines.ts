@@ -1,75 +1,69 @@
-// Keeps the paragraph's own line breaks, and lets untouched lines stand exactly as the page has them.
-import {
-  commonMargin,
-  indentOf,
-  isKeptLine,
-  keptDrops,
-  keptIndents,
-  MOST_STRETCHED,
-  NARROWEST,
-  startsAtEdge,
-} from '../../../../shared/text/lineFitting';
-import { sameStyle } from '../session/editRequest';
+// Lets each line stand where the engine has placed it, and reach as far as it will on the page.
 import type { TextSession } from '../session/TextSession';
 import { stopVariable } from './editorNodes';
-import { frameBox, frameGeometry } from './frameGeometry';
-import { editorLines } from './paragraphContent';
-import { linesOf, type StyledText } from './styledText';
+import { frameGeometry, heldShare } from './frameGeometry';
+import type { LineFit, Row } from './shownLines';
 
 /** In text sizes. A line that is too wide by more would lose its spaces: its letters are narrowed instead. */
 const MOST_TAKEN_FROM_A_SPACE = 0.08;
+/** As a share of the line: what two ways of rounding may come to. */
+const CLOSE = 0.01;
+/** How far a line that is being typed may reach out, as a share of the frame, before it wraps. */
+const MOST_OVERHANG = 0.12;
 /** Their lines are filled between the letters, and have few spaces. */
 const IDEOGRAPHS = /[\u3040-\u9fff]/;
 /** Letters that join must not be pulled apart. */
 const JOINED_LETTERS = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
-/** Lengths are points. */
-interface LineShape {
-  indent: number;
-  /** Of a line that is as it was. */
-  width?: number;
-  /** It is narrowed before it wraps. */
-  staysWhole?: boolean;
-  /** It ends at the frame's edge, like the lines around it. */
-  isFlush?: boolean;
+export function fitLines(editor: HTMLElement, session: TextSession, rows: Row[], scale: number): void {
+  const elements = [...editor.children] as HTMLElement[];
+  const { width, grows } = frameGeometry(session);
+  const room = width * scale;
+  const isRightToLeft = session.paragraph?.direction === 'rtl';
+  // All are measured in one layout: unwrapped, unfitted, and without the blanks at their ends.
+  editor.classList.add('measured');
+  for (const element of elements) element.style.cssText = '';
+  const widths = elements.map(element => parseFloat(getComputedStyle(element).width));
+  const tabs = elements.map(element => tabWidths(element, scale));
+  editor.classList.remove('measured');
+
+  rows.forEach(({ line }, index) => {
+    const element = elements[index]!;
+    const stops = tabs[index]!;
+    const natural = stops.reduce((sum, tab) => sum + tab.pixels, widths[index]!);
+    for (const { variable, pixels } of stops) element.style.setProperty(variable, `${pixels}px`);
+    const keepsWhole = line?.width !== undefined || natural <= (1 + MOST_OVERHANG) * room;
+    element.style.whiteSpace = line && keepsWhole ? 'pre' : 'pre-wrap';
+    if (!line) return;
+    // What is too long would always reach out at the line's end, also where that is what holds it.
+    const overhang = grows || !keepsWhole ? 0 : Math.max(0, natural - room);
+    element.style.left = `${line.shift * scale - heldShare(session) * overhang}px`;
+    element.style.marginTop = `${line.drop * scale}px`;
+    // Wider spaces would push its words off their stops.
+    if (stops.length > 0) return;
+    if (line.width !== undefined) line.fit = fitTo(element, line.width, natural / scale, session.style.size);
+    applyFit(element, line.fit, scale, isRightToLeft);
+  });
 }
 
-export function fitLines(editor: HTMLElement, session: TextSession, scale: number): void {
-  const lines = [...editor.children] as HTMLElement[];
-  const shapes = lineShapes(session);
-  const { width } = frameGeometry(session);
-  const hanging = (session.paragraph?.hangingIndent ?? 0) * scale;
-  // All are measured in one layout: unwrapped and unfitted.
-  for (const line of lines) line.style.cssText = 'width: max-content; white-space: pre';
-  const naturalWidths = lines.map(line => parseFloat(getComputedStyle(line).width));
-  const tabs = lines.map(line => tabWidths(line, scale));
-  const { paragraph, leading, content } = session;
-  const drops = paragraph?.leading === leading ? keptDrops(paragraph, content.text.split('\n')) : [];
-  lines.forEach((line, index) => {
-    const shape = shapes[index] ?? { indent: 0 };
-    const indent = shape.indent * scale;
-    const natural = tabs[index]!.reduce((sum, tab) => sum + tab.pixels, naturalWidths[index]!);
-    const room = width * scale - indent;
-    const spare = room - natural - 1;
-    line.style.cssText = `padding-inline-start: ${hanging}px; text-indent: ${indent - hanging}px`;
-    line.style.marginTop = `${(drops[index] ?? 0) * scale}px`;
-    for (const { variable, pixels } of tabs[index]!) line.style.setProperty(variable, `${pixels}px`);
-    // Wider spaces would push its words off their stops.
-    const hasStops = tabs[index]!.length > 0;
-    const isRightToLeft = paragraph?.direction === 'rtl';
-    if (shape.width !== undefined) {
-      line.style.whiteSpace = 'pre';
-      const missing = shape.width * scale - natural;
-      const squeeze = (shape.width * scale) / natural;
-      const losesSpaces = -missing > MOST_TAKEN_FROM_A_SPACE * session.style.size * scale * spacesIn(line);
-      if (hasStops) return;
-      if (losesSpaces) narrow(line, squeeze, isRightToLeft);
-      else if (spacesIn(line) === 0 || IDEOGRAPHS.test(line.textContent)) spreadLetters(line, missing);
-      else spreadWords(line, missing);
-    } else if (spare < 0) {
-      if (shape.staysWhole && NARROWEST * natural <= room) narrow(line, (natural + spare) / natural, isRightToLeft);
-      else if (shape.isFlush) line.style.textAlign = 'justify';
-    } else if (shape.isFlush && !hasStops && spare <= MOST_STRETCHED * room) spreadWords(line, spare);
+function fitTo({ textContent: text }: HTMLElement, width: number, natural: number, size: number): LineFit {
+  const missing = width - natural;
+  const spaces = text.trimEnd().split(' ').length - 1;
+  const isClose = Math.abs(missing) <= CLOSE * natural;
+  if (!isClose && -missing > MOST_TAKEN_FROM_A_SPACE * size * spaces) return { squeeze: width / natural };
+  if (spaces > 0 && !IDEOGRAPHS.test(text)) return { word: missing / spaces };
+  return text && !JOINED_LETTERS.test(text) ? { letter: missing / text.length } : {};
+}
+
+function applyFit({ style }: HTMLElement, fit: LineFit = {}, scale: number, isRightToLeft: boolean): void {
+  const { word = 0, letter = 0, squeeze = 1 } = fit;
+  style.wordSpacing = `${word * scale}px`;
+  style.setProperty('--fit-spacing', `${letter * scale}px`);
+  if (squeeze === 1) return;
+  Object.assign(style, {
+    width: `${100 / squeeze}%`,
+    scale: `${squeeze} 1`,
+    transformOrigin: isRightToLeft ? 'right' : 'left',
   });
 }
 
@@ -82,56 +76,4 @@ function tabWidths(line: HTMLElement, scale: number): { variable: string; pixels
     added += pixels;
     return { variable: stopVariable(stop), pixels };
   });
-}
-
-function narrow(line: HTMLElement, factor: number, isRightToLeft: boolean): void {
-  Object.assign(line.style, {
-    width: `${100 / factor}%`,
-    scale: `${factor} 1`,
-    transformOrigin: isRightToLeft ? 'right' : 'left',
-  });
-}
-
-const spacesIn = ({ textContent }: HTMLElement) => textContent.split(' ').length - 1;
-
-function spreadWords(line: HTMLElement, pixels: number): void {
-  if (spacesIn(line) > 0) line.style.wordSpacing = `${pixels / spacesIn(line)}px`;
-}
-
-function spreadLetters(line: HTMLElement, pixels: number): void {
-  const text = line.textContent;
-  if (text && !JOINED_LETTERS.test(text)) line.style.setProperty('--fit-spacing', `${pixels / text.length}px`);
-}
-
-function lineShapes(session: TextSession): LineShape[] {
-  const { paragraph, alignment, content, original } = session;
-  if (!paragraph) return [];
-  const [left, , right] = frameBox(session);
-  const { grows } = frameGeometry(session);
-  const [before, now, drawn] = [linesOf(original), linesOf(content), editorLines(paragraph)];
-  const isRightToLeft = paragraph.direction === 'rtl';
-  const keepsFrame = session.width === undefined && alignment === paragraph.alignment;
-  // Until the engine has planned other fonts, the edit may be one that is made in place.
-  const staysInPlace =
-    keepsFrame && !session.swap && now.length === before.length && sameStyle(session.style, paragraph.dominantStyle);
-  const margins = paragraph.lines
-    .slice(0, -1)
-    .map(({ layoutBBox }) => (isRightToLeft ? layoutBBox[0] - left : right - layoutBBox[2]));
-  const isBlock = keepsFrame && commonMargin(margins, paragraph.dominantStyle.size) !== undefined;
-  const oldTexts = before.map(line => line.text.trim());
-  const indents = grows || alignment !== paragraph.alignment ? [] : keptIndents(paragraph, content.text.split('\n'));
-
-  return now.map((line, index) => {
-    const isFlush = isBlock && index < now.length - 1;
-    const staysWhole = session.width === undefined && isKeptLine(line.text.trim(), index, oldTexts);
-    const own = staysInPlace ? drawn[index] : undefined;
-    if (!own) return { indent: indents[index] ?? (index > 0 ? (paragraph.hangingIndent ?? 0) : 0), staysWhole, isFlush };
-    const [from, , to] = own.layoutBBox;
-    const indent = startsAtEdge(paragraph) && !grows ? indentOf(paragraph, own) : 0;
-    return { indent, width: isSameLine(line, before[index]!) ? to - from : undefined, staysWhole, isFlush };
-  });
-}
-
-function isSameLine(a: StyledText, b: StyledText): boolean {
-  return a.text === b.text && a.marks.every((marks, index) => marks === b.marks[index]);
 }

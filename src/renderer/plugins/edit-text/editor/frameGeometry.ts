@@ -1,10 +1,10 @@
-// Where an editor's frame hangs on its page, in points of the page's reading frame.
+// Where an editor's frame hangs on its page, and its lines in it, in points of the page's reading frame.
+import type { PlannedLine } from '../../../../shared/operations/text';
 import type { Point, Rect } from '../../../../shared/pageSpaces';
 import { growthAnchor, growthBox, type GrowthAnchor } from '../../../../shared/text/growth';
-import type { Paragraph } from '../../../../shared/text/paragraphs';
 import { inverse, transformRect } from '../../../geometry';
 import { growsAlongLine, type TextSession } from '../session/TextSession';
-import { editorLines } from './paragraphContent';
+import { placedLines, rowsOf, type ShownLine } from './shownLines';
 
 export interface FrameGeometry {
   anchor: GrowthAnchor;
@@ -15,22 +15,38 @@ export interface FrameGeometry {
   grows: boolean;
 }
 
-export function frameBox({ paragraph, box, toPage }: TextSession): Rect<'layout'> {
+type FramedSession = Pick<
+  TextSession,
+  'paragraph' | 'box' | 'toPage' | 'grow' | 'width' | 'alignment' | 'style' | 'leading' | 'content' | 'baseline'
+>;
+
+export function frameBox({ paragraph, box, toPage }: Pick<TextSession, 'paragraph' | 'box' | 'toPage'>): Rect<'layout'> {
   return paragraph?.layoutBBox ?? transformRect(inverse(toPage), box!.bbox);
 }
 
-function firstBaseline(paragraph: Paragraph): number {
-  const emptyLines = editorLines(paragraph).findIndex(line => line !== undefined);
-  return paragraph.lines[0]!.layoutBaseline - emptyLines * paragraph.leading;
-}
-
-export function frameGeometry(session: TextSession): FrameGeometry {
-  const { paragraph, grow, alignment, style } = session;
+export function frameGeometry(session: FramedSession): FrameGeometry {
+  const { paragraph, grow, alignment, style, baseline } = session;
   const [left, top, right] = frameBox(session);
-  const baseline = paragraph ? firstBaseline(paragraph) : top + style.size;
+  const y = baseline ?? top + style.size;
   if (!grow || !growsAlongLine(session))
-    return { anchor: 'left', at: [left, baseline], width: session.width ?? right - left, grows: false };
+    return { anchor: 'left', at: [left, y], width: session.width ?? right - left, grows: false };
   const anchor = growthAnchor(alignment, paragraph?.direction ?? 'ltr');
   const { at, width } = growthBox(grow, anchor);
-  return { anchor, at: [at, baseline], width, grows: true };
+  return { anchor, at: [at, y], width, grows: true };
+}
+
+/** Where on a line its alignment holds it, from 0 to 1 along it. */
+export function heldShare({ alignment, paragraph }: Pick<TextSession, 'alignment' | 'paragraph'>): number {
+  return { left: 0, centre: 0.5, right: 1 }[growthAnchor(alignment, paragraph?.direction ?? 'ltr')];
+}
+
+/** Takes over how the engine sets the session's text. */
+export function placeLines(session: FramedSession, planned: PlannedLine[]): { lines: ShownLine[]; baseline?: number } {
+  const { content, leading } = session;
+  const { at, width, grows } = frameGeometry(session);
+  const share = heldShare(session);
+  const heldAt = at[0] + (grows ? 0 : share * width);
+  const lines = placedLines(planned, content.text, leading, (x, own) => x + share * own - heldAt);
+  const rowsAbove = rowsOf(content.text, lines).findIndex(({ line }) => line !== undefined);
+  return { lines, baseline: planned[0] && planned[0].baseline - rowsAbove * leading };
 }

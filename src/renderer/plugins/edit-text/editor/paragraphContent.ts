@@ -1,39 +1,44 @@
 // A paragraph as the editor's content: its lines, and the style of each run that draws a piece of them.
-import { clamp } from '../../../../shared/clamp';
 import type { PageFont } from '../../../../shared/operations/text';
 import { familyOf } from '../../../../shared/text/fontNames';
 import { hasSimulatedItalic } from '../../../../shared/text/ownBoxes';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../../../shared/text/paragraphs';
+import { SOFT_END } from '../../../../shared/text/softEnds';
 import { joined, NO_MARKS, plainText, type Marks, type StyledText } from './styledText';
 
-/** The paragraph's lines, and a gap for each empty line that was typed into one of our own boxes: those draw nothing. */
-export function editorLines({ lines, boxTag, text, leading }: Paragraph): (ParagraphLine | undefined)[] {
-  if (!boxTag) return lines;
-  return lines.flatMap((line, index) => {
-    const above = lines[index - 1];
-    const steps = above
-      ? Math.round((line.layoutBaseline - above.layoutBaseline) / leading)
-      : /^\s*/.exec(text)![0].split('\n').length;
-    const gaps = clamp(steps - 1, 0, text.split('\n').length - 1) || 0;
-    return [...new Array<undefined>(gaps).fill(undefined), line];
-  });
+/** Our own boxes have their text as it was typed; any other paragraph has the ends of its lines. */
+export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): StyledText {
+  const lines = paragraph.lines.map(line => lineContent(line, paragraph, fonts));
+  if (paragraph.boxTag) return typedText(paragraph.text, joined(lines));
+  return joined(
+    lines.flatMap((line, index) => {
+      const end = paragraph.lines[index]!.softEnd ? SOFT_END : '\n';
+      return index < lines.length - 1 ? [line, plainText(end, line.marks.at(-1))] : line;
+    }),
+  );
 }
 
-export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): StyledText {
-  function lineContent({ stops = {}, ...line }: ParagraphLine): StyledText {
-    const { text, marks } = joined(
-      line.pieces.map(piece =>
-        plainText(piece.text.replace(/[\r\n]/g, ' '), marksOf(line, piece.runId, paragraph.dominantStyle, fonts)),
-      ),
-    );
-    // The space that ends a line often has a font or size of its own, which nobody sees until they type behind it.
-    const end = text.trimEnd().length;
-    if (end > 0) marks.fill(marks[end - 1]!, end);
-    return { text, marks: marks.map((own, offset) => (offset in stops ? { ...own, stop: stops[offset] } : own)) };
-  }
-  return joined(
-    editorLines(paragraph).flatMap((line, index) => [plainText(index > 0 ? '\n' : ''), line ? lineContent(line) : plainText('')]),
+function lineContent({ stops = {}, ...line }: ParagraphLine, { dominantStyle }: Paragraph, fonts: PageFont[]): StyledText {
+  const { text, marks } = joined(
+    line.pieces.map(piece => plainText(piece.text.replace(/[\r\n]/g, ' '), marksOf(line, piece.runId, dominantStyle, fonts))),
   );
+  // The space that ends a line often has a font or size of its own, which nobody sees until they type behind it.
+  const end = text.trimEnd().length;
+  if (end > 0) marks.fill(marks[end - 1]!, end);
+  return { text, marks: marks.map((own, offset) => (offset in stops ? { ...own, stop: stops[offset] } : own)) };
+}
+
+/** Letter by letter it looks like what is drawn, which has no other letters, but not its line breaks and double blanks. */
+function typedText(text: string, drawn: StyledText): StyledText {
+  const looks = drawn.marks.filter((_, index) => drawn.text[index]!.trim());
+  let letters = 0;
+  return {
+    text,
+    marks: Array.from(
+      { length: text.length },
+      (_, index) => looks[text[index]!.trim() ? letters++ : letters - 1] ?? looks[0] ?? NO_MARKS,
+    ),
+  };
 }
 
 /** A run that looks like the paragraph as a whole needs none. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { joined, plainText, restyled, retyped, spansOf, type StyledText } from './styledText';
+import { changeBetween, joined, marksAt, plainText, replaced, restyled, spansOf, type StyledText } from './styledText';
 
 /** What stands between stars is bold. */
 const read = (sketch: string) =>
@@ -8,6 +8,11 @@ const sketch = (content: StyledText) =>
   spansOf(content)
     .map(({ text, style }) => (style?.bold ? `*${text}*` : text))
     .join('');
+
+function retyped(content: StyledText, text: string, start: number, caret: number): StyledText {
+  const change = changeBetween(content.text, text, start, caret);
+  return replaced(content, change, plainText(change.typed, marksAt(content, change)));
+}
 
 test.each([
   { why: 'a letter after a bold word is bold', old: 'a *b* c', text: 'a bx c', start: 3, caret: 4, now: 'a *bx* c' },

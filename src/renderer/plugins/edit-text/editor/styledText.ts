@@ -1,12 +1,13 @@
 // The text of an editor with the style of each letter, and the changes that are made to it.
 import type { TextSpan } from '../../../../shared/operations/text';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
+import { SOFT_END } from '../../../../shared/text/softEnds';
 
 /** Laid over the style of the paragraph as a whole. */
 export type Marks = Partial<TextStyle>;
 
 export interface StyledText {
-  /** "\n" stands between two lines. */
+  /** "\n" stands between two lines, and `SOFT_END` where words may flow on. */
   text: string;
   /** One for each UTF-16 unit of the text. */
   marks: Marks[];
@@ -18,6 +19,7 @@ export interface TextRange {
 }
 
 export const NO_MARKS: Marks = {};
+const LINE_END = new RegExp(`[\\n${SOFT_END}]`);
 
 export function plainText(text: string, marks = NO_MARKS): StyledText {
   return { text, marks: new Array<Marks>(text.length).fill(marks) };
@@ -31,22 +33,14 @@ export function sliced({ text, marks }: StyledText, from: number, to?: number): 
   return { text: text.slice(from, to), marks: marks.slice(from, to) };
 }
 
-export function linesOf(content: StyledText): StyledText[] {
-  let start = 0;
-  return content.text.split('\n').map(({ length }) => {
-    start += length + 1;
-    return sliced(content, start - length - 1, start - 1);
-  });
-}
-
 export function replaced(content: StyledText, { from, to }: TextRange, inserted: StyledText): StyledText {
   return joined([sliced(content, 0, from), inserted, sliced(content, to)]);
 }
 
 /** What is typed there looks like the first letter that it replaces, else like its neighbour on the line. */
 export function marksAt({ text, marks }: StyledText, { from, to }: TextRange): Marks {
-  const startsLine = from === 0 || text[from - 1] === '\n';
-  const takesNext = (from < to || startsLine) && from < text.length && text[from] !== '\n';
+  const startsLine = from === 0 || LINE_END.test(text[from - 1]!);
+  const takesNext = (from < to || startsLine) && from < text.length && !LINE_END.test(text[from]!);
   return withoutStop(marks[takesNext ? from : from - 1] ?? NO_MARKS);
 }
 
@@ -58,17 +52,15 @@ function withoutStop(marks: Marks): Marks {
 }
 
 /**
- * The content after the browser has changed its text. Among equal letters the texts alone don't tell where that was:
- * it began no later than the selection did, and ended no earlier than the caret now stands.
+ * What the browser has changed in a text. Among equal letters the texts alone don't tell where that was: it began no later
+ * than the selection did, and ended no earlier than the caret now stands.
  */
-export function retyped(content: StyledText, text: string, selectionStart: number, caret: number): StyledText {
-  const old = content.text;
+export function changeBetween(old: string, text: string, selectionStart: number, caret: number): TextRange & { typed: string } {
   let tail = 0;
   while (tail < Math.min(old.length, text.length - caret) && old.at(-1 - tail) === text.at(-1 - tail)) tail++;
   let from = 0;
   while (from < Math.min(selectionStart, old.length - tail, text.length - tail) && old[from] === text[from]) from++;
-  const range = { from, to: old.length - tail };
-  return replaced(content, range, plainText(text.slice(from, text.length - tail), marksAt(content, range)));
+  return { from, to: old.length - tail, typed: text.slice(from, text.length - tail) };
 }
 
 /** Without a range the paragraph's own style takes the patch too, so letters without marks stay so. */

@@ -69,7 +69,8 @@ function beginMove(editing: TextEditing, session: TextSession): Drag | undefined
       const grow =
         session.grow &&
         (await engine.call('text.room', { docId, pageId, bbox, size: session.style.size }).catch(() => undefined));
-      editing.update(session, { box: { ...box, bbox }, grow, offset: undefined, dirty: true });
+      editing.update(session, { box: { ...box, bbox }, grow, offset: undefined, baseline: undefined, dirty: true });
+      planFonts(editing, session);
     },
   };
 }
@@ -77,12 +78,13 @@ function beginMove(editing: TextEditing, session: TextSession): Drag | undefined
 function beginResize(editing: TextEditing, session: TextSession, startWidth: number): Drag {
   const [a, b, c, d] = inverse(session.toPage);
   const [left, top, , bottom] = frameBox(session);
+  session.surface?.rememberForUndo();
   return {
     onMove(offset) {
       const [along] = transformPoint<'shown', 'layout'>([a, b, c, d, 0, 0], offset);
       const width = Math.max(LEAST_WIDTH, startWidth + along);
       const box = session.box && { bbox: transformRect(session.toPage, [left, top, left + width, bottom]), autoWidth: false };
-      editing.update(session, { width, box, dirty: true });
+      editing.update(session, { width, box, lines: [], dirty: true });
     },
     onEnd: () => planFonts(editing, session),
   };

@@ -1,6 +1,7 @@
-// Asks the engine, in the pauses of typing, which fonts the edit would get, and lets the editor show those.
+// Asks the engine, in the pauses of typing, how it would set the edit, and lets the editor show just that.
 import type { FontPlan } from '../../../../shared/operations/text';
 import { bundledName } from '../../../services/fonts/bundledFaces';
+import { placeLines } from '../editor/frameGeometry';
 import { requestFor } from '../session/editRequest';
 import { swapKey, untold, type FontSwap, type TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
@@ -32,12 +33,13 @@ async function plan(editing: TextEditing, session: TextSession): Promise<void> {
   const turn = ++newestTurn;
   const isWanted = () => turn === newestTurn && editing.isOpen(session) && session.editing;
   if (!isWanted() || !session.dirty || session.content.text.trim() === '') return;
+  const { content } = session;
   const answer = await editing.context.engine.call('text.fonts', await requestFor(editing, session));
   if (!isWanted()) return;
   const news = untold(session, answer.notices);
   if (news) editing.context.ui.toast(news);
   const swap = swapOf(answer);
-  if (JSON.stringify(swap) === JSON.stringify(session.swap)) return;
-  await facesAtHand({ ...session, swap }, editing.systemFonts);
-  if (isWanted()) editing.update(session, { swap });
+  if (JSON.stringify(swap) !== JSON.stringify(session.swap)) await facesAtHand({ ...session, swap }, editing.systemFonts);
+  // What was typed since will have an answer of its own.
+  if (isWanted()) editing.update(session, { swap, ...(session.content === content && placeLines(session, answer.lines ?? [])) });
 }

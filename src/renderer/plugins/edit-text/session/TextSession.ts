@@ -5,7 +5,8 @@ import type { Matrix, Point } from '../../../../shared/pageSpaces';
 import type { GrowthRoom } from '../../../../shared/text/growth';
 import type { Alignment, Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
 import type { PageGeometry } from '../../../host/types';
-import type { StyledText, TextRange } from '../editor/styledText';
+import type { ShownLine } from '../editor/shownLines';
+import type { Marks, StyledText, TextRange } from '../editor/styledText';
 import type { TextSurface } from '../editor/TextSurface';
 import type { CoverPicture } from './coverPicture';
 
@@ -28,10 +29,16 @@ export interface TextSession extends OnPage {
 
   /** The truth about the text: the editor only shows it. */
   content: StyledText;
+  /** How the engine sets it. Without any, the browser breaks the text. */
+  lines: ShownLine[];
+  /** Of the first row, in layout space; of a new box, from the engine's first answer on. */
+  baseline?: number;
   /** The content at the start. */
   readonly original: StyledText;
   /** The last stretch that was selected, since a field of the inspector takes the selection away. */
   savedRange?: TextRange;
+  /** How the next letter will look, while the caret stays there. */
+  typing?: { at: number; marks: Marks };
   style: TextStyle;
   alignment: Alignment;
   leading: number;
@@ -49,6 +56,8 @@ export interface TextSession extends OnPage {
   told: Set<string>;
   /** While it is on the screen. */
   surface?: TextSurface;
+  /** Settles once its caret stands; with nothing when it was closed before. */
+  readonly shown: PromiseWithResolvers<TextSurface | undefined>;
 
   /** Applies and closes it. False when that failed: it is still open then, and the person was told. */
   commit(): Promise<boolean>;
@@ -62,7 +71,7 @@ export function swapKey({ fontKey = '', family = '' }: Pick<TextStyle, 'fontKey'
 }
 
 /** Whether it gets wider with its text, instead of wrapping. */
-export function growsAlongLine({ grow, width, box }: TextSession): boolean {
+export function growsAlongLine({ grow, width, box }: Pick<TextSession, 'grow' | 'width' | 'box'>): boolean {
   return grow !== undefined && width === undefined && box?.autoWidth !== false;
 }
 

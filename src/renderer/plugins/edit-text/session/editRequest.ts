@@ -4,7 +4,7 @@ import type { Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
 import { frameBox } from '../editor/frameGeometry';
 import { NO_MARKS, spansOf } from '../editor/styledText';
 import type { TextEditing } from '../TextEditing';
-import { growsAlongLine, type TextSession } from './TextSession';
+import type { TextSession } from './TextSession';
 
 const SAME_PLACE = 0.01;
 
@@ -45,7 +45,6 @@ export async function requestFor(editing: TextEditing, session: TextSession): Pr
     width: session.width ?? (box?.autoWidth === false ? frame[2] - frame[0] : undefined),
     alignment: alignment === paragraph?.alignment ? undefined : alignment,
     leading: leading === paragraph?.leading ? undefined : leading,
-    shown: growsAlongLine(session) ? session.surface?.shownLines() : undefined,
   };
   const styles = [style, ...spans.map(span => ({ ...style, ...span.style }))];
   await editing.systemFonts.registerNeeded(docId, content.text, styles, session.fonts);

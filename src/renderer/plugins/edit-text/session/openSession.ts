@@ -6,12 +6,15 @@ import { pRectToU } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { holdEdit } from '../../../state/pendingEdits';
 import { useApp } from '../../../state/store';
+import { findAgain } from '../../../viewer/edit-overlay/selectionItems';
+import { placeLines } from '../editor/frameGeometry';
 import { paragraphContent } from '../editor/paragraphContent';
+import { linesOnPage } from '../editor/shownLines';
 import { plainText } from '../editor/styledText';
 import { addPreviewFaces, facesAtHand } from '../fonts/editorFaces';
-import { NEW_BOX, PROVIDER, type ParagraphItem } from '../paragraphItems';
+import { hitParagraph, NEW_BOX, PROVIDER, type ParagraphItem } from '../paragraphItems';
 import type { TextEditing } from '../TextEditing';
-import { commitSession } from './commitSession';
+import { commitSession, saveSession, unsentChange } from './commitSession';
 import { coverRequest } from './coverPicture';
 import { plainMessage } from './plainMessage';
 import type { TextSession } from './TextSession';
@@ -27,34 +30,75 @@ const NEW_STYLE: TextStyle = {
 };
 const NEW_LEADING = 14.4;
 
-type Beginning = Omit<TextSession, 'docId' | 'pageId' | 'original' | 'editing' | 'told' | 'commit' | 'release'>;
+type Beginning = Omit<TextSession, 'docId' | 'pageId' | 'original' | 'editing' | 'told' | 'shown' | 'commit' | 'release'>;
 
-/** The press that selected the item has applied the editor that was open, so the item is of the page as it is now. */
-export async function openParagraph(editing: TextEditing, page: PageGeometry, item: ParagraphItem, point?: Point<'page'>) {
-  const { engine, selection, ui } = editing.context;
-  const { docId, pageId } = page;
-  const paragraph = item.data;
-  if (paragraph.readOnly) return ui.toast(paragraph.reason ?? 'This text is read-only.');
-  if (editing.sessionOn(page)) return;
+/**
+ * Answers the open editor. The press that selected the item has applied the one that was open before, if it isn't to take the
+ * place of that.
+ */
+export async function openParagraph(
+  editing: TextEditing,
+  page: PageGeometry,
+  item: ParagraphItem,
+  point?: Point<'page'>,
+  before?: TextSession,
+): Promise<TextSession | undefined> {
+  const { selection, ui } = editing.context;
+  if (item.data.readOnly) return void ui.toast(item.data.reason ?? 'This text is read-only.');
+  const openOne = editing.sessionOn(page);
+  if (openOne !== before) return openOne;
+  editing.opening = item;
   try {
-    const { fonts } = await editing.readings.read(page);
-    await editing.systemFonts.registerOwnFamily(page, paragraph, fonts);
-    const request = { docId, pageId, paragraphId: paragraph.id, ...coverRequest(page, paragraph.bbox) };
-    const { png, area, faces: programs, grow } = await engine.call('text.preview', request);
+    const { current, fonts, content, preview: answer, lines: planned } = await readParagraph(editing, page, item, point);
+    const paragraph = current.data;
+    const { png, area, faces: programs, grow } = answer;
     const { faces, removeFaces } = await addPreviewFaces(programs);
     const preview = { address: URL.createObjectURL(new Blob([png], { type: 'image/png' })), area };
     const { dominantStyle: style, alignment, leading, layoutToPage: toPage } = paragraph;
     const notice = paragraph.invisible ? SCAN_NOTICE : undefined;
-    const content = paragraphContent(paragraph, fonts);
-    const beginning = { page, paragraph, toPage, grow, point, preview, fonts, faces, content, style, alignment, leading, notice };
+    const text = { page, paragraph, toPage, grow, content, style, alignment, leading };
+    const lines = placeLines(text, planned ?? linesOnPage(paragraph, content.text));
+    const beginning = { ...text, ...lines, point, preview, fonts, faces, notice };
     const isStillWanted = () => selection.get().length === 1 && selection.get()[0]!.id === item.id;
-    const opened = await show(editing, { ...beginning, dirty: false }, isStillWanted, () => {
+    const free = () => {
       URL.revokeObjectURL(preview.address);
       removeFaces();
-    });
-    if (opened && notice) ui.toast(notice);
+    };
+    const session = await show(editing, { ...beginning, dirty: false }, { isStillWanted, free, before });
+    if (session && current.id !== item.id) selection.set([current]);
+    if (session && notice) ui.toast(notice);
+    return session;
   } catch (error) {
     ui.toast(`Cannot open text editor: ${plainMessage(error)}`);
+  } finally {
+    if (editing.opening === item) editing.opening = undefined;
+  }
+}
+
+/**
+ * What the page holds there now. A change that was under way at the click, such as an undo, has given the paragraph another
+ * text since, or other ids.
+ */
+async function readParagraph(editing: TextEditing, page: PageGeometry, item: ParagraphItem, point?: Point<'page'>) {
+  const { docId, pageId } = page;
+  for (;;) {
+    const reading = await editing.readings.read(page);
+    const { fonts } = reading;
+    const current = findAgain([item], reading.items)[0] ?? (point && hitParagraph(reading.items, point));
+    if (!current) throw new Error('This paragraph changed. Select it again before editing.');
+    await editing.systemFonts.registerOwnFamily(page, current.data, fonts);
+    const content = paragraphContent(current.data, fonts);
+    const { engine } = editing.context;
+    const paragraph = { docId, pageId, paragraphId: current.id };
+    const unchanged = { ...paragraph, expectedRevision: reading.revision, spans: [{ text: content.text }] };
+    const [preview, plan] = await Promise.allSettled([
+      engine.call('text.preview', { ...paragraph, ...coverRequest(page, current.data.bbox) }),
+      engine.call('text.fonts', unchanged),
+    ]);
+    if (editing.readings.peek(page) !== reading) continue;
+    if (preview.status === 'rejected') throw preview.reason;
+    const lines = plan.status === 'fulfilled' && plan.value.kept ? plan.value.lines : undefined;
+    return { current, fonts, content, preview: preview.value, lines };
   }
 }
 
@@ -62,10 +106,10 @@ export async function openNewBox(
   editing: TextEditing,
   page: PageGeometry,
   boxIn: (toPage: Matrix<'layout', 'shown'>) => NewTextBox,
-) {
+): Promise<TextSession | undefined> {
   const { engine, selection, ui } = editing.context;
   const { docId, pageId } = page;
-  if ((await editing.sessionOn(page)?.commit()) === false) return;
+  if ((await editing.sessionOn(page)?.commit()) === false) return undefined;
   try {
     const { fonts, layoutToPage: toPage } = await editing.readings.read(page);
     const box = boxIn(toPage);
@@ -79,20 +123,37 @@ export async function openNewBox(
       fonts,
       faces: {},
       content: plainText(''),
+      lines: [],
       style: NEW_STYLE,
       leading: NEW_LEADING,
     };
-    if (!(await show(editing, { ...beginning, alignment: 'left', dirty: true }))) return;
-    selection.set([{ id: NEW_BOX, providerId: PROVIDER, kind: 'text', docId, pageId, bounds: pRectToU(page, box.bbox) }]);
+    const session = await show(editing, { ...beginning, alignment: 'left', dirty: true });
+    if (session)
+      selection.set([{ id: NEW_BOX, providerId: PROVIDER, kind: 'text', docId, pageId, bounds: pRectToU(page, box.bbox) }]);
+    return session;
   } catch (error) {
     ui.toast(`Cannot open text editor: ${plainMessage(error)}`);
   }
 }
 
-/** False when the person has turned to something else meanwhile. */
-async function show(editing: TextEditing, beginning: Beginning, isStillWanted = () => true, free = () => {}): Promise<boolean> {
-  const { docId, pageId } = beginning.page;
+interface Showing {
+  isStillWanted?(): boolean;
+  free?(): void;
+  /** The editor in whose place it comes. */
+  before?: TextSession;
+}
+
+/** Nothing when the person has turned to something else meanwhile. */
+async function show(
+  editing: TextEditing,
+  beginning: Beginning,
+  { isStillWanted = () => true, free = () => {}, before }: Showing = {},
+): Promise<TextSession | undefined> {
+  const { page } = beginning;
+  const { docId, pageId } = page;
   let applying: Promise<boolean> | undefined;
+  let saving: Promise<boolean> | undefined;
+  const openAgain = (item: ParagraphItem) => openParagraph(editing, page, item, undefined, session);
   const session: TextSession = {
     ...beginning,
     docId,
@@ -100,19 +161,28 @@ async function show(editing: TextEditing, beginning: Beginning, isStillWanted = 
     original: beginning.content,
     editing: true,
     told: new Set(),
-    commit: () => (applying ??= commitSession(editing, session).finally(() => (applying = undefined))),
+    shown: Promise.withResolvers(),
+    commit: () =>
+      (applying ??= Promise.resolve(saving)
+        .then(() => commitSession(editing, session))
+        .finally(() => (applying = undefined))),
     release() {
       endHold();
+      session.shown.resolve(undefined);
       free();
     },
   };
   await facesAtHand(session, editing.systemFonts);
   const { mode, activeId } = useApp.getState();
-  if (mode !== 'Edit' || activeId !== docId || editing.sessionOn(session) || !isStillWanted()) {
+  if (mode !== 'Edit' || activeId !== docId || editing.sessionOn(session) !== before || !isStillWanted()) {
     free();
-    return false;
+    return before ? undefined : editing.sessionOn(session);
   }
-  const endHold = holdEdit(docId, session.commit);
+  const endHold = holdEdit(docId, session.commit, {
+    save: () => applying ?? (saving ??= saveSession(editing, session, openAgain).finally(() => (saving = undefined))),
+    unsent: () => unsentChange(editing, session),
+    discard: () => editing.close(session),
+  });
   editing.add(session);
-  return true;
+  return session;
 }

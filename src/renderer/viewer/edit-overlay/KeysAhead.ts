@@ -1,0 +1,75 @@
+// Keys that are pressed before what they are meant for is there: from a press on a page on, they wait for what it opens.
+import { takesOwnKeys } from './pageInput';
+
+const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
+
+let newest: KeysAhead | undefined;
+
+export class KeysAhead {
+  /** Copies that can be sent on: a key press, or what Ctrl+V brought. */
+  private readonly events: Event[] = [];
+  private readonly listening = new AbortController();
+  private readonly ending = Promise.withResolvers<void>();
+  private isClaimed = false;
+
+  /** Each press ends the waiting of the one before it, whose keys stay its own. `editor` is a field whose keys wait too. */
+  constructor(private readonly editor?: Element) {
+    newest?.listening.abort();
+    newest = this;
+    const options = { capture: true, signal: this.listening.signal };
+    window.addEventListener('keydown', event => this.takeKey(event), options);
+    window.addEventListener('paste', event => this.takePaste(event), options);
+  }
+
+  /** Whoever opens something for the newest press gets its keys, and has to end the waiting. */
+  static claim(): KeysAhead {
+    const keys = newest ?? new KeysAhead();
+    keys.isClaimed = true;
+    return keys;
+  }
+
+  /** Settles at once while there is none. */
+  whenTaken(): Promise<void> {
+    return this.events.length > 0 ? this.ending.promise : Promise.resolve();
+  }
+
+  /** Answers what has come, in its order. */
+  end(): Event[] {
+    this.listening.abort();
+    if (newest === this) newest = undefined;
+    this.ending.resolve();
+    return this.events.splice(0);
+  }
+
+  /** Unless they were claimed, the keys go where they would have gone. */
+  async passOn(): Promise<void> {
+    if (this.isClaimed) return;
+    // By then the page's layer knows what the press has selected.
+    if (this.events.length > 0) await new Promise(requestAnimationFrame);
+    for (const event of this.end()) (document.activeElement ?? window).dispatchEvent(event);
+  }
+
+  private takeKey(event: KeyboardEvent): void {
+    if (!this.isMeant(event.target) || MODIFIERS.includes(event.key)) return;
+    event.stopImmediatePropagation();
+    // That would keep the clipboard's content from coming.
+    if (event.key.toLowerCase() !== 'v') event.preventDefault();
+    this.events.push(new KeyboardEvent(event.type, event));
+  }
+
+  private takePaste(event: ClipboardEvent): void {
+    const texts = event.clipboardData?.types.filter(type => type.startsWith('text/')) ?? [];
+    if (!this.isMeant(event.target) || texts.length === 0) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    const clipboardData = new DataTransfer();
+    for (const type of texts) clipboardData.setData(type, event.clipboardData!.getData(type));
+    this.events.push(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }
+
+  private isMeant(target: EventTarget | null): boolean {
+    if (!(target instanceof Element)) return false;
+    if (this.editor?.contains(target)) return true;
+    return !takesOwnKeys(target) && (target === document.body || target.closest('.viewer') !== null);
+  }
+}
