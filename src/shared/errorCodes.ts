@@ -7,6 +7,8 @@ export const NOT_SHOWN = 'PAGE_NOT_SHOWN';
 /** Both are followed by ": " and a detail. */
 export const DAMAGED_FILE = 'DAMAGED_FILE';
 export const UNSUPPORTED_FILE = 'UNSUPPORTED_FILE';
+/** No password opens such a file. */
+export const LOCKED_BY_CERTIFICATE = 'LOCKED_BY_CERTIFICATE';
 
 export const PASSWORD_REQUIRED = 'PASSWORD_REQUIRED';
 export const PASSWORD_INCORRECT = 'PASSWORD_INCORRECT';

@@ -3,17 +3,25 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { copier } from '../../mupdf/copier';
 import { lib } from '../../mupdf/library';
-import { pagePointer } from '../../mupdf/pageEntries';
+import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
 import { prepareForNewObjects } from '../../mupdf/references';
 
 /** What a page takes from its parents when it has none of its own. */
 export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
+
+const DEEPEST_TREE = 100;
 
 /** The object of each page; none for one that cannot be read. */
 type PageObjects = (PDFObject | undefined)[];
 
 /** Answers the indexes that the pages had which are now left out. */
 export function mendPageTree(pdf: PDFDocument): number[] {
+  const leftOut = leaveOutUnreadable(pdf);
+  dropEmptyBoxes(pdf);
+  return leftOut;
+}
+
+function leaveOutUnreadable(pdf: PDFDocument): number[] {
   let count = pdf.countPages(); // as the file claims it: MuPDF corrects it at the first look for a page
   if (isSound(pdf, count)) return [];
   const wasRepaired = pdf.wasRepaired();
@@ -22,8 +30,9 @@ export function mendPageTree(pdf: PDFDocument): number[] {
     count = pdf.countPages(); // the repair may have found more pages
     if (isSound(pdf, count)) return [];
   }
-  const pages = findPages(pdf, count);
-  if (!pages.some(page => page)) throw new Error('it has no readable pages');
+  const inTree = findPages(pdf, count);
+  const pages = inTree.some(page => page) ? inTree : findStrayPages(pdf);
+  if (!pages.length) throw new Error('it has no readable pages');
 
   replaceTree(pdf, pages);
   const unreadable = [...pages.keys()].filter(index => !pages[index]);
@@ -36,6 +45,30 @@ function findPages(pdf: PDFDocument, count: number): PageObjects {
     const page = attempt(() => pdf.findPage(index));
     return page?.isDictionary() ? page : undefined;
   });
+}
+
+/** For a file whose tree leads to no page: the pages as they follow each other among the objects. */
+function findStrayPages(pdf: PDFDocument): PDFObject[] {
+  const objects = Array.from({ length: pdf.countObjects() }, (_, number) => pdf.newIndirect(number));
+  return objects.filter(object => attempt(() => object.isDictionary() && object.get('Type').asName() === 'Page'));
+}
+
+/** MuPDF takes a box whose value is missing for an empty one, and gives the page a size of its own. */
+function dropEmptyBoxes(pdf: PDFDocument): void {
+  const count = pdf.countPages();
+  for (let index = 0; index < count; index++) {
+    for (const key of ['MediaBox', 'CropBox']) {
+      const box = lib._wasm_pdf_dict_get_inheritable(pagePointer(pdf, index), keyPointer(pdf, key));
+      if (!box || lib._wasm_pdf_is_array(box)) continue;
+      for (
+        let node = pdf.findPage(index), depth = 0;
+        node.isDictionary() && depth < DEEPEST_TREE;
+        node = node.get('Parent'), depth++
+      ) {
+        if (!node.get(key).isArray()) node.delete(key);
+      }
+    }
+  }
 }
 
 /** A page's id goes with its object's number, so no page may lack one or share it. */

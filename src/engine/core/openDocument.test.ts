@@ -57,8 +57,17 @@ test.each([
   { why: 'empty', bytes: latin(''), error: /^DAMAGED_FILE: ./ },
   { why: 'text', bytes: latin('Dear Sir'), error: /^DAMAGED_FILE: ./ },
   { why: 'half a PNG', bytes: latin('\x89PNG\r\n\x1a\n\0\0'), error: /^DAMAGED_FILE: ./ },
-  { why: 'no pages', bytes: withKids([]), error: /^DAMAGED_FILE: it has no readable pages/ },
-  { why: 'only unreadable pages', bytes: withKids([NO_PAGE]), error: /^DAMAGED_FILE: it has no readable pages/ },
+  { why: 'no pages', bytes: edited(withKids([]), 'Type/Page/', 'Type/Pale/'), error: /^DAMAGED_FILE: it has no readable pages/ },
+  {
+    why: 'only unreadable pages',
+    bytes: edited(withKids([NO_PAGE]), 'Type/Page/', 'Type/Pale/'),
+    error: /^DAMAGED_FILE: it has no readable pages/,
+  },
+  {
+    why: 'a certificate protects it',
+    bytes: edited(withKids([PAGE]), '/Root', '/Encrypt<</Filter/Adobe.PubSec/V 4>>/Root'),
+    error: /^LOCKED_BY_CERTIFICATE/,
+  },
   { why: 'another kind of document', bytes: latin('P5 1 1 255\n\0'), error: /^This file is not a PDF\./ },
   {
     why: 'its objects are packed with Brotli',
@@ -100,6 +109,22 @@ test.each([
   expect(info).toMatchObject({ pageCount: left, notices: [notice], repaired: true, dirty: false });
   const saved = await engine.open((await engine.call('core.save', { docId: info.docId })).bytes);
   expect([saved.repaired, await engine.pageTexts(saved.docId)]).toEqual([false, Array(left).fill('Same')]);
+});
+
+test('without a tree that leads to them, the pages are found among the objects', async () => {
+  for (const bytes of [withKids([]), withKids([NO_PAGE]), edited(withKids([PAGE]), '/Pages 2 0 R', '/Pages 9 0 R')]) {
+    expect(await engine.pageTexts((await engine.open(bytes)).docId)).toHaveLength(1);
+  }
+});
+
+test('a box that points to nothing is none, wherever it stands', async () => {
+  const page = withKids([PAGE]);
+  for (const bytes of [
+    edited(page, '/Contents', '/CropBox 99 0 R/MediaBox 99 0 R/Contents'),
+    edited(page, '/Resources', '/CropBox 99 0 R/Resources'),
+  ]) {
+    expect((await engine.open(bytes)).pages).toMatchObject([{ width: 100, height: 50 }]);
+  }
 });
 
 test('pages that share one object, or have none, each get their own id and change alone', async () => {

@@ -3,6 +3,7 @@ import type { DocumentInfo } from '../../shared/documents';
 import {
   DAMAGED_FILE,
   hasCode,
+  LOCKED_BY_CERTIFICATE,
   messageOf,
   PASSWORD_INCORRECT,
   PASSWORD_REQUIRED,
@@ -153,6 +154,9 @@ function openFailureText(name: string, error: unknown): string {
 export function unreadableText(name: string, error: unknown): string | undefined {
   const text = messageOf(error);
   if (text.includes(DAMAGED_FILE)) return `${name} is damaged and cannot be opened.`;
+  if (text.includes(LOCKED_BY_CERTIFICATE)) {
+    return `${name} is protected by a certificate, or in another way that needs more than a password. Pellix PDF cannot open it.`;
+  }
   if (text.includes(UNSUPPORTED_FILE)) return `${name} uses a newer kind of PDF that Pellix PDF cannot open yet.`;
   return undefined;
 }
