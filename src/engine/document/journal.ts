@@ -1,7 +1,7 @@
 // Where a document stands in its undo history: journal, revision, and whether that state is the saved one.
 import type { ChangedPages, Journal, OpResult } from '../../shared/documents';
 import { listPages } from './pageIdentity';
-import { forgetPageContent, newStateId, type DocumentRecord } from './record';
+import { forgetPageContent, NEVER_SAVED, newStateId, type DocumentRecord } from './record';
 
 export function journalOf(record: DocumentRecord): Journal {
   return record.transaction?.beforeJournal ?? record.pdf.getJournal();
@@ -28,6 +28,11 @@ export function markRevisionSaved(record: DocumentRecord, revision: number): voi
   const stateId = record.stateIdByRevision.get(revision);
   if (stateId === undefined) throw new Error('The document changed before the save completed. Save again.');
   record.savedStateId = stateId;
+}
+
+/** For what only saving will bring about, with no change to undo. */
+export function markUnsaved(record: DocumentRecord): void {
+  record.savedStateId = NEVER_SAVED;
 }
 
 /** What a change inside a transaction answers. */

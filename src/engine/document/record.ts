@@ -56,7 +56,7 @@ export interface DocumentRecord extends Protection {
   checkpointPause: number;
 }
 
-const NEVER_SAVED = -1;
+export const NEVER_SAVED = -1;
 let nextStateId = 1;
 
 export const newStateId = (): number => nextStateId++;

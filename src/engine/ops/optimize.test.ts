@@ -48,6 +48,15 @@ test('the next save has the size that was promised, and the picture stands as it
   expect(Math.max(...(await draw()).map((sample, at) => Math.abs(sample - before[at]!)))).toBeLessThan(24);
 });
 
+test('a file that only its writing makes smaller is unsaved until then, without a step', async () => {
+  const file = pdfOfPages([{ text: 'Page', content: '% padding'.repeat(5000) }]);
+  const { docId, settings, kept, replacements } = await reduced(file);
+  const applied = await engine.call('optimize.apply', { docId, settings, replacements });
+  expect([kept, applied]).toMatchObject([false, { canBeUndone: false, dirty: true, journal: { steps: [] } }]);
+  const { revision } = await engine.call('core.save', { docId });
+  expect(await engine.call('core.markSaved', { docId, revision })).toMatchObject({ dirty: false });
+});
+
 test('a file that would not be smaller is kept; settings that make no sense are refused', async () => {
   const { docId, settings } = await reduced(withImage({}));
   expect(await engine.call('optimize.reduce', { docId, settings, baselineSize: 100 })).toMatchObject({

@@ -53,7 +53,8 @@ export interface ReduceArgs extends OnDocument {
 export interface OptimizeOperations {
   /** Works out what `optimize.apply` would do, and changes nothing. */
   'optimize.reduce'(args: ReduceArgs): ReduceResult;
+  /** Without a step to undo, the document is unsaved all the same: the smaller file comes with the next save. */
   'optimize.apply'(
     args: OnDocument & { settings: ReduceSettings; replacements: ImageReplacement[] },
-  ): OpResult & { imagesReplaced: number };
+  ): OpResult & { imagesReplaced: number; canBeUndone: boolean };
 }

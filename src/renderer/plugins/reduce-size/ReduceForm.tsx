@@ -21,7 +21,7 @@ import './ReduceForm.css';
 type Stage =
   | { kind: 'settings'; error?: string }
   | { kind: 'running'; phase: string; done: number; total: number }
-  | { kind: 'done'; result: ReduceResult };
+  | { kind: 'done'; result: ReduceResult; canBeUndone: boolean };
 
 const running = (phase: string, done = 0, total = 0): Stage => ({ kind: 'running', phase, done, total });
 
@@ -55,11 +55,11 @@ function ReduceForm({ context, docId, close }: { context: PluginContext; docId: 
     );
     if (signal.aborted) return;
     underWay.current = undefined; // from here on it runs to its end
-    if (!result.kept) {
-      setStage(running('Updating the document'));
-      await context.engine.call('optimize.apply', { docId, settings, replacements: result.replacements });
-    }
-    setStage({ kind: 'done', result });
+    if (result.kept) return setStage({ kind: 'done', result, canBeUndone: false });
+    setStage(running('Updating the document'));
+    const { replacements } = result;
+    const { canBeUndone } = await context.engine.call('optimize.apply', { docId, settings, replacements });
+    setStage({ kind: 'done', result, canBeUndone });
   }
 
   function start(): void {
@@ -77,7 +77,7 @@ function ReduceForm({ context, docId, close }: { context: PluginContext; docId: 
     setStage({ kind: 'settings' });
   }
 
-  if (stage.kind === 'done') return <Outcome result={stage.result} close={close} />;
+  if (stage.kind === 'done') return <Outcome {...stage} close={close} />;
   if (stage.kind === 'running') {
     return (
       <div className="body">
@@ -94,7 +94,7 @@ function ReduceForm({ context, docId, close }: { context: PluginContext; docId: 
   );
 }
 
-function Outcome({ result, close }: { result: ReduceResult; close(): void }) {
+function Outcome({ result, canBeUndone, close }: Extract<Stage, { kind: 'done' }> & { close(): void }) {
   const { kept, beforeSize, afterSize, imagesFound, imagesReplaced } = result;
   const figures = {
     Before: formatBytes(beforeSize),
@@ -116,7 +116,7 @@ function Outcome({ result, close }: { result: ReduceResult; close(): void }) {
         <p role="status">
           {kept
             ? 'This file is already as small as these settings allow. Nothing was changed.'
-            : `${images}Save the document to keep the smaller file. Undo restores the original.`}
+            : `${images}Save the document to keep the smaller file.${canBeUndone ? ' Undo restores the original.' : ''}`}
         </p>
       </div>
       <footer>
