@@ -1,5 +1,5 @@
 // Copies of the pages' words that nobody can see, and so nobody can mark. They go with every redaction and permanent crop.
-import type { PDFDocument } from 'mupdf';
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { forgetSigners } from '../base/catalogCopies';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
@@ -11,11 +11,11 @@ export function removeUnseenCopies(pdf: PDFDocument): void {
   forgetSigners(pdf);
   // Where editors keep their own version of the document, and a search index of all its words.
   deleteEntries(catalogOf(pdf), key => key === 'PieceInfo');
-  emptyStrayPages(pdf);
+  strayPages(pdf).forEach(emptyStrayPage);
 }
 
 /** Pages that another program took out of the document, while fields, tags or links still lead to them. */
-function emptyStrayPages(pdf: PDFDocument): void {
+export function strayPages(pdf: PDFDocument): PDFObject[] {
   const catalog = catalogOf(pdf);
   const templates = treePairs(get(get(catalog, 'Names'), 'Templates'), 'Names').map(([, page]) => page);
   const listed = new Map([get(catalog, 'Pages'), ...templates].map(node => [identityOf(node), node]));
@@ -25,9 +25,10 @@ function emptyStrayPages(pdf: PDFDocument): void {
     const page = pdf.findPage(index);
     listed.set(identityOf(page), page);
   }
-  for (const page of dictionariesWith(pdf, 'Contents')) {
-    if (nameOf(get(page, 'Type')) !== 'Page' || listed.has(identityOf(page))) continue;
-    emptyDictionary(page);
-    page.delete('Type'); // a reader that repairs a file collects its pages by that
-  }
+  return dictionariesWith(pdf, 'Contents').filter(page => nameOf(get(page, 'Type')) === 'Page' && !listed.has(identityOf(page)));
+}
+
+export function emptyStrayPage(page: PDFObject): void {
+  emptyDictionary(page);
+  page.delete('Type'); // a reader that repairs a file collects its pages by that
 }

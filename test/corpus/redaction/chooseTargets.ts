@@ -35,7 +35,7 @@ export async function chooseTargets(trial: FileTrial, page: PageInfo): Promise<T
     word,
     hits,
     isOnlyHere: hits.length === found.length,
-    boxes: [area, ...hits.map(hit => quadBounds(hit.quads[0]!))],
+    boxes: [area, ...hits.flatMap(hit => hit.quads.map(quadBounds))],
     touchedGlyphs: glyphs.filter(([x0, y0, x1, y1]) => x0 <= area[2] && x1 >= area[0] && y0 <= area[3] && y1 >= area[1]),
   };
 }

@@ -1,9 +1,12 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { form } from '../../../../test/support/fixtures/contentFixture';
 import { pdfOfPages, stream, type PageSketch } from '../../../../test/support/fixtures/pdfFile';
+import { photo } from '../../../../test/support/fixtures/sizeFixture';
 import { holdsText, unpackedText } from '../../../../test/support/holdsText';
-import { startTestEngine, type TestEngine } from '../../../../test/support/testEngine';
+import { startTestEngine } from '../../../../test/support/testEngine';
 import { emptyCounts, type SanitizeKey } from '../../../shared/sanitizeKinds';
+
+const engine = await startTestEngine();
 
 interface Case extends PageSketch {
   why: string;
@@ -23,6 +26,9 @@ const HIDDEN = `/OC /H BDC ${SECRET} EMC`;
 const PROPERTIES = '/Properties<</H 6 0 R>>';
 const OWN = `/BBox[0 0 99 99]/Resources<</Font<</F1 3 0 R>>${PROPERTIES}>>`;
 const PICTURE = '/Subtype/Image/Width 6/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray';
+/** With the camera's data behind its first two bytes. */
+const PHOTO = `\xff\xd8\xff\xe1\0\x0eExif\0\0Secret${photo('jpeg').slice(2)}`;
+const PHOTO_ENTRIES = '/Subtype/Image/Width 300/Height 300/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode';
 const FILE = ['<</Type/Filespec/F(a)/EF<</F 9 0 R>>>>', stream('Secret')];
 const annotation = (subtype: string, entries: string) => `<</Subtype/${subtype}/Rect[0 0 99 99]${entries}>>`;
 const inLayer = { kind: 'hiddenLayers', count: 1, resources: PROPERTIES } as const;
@@ -30,8 +36,12 @@ const inLayer = { kind: 'hiddenLayers', count: 1, resources: PROPERTIES } as con
 // prettier-ignore
 const CASES: Case[] = [
   { why: 'properties and private data', kind: 'metadata', count: 2, trailer: '/Info 8 0 R', entries: '/PieceInfo<</A(Secret)>>', objects: ['<</Author(Secret)>>'] },
-  { why: 'XMP on a picture', kind: 'metadata', count: 1, resources: '/XObject<</X 8 0 R>>', objects: [stream('Public', `${PICTURE}/Metadata 9 0 R`), stream('Secret')], stays: 'Public' },
-  { why: "a form's private data", kind: 'metadata', count: 1, resources: '/XObject<</X 8 0 R>>', objects: [form('', `${OWN}/PieceInfo<</A(Secret)>>`)] },
+  { why: 'XMP on a picture', kind: 'metadata', count: 1, content: '/X Do', resources: '/XObject<</X 8 0 R>>', objects: [stream('Public', `${PICTURE}/Metadata 9 0 R`), stream('Secret')], stays: 'Public' },
+  { why: "a form's private data", kind: 'metadata', count: 1, content: '/X Do', resources: '/XObject<</X 8 0 R>>', objects: [form('', `${OWN}/PieceInfo<</A(Secret)>>`)] },
+  { why: 'what the camera wrote into a photo', kind: 'metadata', count: 1, content: '99 0 0 99 0 0 cm /X Do', resources: '/XObject<</X 8 0 R>>', objects: [stream(PHOTO, PHOTO_ENTRIES)] },
+  { why: 'the same in a photo that was packed once more', kind: 'metadata', count: 1, content: '99 0 0 99 0 0 cm /X Do', resources: '/XObject<</X 8 0 R>>', objects: [stream(`${Buffer.from(PHOTO, 'latin1').toString('hex')}>`, PHOTO_ENTRIES.replace('/DCTDecode', '[/ASCIIHexDecode/DCTDecode]'))] },
+  { why: 'a form that nothing draws', kind: 'metadata', count: 1, resources: '/XObject<</X 8 0 R>>', objects: [form(SECRET, OWN)] },
+  { why: 'a page that only a tag leads to', kind: 'metadata', count: 1, catalog: '/StructTreeRoot<</K<</S/P/Pg 8 0 R>>>>', objects: ['<</Type/Page/Contents 9 0 R/MediaBox[0 0 9 9]>>', stream(SECRET)] },
   { why: 'scripts of the document', kind: 'javascript', count: 3, catalog: `/Names<</JavaScript<</Names[]>>>>/OpenAction${SCRIPT}`, entries: `/AA<</O${SCRIPT}>>` },
   { why: 'a script behind a web link', kind: 'javascript', count: 1, entries: `/Annots[${annotation('Link', `/Border[0 0 0]/A<</S/URI/URI(Public)/Next[<</S/Named/Next${SCRIPT}>>]>>`)}]`, stays: 'Public' },
   { why: 'a script in a bookmark', kind: 'javascript', count: 1, catalog: '/Outlines 8 0 R', objects: ['<</First 9 0 R/Last 9 0 R>>', `<</Title(Public)/Parent 8 0 R/A${SCRIPT}>>`], stays: 'Public' },
@@ -53,9 +63,6 @@ const CASES: Case[] = [
   { ...inLayer, why: 'a hidden comment', entries: `/Annots[${annotation('Text', '/OC 6 0 R/Contents(Secret)')}]` },
   { ...inLayer, why: 'a group on which shown content depends', content: `${HIDDEN} /OC /M BDC 0 0 9 9 re f EMC`, resources: '/Properties<</H 6 0 R/M<</Type/OCMD/P/AnyOff/OCGs[6 0 R 7 0 R]>>>>', stays: 'Draft' },
 ];
-
-let engine: TestEngine;
-beforeAll(async () => void (engine = await startTestEngine()));
 
 async function open({ catalog = '', trailer, objects = [], ...page }: Partial<Case>): Promise<string> {
   const all = ['<</Type/OCG/Name(Draft)>>', '<</Type/OCG/Name(Final)>>', ...objects];

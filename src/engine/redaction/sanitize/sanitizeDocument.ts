@@ -1,24 +1,15 @@
 // Counts and removes what a document carries beside what its pages show.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SanitizeCounts, SanitizeKey, SanitizeOptions } from '../../../shared/sanitizeKinds';
-import { deleteEntries, dictionariesWith, emptyDictionary } from '../../base/dictionaries';
-import {
-  annotationsOf,
-  catalogOf,
-  elements,
-  entries,
-  get,
-  identityOf,
-  isPresent,
-  nameOf,
-  subtypeOf,
-} from '../../base/pdfObjects';
+import { dictionariesWith, emptyDictionary } from '../../base/dictionaries';
+import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, nameOf, subtypeOf } from '../../base/pdfObjects';
 import { hiddenGroups, isHiddenOC, type Groups } from '../../content/hiddenGroups';
 import { withLeftovers } from '../page/Leftovers';
 import { removeAnnotations } from '../removeAnnotations';
 import { findActions, namedValues } from './findActions';
 import { findHiddenLayers } from './findHiddenLayers';
 import { Findings } from './Findings';
+import { findMetadata } from './findMetadata';
 
 const NO_COMMENTS = ['Link', 'Widget', 'Popup', 'Redact'];
 
@@ -74,24 +65,6 @@ function findStrayComments(findings: Findings, onPages: PDFObject[]): void {
     const isComment = !['', ...NO_COMMENTS].includes(subtypeOf(comment)) && get(comment, 'Rect').isArray();
     if (isComment && !listed.has(identityOf(comment))) findings.add('annotations', 1, () => emptyDictionary(comment));
   }
-}
-
-function findMetadata(findings: Findings, pages: PDFObject[]): void {
-  const { pdf } = findings;
-  const info = get(pdf.getTrailer(), 'Info');
-  findings.add('metadata', entries(info).length, () => deleteEntries(info, () => true));
-  for (const holder of [catalogOf(pdf), ...pages]) {
-    for (const key of ['Metadata', 'PieceInfo']) findings.addEntry('metadata', holder, key);
-  }
-  // Pictures, forms and fonts have XMP of their own. A resource may have that name by chance.
-  for (const holder of dictionariesWith(pdf, 'Metadata')) {
-    const value = get(holder, 'Metadata');
-    if (value.isStream() && !['Image', 'Form'].includes(nameOf(get(value, 'Subtype'))))
-      findings.addEntry('metadata', holder, 'Metadata');
-  }
-  // A placed drawing may carry its editor's whole file.
-  for (const holder of dictionariesWith(pdf, 'PieceInfo'))
-    if (subtypeOf(holder) === 'Form') findings.addEntry('metadata', holder, 'PieceInfo');
 }
 
 /** A file under /AF counts when it is attached in no other way. */
