@@ -30,9 +30,13 @@ export function pagesCovered(doc: ClientDocument, { method, args }: PendingCall)
   return doc.pageIds.slice(range?.from, range?.to);
 }
 
-/** Whether losing the worker now would cost work that no twin could bring back. What is saved lies in the file. */
+/**
+ * Whether losing the worker now would cost work that no twin could bring back.
+ * What is saved lies in the file, which only a document with a source can read again.
+ */
 export function isRisky(doc: ClientDocument): boolean {
   const posted = [...doc.posted];
-  const toLose = doc.dirty || doc.transaction || posted.some(isChange);
+  const lacksChanges = doc.dirty || (!doc.source && doc.log.entries.length > 0);
+  const toLose = lacksChanges || doc.transaction || posted.some(isChange);
   return toLose && (!doc.replayable || posted.some(call => call.flips));
 }

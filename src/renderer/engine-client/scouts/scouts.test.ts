@@ -38,6 +38,15 @@ describe('a large document that was saved', () => {
     expect(await rig.marks()).toEqual(['work']);
   });
 
+  test('still needs one when the client has no way to its file', async () => {
+    const rig = new ClientRig();
+    await rig.finish(rig.open({ pages: [0, 'trap'] }, { source: undefined }));
+    await rig.value('annots.create', { mark: 'work', dropsHistory: true });
+    await rig.save();
+    await rig.run('core.render', { pageId: 2 });
+    expect([rig.eventsOf('restarted'), await rig.marks()]).toEqual([[], ['work']]);
+  });
+
   test('gets a scout at its next change, which is kept for the pages to come without being watched', async () => {
     const rig = await saved([0, 0, 0, 0]);
     rig.behaviour.startsIn = () => 2 * SECOND;
