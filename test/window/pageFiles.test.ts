@@ -243,7 +243,7 @@ test('a picture is fitted to a paper size, a file that is no PDF is refused in a
   );
   await button(dialog, 'Choose…').click();
   await button(dialog, 'Insert').click();
-  await page.getByText('This file is not a PDF.', { exact: true }).waitFor();
+  await page.getByText('fake.pdf: This file is not a PDF.').waitFor();
 
   await button(dialog, 'Choose…').click();
   await dialog.getByText('photo.png').waitFor();

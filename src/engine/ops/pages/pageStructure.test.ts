@@ -51,6 +51,13 @@ function traces(bytes: ArrayBuffer): string {
   return [1, 2, 3, 4].filter(page => plain.includes(`of${page}`)).join('');
 }
 
+/** At 72 pixels an inch, and 8 pixels high. */
+function photo(width: number): Uint8Array<ArrayBuffer> {
+  const pixmap = new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, width, 8], false);
+  pixmap.setResolution(72, 72);
+  return pixmap.asJPEG(90).slice();
+}
+
 const [ONE, TWO, THREE, FOUR] = await looks((await open()).docId);
 
 describe('changing the order', () => {
@@ -337,14 +344,24 @@ describe('bringing pages in', () => {
 
   test.each([
     { pixels: 100, fitTo: [50, 80] as [number, number], size: { width: 50, height: 80 }, picture: [0, 38, 50, 42] },
-    { pixels: 28_800, fitTo: undefined, size: { width: 14_400, height: 4 }, picture: [0, 0, 14_400, 4] },
-  ])('a picture $pixels pixels wide becomes a page of $size.width points', async ({ pixels, fitTo, size, picture }) => {
-    const pixmap = new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, pixels, 8], false);
-    pixmap.setResolution(72, 72);
+    { pixels: 595, fitTo: undefined, size: { width: 595, height: 8 }, picture: [0, 0, 595, 8] },
+    { pixels: 1190, fitTo: undefined, size: { width: 595, height: 842 }, picture: [0, 419, 595, 423] },
+  ])('amid A4, a picture $pixels pixels wide becomes a page of $size', async ({ pixels, fitTo, size, picture }) => {
     const { docId, call } = await open(numberedPages(1));
-    const { pages } = await call('pages.insertFrom', { at: 0, sources: [{ bytes: pixmap.asJPEG(90).slice(), fitTo }] });
+    const { pages } = await call('pages.insertFrom', { at: 0, sources: [{ bytes: photo(pixels), fitTo }] });
     expect(pages[0]).toMatchObject(size);
     expect(engine.context.pageModel(docId, 0).objects.map(object => object.bbox)).toEqual([picture]);
+  });
+
+  test('photos keep their size among themselves, and take that of a page which is combined with them', async () => {
+    const { call } = await open();
+    const sizesOf = async (...files: Uint8Array<ArrayBuffer>[]) => {
+      const { bytes } = await call('pages.combine', { sources: files.map(bytes => ({ bytes })) });
+      return (await withSecondReader(bytes, factsOf)).pages.map(page => page.size.join(' × '));
+    };
+    expect(await sizesOf(photo(1190), photo(28_800))).toEqual(['1190 × 8', '14400 × 4']);
+    const sheet = pdfOfPages([{ size: [300, 200], entries: '/Rotate 90' }]);
+    expect(await sizesOf(photo(1190), sheet, photo(100), photo(900))).toEqual(['200 × 300', '200 × 300', '100 × 8', '200 × 300']);
   });
 });
 
@@ -377,7 +394,9 @@ test.each<[Method, object, string]>([
   ['pages.insertBlank', { at: 0, size: [2.9, 50] },           'Page size must be between 3 and 14,400 points.'],
   ['pages.insertFrom',  { at: 0, sources: [{ bytes: numberedPages(1), pages: 'even' }] },  'No pages to insert.'],
   ['pages.insertFrom',  { at: 0, sources: [{ bytes: numberedPages(1), pages: [1] }] },     'A source page is outside the file.'],
-  ['pages.insertFrom',  { at: 0, sources: [{ bytes: numberedPages(1) }, { bytes: locked }] }, 'This PDF is password protected.'],
+  ['pages.insertFrom',  { at: 0, sources: [{ bytes: numberedPages(1) }, { bytes: locked, name: 'b.pdf' }] }, 'b.pdf: This PDF is password protected.'],
+  ['pages.insertFrom',  { at: 0, sources: [{ bytes: numberedPages(1), name: 'b.pdf', pages: '4' }] }, 'b.pdf: Page 4 is outside this document (1-1).'],
+  ['pages.insertFrom',  { at: 0, sources: [{ bytes: new TextEncoder().encode('%PDF-1.7 nothing'), name: 'b.pdf' }] }, 'b.pdf is damaged and its pages cannot be read.'],
   ['pages.insertFrom',  { at: 0, sources: [{ bytes: new TextEncoder().encode('Hello') }] }, 'This file is not a PDF.'],
   ['pages.replace',     { pageIds: [1, 3], source: {} },      'Replace works on a continuous run of pages.'],
   ['pages.combine',     { sources: [] },                      'Add files to combine.'],

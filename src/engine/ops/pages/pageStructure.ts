@@ -7,7 +7,8 @@ import { extractedFileNames } from '../../../shared/pages/extractedFileNames';
 import { ascending } from '../../../shared/pages/pageRange';
 import type { EngineContext } from '../../document/context';
 import type { HandlerOf } from '../../document/operations';
-import { assembleFile, extractFile } from '../../pages/copying/assemble';
+import { assembleFile, extractFile, type AssemblePart } from '../../pages/copying/assemble';
+import { fitPhotos, pageBeside } from '../../pages/copying/fitPictures';
 import { withSources } from '../../pages/copying/openSource';
 import { SourceDocument } from '../../pages/copying/SourceDocument';
 import { inPoints, mediaBox, sizeOf } from '../../pages/geometry/pageBoxes';
@@ -57,7 +58,10 @@ const insertBlank: HandlerOf<'pages.insertBlank'> = (context, { docId, at, count
 const insertFrom: HandlerOf<'pages.insertFrom'> = (context, { docId, at, sources, bookmarks = false }) => {
   if (!sources?.length) throw new Error('Choose a file to insert.');
   const gap = nearestGap(at, pageCountOf(context, docId));
-  return withSources(sources, parts => copyMutation(context, docId, 'Insert pages', pdf => copyInto(pdf, gap, parts, bookmarks)));
+  return withSources(sources, parts => {
+    fitPhotos(parts, pageBeside(context.get(docId).pdf, gap, gap));
+    return copyMutation(context, docId, 'Insert pages', pdf => copyInto(pdf, gap, parts, bookmarks));
+  });
 };
 
 const duplicate: HandlerOf<'pages.duplicate'> = (context, { docId, pageIds, at }) => {
@@ -70,9 +74,10 @@ const duplicate: HandlerOf<'pages.duplicate'> = (context, { docId, pageIds, at }
 const replace: HandlerOf<'pages.replace'> = (context, { docId, pageIds, source }) => {
   const run = ascending(indicesOf(context, docId, pageIds));
   if (run.at(-1)! - run[0]! >= run.length) throw new Error('Replace works on a continuous run of pages.');
-  return withSources([source], ([part]) =>
-    copyMutation(context, docId, stepLabel('Replace', run.length), pdf => replacePages(pdf, run, part!)),
-  );
+  return withSources([source], parts => {
+    fitPhotos(parts, pageBeside(context.get(docId).pdf, run[0]!, run.at(-1)! + 1));
+    return copyMutation(context, docId, stepLabel('Replace', run.length), pdf => replacePages(pdf, run, parts[0]!));
+  });
 };
 
 const remove: HandlerOf<'pages.delete'> = (context, { docId, pageIds }) => {
@@ -130,7 +135,11 @@ const extract: HandlerOf<'pages.extract'> = (context, { docId, pageIds, baseName
 const combine: HandlerOf<'pages.combine'> = (context, { docId, sources, bookmarks = true, labels = false }) => {
   if (!sources?.length) throw new Error('Add files to combine.');
   const options = { bookmarks: bookmarks ? 'per-source' : 'none', labels } as const;
-  return withSources(sources, parts => assembleFile('Combined.pdf', parts, options), context.get(docId).pdf);
+  const combineParts = (parts: AssemblePart[]) => {
+    fitPhotos(parts);
+    return assembleFile('Combined.pdf', parts, options);
+  };
+  return withSources(sources, combineParts, context.get(docId).pdf);
 };
 
 const splitPlan: HandlerOf<'pages.splitPlan'> = (context, options) => {

@@ -17,6 +17,8 @@ export interface AssemblePart {
   indices: number[];
   /** For the part's bookmark. */
   title?: string;
+  /** From a picture file for which no page size was asked. */
+  isPhoto?: boolean;
 }
 
 export interface AssembleOptions {
