@@ -275,4 +275,10 @@ test('the bookmarks follow their pages, and a dragged tile keeps no buttons', as
   await button(page, 'Delete this page').waitFor({ state: 'hidden' });
   await press('Control+z');
   await expect.poll(() => bookmark.textContent()).toBe('Annex1');
+  await press('Home', 'Control+x');
+  await list.expectSelected([1], 2);
+  await bookmark.waitFor({ state: 'detached' });
+  await press('End', 'Control+v');
+  await list.expectSelected([3], 3);
+  await expect.poll(() => bookmark.textContent()).toBe('Annex3');
 });

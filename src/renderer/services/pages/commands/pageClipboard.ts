@@ -1,11 +1,12 @@
 // Copy, cut and paste of pages. The clipboard is the window's own, not the system's, and serves all tabs.
+import { settleDocument } from '../../../app/settleDocument';
 import { tabFor } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
 import { pageOp, quickCommands } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
 import { indexOf, inPageOrder } from '../selection';
-import { targetPages } from '../store';
+import { selectPages, targetPages } from '../store';
 import { insertFiles } from './insertFiles';
 import { deletePagesOf, withTargets } from './pageCommands';
 
@@ -14,6 +15,15 @@ export interface PageClipboard {
   name: string;
   bytes: ArrayBuffer;
   count: number;
+  /** Where a cut has taken them from. Only the first paste brings them back; later ones are copies. */
+  cut?: CutPages;
+}
+
+interface CutPages {
+  docId: string;
+  pageIds: number[];
+  /** The document's revision that the cut has made. */
+  revision: number;
 }
 
 let clipboard: PageClipboard | null = null;
@@ -55,8 +65,29 @@ export function copyPages(ids?: number[]): Promise<void> {
 export function cutPages(ids?: number[]): Promise<void> {
   return withTargetsInTurn(ids, async (tab, pageIds) => {
     if (pageIds.length >= tab.info.pages.length) return notify('A document needs at least one page. Use Copy instead.');
-    if (pageIds.length && (await copyPagesToClipboard(tab, pageIds))) await deletePagesOf(tab, pageIds, { ask: false });
+    if (!pageIds.length || !(await copyPagesToClipboard(tab, pageIds))) return;
+    const revision = await deletePagesOf(tab, pageIds, { ask: false });
+    if (clipboard && revision !== undefined) clipboard.cut = { docId: tab.info.docId, pageIds, revision };
   });
+}
+
+/**
+ * A cut and a paste with nothing in between are a move: the same pages come back, and with them all that leads to them and from
+ * them. Answers false when that can't be.
+ */
+async function moveCutPages({ docId, pageIds, revision }: CutPages, at: number): Promise<boolean> {
+  if (!(await settleDocument(docId)) || tabFor(docId)?.info.revision !== revision) return false;
+  const follower = tabFor(docId)!.info.pages[at]?.id;
+  const restored = await pageOp('core.undo', { docId });
+  if (!restored) return false;
+  const { pages } = restored;
+  if (inPageOrder(pages, pageIds).length < pageIds.length) {
+    if (restored.revision !== revision) await pageOp('core.redo', { docId });
+    return false;
+  }
+  const before = follower === undefined ? pages.length : indexOf(pages, follower);
+  if (await pageOp('pages.move', { docId, pageIds, before })) selectPages(docId, pageIds);
+  return true;
 }
 
 /** Without a gap, behind the last selected page; when a cut has just taken those, behind the page that it has left selected. */
@@ -64,6 +95,9 @@ export function pastePages(at?: number): Promise<void> {
   return withTargetsInTurn(undefined, async (tab, pageIds) => {
     if (!clipboard) return notify('Copy or cut pages first.');
     const { docId, pages } = tab.info;
-    await insertFiles(docId, at ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1, [clipboard]);
+    const gap = at ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
+    const { cut } = clipboard;
+    clipboard.cut = undefined;
+    if (cut?.docId !== docId || !(await moveCutPages(cut, gap))) await insertFiles(docId, gap, [clipboard]);
   });
 }

@@ -91,6 +91,24 @@ test('a cut stays with its document when another tab comes to the front', async 
   expect([engineAnswers.mock.lastCall, selectionOf('a').ids]).toEqual([['pages.delete', { docId: 'a', pageIds: [3] }], [2]]);
 });
 
+test.each([
+  { between: 'nothing', edits: [], brings: ['core.undo', 'pages.move'] },
+  { between: 'a change', edits: [1], brings: ['pages.rotate', 'pages.insertFrom'] },
+])('with $between between, a cut and a paste send $brings', async ({ edits, brings }) => {
+  const files = [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
+  let revision = 1;
+  engineAnswers.mockImplementation(method => {
+    if (method === 'pages.extract') return { files };
+    return { ...changeResult(++revision, method === 'core.undo' ? [1, 2, 3] : [2, 3]), renamedFields: [] };
+  });
+  await cutPages([1]);
+  engineAnswers.mockClear();
+  for (const _ of edits) await rotatePages(90, [2]);
+  await pastePages(2);
+  expect(sent()).toEqual(brings);
+  if (!edits.length) expect(engineAnswers.mock.lastCall![1]).toEqual({ docId: 'a', pageIds: [1], before: 3 });
+});
+
 test('keys that follow a cut at once act on the pages that it leaves', async () => {
   const files = [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
   engineAnswers.mockImplementation(method =>
@@ -99,7 +117,9 @@ test('keys that follow a cut at once act on the pages that it leaves', async () 
   useApp.setState({ mode: 'Organize' });
   selectPages('a', [3]);
   await Promise.all([cutPages([1]), cutPages([1]), pastePages()]);
-  expect([sent(), engineAnswers.mock.lastCall![1].at]).toEqual([['pages.extract', 'pages.delete', 'pages.insertFrom'], 2]);
+  // The fake engine doesn't bring the page back, so a copy comes.
+  const calls = ['pages.extract', 'pages.delete', 'core.undo', 'pages.insertFrom'];
+  expect([sent(), engineAnswers.mock.lastCall![1].at]).toEqual([calls, 2]);
 });
 
 test('only pictures are fitted to a size, and renamed fields are told', async () => {

@@ -46,18 +46,23 @@ export function deletePages(ids?: number[], { ask = true } = {}): Promise<void> 
   return withTargets(ids, (tab, pageIds) => deletePagesOf(tab, pageIds, { ask }));
 }
 
-/** For a command that has waited, and must stay with its document whichever is in front by now. */
-export async function deletePagesOf(tab: DocumentTab, pageIds: number[], { ask }: { ask: boolean }): Promise<void> {
+/**
+ * For a command that has waited, and must stay with its document whichever is in front by now. Answers the revision of the
+ * document without the pages; none when they are still there.
+ */
+export async function deletePagesOf(tab: DocumentTab, pageIds: number[], { ask }: { ask: boolean }): Promise<number | undefined> {
   const { docId, pages } = tab.info;
   if (pageIds.length >= pages.length) {
-    return notify('A document needs at least one page. Keep one page or extract the pages instead.');
+    notify('A document needs at least one page. Keep one page or extract the pages instead.');
+    return undefined;
   }
   const indices = indicesOf(pages, pageIds);
-  if (indices.length < pageIds.length) return;
-  if (ask && !(await confirmDelete(indices))) return;
+  if (indices.length < pageIds.length) return undefined;
+  if (ask && !(await confirmDelete(indices))) return undefined;
   const result = await pageOp('pages.delete', { docId, pageIds });
   const next = result && (result.pages[indices[0]!] ?? result.pages.at(-1));
   if (next) selectPages(docId, [next.id]);
+  return result?.revision;
 }
 
 /** The new pages have the size of the page before the gap. */
