@@ -291,7 +291,12 @@ describe('bringing pages in', () => {
         ['one', '5'],
         ['one_2', '30'],
       ] as [string, string][];
-      expect(await typeInSecondReader(bytes, typed)).toMatchObject({ total: '7', double: '14', total_2: '32', double_2: '64' });
+      expect(await withSecondReader(bytes, form => typeInSecondReader(form, typed))).toMatchObject({
+        total: '7',
+        double: '14',
+        total_2: '32',
+        double_2: '64',
+      });
       const cleared = destroyAfter(openPdf(new Uint8Array(bytes)), pdf =>
         [0, 1].map(index => {
           const action = pdf.findPage(index).get('Annots', 4, 'A');
@@ -318,7 +323,10 @@ describe('bringing pages in', () => {
     const { call, save } = await open(sumForm());
     await call('pages.insertBlank', { at: 1 });
     expect(await call('pages.replace', { pageIds: [1], source: { bytes: sumForm() } })).toMatchObject({ renamedFields: [] });
-    expect(await typeInSecondReader(await save(), [['one', '5']])).toMatchObject({ total: '7', double: '14' });
+    expect(await withSecondReader(await save(), form => typeInSecondReader(form, [['one', '5']]))).toMatchObject({
+      total: '7',
+      double: '14',
+    });
   });
 
   test('what led to replaced pages leads to their replacement', async () => {
