@@ -85,11 +85,10 @@ async function openFile(file: FileDescriptor): Promise<void> {
   if (open) return isFrontTaken() ? undefined : switchToTab(open.info.docId);
 
   prepareWorker(); // it starts while the file is read
-  const bytes = await bridge.readFile(file.handle);
   // Asked for now, so that the answer comes while the engine works. Its failure is met below.
   const remembered = bridge.recent.viewOf(file.handle);
   remembered.catch(() => {});
-  const info = await openWithPassword(file, bytes);
+  const info = await openWithPassword(file);
   if (!info) return;
   try {
     const view = await remembered;
@@ -102,13 +101,15 @@ async function openFile(file: FileDescriptor): Promise<void> {
 }
 
 /** Null when the user gives up. */
-async function openWithPassword(file: FileDescriptor, bytes: ArrayBuffer): Promise<DocumentInfo | null> {
+async function openWithPassword(file: FileDescriptor): Promise<DocumentInfo | null> {
   const opened = { docId: '' };
   const source = sourceOf(file.handle, opened);
   let password: string | undefined;
   for (;;) {
+    // Moved to the engine, and read anew for the next password: a copy of a large file would need as much memory again.
+    const bytes = await bridge.readFile(file.handle);
     try {
-      const info = await engine.call('core.open', { bytes: bytes.slice(0), password, source });
+      const info = await engine.call('core.open', { bytes, password, source });
       opened.docId = info.docId;
       return info;
     } catch (error) {
