@@ -19,7 +19,7 @@ const HANDOVER_AT_LATEST = 30 * SECOND;
 export const CLOSE_GRACE = 1500;
 export const SCOUT_IDLE = 30 * SECOND;
 /** How long one page may keep others from a scout before they get another. */
-export const SCOUT_PATIENCE = 4 * SECOND;
+export const SCOUT_PATIENCE = SECOND;
 
 /** A drawing's limit stays at least this many times above what the page is expected to take. */
 const MARGIN = 4;

@@ -41,7 +41,7 @@ function livingScouts({ scouting }: ClientDocument): Scout[] {
  */
 export async function keepScout(doc: ClientDocument): Promise<void> {
   const unseen = doc.pageIds.filter(pageId => !doc.evidence.drawingOf(pageId) && !doc.verdicts.blocked.has(pageId));
-  const isNeeded = isRisky(doc) && unseen.length > 0;
+  const isNeeded = doc.life === 'open' && isRisky(doc) && unseen.length > 0;
   const scouts = livingScouts(doc);
   const fitting = isNeeded ? scouts.find(scout => unseen.some(pageId => holds(doc, scout, pageId))) : undefined;
   for (const scout of scouts) scout.kept = scout === fitting;

@@ -72,10 +72,14 @@ export class Scout {
   }
 
   private async open(source: ReopenSource): Promise<void> {
-    const bytes = movable(source);
-    const args = { bytes, password: source.password, mime: source.mime, docId: this.docId, helper: true };
-    const limit = stuckLimit('core.open', args, { bytes: bytes.byteLength });
-    await this.channel.call('core.open', args, limit, { transfer: [bytes] }).catch(() => this.end());
+    try {
+      const bytes = movable(source); // there may be no memory for a copy
+      const args = { bytes, password: source.password, mime: source.mime, docId: this.docId, helper: true };
+      const limit = stuckLimit('core.open', args, { bytes: bytes.byteLength });
+      await this.channel.call('core.open', args, limit, { transfer: [bytes] });
+    } catch {
+      this.end();
+    }
   }
 
   private queue<Answer>(job: () => Promise<Answer>): Promise<Answer> {
