@@ -31,6 +31,8 @@ const redLetters = (page: TextPage) =>
 const lettersOf = (page: TextPage) => runsOf(page).flatMap(run => run.glyphs.filter(isLetter));
 const linesOf = async (page: TextPage) => (await page.paragraphs())[0]!.lines;
 const BOX: NewTextBox = { bbox: [50, 400, 230, 420], autoWidth: true };
+/** Text that says how it reads can't be corrected in place. */
+const saying = (text: string, content: string) => `/Span<</ActualText(${text})>>BDC ${content} EMC `;
 const fontFile = (name: string) => new Uint8Array(readFileSync(`resources/fonts/${name}.ttf`));
 
 /** A TrueType subset whose codes from "a" on draw these characters of Liberation Sans. A space stands for an empty glyph. */
@@ -101,16 +103,18 @@ describe('a correction', () => {
     const { fontKey } = (await page.paragraphs())[0]!.dominantStyle;
     expect(await page.retype('black red')).toMatchObject({ tier: 1, changedPages: [], journal: { steps: [] } });
     await page.retype([{ text: 'black red', style: { fontKey, color: [1, 0, 0] } }]);
-    expect(redLetters(page)).toBe('blackred');
+    expect(redLetters(page)).toBe('black red');
   });
 });
 
 describe('a paragraph that is set anew', () => {
   test('keeps its place and its looks, says which font stands in, and is found again after saving', async () => {
     const page = await open(
-      textPage(`BT /F1 10 Tf 50 700 Td (One two ) Tj 1 0 0 rg (three) Tj 0 g ET ${linesAt(50, 112, 'four five')}`),
+      textPage(
+        `BT /F1 10 Tf 50 700 Td ${saying('One two ', '(One two ) Tj')} 1 0 0 rg (three) Tj 0 g ET ${linesAt(50, 112, 'four five')}`,
+      ),
     );
-    const { notices, paragraphId } = await page.retype('One more, two three four five', { leading: 12 });
+    const { notices, paragraphId } = await page.retype('One more, two three four five');
     expect(notices).toEqual(['The font Helvetica is not on this computer. This text now uses Liberation Sans.']);
     expect(redLetters(page)).toBe('three');
 
@@ -147,8 +151,10 @@ describe('a paragraph that is set anew', () => {
 
   test('keeps the italic that only a short name tells, and names its family once', async () => {
     const fonts = ['Regu', 'ReguItal'].map(style => `/${style}<</Subtype/Type1/BaseFont/NimbusRomNo9L-${style}>>`).join('');
-    const page = await open(textPage('BT 50 700 Td /Regu 10 Tf (a plain ) Tj /ReguItal 10 Tf (word) Tj ET', { fonts }));
-    expect((await page.retype('ж plain word', { leading: 12 })).notices).toHaveLength(1);
+    const page = await open(
+      textPage(`BT 50 700 Td /Regu 10 Tf ${saying('a plain ', '(a plain ) Tj')} /ReguItal 10 Tf (word) Tj ET`, { fonts }),
+    );
+    expect((await page.retype('ж plain word')).notices).toHaveLength(1);
     const italic = runsOf(page).filter(run => modelOf(page).fonts.get(run.fontKey)!.italic);
     expect(italic.map(run => run.text).join('')).toBe('word');
   });
@@ -231,9 +237,9 @@ describe('a paragraph that is set anew', () => {
 
   test('may have had a clip around each line, unless one cut its line', async () => {
     const clipped = (width: number) =>
-      `q 40 695 ${width} 20 re W n ${linesAt(50, 100, 'first line')} Q ${linesAt(50, 112, 'second')}`;
-    expect((await (await open(textPage(clipped(200)))).retype('Ж', { leading: 12 })).tier).toBe(2);
-    await expect((await open(textPage(clipped(20)))).retype('Ж', { leading: 12 })).rejects.toThrow('drawn in different ways');
+      `q 40 695 ${width} 20 re W n ${saying('first line', linesAt(50, 100, 'first line'))} Q ${linesAt(50, 112, 'second')}`;
+    expect((await (await open(textPage(clipped(200)))).retype('Ж')).tier).toBe(2);
+    await expect((await open(textPage(clipped(20)))).retype('Ж')).rejects.toThrow('drawn in different ways');
   });
 
   test('is as large as the Type 3 letters that it replaces, whatever size those were set at', async () => {
@@ -255,8 +261,8 @@ describe('a paragraph that is set anew', () => {
 
   // prettier-ignore
   test.each([
-    ['1 Tr', { leading: 12 }, 'b', 'drawn as an outline'],
-    ['/G gs', { leading: 12 }, 'b', 'see-through'],
+    ['/Span<</ActualText(a a)>>BDC 1 Tr', {}, 'b', 'drawn as an outline'],
+    ['/Span<</ActualText(a a)>>BDC /G gs', {}, 'b', 'see-through'],
     ['what', {}, 'b', 'drawing instructions'],
     [`/Span<</ActualText(x)>>BDC ${linesAt(50, 300, 'far')}`, {}, 'b', 'stored as one piece'],
     ['', { style: { size: 600 } }, 'b', 'size, colour or spacing'],

@@ -1,7 +1,7 @@
 // Writes the letters of runs anew where the runs stand in the content, so that they keep their colour, clip, layer and tags.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { concat, distance, invert, point, translate, type Matrix, type Point } from '../../base/geometry';
-import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
+import { flattenObjects, type PageModel, type RGB, type TextRun } from '../../content/model';
 import type { ObjectDetail } from '../../content/pageDetails';
 import { serializeName, serializeValue } from '../../content/syntax/operands';
 import { number, nums } from '../contentText';
@@ -15,12 +15,16 @@ export interface PlacedLetter {
   code: Uint8Array;
   /** In thousandths of the text size. */
   width: number;
+  /** Both in text space. */
+  size: number;
+  charSpacing: number;
   /** Instead of the run's own. */
+  color?: RGB;
   font?: PDFObject;
   /** For a font that can't take over the run's size and direction: its size in points, and its axes in user space. */
   upright?: { size: number; axes: Matrix };
   /** Below 1, it is drawn narrower. */
-  stretch?: number;
+  stretch: number;
 }
 
 /** By the id of a run, all that it draws from now on. */
@@ -80,39 +84,44 @@ function showLetters(
     const id = font.asIndirect();
     const name = fontNames.get(id) ?? session.resource(source).add('PellixFont', font);
     fontNames.set(id, name);
-    return serializeName(name);
+    return name;
   };
+  if (before.fontResName.startsWith('@') && letters.some(({ font, size }) => !font && size !== before.size))
+    throw new ContentEditError('The size of this text is set by its graphics state');
+  /** What must be in force for the letter. */
+  const settingsFor = ({ font, upright, size, charSpacing, color, stretch }: PlacedLetter): string[] => [
+    selectFont(font ? nameOf(font) : before.fontResName, upright?.size ?? size),
+    `${number(charSpacing)} Tc`,
+    `${number((upright ? 100 : run.hScale) * stretch)} Tz`,
+    color ? `${nums(color)} rg` : before.fillCommand,
+  ];
 
-  let content = `${number(run.charSpacing)} Tc 0 Tw\n`;
+  let content = '0 Tw\n';
   let shown: (string | number | Uint8Array)[] = [];
   const show = () => {
     if (shown.length > 0)
       content += `[${shown.map(part => (part instanceof Uint8Array ? hexString(part) : part)).join(' ')}] TJ\n`;
     shown = [];
   };
-  let last: PlacedLetter | undefined;
-  let lastScale = before.hScale;
+  let inForce = [selectFont(before.fontResName, before.size), '', `${number(before.hScale)} Tz`, before.fillCommand];
   let cursor: Matrix | undefined;
   for (const letter of letters) {
-    const { origin, font, upright, stretch = 1, width, code } = letter;
+    const { origin, upright, stretch, width, charSpacing, code } = letter;
+    const settings = settingsFor(letter);
+    const changed = settings.filter((setting, index) => setting !== inForce[index]);
+    if (changed.length > 0) {
+      show();
+      content += `${changed.join(' ')}\n`;
+      cursor = undefined;
+      inForce = settings;
+    }
+    const size = upright?.size ?? letter.size;
     const hScale = (upright ? 100 : run.hScale) * stretch;
-    const size = upright?.size ?? run.size;
     const [a, b, c, d] = upright ? concat(upright.axes, toLocal) : run.textMatrix;
     const [x, y] = point(origin, toLocal);
     const target: Matrix = [a, b, c, d, x - c * run.rise, y - d * run.rise];
-    if (!last || last.font !== font) {
-      show();
-      if (font) content += `${nameOf(font)} ${number(size)} Tf\n`;
-      else if (last) content += `${ownFont(run, before.fontResName)}\n`;
-      cursor = undefined;
-    }
-    if (lastScale !== hScale) {
-      show();
-      content += `${number(hScale)} Tz\n`;
-      cursor = undefined;
-    }
     const gap = cursor && offsetInLine({ ...before, size, hScale, tm: target, lm: cursor });
-    if (!gap || gap.scale === 0 || Math.abs(gap.across) > 1e-6) {
+    if (!cursor || !gap || gap.scale === 0 || Math.abs(gap.across) > 1e-6) {
       show();
       content += `${nums(target)} Tm\n`;
       cursor = target;
@@ -120,21 +129,20 @@ function showLetters(
       const shift = Number(((-gap.along / gap.scale) * 1000).toFixed(DECIMALS));
       if (Math.abs(shift) >= LEAST_SHIFT) {
         shown.push(shift);
-        cursor = concat(translate((-shift / 1000) * gap.scale, 0), cursor!);
+        cursor = concat(translate((-shift / 1000) * gap.scale, 0), cursor);
       }
     }
     const previous = shown.at(-1);
     if (previous instanceof Uint8Array) shown[shown.length - 1] = Uint8Array.of(...previous, ...code);
     else shown.push(code);
-    cursor = concat(translate((((width / 1000) * size + run.charSpacing) * hScale) / 100, 0), cursor!);
-    last = letter;
-    lastScale = hScale;
+    cursor = concat(translate((((width / 1000) * size + charSpacing) * hScale) / 100, 0), cursor);
   }
   show();
   return content;
 }
 
-function ownFont({ size }: TextRun, name: string): string {
+/** A name that begins with "@" is that of a graphics state which sets the font. */
+function selectFont(name: string, size: number): string {
   return name.startsWith('@') ? `${serializeName(name.slice(1))} gs` : `${serializeName(name)} ${number(size)} Tf`;
 }
 

@@ -1,6 +1,6 @@
 // Finds out how new letters can be written: in the font of the letters around them, else in a relative of it on this page or near by.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { spokenFamily } from '../../../shared/text/fontNames';
+import { familyKey, spokenFamily } from '../../../shared/text/fontNames';
 import { entries, get } from '../../base/pdfObjects';
 import type { PageModel } from '../../content/model';
 import { describeFont, fontDictionaries } from '../../fonts/describeFont';
@@ -8,7 +8,8 @@ import { encodeText } from '../../fonts/encodeText';
 import { cachedFont, resolveFont } from '../../fonts/resolveFont';
 import type { FontInfo, ResolvedFont } from '../../fonts/types';
 import { asRead } from '../paragraphs/lineText';
-import { textRuns } from '../paragraphs/runs';
+import type { FontWish } from '../fonts/chooseFont';
+import { fontStyle, textRuns } from '../paragraphs/runs';
 import { drawnCodes } from '../shaping/drawnGlyphs';
 
 export interface LetterCode {
@@ -63,6 +64,17 @@ export class LetterFonts {
       if (found) return found;
     }
     return undefined;
+  }
+
+  /** A font of the document that is of this family and style. */
+  styledFont({ family = '', bold, italic }: FontWish, letters: readonly string[]): FontInfo | undefined {
+    const isWished = (other: FontInfo) => {
+      const style = fontStyle(other);
+      return familyKey(other.baseName) === familyKey(family) && style.bold === bold && style.italic === italic;
+    };
+    const serves = (other: FontInfo) => letters.every(letter => this.codeFor(other, letter));
+    const onPage = [...this.model.fonts.values()].filter(isWished);
+    return onPage.find(serves) ?? this.fontsNearby(isWished).find(serves);
   }
 
   private usedIn({ key }: FontInfo): Map<string, Map<number, number>> {

@@ -6,7 +6,9 @@ import { RunFonts } from '../../edit/writing/RunFonts';
 import { cachedFont } from '../../fonts/resolveFont';
 import { nameOf } from '../editing/writeLayout';
 import { layoutBasis } from '../paragraphs/layoutBasis';
-import type { CopiedLetter, CopyPlan, OtherFont } from './planCopy';
+import type { CopiedLetter } from './drawnRuns';
+import type { OtherFont } from './newInks';
+import type { CopyPlan } from './planCopy';
 
 /** Call it inside a change. */
 export function applyCopy(pdf: PDFDocument, model: PageModel, { runs, liftedClips }: CopyPlan) {
@@ -19,15 +21,17 @@ export function applyCopy(pdf: PDFDocument, model: PageModel, { runs, liftedClip
     fonts.set(font, object);
     return object;
   };
-  const placed = ({ run, origin, glyph, code, font, stretch }: CopiedLetter): PlacedLetter => {
-    if (code) {
-      // A Type 3 font has a size and a direction of its own.
-      const upright =
-        font && model.fonts.get(run.fontKey)!.subtype === 'Type3' ? { size: run.userSize, axes: textToUser } : undefined;
-      return { origin, code: code.bytes, width: code.width, font: font && objectOf(font), upright, stretch };
+  const placed = ({ run, origin, glyph, code, font, stretch, scale, tracking, color }: CopiedLetter): PlacedLetter => {
+    const charSpacing = run.charSpacing * scale + (100 * tracking) / (run.userScale[0] * run.hScale);
+    const common = { origin, stretch, size: run.size * scale, charSpacing, color };
+    if (!code) {
+      const own = cachedFont(pdf, model.fonts.get(run.fontKey)!)!;
+      return { ...common, code: own.codeBytes(glyph!.code), width: own.width(glyph!.code) };
     }
-    const own = cachedFont(pdf, model.fonts.get(run.fontKey)!)!;
-    return { origin, code: own.codeBytes(glyph!.code), width: own.width(glyph!.code), stretch };
+    // A Type 3 font has a size and a direction of its own.
+    const isUpright = font && model.fonts.get(run.fontKey)!.subtype === 'Type3';
+    const upright = isUpright ? { size: run.userSize * scale, axes: textToUser } : undefined;
+    return { ...common, code: code.bytes, width: code.width, font: font && objectOf(font), upright };
   };
   // All are looked up first: the first change makes the document forget its fonts.
   return placeLetters(pdf, model, new Map(Array.from(runs, ([run, letters]) => [run.id, letters.map(placed)])), liftedClips);

@@ -5,17 +5,26 @@ import type { LineEnd, TypedLetter } from './typedLetters';
 /** Lengths are points. */
 export interface SetLetter extends TypedLetter {
   width: number;
+  /** How many times as large it is as the letters around it were. */
+  scale: number;
+  /** It takes up another room than it did. */
+  isRestyled: boolean;
 }
 
 export interface Column {
   lines: readonly OldLine[];
   /** How wide each line may become. */
   rooms: readonly number[];
-  /** The lines were stretched to end at one place. */
+  /** When another width or alignment was asked for: all lines are broken anew, to fill this. */
+  frame?: { left: number; width: number };
+  /** The old lines were stretched to end at one place; and the new ones will be. */
+  wasStretched: boolean;
   isBlock: boolean;
   side: 'left' | 'centre' | 'right';
   size: number;
   leading: number;
+  /** Lines that still follow each other stand as far apart as they did. */
+  keepsSteps: boolean;
   /** In a font of its own; only where the lines show none. */
   spaceWidth: number;
   /** Whether a hyphen stays when the word that it divided is whole again. */
@@ -85,15 +94,15 @@ const IDEOGRAPH = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
 export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
 
 export function flowLines(letters: readonly SetLetter[], column: Column, strain: Strain): Flow {
-  return new Flowing(column, strain).flow(piecesOf(letters, column.lines.length));
+  return new Flowing(column, strain).flow(piecesOf(letters, column));
 }
 
-function piecesOf(letters: readonly SetLetter[], lineCount: number): Piece[] {
+function piecesOf(letters: readonly SetLetter[], { lines, frame }: Column): Piece[] {
   const pieces: Piece[] = [];
   let nextLine = 0;
   for (const letter of letters) {
     const last = pieces.at(-1);
-    if (last && !letter.after) {
+    if (last && (!letter.after || (frame && letter.after === 'soft'))) {
       last.letters.push(letter);
       continue;
     }
@@ -107,7 +116,7 @@ function piecesOf(letters: readonly SetLetter[], lineCount: number): Piece[] {
     if (piece.line !== undefined) nextLine = piece.line + 1;
   }
   // A line that was retyped whole stands where the one that is missing did.
-  if (pieces.length === lineCount) pieces.forEach((piece, index) => (piece.line ??= index));
+  if (pieces.length === lines.length) pieces.forEach((piece, index) => (piece.line ??= index));
   return pieces;
 }
 
@@ -123,12 +132,12 @@ class Flowing {
     private readonly column: Column,
     private readonly strain: Strain,
   ) {
-    const { lines, isBlock, spaceWidth } = column;
+    const { lines, wasStretched, spaceWidth } = column;
     const spaces = lines.map(line => this.spacesOf(line));
     const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
     const all = spaces.flat();
     // Only the last line of a block isn't stretched.
-    const unstretched = isBlock
+    const unstretched = wasStretched
       ? spaces.at(-1)!.length > 0
         ? spaces.at(-1)!
         : all.filter(space => space === Math.min(...all))
@@ -202,15 +211,18 @@ class Flowing {
   }
 
   private isAsBefore(letters: readonly SetLetter[], line: number | undefined): boolean {
-    const old = line === undefined ? [] : this.column.lines[line]!.letters;
+    const old = line === undefined || this.column.frame ? [] : this.column.lines[line]!.letters;
     return (
       letters.length === old.length &&
-      letters.every(({ old: own, spaces }, index) => own === old[index] && (index === 0 || spaces === own!.spaces))
+      letters.every(
+        ({ old: own, spaces, isRestyled }, index) => own === old[index] && !isRestyled && (index === 0 || spaces === own!.spaces),
+      )
     );
   }
 
   private roomOf(line: number | undefined): number {
-    const { rooms, lines, isBlock } = this.column;
+    const { rooms, lines, isBlock, frame } = this.column;
+    if (frame) return frame.width - (this.leftOf(line) - frame.left);
     if (line === undefined) return rooms.at(-1)!;
     const before = lines[line]!.right - lines[line]!.left;
     return isBlock && Math.abs(before - rooms[line]!) <= SAME_END ? before : Math.max(rooms[line]!, before);
@@ -255,17 +267,18 @@ class Flowing {
     const [before, after] = [letters[index - 1]!, letters[index]!];
     const { old } = after;
     if (after.stop !== undefined) return { fixed: 0, space: 0, stop: after.stop };
-    const spaces = after.spaces * this.usualSpace;
-    const follows = before.old && old && before.old.line === old.line && before.old.place === old.place - 1;
+    const spaces = after.spaces * this.usualSpace * after.scale;
+    const isNext = before.old && old && before.old.line === old.line && before.old.place === old.place - 1;
+    const follows = isNext && before.scale === after.scale;
     if (!follows) return { fixed: 0, space: spaces };
-    const gap = old.x - before.old!.x - before.old!.width;
+    const gap = after.scale * (old.x - before.old!.x - before.old!.width);
     if (old.spaces === 0) return { fixed: gap, space: spaces };
     if (after.spaces === 0) return { fixed: 0, space: 0 };
     if (this.isTab(gap, old.line)) {
       const staysThere = old.line === line && this.column.side === 'left';
       return { fixed: gap, space: 0, stop: staysThere ? old.x - this.column.lines[old.line]!.left : undefined };
     }
-    const own = this.column.isBlock ? (gap / this.meanSpaces[old.line]!) * this.usualSpace : gap;
+    const own = this.column.wasStretched ? (gap / this.meanSpaces[old.line]!) * this.usualSpace : gap;
     return { fixed: 0, space: own + (after.spaces - old.spaces) * this.usualSpace };
   }
 
@@ -300,7 +313,7 @@ class Flowing {
   }
 
   private set(letters: SetLetter[], { line, emptyLines }: Piece, isInner: boolean, isAsBefore = false): void {
-    const { lines, side, isBlock, size } = this.column;
+    const { lines, side, isBlock, size, frame } = this.column;
     const old = line === undefined ? undefined : lines[line]!;
     if (isAsBefore && old) {
       const kept = letters.map(letter => ({ letter, x: letter.old!.x }));
@@ -319,9 +332,9 @@ class Flowing {
       stretch = Math.max(this.strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces));
     const { places, width } = this.measure(letters, line, { spaces, letters: stretch });
 
-    const reference = old ?? lines.at(-1)!;
+    const reference = frame ? { left: frame.left, right: frame.left + frame.width } : (old ?? lines.at(-1)!);
     const left = {
-      left: old?.left ?? this.leftOfAdded(),
+      left: this.leftOf(line),
       centre: (reference.left + reference.right - width) / 2,
       right: reference.right - width,
     }[side];
@@ -348,17 +361,19 @@ class Flowing {
   }
 
   /** An added line begins where the lines behind a first one do. */
-  private leftOfAdded(): number {
+  private leftOf(line: number | undefined): number {
+    if (this.column.side !== 'left') return this.column.frame?.left ?? 0;
+    if (line !== undefined) return this.column.lines[line]!.left;
     const lefts = this.column.lines.slice(this.column.lines.length > 1 ? 1 : 0).map(line => line.left);
     return lefts.toSorted((a, b) => a - b)[(lefts.length - 1) >> 1]!;
   }
 
   /** Steps between lines that still follow each other stay; until a line is added or gone, all lines stay in their places. */
   private withBaselines(): FlownLine[] {
-    const { lines, leading } = this.column;
+    const { lines, leading, keepsSteps } = this.column;
     let last: { line: number | undefined; baseline: number } | undefined;
     return this.flown.map(({ line, emptyLines, ...flown }) => {
-      const follows = last && line !== undefined && last.line === line - 1;
+      const follows = keepsSteps && last && line !== undefined && last.line === line - 1;
       const step = follows ? lines[line]!.baseline - lines[line - 1]!.baseline : leading;
       const baseline = (last ? last.baseline + step : lines[0]!.baseline) + emptyLines * leading;
       last = { line, baseline };

@@ -1,0 +1,122 @@
+// Hands the letters of flown lines back to the runs that draw them, so that runs in which nothing moved stay untouched.
+import { distance, point, type Point } from '../../base/geometry';
+import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
+import type { Flow, SetLetter } from './flowLines';
+import { FramingClips } from './framingClips';
+import type { LetterLook } from './letterLooks';
+import type { LetterCode, LetterFonts } from './LetterFonts';
+import type { NewInk, OtherFont } from './newInks';
+import type { OldLetter, OldLine } from './oldLetters';
+
+export interface CopiedLetter {
+  run: TextRun;
+  /** In user space. */
+  origin: Point;
+  /** The old one, which is drawn again. */
+  glyph?: Glyph;
+  /** For a new one. */
+  code?: LetterCode;
+  font?: OtherFont;
+  /** Below 1, it is drawn narrower. */
+  stretch: number;
+  /** Against its run. */
+  scale: number;
+  tracking: number;
+  color?: RGB;
+}
+
+export interface DrawnRuns {
+  /** For each run that changes, all that it draws from now on. */
+  runs: Map<TextRun, CopiedLetter[]>;
+  /** Those that only framed the old letters, and would hide new ones. */
+  liftedClips: ReadonlySet<string>;
+}
+
+/** What is known of a flown letter beside its place. */
+export interface LetterFacts {
+  look: LetterLook;
+  ink?: NewInk;
+}
+
+/** Nothing when a letter would be hidden, or when a text that is stored beside the letters would no longer be true. */
+export function drawnRuns(
+  model: PageModel,
+  fonts: LetterFonts,
+  paragraph: PageParagraph,
+  oldLines: readonly OldLine[],
+  flow: Flow,
+  factsOf: ReadonlyMap<SetLetter, LetterFacts>,
+): DrawnRuns | undefined {
+  const { userToLayout, layoutToUser } = layoutBasis(model);
+  const own = paragraphRuns(paragraph);
+  const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
+  const clips = new FramingClips(model);
+  const liftedClips = new Set<string>();
+  let isHidden = false;
+
+  const hostFor = (run: TextRun, middle: Point) => {
+    const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0;
+    const host = isFree(run) ? run : own.find(other => isFree(other) && haveSameFace(run, other));
+    if (host) return host;
+    const hiding = clips.hiding(run, middle);
+    for (const clip of hiding ?? []) liftedClips.add(clip);
+    isHidden ||= !hiding;
+    return run;
+  };
+
+  for (const { letters, baseline, stretch } of flow.lines) {
+    const drawn = letters.filter(({ x }) => x !== undefined);
+    drawn.forEach(({ letter, x = 0 }, index) => {
+      const next = drawn[index + 1]?.letter;
+      const { old, width } = letter;
+      const { look, ink } = factsOf.get(letter)!;
+      const { like, scale, tracking, lift, color } = look;
+      const oldBaseline = oldLines[like.line]!.baseline;
+      const isPlain = scale === 1 && tracking === 0 && lift === 0 && stretch === 1;
+      const isUnmoved = isPlain && old && x === old.x && Math.abs(baseline - oldBaseline) < 1e-9;
+      const middle = point([x + width / 2, baseline - 0.3 * like.glyphs[0]!.run.userSize], layoutToUser);
+      const place = (glyph: Glyph): Point => {
+        const [oldX, oldY] = point(glyph.origin, userToLayout);
+        return point([x + (oldX - like.x) * stretch * scale, baseline + oldY - oldBaseline - lift], layoutToUser);
+      };
+      const draw = ({ run, glyph }: OldLetter['glyphs'][number], instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
+        const host = isUnmoved ? run : hostFor(run, middle);
+        const origin = isUnmoved ? glyph.origin : place(glyph);
+        runs.get(host)!.push({ run: host, origin, ...(instead ?? { glyph }), stretch, scale, tracking, color });
+      };
+      if (old) {
+        for (const glyph of old.glyphs) draw(glyph);
+        if (!next || next.spaces > 0) for (const blank of old.blanks) draw(blank);
+      } else for (const glyph of like.glyphs.slice(0, like.text.length > 1 ? 1 : undefined)) draw(glyph, ink);
+
+      const hadGap = old && next?.old && next.old.line === old.line && next.old.place === old.place + 1 && next.old.spaces > 0;
+      if (!next || next.spaces === 0 || hadGap || old?.blanks.length) return;
+      const { run, glyph } = like.glyphs[0]!;
+      const code = fonts.spaceIn(model.fonts.get(run.fontKey)!);
+      if (!code) return;
+      const origin = point([x + width * stretch, point(place(glyph), userToLayout)[1]], layoutToUser);
+      const host = hostFor(run, middle);
+      runs.get(host)!.push({ run: host, origin, code, stretch, scale, tracking });
+    });
+  }
+  if (isHidden) return undefined;
+
+  for (const [run, letters] of runs) {
+    const keepsGlyphs = letters.length === run.glyphs.length && letters.every(({ glyph }) => glyph && run.glyphs.includes(glyph));
+    const isAsBefore = ({ glyph, origin, color }: CopiedLetter) => !color && distance(glyph!.origin, origin) < 1e-6;
+    if (keepsGlyphs && letters.every(letter => letter.scale === 1 && isAsBefore(letter))) runs.delete(run);
+    else if (!keepsGlyphs && run.actualTextSpan !== undefined) return undefined;
+  }
+  return { runs, liftedClips };
+}
+
+function haveSameFace(a: TextRun, b: TextRun): boolean {
+  const lengths = ({ size, hScale, charSpacing, userSize, rise, renderMode, fill, textMatrix, ctm }: TextRun) => [
+    ...[size, hScale, charSpacing, userSize, rise, renderMode, ...fill],
+    ...[...textMatrix.slice(0, 4), ...ctm.slice(0, 4)],
+  ];
+  const others = lengths(b);
+  return a.fontKey === b.fontKey && lengths(a).every((value, index) => Math.abs(value - others[index]!) < 1e-4);
+}

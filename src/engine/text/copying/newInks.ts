@@ -1,0 +1,100 @@
+// How letters that the page doesn't draw yet are written: in their neighbours' font where that has them, else word by word elsewhere.
+import type { PDFDocument } from 'mupdf';
+import { familyOf } from '../../../shared/text/fontNames';
+import type { PageModel } from '../../content/model';
+import type { FontInfo } from '../../fonts/types';
+import { chooseFont, type FontChoice, type FontWish } from '../fonts/chooseFont';
+import { fontStyle } from '../paragraphs/runs';
+import { RIGHT_TO_LEFT } from '../scripts';
+import { loadShaper } from '../shaping/shape';
+import type { LetterLook } from './letterLooks';
+import type { LetterCode, LetterFonts } from './LetterFonts';
+import type { TypedLetter } from './typedLetters';
+
+/** A font that isn't the run's own: another of the document, or a stand-in. */
+export type OtherFont = FontInfo | FontChoice;
+
+export interface NewInk {
+  code: LetterCode;
+  font?: OtherFont;
+}
+
+export interface NewInks {
+  /** None for a letter that is copied. */
+  inks: (NewInk | undefined)[];
+  standIns: { text: string; font: FontChoice }[];
+}
+
+/** Nothing when a word needs to be shaped as a whole. */
+export async function newInks(
+  pdf: PDFDocument,
+  model: PageModel,
+  fonts: LetterFonts,
+  typed: readonly TypedLetter[],
+  looks: readonly LetterLook[],
+): Promise<NewInks | undefined> {
+  const inks: NewInks['inks'] = typed.map(() => undefined);
+  const standIns: NewInks['standIns'] = [];
+  for (const places of stretches(typed, looks)) {
+    const added = places.filter(place => !typed[place]!.old || looks[place]!.font);
+    if (added.length === 0) continue;
+    const look = looks[added[0]!]!;
+    const infoOf = (place: number) => model.fonts.get(looks[place]!.like.glyphs[0]!.run.fontKey)!;
+    const own = look.font ? [] : added.map(place => fonts.codeFor(infoOf(place), typed[place]!.text));
+    if (!look.font && own.every(code => code !== undefined)) {
+      added.forEach((place, index) => (inks[place] = { code: own[index]! }));
+      continue;
+    }
+    // What is missing isn't mixed into the word: all of it goes elsewhere.
+    const letters = places.map(place => typed[place]!.text);
+    const written = await writtenElsewhere(pdf, fonts, look.font?.info ?? infoOf(added[0]!), look.font?.wish, letters);
+    if (!written) return undefined;
+    const { font, codes } = written;
+    if ('program' in font) standIns.push({ text: letters.join(''), font });
+    places.forEach((place, index) => (inks[place] = { code: codes[index]!, font }));
+  }
+  return { inks, standIns };
+}
+
+/** The places of each word's letters, cut where the font that they are to have changes. */
+function stretches(typed: readonly TypedLetter[], looks: readonly LetterLook[]): number[][] {
+  const keyOf = ({ font }: LetterLook) => (font ? JSON.stringify([font.info.key, font.wish]) : '');
+  const found: number[][] = [];
+  typed.forEach((letter, place) => {
+    const goesOn = place > 0 && letter.spaces === 0 && !letter.after && keyOf(looks[place]!) === keyOf(looks[place - 1]!);
+    if (goesOn) found.at(-1)!.push(place);
+    else found.push([place]);
+  });
+  return found;
+}
+
+async function writtenElsewhere(
+  pdf: PDFDocument,
+  fonts: LetterFonts,
+  info: FontInfo,
+  asked: FontWish | undefined,
+  letters: string[],
+): Promise<{ font: OtherFont; codes: LetterCode[] } | undefined> {
+  const own = { family: familyOf(info.baseName), ...fontStyle(info) };
+  const wish = { ...own, ...asked, family: asked?.family ?? own.family };
+  const isOwn = familyOf(wish.family) === own.family && wish.bold === own.bold && wish.italic === own.italic;
+  const relative = isOwn ? fonts.relativeWith(info, letters) : fonts.styledFont(wish, letters);
+  if (relative) return { font: relative, codes: letters.map(letter => fonts.codeFor(relative, letter)!) };
+  return standIn(pdf, info, wish, letters, !asked);
+}
+
+/** Letter by letter, so that each can be corrected by itself later on. */
+async function standIn(pdf: PDFDocument, info: FontInfo, wish: FontWish, letters: string[], lacking: boolean) {
+  const text = letters.join('');
+  // Letters that join or carry marks need the whole word.
+  if (RIGHT_TO_LEFT.test(text) || /\p{M}/u.test(text)) return undefined;
+  const shaper = await loadShaper();
+  const chosen = await chooseFont(pdf, info, text, wish);
+  const font: FontChoice = chosen.instead && lacking ? { ...chosen, instead: { ...chosen.instead, lacking } } : chosen;
+  const codes = letters.map((letter): LetterCode | undefined => {
+    const { glyphs, width } = shaper.shape(font.program, letter, 1000, 'ltr');
+    const [glyph, another] = glyphs;
+    return glyph && !another && glyph.gid > 0 ? { bytes: Uint8Array.of(glyph.gid >> 8, glyph.gid & 0xff), width } : undefined;
+  });
+  return codes.every(code => code !== undefined) ? { font, codes } : undefined;
+}
