@@ -226,7 +226,7 @@ test('a cropped picture takes its crop along', async () => {
   const { edit, first } = await open(framedPages([{}]));
   const { selectedIds: ids } = await edit({ type: 'crop', id: (await first('image')).id, clip: [10, 10, 30, 30] });
   await edit({ type: 'transform', ids, matrix: [1, 0, 0, 1, 50, 0] });
-  expect(rounded((await first('image')).clipBBox)).toEqual([60, 10, 80, 30]);
+  expect(rounded(await first('image'))).toMatchObject({ clipBBox: [60, 10, 80, 30], frames: [{ members: 1 }] });
 });
 
 test('a soft mask is extracted as alpha, and asks for alpha of a replacement', async () => {

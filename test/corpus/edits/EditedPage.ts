@@ -141,6 +141,7 @@ export class EditedPage {
     const hit = hitObject(items, onPage, 1, false) ?? hitObject(items, onPage, 1, true);
     if (!hit) throw new Error(`A click at ${point.map(Math.round).join(', ')} selects nothing.`);
     if (hit.id === object.id || !hit.data.object.editability.delete) return;
+    if (hit.data.object.image?.replaceRequiresAlpha) throw new Unjudged('A picture that is clear in places lies above.');
     await this.edit({ type: 'delete', ids: [hit.id] });
     const [now] = await (await this.trial.save()).pictureAndNext(index);
     const [x, y] = point;

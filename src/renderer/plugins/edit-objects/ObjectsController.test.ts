@@ -12,6 +12,8 @@ test('while an action runs a second one is dropped, but a nudge waits its turn, 
   let finish = () => {};
   const slow = new Promise<void>(resolve => (finish = resolve));
 
+  const choosing = controller.prepare(async () => 'file');
+  expect([await controller.prepare(async () => 'another'), await choosing]).toEqual([undefined, 'file']);
   void controller.run(() => slow.then(() => done.push('first')));
   void controller.run(() => done.push('second'));
   void controller.runInTurn('a', () => done.push('nudge'));

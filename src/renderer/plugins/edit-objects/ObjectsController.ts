@@ -6,10 +6,9 @@ import { pageModel } from '../../geometry';
 import { Listeners } from '../../host/Listeners';
 import type { PageGeometry, PluginContext, SelectionItem } from '../../host/types';
 import { errorText } from '../../kit/errorText';
-import { host } from '../../state/host';
-import { holdEdit } from '../../state/pendingEdits';
 import { activeTab } from '../../state/store';
 import { reportFailure } from '../../state/ui';
+import { inTurn } from '../../viewer/edit-overlay/editQueue';
 import { stepIsUnderWay } from '../../viewer/edit-overlay/editSteps';
 import { PageReadings } from '../../viewer/edit-overlay/PageReadings';
 import { findAgain, isOnPage } from '../../viewer/edit-overlay/selectionItems';
@@ -57,7 +56,6 @@ export class ObjectsController {
   private version = 0;
   private pendingEdits = 0;
   private actionsUnderWay = 0;
-  private lastAction: Promise<unknown> = Promise.resolve();
   /** What the targets of the last edit have become, for an edit that has waited behind it. */
   private lastNewIds: ObjectEditResult['newIds'] = {};
   private readonly listeners = new Listeners(reportFailure);
@@ -182,17 +180,23 @@ export class ObjectsController {
 
   /** Runs one action of the user; while another runs, it does nothing. A failure is told. Answers whether it was done. */
   async run(action: () => unknown): Promise<boolean> {
-    const inFront = () => this.context.documents.active()?.docId;
-    const docId = inFront();
+    const docId = this.activeId();
     // An action asks for the page in view once its turn has come.
-    return !this.busy && this.enqueue(() => inFront() === docId && action());
+    return !this.busy && this.runInTurn(docId, () => this.activeId() === docId && action());
   }
 
-  /** For what the person has seen happen already: it waits for the running action, and saving waits for it. */
-  runInTurn(docId: string, action: () => unknown): Promise<boolean> {
-    const turn = this.enqueue(action).finally(() => release());
-    const release = holdEdit(docId, () => turn);
-    return turn;
+  /** For what the person has seen happen already: it waits for the running action. */
+  async runInTurn(docId: string, action: () => unknown): Promise<boolean> {
+    const done = await this.whileBusy(async () => {
+      await inTurn(docId, action);
+      return true;
+    });
+    return done ?? false;
+  }
+
+  /** For what waits for the person, such as the choice of a file: edits go on meanwhile. Nothing when it fails, which is told. */
+  async prepare<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
+    return this.busy ? undefined : this.whileBusy(work);
   }
 
   /** Why the action is not available; nothing when it is. */
@@ -203,24 +207,22 @@ export class ObjectsController {
     return refusal(capability, items);
   }
 
-  private enqueue(action: () => unknown): Promise<boolean> {
+  private async whileBusy<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
     this.actionsUnderWay++;
     this.emit();
-    const turn = this.lastAction.then(async () => {
-      try {
-        // It would otherwise become a part of a step that is being recorded.
-        await host.whenRecorded();
-        await action();
-        return true;
-      } catch (error) {
-        this.context.ui.toast(errorText(error));
-        return false;
-      } finally {
-        this.actionsUnderWay--;
-        this.emit();
-      }
-    });
-    return (this.lastAction = turn);
+    try {
+      return await work();
+    } catch (error) {
+      this.context.ui.toast(errorText(error));
+      return undefined;
+    } finally {
+      this.actionsUnderWay--;
+      this.emit();
+    }
+  }
+
+  private activeId(): string {
+    return this.context.documents.active()?.docId ?? '';
   }
 
   private async inspect(page: PageGeometry): Promise<PageObjects> {

@@ -61,14 +61,14 @@ function commands(controller: ObjectsController): CommandSpec[] {
       icon: ImagePlus,
       enabled: () => documents.active() !== null && !controller.state.crop,
       whyDisabled: () => 'Apply or cancel the crop first.',
-      run: () => controller.run(() => addPicture(controller)),
+      run: () => addPicture(controller),
     },
     {
       id: 'objects.replace',
       title: 'Replace image',
       icon: Replace,
       ...onOnePicture('replace'),
-      run: () => controller.run(() => replacePicture(controller)),
+      run: () => replacePicture(controller),
     },
     {
       id: 'objects.crop',
@@ -130,7 +130,7 @@ function listenToWindow(controller: ObjectsController): Dispose {
     if (!picture || useApp.getState().mode !== 'Edit' || isTextField(event.target) || isForDialog) return;
     event.preventDefault();
     event.stopPropagation();
-    void controller.run(() => pastePicture(controller, picture));
+    void pastePicture(controller, picture);
   }
 
   function onKey(event: KeyboardEvent): void {

@@ -3,7 +3,7 @@ import type { Point, Rect } from '../../../shared/pageSpaces';
 import { bridge } from '../../bridge';
 import { inverse, pageSize, transformRect, uToP } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
-import { tabFor, useApp } from '../../state/store';
+import { activeTab, useApp } from '../../state/store';
 import { revealRect } from '../../viewer/viewerHandle';
 import { placement, userToHost } from './objectGeometry';
 import type { ObjectsController } from './ObjectsController';
@@ -20,8 +20,13 @@ export function firstPicture(transfer: DataTransfer | null): File | undefined {
   return [...(transfer?.files ?? [])].find(file => file.type === 'image/png' || file.type === 'image/jpeg');
 }
 
+interface ReadPicture {
+  bytes: Uint8Array<ArrayBuffer>;
+  size: [width: number, height: number];
+}
+
 /** The given file, or one from the open dialog; nothing when none is chosen. */
-async function readPicture(given?: Blob) {
+async function readPicture(given?: Blob): Promise<ReadPicture | undefined> {
   const buffer = await (given ? given.arrayBuffer() : fileBytes());
   if (!buffer) return undefined;
   const bytes = new Uint8Array(buffer);
@@ -49,7 +54,8 @@ async function sizeInPixels(bytes: Uint8Array<ArrayBuffer>): Promise<[width: num
 
 /** Scrolls only as far as it is out of view. */
 function reveal({ docId, pageId }: PageGeometry, rect: Rect<'shown'>): void {
-  const index = tabFor(docId)?.info.pages.findIndex(page => page.id === pageId) ?? -1;
+  const tab = activeTab();
+  const index = tab?.info.docId === docId ? tab.info.pages.findIndex(page => page.id === pageId) : -1;
   if (index >= 0) revealRect(docId, index, rect);
 }
 
@@ -58,10 +64,17 @@ export async function addPicture(
   file?: Blob,
   point?: Point<'page'>,
   page = controller.pageInView(),
-) {
-  const picture = page && (await readPicture(file));
-  if (!page || !picture) return;
-  const { bytes, size } = picture;
+): Promise<void> {
+  const picture = await controller.prepare(() => readPicture(file));
+  if (page && picture) await controller.run(() => placePicture(controller, picture, page, point));
+}
+
+async function placePicture(
+  controller: ObjectsController,
+  { bytes, size }: ReadPicture,
+  page: PageGeometry,
+  point?: Point<'page'>,
+): Promise<void> {
   // It is placed on the page as that is shown, where it stands upright.
   const shown = placement<'shown'>(...size, [0, 0, ...pageSize(page)], point && uToP(page, point));
   const { userToPage } = await controller.readings.read(page);
@@ -73,12 +86,14 @@ export async function addPicture(
 
 export async function replacePicture(controller: ObjectsController, file?: Blob): Promise<void> {
   const [item] = controller.own();
-  const picture = item && (await readPicture(file));
+  const picture = item && (await controller.prepare(() => readPicture(file)));
   if (!item || !picture) return;
-  const page = controller.page();
-  if (page?.docId !== item.docId || controller.own()[0]?.id !== item.id) throw new Error('Select the image again.');
-  const { fit, allUses } = controller.state;
-  await controller.edit({ type: 'replace', id: item.id, bytes: picture.bytes, fit, allUses }, page);
+  await controller.run(async () => {
+    const page = controller.page();
+    if (page?.docId !== item.docId || controller.own()[0]?.id !== item.id) throw new Error('Select the image again.');
+    const { fit, allUses } = controller.state;
+    await controller.edit({ type: 'replace', id: item.id, bytes: picture.bytes, fit, allUses }, page);
+  });
 }
 
 export function armPaste(controller: ObjectsController): void {
@@ -93,7 +108,7 @@ export async function pastePicture(controller: ObjectsController, file: Blob): P
   if (!target) return addPicture(controller, file);
   controller.set({ pasteTarget: undefined });
   if (controller.page()?.docId !== target.docId || controller.own()[0]?.id !== target.id) {
-    throw new Error('The selection changed. Choose Replace from clipboard again.');
+    return controller.context.ui.toast('The selection changed. Choose Replace from clipboard again.');
   }
   await replacePicture(controller, file);
 }
@@ -123,7 +138,9 @@ export async function extractPicture(controller: ObjectsController): Promise<voi
   const [item] = controller.own();
   if (!item) return;
   const { docId, pageId, id } = item;
-  const { bytes, mime, filename } = await controller.context.engine.call('objects.extract', { docId, pageId, id });
-  const saved = await bridge.p4b.saveAs({ suggestedName: filename, bytes: bytes.buffer, kind: SAVED_KINDS[mime] });
-  if (saved) controller.context.ui.toast(`Saved ${saved.name}.`);
+  await controller.prepare(async () => {
+    const { bytes, mime, filename } = await controller.context.engine.call('objects.extract', { docId, pageId, id });
+    const saved = await bridge.p4b.saveAs({ suggestedName: filename, bytes: bytes.buffer, kind: SAVED_KINDS[mime] });
+    if (saved) controller.context.ui.toast(`Saved ${saved.name}.`);
+  });
 }

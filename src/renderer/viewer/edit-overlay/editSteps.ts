@@ -2,11 +2,10 @@
 import type { Matrix } from '../../../shared/pageSpaces';
 import type { EditProvider, History, PageGeometry, SelectionItem } from '../../host/types';
 import { host } from '../../state/host';
-import { holdEdit } from '../../state/pendingEdits';
 import { reportFailure } from '../../state/ui';
+import { inTurn } from './editQueue';
 import { findAgain, isOnPage, transformItem } from './selectionItems';
 
-let queue: Promise<void> = Promise.resolve();
 let stepsUnderWay = 0;
 
 export function selectedOn(page: PageGeometry): SelectionItem[] {
@@ -30,7 +29,7 @@ export function stepIsUnderWay(): boolean {
 
 /** Without `items`, it takes what is selected when its turn comes. */
 export function transformSelection(page: PageGeometry, matrix: Matrix<'page'>, label: string, items?: SelectionItem[]) {
-  return inTurn(page, async () => {
+  return asEdit(page, async () => {
     const chosen = items ?? selectedOn(page);
     const before = new Set([...chosen, ...selectedOn(page)]);
     await asOneStep(label, chosen, (provider, own, history) => provider.onTransform(own, matrix, page, history));
@@ -43,7 +42,7 @@ export function transformSelection(page: PageGeometry, matrix: Matrix<'page'>, l
 }
 
 export function deleteSelection(page: PageGeometry): Promise<void> {
-  return inTurn(page, async () => {
+  return asEdit(page, async () => {
     await asOneStep('Delete selection', selectedOn(page), (provider, own, history) => provider.onDelete?.(own, page, history));
     host.ctx.selection.set([]);
   });
@@ -62,20 +61,21 @@ async function asOneStep(label: string, items: SelectionItem[], change: Change):
 }
 
 /** Never fails: a failure is told, and the selection is as it was before. */
-function inTurn(page: PageGeometry, step: () => Promise<void>): Promise<void> {
+async function asEdit(page: PageGeometry, step: () => Promise<void>): Promise<void> {
   stepsUnderWay++;
-  const turn = queue.then(async () => {
-    const selection = host.selected;
-    try {
-      await step();
-    } catch (error) {
-      if (host.ctx.documents.active()?.docId === page.docId) host.ctx.selection.set(selection);
-      reportFailure(error);
-    } finally {
-      stepsUnderWay--;
-      release();
-    }
-  });
-  const release = holdEdit(page.docId, () => turn);
-  return (queue = turn);
+  try {
+    await inTurn(page.docId, async () => {
+      const selection = host.selected;
+      try {
+        await step();
+      } catch (error) {
+        if (host.ctx.documents.active()?.docId === page.docId) host.ctx.selection.set(selection);
+        reportFailure(error);
+      }
+    });
+  } catch (error) {
+    reportFailure(error);
+  } finally {
+    stepsUnderWay--;
+  }
 }

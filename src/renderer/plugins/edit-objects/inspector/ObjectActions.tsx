@@ -16,10 +16,11 @@ import {
   Ungroup,
 } from 'lucide-react';
 import { useEffect, useRef, useSyncExternalStore } from 'react';
-import type { StackingDirection } from '../../../../shared/operations/objects';
+import type { ObjectAction, StackingDirection } from '../../../../shared/operations/objects';
 import type { Icon } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { useUI } from '../../../state/ui';
+import type { Flip } from '../objectGeometry';
 import { isPicture, type ObjectCapability, type ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { armPaste, beginCrop, extractPicture, replacePicture } from '../pictureActions';
@@ -30,26 +31,28 @@ type Action = [label: string, icon: Icon, capability: ObjectCapability, act: () 
 function actionsFor(controller: ObjectsController, items: ObjectItem[]): Action[] {
   const ids = items.map(item => item.id);
   const only = items.length === 1 ? items[0] : undefined;
-  const reorder = (direction: StackingDirection) => () => controller.edit({ type: 'reorder', ids, direction });
+  const edit = (action: ObjectAction) => () => controller.run(() => controller.edit(action));
+  const reorder = (direction: StackingDirection) => edit({ type: 'reorder', ids, direction });
+  const turn = (degrees: number, flip?: Flip) => () => controller.run(() => controller.rotate(degrees, flip));
   const forPicture: Action[] = [
     ['Replace image', Replace, 'replace', () => replacePicture(controller)],
     ['Replace from clipboard', ClipboardPaste, 'replace', () => armPaste(controller)],
-    ['Crop image', Crop, 'crop', () => beginCrop(controller)],
+    ['Crop image', Crop, 'crop', () => controller.run(() => beginCrop(controller))],
     ['Extract image', ImageDown, 'extract', () => extractPicture(controller)],
   ];
-  const forForm: Action[] = [['Edit contents', Ungroup, 'editForm', () => controller.edit({ type: 'expandForm', id: ids[0]! })]];
+  const forForm: Action[] = [['Edit contents', Ungroup, 'editForm', edit({ type: 'expandForm', id: ids[0]! })]];
   return [
     ...(only && isPicture(only) ? forPicture : []),
-    ['Rotate left', RotateCcw, 'move', () => controller.rotate(-90)],
-    ['Rotate right', RotateCw, 'move', () => controller.rotate(90)],
-    ['Flip horizontal', FlipHorizontal2, 'move', () => controller.rotate(0, 'horizontal')],
-    ['Flip vertical', FlipVertical2, 'move', () => controller.rotate(0, 'vertical')],
+    ['Rotate left', RotateCcw, 'move', turn(-90)],
+    ['Rotate right', RotateCw, 'move', turn(90)],
+    ['Flip horizontal', FlipHorizontal2, 'move', turn(0, 'horizontal')],
+    ['Flip vertical', FlipVertical2, 'move', turn(0, 'vertical')],
     ['Bring to front', BringToFront, 'reorder', reorder('front')],
     ['Forward', ArrowUp, 'reorder', reorder('forward')],
     ['Backward', ArrowDown, 'reorder', reorder('backward')],
     ['Send to back', SendToBack, 'reorder', reorder('back')],
     ...(only?.kind === 'form' ? forForm : []),
-    ['Delete object', Trash2, 'delete', () => controller.edit({ type: 'delete', ids })],
+    ['Delete object', Trash2, 'delete', edit({ type: 'delete', ids })],
   ];
 }
 
@@ -67,7 +70,7 @@ export function ObjectActions({ controller, compact, onChosen }: ObjectActionsPr
     const reason = controller.reason(capability, items);
     function choose(): void {
       onChosen?.();
-      void controller.run(act);
+      void act();
     }
     return (
       <Button

@@ -83,7 +83,7 @@ export function filterEvents(surface: HTMLElement, controller: ObjectsController
     if (!picture) return;
     take(event);
     const point = pointOf(event);
-    void controller.run(() => addPicture(controller, picture, point, page));
+    void addPicture(controller, picture, point, page);
   }
 
   const listening = new AbortController();

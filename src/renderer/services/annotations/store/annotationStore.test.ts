@@ -1,0 +1,28 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import type { PluginContext, SelectionItem } from '../../../host/types';
+import { useApp } from '../../../state/store';
+import type { DocumentTab } from '../../../state/types';
+import { connectAnnotStore, useAnnots, type Annotation } from './annotationStore';
+
+test('a comment that is listed anew stays selected, but takes nothing from what was selected since', () => {
+  let selected: SelectionItem[] = [];
+  const selection = { get: () => selected, set: (items: SelectionItem[]) => void (selected = items), subscribe: () => () => {} };
+  const pages = [{ id: 1, index: 0, width: 100, height: 100, rotation: 0, label: '' }];
+  useApp.setState({ tabs: [{ info: { docId: 'a', pages } } as unknown as DocumentTab] });
+  const disconnect = connectAnnotStore({ selection } as unknown as PluginContext);
+  const comment = { docId: 'a', pageId: 1, id: 7, bounds: [0, 0, 9, 9] } as unknown as Annotation;
+  const listAnew = () => useAnnots.setState({ docId: 'a', items: [{ ...comment }] });
+  const kinds = () => selected.map(({ kind }) => kind);
+
+  // A new comment is chosen before it is listed.
+  useAnnots.setState({ selected: { docId: 'a', pageId: 1, id: 7 } });
+  listAnew();
+  expect(kinds()).toEqual(['annotation']);
+  listAnew();
+  expect(kinds()).toEqual(['annotation']);
+  selected = [{ kind: 'text' } as SelectionItem];
+  listAnew();
+  expect(kinds()).toEqual(['text']);
+  disconnect();
+});
