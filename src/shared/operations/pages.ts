@@ -130,9 +130,12 @@ export interface PagesProgress {
 export interface PagesOperations extends StampOperations {
   /** Without `size`, that of the page before `at`. */
   'pages.insertBlank'(args: OnDocument & { at: number; count?: number; size?: PageSize; rotate?: number }): PageOpResult;
-  /** With `bookmarks`, each file gets one that holds its own. `droppedLinks` led to pages that stayed behind. */
+  /**
+   * With `bookmarks`, each file gets one that holds its own; "return" puts those among the document's, for pages that were cut out
+   * of it. `droppedLinks` led to pages that stayed behind.
+   */
   'pages.insertFrom'(
-    args: OnDocument & { at: number; sources: PageSource[]; bookmarks?: boolean },
+    args: OnDocument & { at: number; sources: PageSource[]; bookmarks?: boolean | 'return' },
   ): CopyResult & { droppedLinks: number };
   'pages.delete'(args: OnPages): PageOpResult;
   /** `delta` is in degrees, clockwise. */

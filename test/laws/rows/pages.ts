@@ -1,4 +1,5 @@
 import type { StampSpec } from '../../../src/shared/operations/pageStamps';
+import { sumForm } from '../../support/fixtures/sumForm';
 import { tangledPdf as file } from '../../support/fixtures/tangledPdf';
 import { law, type Subject } from '../law';
 
@@ -18,8 +19,19 @@ export const laws = [
   law('pages.setLabels', { file, args: ({ docId }) => ({ docId, ranges: [{ start: 1, style: 'A', prefix: '', first: 3 }] }) }),
   law('pages.insertBlank', { file, args: ({ docId }) => ({ docId, at: 3, count: 2 }) }),
   law('pages.insertFrom', { file, args: ({ docId }) => ({ docId, at: 3, sources: [source()], bookmarks: true }) }),
-  law('pages.duplicate', { file, args: ({ docId, pages }) => ({ docId, pageIds: pages.map(page => page.id) }) }),
+  law('pages.insertFrom', {
+    why: 'returning',
+    file,
+    args: ({ docId }) => ({ docId, at: 3, sources: [source()], bookmarks: 'return' }),
+  }),
+  law('pages.duplicate', { file, args: onAll }),
+  law('pages.duplicate', { why: 'of a form with sums', file: sumForm, args: onAll }),
   law('pages.replace', { file, args: subject => ({ ...onFirst(subject), source: source() }) }),
+  law('pages.replace', {
+    why: 'by the newer version of a form',
+    file: sumForm,
+    args: subject => ({ ...onFirst(subject), source: { bytes: sumForm() } }),
+  }),
   law('pages.delete', { file, args: ({ docId, pages }) => ({ docId, pageIds: pages.slice(2).map(page => page.id) }) }),
   law('pages.rotate', { file, args: subject => ({ ...onFirst(subject), delta: 90 }) }),
   law('pages.move', { file, args: subject => ({ ...onFirst(subject), before: 4 }) }),

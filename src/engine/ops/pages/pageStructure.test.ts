@@ -241,6 +241,15 @@ describe('bringing pages in', () => {
     });
   });
 
+  test('the bookmarks of cut pages return to their places among the others', async () => {
+    const { call, save } = await open();
+    const [cut] = (await call('pages.extract', { pageIds: [1, 3] })).files;
+    await call('pages.delete', { pageIds: [1, 3] });
+    expect((await summary(await save())).bookmarks).toBe('Part: 2/2>2[Four>2]');
+    await call('pages.insertFrom', { at: 1, sources: [{ bytes: cut!.bytes }], bookmarks: 'return' });
+    expect(await summary(await save())).toMatchObject({ pages: '2134', bookmarks: 'One>2 Part: 2/2>3[Three>3 Four>4]' });
+  });
+
   test('a duplicate has content and fields of its own, and links to where the original does', async () => {
     const { docId, call, save } = await open();
     await call('pages.duplicate', { pageIds: [3, 1], at: 0 });

@@ -4,7 +4,7 @@ import type { RenamedField } from '../../../shared/operations/pages';
 import { annotationsOf, get, subtypeOf, textOf } from '../../base/pdfObjects';
 import { lineageOf } from '../../forms/fieldTree';
 import type { AssemblePart } from '../copying/assemble';
-import { appendOutline, bookmarkForPart } from '../copying/bookmarks';
+import { appendOutline, bookmarkForPart, outlineSubset, returnOutline } from '../copying/bookmarks';
 import { pinFieldLists } from '../copying/fieldActions';
 import { PageCopier } from '../copying/PageCopier';
 import { SourceDocument } from '../copying/SourceDocument';
@@ -21,8 +21,8 @@ export interface Copies {
   droppedLinks: number;
 }
 
-/** With `bookmarks`, each part gets one that holds its own. */
-export function copyInto(pdf: PDFDocument, at: number, parts: AssemblePart[], bookmarks: boolean): Copies {
+/** With `bookmarks`, each part gets one that holds its own; or they return among the document's, from which they came. */
+export function copyInto(pdf: PDFDocument, at: number, parts: AssemblePart[], bookmarks: boolean | 'return'): Copies {
   const copied = parts
     .filter(part => part.indices.length > 0)
     .map(part => ({ ...part, copier: new PageCopier(pdf, part.source) }));
@@ -30,7 +30,8 @@ export function copyInto(pdf: PDFDocument, at: number, parts: AssemblePart[], bo
   const pages = copied.flatMap(({ copier, indices }) => copier.copyPages(indices));
   if (copied.some(({ copier }) => copier.hasWidgets)) pinFieldLists(pdf);
   insertLabelled(pdf, at, pages);
-  if (bookmarks)
+  if (bookmarks === 'return') for (const { copier } of copied) returnOutline(pdf, outlineSubset(copier.objects));
+  else if (bookmarks)
     appendOutline(
       pdf,
       copied.map(({ copier, title }) => bookmarkForPart(copier, title || 'Inserted pages')),

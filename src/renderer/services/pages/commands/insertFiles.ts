@@ -12,6 +12,8 @@ export interface InsertOptions {
   pages?: PageRangeText;
   /** The size of the pages that pictures become. */
   fitTo?: PageSize;
+  /** For pages that were cut out of this document: their bookmarks come back, too. */
+  returning?: boolean;
   /** Tells how many pages have arrived. */
   announce?: boolean;
 }
@@ -31,7 +33,8 @@ export async function insertFiles(
   options?: InsertOptions,
 ): Promise<number[] | null> {
   if (!files.length) return null;
-  const result = await pageOp('pages.insertFrom', { docId, at, sources: files.map(file => pageSourceOf(file, options)) });
+  const sources = files.map(file => pageSourceOf(file, options));
+  const result = await pageOp('pages.insertFrom', { docId, at, sources, ...(options?.returning && { bookmarks: 'return' }) });
   if (!result) return null;
   const { inserted = [] } = result;
   selectPages(docId, inserted);

@@ -98,6 +98,7 @@ export function pastePages(at?: number): Promise<void> {
     const gap = at ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
     const { cut } = clipboard;
     clipboard.cut = undefined;
-    if (cut?.docId !== docId || !(await moveCutPages(cut, gap))) await insertFiles(docId, gap, [clipboard]);
+    const returning = cut?.docId === docId && inPageOrder(pages, cut.pageIds).length === 0;
+    if (!returning || !(await moveCutPages(cut, gap))) await insertFiles(docId, gap, [clipboard], { returning });
   });
 }
