@@ -49,6 +49,9 @@ test('signatures are typed, drawn and imported, placed with a date, a tick and t
   await button(page, 'Use').click();
   await placeAt(window, [150, 200]);
 
+  await tool(page, 'Initials').click();
+  await button(page, 'Use Drawn initials').waitFor();
+  await button(page, 'Cancel').click();
   await tool(page, 'Add date').click();
   await placeAt(window, [100, 300]);
   await tool(page, 'Tick').click();

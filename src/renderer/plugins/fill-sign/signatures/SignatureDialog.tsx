@@ -68,7 +68,7 @@ export function SignatureDialog({ kind, close, onDone }: { kind: SignKind; close
         />
       </div>
       {!persistent && (
-        <Notice>{reason ?? 'Saved signatures are not available on this computer.'} It is used for this document only.</Notice>
+        <Notice>{reason ?? 'Saved signatures are not available on this computer.'} It is kept until the program ends.</Notice>
       )}
       {persistent && reason && <Notice>{reason}</Notice>}
     </DialogForm>

@@ -3,7 +3,13 @@ import { Trash2 } from 'lucide-react';
 import type { SignItem } from '../../../../shared/requests';
 import { Button, IconButton } from '../../../kit/Button';
 import { openSharedDialog } from '../../../kit/dialogs/sharedDialogs';
-import { loadSignStore, pictureUrl, removeSignItem, useSignStore } from '../../../services/annotations/pictures/signStore';
+import {
+  loadSignStore,
+  pictureUrl,
+  removeSignItem,
+  usableItems,
+  useSignStore,
+} from '../../../services/annotations/pictures/signStore';
 import type { SignKind } from '../placing';
 import { SignatureDialog } from './SignatureDialog';
 import './signatures.css';
@@ -11,7 +17,7 @@ import './signatures.css';
 /** Nothing when the dialog is closed first, even though an item that was being made then is still kept. */
 export async function chooseSignature(kind: SignKind): Promise<SignItem | undefined> {
   await loadSignStore();
-  const hasSaved = useSignStore.getState().items.some(item => item.kind === kind);
+  const hasSaved = usableItems(useSignStore.getState()).some(item => item.kind === kind);
   const picked = hasSaved ? await pick(kind) : 'new';
   return picked === 'new' ? create(kind) : picked;
 }
@@ -35,7 +41,7 @@ async function create(kind: SignKind): Promise<SignItem | undefined> {
 }
 
 function SignaturePicker({ kind, close, onPick }: { kind: SignKind; close(): void; onPick(choice: SignItem | 'new'): void }) {
-  const items = useSignStore(state => state.items).filter(item => item.kind === kind);
+  const items = usableItems(useSignStore()).filter(item => item.kind === kind);
   function closeWith(choice: SignItem | 'new'): void {
     onPick(choice);
     close();

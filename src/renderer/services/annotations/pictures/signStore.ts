@@ -14,15 +14,16 @@ interface SignState {
   /** Why nothing can be remembered, or why the stored list could not be read. */
   reason?: string;
   items: SignItem[];
+  /** Made without being remembered: they serve until the program ends. */
+  ofThisRun: SignItem[];
 }
 interface Saved {
   saved: boolean;
   reason?: string;
 }
 
-export const useSignStore = create<SignState>(() => ({ loaded: false, persistent: false, items: [] }));
+export const useSignStore = create<SignState>(() => ({ loaded: false, persistent: false, items: [], ofThisRun: [] }));
 
-const ofThisRun = new Map<string, SignItem>();
 let loading: Promise<void> | undefined;
 
 /** Loads once, and never fails. */
@@ -40,8 +41,10 @@ export async function addSignItem(
 ): Promise<Saved & { item: SignItem }> {
   await loadSignStore();
   const item = { id: newId(), kind, name: name.slice(0, 120), ...(await storable(picture)), created: Date.now() };
-  ofThisRun.set(item.id, item);
-  if (!remember) return { item, saved: false };
+  if (!remember) {
+    useSignStore.setState(({ ofThisRun }) => ({ ofThisRun: [...ofThisRun, item] }));
+    return { item, saved: false };
+  }
   const { items, persistent } = useSignStore.getState();
   let outcome = await persist([...items, item]);
   if (outcome.saved && items.length >= MOST_SIGN_ITEMS) {
@@ -52,20 +55,19 @@ export async function addSignItem(
 }
 
 export async function removeSignItem(id: string): Promise<Saved> {
-  ofThisRun.delete(id);
-  const { items, persistent } = useSignStore.getState();
+  const { items, ofThisRun, persistent } = useSignStore.getState();
+  useSignStore.setState({ ofThisRun: ofThisRun.filter(item => item.id !== id) });
   const outcome = await persist(items.filter(item => item.id !== id));
   if (persistent && !outcome.saved) toast(`${outcome.reason} It will be back at the next start.`);
   return outcome;
 }
 
-function findSignItem(id: string): SignItem | undefined {
-  return useSignStore.getState().items.find(item => item.id === id) ?? ofThisRun.get(id);
-}
+/** All that can be used now. */
+export const usableItems = ({ items, ofThisRun }: SignState): SignItem[] => [...items, ...ofThisRun];
 
 export async function loadStoredImage(id: string): Promise<RasterImage | null> {
   await loadSignStore();
-  const item = findSignItem(id);
+  const item = usableItems(useSignStore.getState()).find(candidate => candidate.id === id);
   return item ? { png: base64ToBytes(item.png), width: item.width, height: item.height } : null;
 }
 
