@@ -170,17 +170,18 @@ test('a deleted comment takes its replies and pop-ups along and is emptied; a re
   await expect(document.reply(id)).rejects.toThrow('This comment is no longer on the page.');
 });
 
-test('flattening takes groups whole, and leaves marks, files, hidden layers and signatures', async () => {
+test('flattening takes groups whole but for hidden members, and leaves marks, files, hidden layers and signatures', async () => {
   const annotations = [
     '/Subtype/Caret',
     '/Subtype/Square/C[1 0 0]/IRT 6 0 R/RT/Group',
     '/Subtype/Text/IRT 7 0 R',
     '/Subtype/Redact',
     '/Subtype/FileAttachment',
-    '/Subtype/Square/OC 13 0 R',
+    '/Subtype/Square/OC 14 0 R',
     '/Subtype/Circle/PellixFillSign/dot',
+    '/Subtype/Circle/C[1 0 0]/F 2/IRT 6 0 R/RT/Group',
   ];
-  const layers = '/OCProperties<</OCGs[13 0 R]/D<</OFF[13 0 R]>>>>';
+  const layers = '/OCProperties<</OCGs[14 0 R]/D<</OFF[14 0 R]>>>>';
   const document = await open(pageWith(annotations, ['<</Type/OCG/Name(Off)>>'], layers));
   expect(await document.flatten()).toBe(2);
   expect((await document.list()).map(({ id }) => id)).toEqual([9, 10, 11, 12]);

@@ -5,6 +5,7 @@ import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
 import { assertNoneLeft } from '../pages/absentPages';
 import { makeEveryKind } from './makeEveryKind';
+import { writeEveryScript } from './writeEveryScript';
 
 const PAGES_TRIED = 2;
 /** Edges are smoothed differently in page content. */
@@ -25,6 +26,7 @@ export async function checkComments(trial: FileTrial): Promise<void> {
     assert.equal(ours.sort().join(), (await listedBySecondReader(trial)).sort().join());
   });
   await makeEveryKind(trial);
+  await writeEveryScript(trial, items);
   if (!tried.length) return;
 
   await trial.attempt('sign and move there and back', async () => {

@@ -1,6 +1,7 @@
 // --forms: a form is listed as pdf.js lists it, and other readers see what is filled in, reset and flattened.
 import assert from 'node:assert/strict';
 import type { FormWidget, SetFieldValueRequest } from '../../../src/shared/operations/forms';
+import { EVERY_SCRIPT, lettersOf } from '../../support/fixtures/everyScript';
 import { assertEqual } from '../frame/comparing';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
@@ -15,8 +16,11 @@ interface TheirWidget {
   fieldValue?: string | string[];
 }
 
-const TEXTS = ['Łódź', 'Привет', 'Việt'];
+/** Short, since fields may be narrow. */
+const TEXTS = ['Łódź', 'Привет', 'Việt', 'ÉTÉ', 'a≤b', 'Ωμέγα', 'שלום', 'سلام', 'x\t5 €'];
 const PLAIN_TEXT = 'Ab';
+/** For fields that leave the size of several lines to us. */
+const LONG_TEXT = EVERY_SCRIPT['a long answer'];
 
 export async function checkForms(trial: FileTrial): Promise<void> {
   const { docId } = trial;
@@ -41,6 +45,16 @@ export async function checkForms(trial: FileTrial): Promise<void> {
       });
     }
   }
+  async function assertReadBySecondReader(saved: JudgedFile): Promise<void> {
+    for (const { widget, value } of fillings.filter(filling => filling.widget.type === 'text' && !filling.widget.password)) {
+      const [letters, wanted] = [lettersOf(await saved.text(widget.pageIndex)), [...lettersOf(value!)]];
+      if (widget.rect[0] === widget.rect[2] || widget.rect[1] === widget.rect[3]) continue;
+      assert(
+        wanted.every(letter => letters.includes(letter)),
+        `pdf.js doesn't find all of "${value}"`,
+      );
+    }
+  }
   async function assertAllShown(saved: JudgedFile): Promise<void> {
     for (const filling of fillings) assertShown(await saved.words(filling.widget.pageIndex), filling);
   }
@@ -60,7 +74,7 @@ export async function checkForms(trial: FileTrial): Promise<void> {
     await trial.act('forms.reset', { docId });
     const [theirs, now] = [await theirWidgets(await trial.save()), await list()];
     assertSameValues(theirs, now);
-    const kept = now.find(({ type, value }) => type === 'text' && [...TEXTS, PLAIN_TEXT].includes(value));
+    const kept = now.find(({ type, value }) => type === 'text' && [...TEXTS, PLAIN_TEXT, LONG_TEXT].includes(value));
     assert(!kept, `${kept?.name} still holds "${kept?.value}"`);
   });
   await trial.attempt('fill and flatten', async () => {
@@ -71,6 +85,7 @@ export async function checkForms(trial: FileTrial): Promise<void> {
     assert(!left, `${left?.fieldName} is still a field`);
     await assertPagesKept(saved);
     await assertAllShown(saved);
+    await assertReadBySecondReader(saved);
   });
 }
 
@@ -91,6 +106,7 @@ function fillingsOf(widgets: FormWidget[]): Filling[] {
   const oneOfEach = [...new Map(widgets.filter(isFillable).map(widget => [widget.name, widget])).values()];
   let textCount = 0;
   return oneOfEach.map(widget => {
+    if (widget.type === 'text' && widget.multiline && !widget.fontSize && !widget.maxLen) return { widget, value: LONG_TEXT };
     if (widget.type === 'text') return { widget, value: (TEXTS[textCount++] ?? PLAIN_TEXT).slice(0, widget.maxLen || undefined) };
     return widget.options ? { widget, value: widget.options.at(-1)?.value } : { widget, checked: true };
   });
@@ -136,9 +152,9 @@ function assertShown(words: Word[], { widget, value }: Filling): void {
   const [left, top, right, bottom] = widget.rect;
   if (widget.type !== 'text' || widget.password || right === left || top === bottom) return;
   const inside = words.filter(({ box }) => box[0] < right && box[2] > left && box[1] < bottom && box[3] > top);
-  const letters = inside.map(word => word.text).join('');
+  const letters = lettersOf(inside.map(word => word.text).join(''));
   assert(
-    [...value!].every(letter => letters.includes(letter)),
+    [...lettersOf(value!)].every(letter => letters.includes(letter)),
     `poppler finds "${letters}" in ${widget.name}, not "${value}"`,
   );
 }

@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { act, renderHook } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { engineAnswers } from '../../../../../test/support/fakeEngineClient';
+import { openTab, operations, resetWindow } from '../../../../../test/support/fakeWindow';
+import { host } from '../../../state/host';
+import { saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
+import { connectAnnotStore, useAnnots, type AnnotationDraft } from '../store/annotationStore';
+import { creation } from '../store/changes';
+import { draftTarget, useDraftText } from './useDraftText';
+
+vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
+
+const sent: string[] = [];
+let docId: string;
+beforeEach(() => {
+  resetWindow();
+  sent.length = 0;
+  docId = openTab('a.pdf');
+  engineAnswers.mockImplementation((method, args) => {
+    const { spec, patch } = args as { spec?: { contents: string }; patch?: { contents: string } };
+    if (method === 'annots.list') return { revision: 0, items: [] };
+    if (!spec && !patch) return operations[method as keyof typeof operations](args);
+    sent.push(`${method} ${(spec ?? patch)!.contents}`);
+    return { annotId: 7 };
+  });
+  return connectAnnotStore(host.ctx);
+});
+
+test('a note is saved while it is typed, a copy holds what came since, and both are one note', async () => {
+  const draft: AnnotationDraft = { kind: 'note', docId, pageId: 1, point: [0, 0], spec: {} };
+  useAnnots.setState({ draft });
+  const create = async (contents: string) => creation(draft, { type: 'Text', rect: [0, 0, 20, 20], contents });
+  const { result } = renderHook(() => useDraftText(draftTarget(draft, 'Edit note', create)));
+  const type = (text: string) => act(async () => result.current.setText(text));
+
+  await type('Half');
+  expect(await unsentChanges(docId)).toMatchObject([{ method: 'annots.create', args: { spec: { contents: 'Half' } } }]);
+  expect(sent).toEqual([]);
+  await act(() => saveEdits(docId));
+  expect([sent, useAnnots.getState().draft]).toEqual([['annots.create Half'], draft]);
+  expect(await unsentChanges(docId)).toEqual([]);
+
+  await type('Half a thought');
+  expect(await unsentChanges(docId)).toMatchObject([
+    { method: 'annots.update', args: { id: 7, patch: { contents: 'Half a thought' } } },
+  ]);
+  await act(() => settleEdits(docId));
+  expect([sent, useAnnots.getState().draft]).toEqual([['annots.create Half', 'annots.update Half a thought'], null]);
+});
