@@ -14,11 +14,11 @@ import { bucketFor } from '../services/pages/thumbnails/thumbnails';
 import type { DocumentTab } from '../state/types';
 import { usePixelRatio } from '../viewer/images/usePixelRatio';
 import { handleToKeepFor } from './keepForRecentFiles';
-import './PageStrip.css';
 import { effectOfKey } from './stripKeys';
 import { menuPlace, stripMenu } from './stripMenu';
 import { Tile } from './Tile';
 import { bottomOf, dropLineAt, layOutTiles, paperWidthFor, screenful, tilesBetween } from './tileLayout';
+import './PageStrip.css';
 
 const NEAR = 700;
 const WIDEST_LIST = 176;

@@ -8,7 +8,6 @@ import { ContextMenu } from '../../kit/ContextMenu';
 import { PluginBoundary } from '../../kit/PluginBoundary';
 import { host, useHostVersion } from '../../state/host';
 import { reportFailure } from '../../state/ui';
-import './EditOverlay.css';
 import { OPEN_EDITORS } from '../pageElements';
 import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
 import { GesturePreview } from './GesturePreview';
@@ -18,6 +17,7 @@ import { activateItem } from './selectByKey';
 import { boundsOf } from './selectionItems';
 import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
 import { useGesture } from './useGesture';
+import './EditOverlay.css';
 
 interface OpenMenu {
   x: number;

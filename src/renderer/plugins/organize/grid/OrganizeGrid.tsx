@@ -28,9 +28,9 @@ import { GridBar } from './GridBar';
 import { effectOfKey } from './gridKeys';
 import { dropMarkAt, placeOf, rowsInView } from './gridLayout';
 import { gridMenu } from './gridMenu';
-import './OrganizeGrid.css';
 import { MemoTile } from './Tile';
 import { useGridView } from './useGridView';
+import './OrganizeGrid.css';
 
 const EDGE_BAND = 48;
 const MENU_ROOM = { width: 300, height: 360 };
