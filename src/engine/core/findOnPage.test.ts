@@ -28,6 +28,7 @@ test.each([
   { text: '日本\n語 日本 語', query: '日本語', found: ['日本|語'] },
   { text: '縦\n書\nき', query: '縦書き', found: ['縦|書|き'] },
   { text: '日本\n語', query: '日本 語', found: ['日本|語'] },
+  { text: '第2018年 日本', query: '第 2018 年', found: ['第2018年'] },
   { text: 'concentra- \ntions', query: 'concentrations', found: ['concentra- |tions'] },
   { text: 'well-\nknown', query: 'well-known', found: ['well-|known'] },
   { text: 'well-\nknown', query: 'well- known', found: ['well-|known'] },

@@ -29,6 +29,9 @@ const SOFT_HYPHEN = '\u00ad';
 const WRAPS_ANYWHERE =
   /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{sc=Hangul}\p{sc=Bopomofo}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}\uff01-\uffee]/u;
 
+/** Beside these letters a narrow gap is set, which some people type as a blank. */
+const SET_APART = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
+
 /** From a unit of the folded text to the unit at which a match may go on instead. */
 type Leaps = Map<number, number>;
 
@@ -89,6 +92,7 @@ function endOfMatch(text: string, at: number, wanted: string, done: number, leap
     const beyond = leaps.get(at);
     const end = beyond === undefined ? undefined : endOfMatch(text, beyond, wanted, done, leaps);
     if (end !== undefined) return end;
+    if (wanted[done] === ' ' && text[at] !== ' ' && SET_APART.test(text.slice(at - 1, at + 1))) done++;
     if (text[at] !== wanted[done]) return undefined;
   }
   return at;

@@ -4,9 +4,9 @@ import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { runReader } from '../frame/JudgedFile';
 import { searchesThatMiss } from './findPhrases';
 
-const PHRASES_A_PAGE = 4;
+const PHRASES_A_PAGE = 6;
 const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
-const PHRASE = /(?<![^\s(])\p{L}[\p{L}\p{M}]+ \p{L}[\p{L}\p{M}]+(?![^\s.,;:!?)])/gu;
+const PHRASE = /(?<!\S)[^\s\p{M}]\S+ [^\s\p{M}]\S+(?!\S)/gu;
 /** poppler turns the letters of this ligature round. Where it may have, it is no measure. */
 const MAYBE_TURNED = /[أإآ]ل|\p{L}ال/u;
 
