@@ -1,9 +1,10 @@
 // Changes which pictures lie on top among those that were added to a page. Each stands in a q … Q of its own, as added text does,
 // and can so change places with the others, and with the page's former content as a whole.
 import type { StackingDirection } from '../../shared/operations/objects';
-import { area, intersect, type Rect } from '../base/geometry';
+import { area, IDENTITY, intersect, transformRect, type Rect } from '../base/geometry';
 import { get, nameOf } from '../base/pdfObjects';
 import { STAMP_ROLE_KEY, TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
+import type { ContentPart } from '../content/contentStreams';
 import type { PageModel } from '../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
 import { operationText } from './contentText';
@@ -44,15 +45,15 @@ export function restackAdded(session: EditSession, direction: StackingDirection)
   const content = `\n${picked.map(({ first, last }) => operationText(source, first, last)).join('\n')}\n`;
   for (const { first, last } of picked)
     for (let index = first; index <= last; index++) session.replaceOperation(source, index, index === first ? '\n' : '');
-  const under = below.at(-1);
-  const anchor = under ? under.last : above[0]!.first;
+  const [upper] = above;
+  const anchor = upper ? upper.first : below.at(-1)!.last;
   const own = operationText(source, anchor);
-  session.replaceOperation(source, anchor, under ? own + content : content + own);
+  session.replaceOperation(source, anchor, upper ? content + own : own + content);
 
   const moved = picked.flatMap(({ added }) => added!);
   const drawnThere = drawnBy(session.model, source).filter(({ object: { ops } }) => ops.first === anchor && ops.last === anchor);
   const anchorDetail = { source, object: { ops: { first: anchor, last: anchor } } };
-  session.relocations.set(anchorDetail, under ? [...drawnThere, ...moved] : [...moved, ...drawnThere]);
+  session.relocations.set(anchorDetail, upper ? [...moved, ...drawnThere] : [...drawnThere, ...moved]);
 }
 
 /** From the back to the front. */
@@ -70,7 +71,8 @@ function layersOf(model: PageModel): Layer[] {
   });
 
   const inBlocks = new Set(blocks.flatMap(({ added }) => added));
-  const former = drawn.filter(detail => !inBlocks.has(detail));
+  const isOwn = ({ object }: ObjectDetail) => isOwnStream(source.parts![object.ops.stream]!);
+  const former = drawn.filter(detail => !inBlocks.has(detail) && isOwn(detail));
   const sheets = former.findIndex(detail => !isSheet(model, detail));
   const [sheet, lowest, highest] = [former[sheets - 1], former[sheets], former.at(-1)];
   if (!lowest || !highest) return blocks;
@@ -100,8 +102,10 @@ function isOneAddition(details: ObjectDetail[]): boolean {
 }
 
 /** A filled shape that covers the page. */
-function isSheet({ cropBox }: PageModel, { object }: ObjectDetail): boolean {
+function isSheet(model: PageModel, { object }: ObjectDetail): boolean {
   if (object.kind !== 'path' || !object.paint.fill) return false;
+  // A file may state it by any two opposite corners.
+  const cropBox = transformRect(model.cropBox, IDENTITY);
   const shown: Rect = object.clipBBox ?? object.bbox;
   return area(intersect(shown, cropBox)) >= WHOLE * area(cropBox);
 }
@@ -125,9 +129,14 @@ function firstStates({ parsed: { operations } }: ContentSource): boolean[] {
   return answers;
 }
 
-/** The first and the last of the page's own: headers, watermarks and backgrounds of ours are taken off with their streams. */
+/** Headers, watermarks and backgrounds of ours are taken off with their streams, so nothing else may stand in those. */
+const isOwnStream = ({ ref }: ContentPart) => nameOf(get(ref, STAMP_ROLE_KEY)) === '';
+
+/** The first of the page's own above our background, and the last. */
 function ownOperations({ parsed: { operations }, parts = [] }: ContentSource): [first: number, last: number] {
-  const own = parts.filter(({ ref }) => nameOf(get(ref, STAMP_ROLE_KEY)) === '');
-  const [from, to] = [own[0]?.start ?? 0, own.at(-1)?.end ?? Infinity];
+  const own = parts.filter(isOwnStream);
+  const background = parts.findLastIndex(({ ref }) => nameOf(get(ref, STAMP_ROLE_KEY)) === 'Behind');
+  const from = (own.find(({ index }) => index > background) ?? own[0])?.start ?? 0;
+  const to = own.at(-1)?.end ?? Infinity;
   return [operations.findIndex(({ start }) => start >= from), operations.findLastIndex(({ end }) => end <= to)];
 }

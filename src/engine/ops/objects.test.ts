@@ -195,7 +195,9 @@ test('an added picture goes behind the text but not behind the paper, in front a
   const paper = 'q 1 g 0 0 100 100 re f Q BT /F1 10 Tf 5 5 Td (Text) Tj ET 0 0 1 rg 0 0 50 50 re f';
   const { engine, edit, first, onPage } = await open(framedPages([{ content: paper }]));
   const spec = { kind: 'header-footer', font: 'Helvetica', size: 9, margins: { left: 9, right: 9, top: 9, bottom: 9 } } as const;
-  await engine.call('pages.stamp', { docId: onPage.docId, pageIds: [1], spec: { ...spec, texts: { topRight: 'Draft' } } });
+  const stamped = { docId: onPage.docId, pageIds: [1] };
+  await engine.call('pages.stamp', { ...stamped, spec: { ...spec, texts: { topRight: 'Draft' } } });
+  await engine.call('pages.stamp', { ...stamped, spec: { kind: 'background', color: [1, 1, 0] } });
   const add = async (x: number) => (await edit({ type: 'insert', bytes: pngOf(8, 8), rect: [x, 0, x + 10, 10] })).selectedIds;
   const order = async () =>
     (await engine.call('objects.inspect', onPage)).objects.map(({ kind, bbox }) =>
@@ -211,7 +213,10 @@ test('an added picture goes behind the text but not behind the paper, in front a
     seen.push(await order());
     expect((await engine.call('objects.inspect', onPage)).objects.find(({ id }) => id === ids[0])?.bbox[0]).toBeCloseTo(2);
   }
-  const [lower, upper, behind] = ['path text path form 2 1', 'path text path form 1 2', 'path 2 text path form 1'];
+  ids = (await edit({ type: 'reorder', ids, direction: 'back' })).selectedIds;
+  await engine.call('pages.removeStamps', stamped);
+  expect(await order()).toEqual(['path', 2, 'text', 'path', 1]);
+  const [lower, upper, behind] = ['form path text path form 2 1', 'form path text path form 1 2', 'form path 2 text path form 1'];
   expect(seen.map(objects => objects.join(' '))).toEqual([upper, behind, lower, behind, upper, lower, behind, lower, upper]);
 });
 
