@@ -1,5 +1,5 @@
 // The state of the object tools: what pages hold, the one action that runs, and the selection after each edit.
-import type { ImageFit, ObjectAction, ObjectEditResult } from '../../../shared/operations/objects';
+import type { ImageFit, ObjectAction } from '../../../shared/operations/objects';
 import type { Matrix, Rect } from '../../../shared/pageSpaces';
 import { PRIORITY } from '../../engine-client/priorities';
 import { pageModel } from '../../geometry';
@@ -11,7 +11,7 @@ import { reportFailure } from '../../state/ui';
 import { inTurn } from '../../viewer/edit-overlay/editQueue';
 import { stepIsUnderWay } from '../../viewer/edit-overlay/editSteps';
 import { PageReadings } from '../../viewer/edit-overlay/PageReadings';
-import { findAgain, isOnPage } from '../../viewer/edit-overlay/selectionItems';
+import { findAgain, isOnPage, type NewIds } from '../../viewer/edit-overlay/selectionItems';
 import { about, alignment, boxInView, fromView, hostToUserMatrix, type AlignMode, type Flip } from './objectGeometry';
 import { hasSlippedBehindClip, isObjectItem, objectItems, refusal, type ObjectCapability, type ObjectItem } from './objectItems';
 
@@ -57,7 +57,7 @@ export class ObjectsController {
   private pendingEdits = 0;
   private actionsUnderWay = 0;
   /** What the targets of the last edit have become, for an edit that has waited behind it. */
-  private lastNewIds: ObjectEditResult['newIds'] = {};
+  private lastNewIds: NewIds = {};
   private readonly listeners = new Listeners(reportFailure);
 
   constructor(readonly context: PluginContext) {}
@@ -107,10 +107,7 @@ export class ObjectsController {
 
   /** The items as the page holds them now: any edit since they were selected has given them other ids. */
   async current(items: SelectionItem[], page: PageGeometry): Promise<ObjectItem[]> {
-    const fresh = await this.items(page);
-    const ids = new Set(fresh.map(item => item.id));
-    const renamed = items.map(item => (ids.has(item.id) ? item : { ...item, id: this.lastNewIds[item.id]?.[0] ?? item.id }));
-    const found = findAgain(renamed, fresh);
+    const found = findAgain(items, await this.items(page), this.lastNewIds);
     if (found.length < items.length) throw new Error('The page has changed. Select the object again.');
     return found;
   }
@@ -152,12 +149,9 @@ export class ObjectsController {
     const found = await this.current(items, page);
     const inUserSpace = hostToUserMatrix(page, found[0]!.data.userToPage, matrix);
     await this.edit({ type: 'transform', ids: found.map(item => item.id), matrix: inUserSpace }, page);
-    const fresh = new Map((await this.items(page)).map(item => [item.id, item]));
-    const isHidden = (item: ObjectItem) => {
-      const moved = fresh.get(this.lastNewIds[item.id]?.[0] ?? '');
-      return moved !== undefined && hasSlippedBehindClip(item, moved, page);
-    };
-    if (found.some(isHidden)) this.context.ui.toast(BEHIND_CLIP);
+    const moved = findAgain(found, await this.items(page), this.lastNewIds);
+    const isHidden = (item: ObjectItem, index: number) => hasSlippedBehindClip(item, moved[index]!, page);
+    if (moved.length === found.length && found.some(isHidden)) this.context.ui.toast(BEHIND_CLIP);
   }
 
   async rotate(degrees: number, flip?: Flip): Promise<void> {

@@ -74,4 +74,5 @@ test('items are found again by id or by place, each once, and not as something e
   const fresh = [item('twin 1'), item('twin 2'), item('kept', [0, 0, 9, 9]), item('picture', [300, 300, 320, 320], 'image')];
   const old = [item('kept', [50, 50, 60, 60]), item('a'), item('b'), item('gone', [300, 300, 320, 320])];
   expect(findAgain(old, fresh).map(({ id }) => id)).toEqual(['kept', 'twin 2', 'twin 1']);
+  expect(findAgain(old, fresh, { a: ['twin 1'] }).map(({ id }) => id)).toEqual(['kept', 'twin 1', 'twin 2']);
 });

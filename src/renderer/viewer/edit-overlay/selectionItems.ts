@@ -24,13 +24,21 @@ export function transformItem(item: SelectionItem, matrix: Matrix<'page'>): Sele
   return { ...item, bounds: transformRect(matrix, item.bounds) };
 }
 
-/** For each item, the one of `fresh` with its id, else the topmost of its kind in its place. Those that are gone drop out. */
-export function findAgain<Item extends SelectionItem>(items: SelectionItem[], fresh: Item[]): Item[] {
+/** By the id that an item had: what an edit says that it has become. */
+export type NewIds = Record<string, string[]>;
+
+/**
+ * For each item, the one of `fresh` with its id, or with the one that it has got; else the topmost of its kind in its place.
+ * Those that are gone drop out.
+ */
+export function findAgain<Item extends SelectionItem>(items: SelectionItem[], fresh: Item[], newIds: NewIds = {}): Item[] {
   const byKey = new Map(fresh.map(item => [itemKey(item), item]));
+  const byId = (item: SelectionItem) =>
+    byKey.get(itemKey(item)) ?? byKey.get(itemKey({ ...item, id: newIds[item.id]?.[0] ?? item.id }));
   const free = new Set(fresh);
-  for (const item of items) free.delete(byKey.get(itemKey(item))!);
+  for (const item of items) free.delete(byId(item)!);
   return items.flatMap(item => {
-    const found = byKey.get(itemKey(item)) ?? inPlaceOf(item, free);
+    const found = byId(item) ?? inPlaceOf(item, free);
     if (found) free.delete(found);
     return found ?? [];
   });
