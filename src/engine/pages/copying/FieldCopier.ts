@@ -48,7 +48,9 @@ export class FieldCopier {
     this.carryOrder();
     if (!this.objects.same) this.mergeFormDefaults();
     for (const { action, round } of this.objects.fieldActions) {
-      const renamed = (name: string) => this.names[round]?.get(name) ?? this.names[0]?.get(name);
+      // A field that stayed behind can only be meant within its own document.
+      const stayed = (name: string) => (this.objects.same ? name : undefined);
+      const renamed = (name: string) => this.names[round]?.get(name) ?? this.names[0]?.get(name) ?? stayed(name);
       retargetAction(action, renamed, [...(this.fields[round] ?? [])]);
     }
   }

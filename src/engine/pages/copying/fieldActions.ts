@@ -1,7 +1,7 @@
 // The actions that speak of form fields by their names: scripts, and the lists of what a button clears or sends.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { elements, entries, firstVisits, n, nameOf, textOf } from '../../base/pdfObjects';
-import { fieldNodes, fieldsOf, text, widgetsOf } from '../../forms/fieldTree';
+import { fieldNodes, fieldsOf, fullName, text, widgetsOf } from '../../forms/fieldTree';
 
 /** The name of a field after the copy; nothing for one that was not copied. */
 type Renaming = (name: string) => string | undefined;
@@ -26,16 +26,22 @@ export function retargetAction(action: PDFObject, renamed: Renaming, all: string
     return;
   }
   const list = action.get('Fields');
-  const listed = elements(list).flatMap(field => renamed(textOf(field)) ?? []);
-  const flags = n(action.get('Flags'));
-  const isAllBut = !list.isArray() || (flags & EXCLUDES) !== 0;
+  const listed = elements(list).flatMap(field => renamed(textOf(field) || fullName(field)) ?? []);
   // "All fields" would mean those of the other form, too.
-  const meant = isAllBut ? all.filter(name => !listed.some(left => name === left || name.startsWith(`${left}.`))) : listed;
+  const meant = meansAllBut(action)
+    ? all.filter(name => !listed.some(left => name === left || name.startsWith(`${left}.`)))
+    : listed;
   action.put(
     'Fields',
     meant.map(name => pdf.newString(name)),
   );
+  const flags = n(action.get('Flags'));
   if (flags & EXCLUDES) action.put('Flags', flags - EXCLUDES);
+}
+
+/** It clears or sends every field, or every one but those that it lists. */
+function meansAllBut(action: PDFObject): boolean {
+  return !action.get('Fields').isArray() || (n(action.get('Flags')) & EXCLUDES) !== 0;
 }
 
 /** Buttons that clear or send "all fields" go on meaning those that the document has now. */
@@ -46,7 +52,7 @@ export function pinFieldLists(pdf: PDFDocument): void {
   const openLists: PDFObject[] = [];
   for (const action of actions) {
     if (!action.isDictionary() || !isNew(action)) continue;
-    if (FIELD_LISTS.includes(nameOf(action.get('S'))) && !action.get('Fields').isArray()) openLists.push(action);
+    if (FIELD_LISTS.includes(nameOf(action.get('S'))) && meansAllBut(action)) openLists.push(action);
     const next = action.get('Next');
     actions.push(...(next.isArray() ? elements(next) : [next]));
   }

@@ -23,8 +23,7 @@ export async function combineEntries(entries: CombineEntry[], bookmarks: boolean
   const docId = working.docId ?? (await openTemporarily(working));
   if (!docId) return null;
   try {
-    const sources = entries.map(entry => sourceOf(entry, entry === working));
-    return await pageOp('pages.combine', { docId, sources, bookmarks, labels: true });
+    return await pageOp('pages.combine', { docId, sources: entries.map(sourceOf), bookmarks, labels: true });
   } finally {
     if (!working.docId)
       void pageContext()
@@ -33,9 +32,10 @@ export async function combineEntries(entries: CombineEntry[], bookmarks: boolean
   }
 }
 
-function sourceOf(entry: CombineEntry, isWorking: boolean): PageSource {
+/** Also the file that was opened for the work goes as a file, since a photo is fitted to the pages around it. */
+function sourceOf(entry: CombineEntry): PageSource {
   const pages = entry.range.trim() || undefined;
-  return isWorking ? { name: entry.name, pages, useOpenDocument: true } : pageSourceOf(entry, { pages });
+  return entry.docId ? { name: entry.name, pages, useOpenDocument: true } : pageSourceOf(entry, { pages });
 }
 
 async function openTemporarily({ name, bytes }: CombineEntry): Promise<string | null> {
