@@ -54,7 +54,10 @@ test('white margins go, blank pages are deleted, and the rest become labelled A4
   await dialog.getByRole('spinbutton', { name: 'Top' }).fill('104');
   await dialog.getByText('The margins leave no page. Make them smaller.').waitFor();
   await dialog.getByLabel('Units').selectOption('pt');
+  await dialog.getByRole('radio', { name: 'Current page' }).check();
   await button(dialog, 'Remove white margins').click();
+  await dialog.getByText('Margins found for each page separately.').waitFor();
+  await dialog.getByRole('radio', { name: 'All pages' }).check();
   await page.getByText('2 pages looked empty and will not be cropped.').waitFor();
   const promised = (await dialog.getByText('after cropping').innerText())
     .match(/(\d+) × (\d+)/)!
@@ -145,6 +148,9 @@ test('page numbers, an Arabic header and a watermark are found again in the save
   dialog = await openTool(reopened.page, 'Header and footer');
   await dialog.getByText('This document already has 2 header and footers (2 pages).').waitFor();
   expect(await dialog.getByLabel('Header right').inputValue()).toBe(ARABIC);
+  // The page that it spares stays spared.
+  expect(await dialog.getByRole('radio', { name: 'Range' }).isChecked()).toBe(true);
+  expect(await dialog.getByLabel('Page range').inputValue()).toBe('2-3');
   await finish(dialog, 'Remove', 'Removed the header and footer from 3 pages.');
   const words = (await textsInSecondReader(await reopened.save())).map(text => text.replace(/\s/g, ''));
   expect(words).toEqual(['Page1DRAFT', 'Page2DRAFT', 'Page3DRAFT']);
