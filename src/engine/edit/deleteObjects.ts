@@ -15,7 +15,7 @@ import { drawsNothing } from './session/mapIds';
 import { checkedSession } from './validateTextTargets';
 
 /** All that the span of an own text box holds as it is written. */
-const BOX_OPERATORS = ['BT', 'Tf', 'Tr', 'Tm', 'Tj', 'TJ', 'ET'];
+const BOX_OPERATORS = ['BT', 'Tf', 'Tr', 'Tc', 'Ts', 'Tm', 'Tj', 'TJ', 'ET'];
 
 export function deleteObjects(
   doc: PDFDocument,

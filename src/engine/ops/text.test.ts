@@ -8,6 +8,7 @@ import { startTestEngine, type TestEngine } from '../../../test/support/testEngi
 import { mupdf } from '../../mupdf/library';
 import { save } from '../../mupdf/save';
 import type { NewTextBox } from '../../shared/operations/text';
+import { SOFT_END } from '../../shared/text/softEnds';
 import { latinText } from '../base/latinText';
 import { interpretPage } from '../content/interpretPage';
 import { isLetter, textRuns } from '../text/paragraphs/runs';
@@ -105,6 +106,134 @@ describe('a correction', () => {
     await page.retype([{ text: 'black red', style: { fontKey, color: [1, 0, 0] } }]);
     expect(redLetters(page)).toBe('black red');
   });
+});
+
+describe('a correction in a paragraph of several lines', () => {
+  /** Ragged, in letters of one width, with the next paragraph close below. */
+  const RAGGED = [
+    'the first line of this paragraph is full of words',
+    'and the second one is so as well as can be, while',
+    'the last has some room',
+  ];
+  const FLOWN = [
+    'the first line of this paragraph is quite full of',
+    'words and the second one is so as well as can be,',
+    'while the last has some room',
+  ];
+  const ragged = (linesAt(50, 100, ...RAGGED) + linesAt(50, 148, 'Below')).replaceAll('F1', 'F2');
+  /** Stretched to 200 points but for the last line. */
+  const BLOCK = [
+    'one two three four five six seven',
+    'eight nine ten eleven twelve and',
+    'so on and on until the very last',
+    'end',
+  ];
+  const stretched = () =>
+    BLOCK.map((line, row) => {
+      const spare = row === 3 ? 0 : 160 - widthOf(line);
+      return linesAt(50, 100 + 12 * row, line.replaceAll(' ', ` )${(-100 * spare) / (line.split(' ').length - 1)}(`));
+    }).join('');
+  function widthOf(text: string): number {
+    const font = new mupdf.Font('Helvetica');
+    return 10 * [...text].reduce((sum, letter) => sum + font.advanceGlyph(font.encodeCharacter(letter)), 0);
+  }
+  const soft = (lines: string[]) => lines.join(SOFT_END);
+  const edgesOf = async (page: TextPage) => (await linesOf(page)).map(({ bbox }) => Number(bbox[2].toFixed(1)));
+
+  // prettier-ignore
+  test.each([
+    ['a word more runs on', soft(RAGGED).replace('is full', 'is quite full'), FLOWN],
+    ['the same where the text comes in one piece', RAGGED.join(' ').replace('is full', 'is quite full'), FLOWN],
+    ['and where old ends are line breaks', RAGGED.join('\n').replace('is full', 'is quite full'), FLOWN],
+    ['a letter less leaves all ends alone', soft(RAGGED).replace('words', 'word'), [RAGGED[0]!.slice(0, -1), ...RAGGED.slice(1)]],
+    ['a break that was typed stays', soft(RAGGED).replace('while', 'while\nit').replace('last has', 'last has'), [...RAGGED.slice(0, 2), 'it the last has some room']],
+  ])('%s', async (_, text, lines) => {
+    const page = await open(textPage(ragged, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }));
+    const request = await page.request(text, { paragraphId: (await page.paragraphs())[0]!.id });
+    const plan = await engine.call('text.fonts', request);
+    expect(plan.lines!.map(({ start, end }) => text.slice(start, end).replace(/\s+/g, ' '))).toEqual(lines);
+    expect((await engine.call('text.commit', request)).notices).toHaveLength(lines.length > 3 ? 1 : 0);
+    const drawn = (await page.paragraphs()).flatMap(paragraph => paragraph.lines).slice(0, lines.length);
+    expect(drawn.map(line => line.text)).toEqual(lines);
+    expect(rounded(drawn.map(line => line.layoutBaseline))).toEqual(rounded(plan.lines!.map(line => line.baseline)));
+  });
+
+  test('keeps a block flush', async () => {
+    const page = await open(textPage(stretched()));
+    const before = await edgesOf(page);
+    await page.retype(soft(BLOCK).replace('three', 'three and'));
+    expect((await edgesOf(page)).slice(0, 3)).toEqual(before.slice(0, 3));
+    expect((await linesOf(page)).map(line => line.text)).toEqual([
+      'one two three and four five six',
+      'seven eight nine ten eleven twelve',
+      'and so on and on until the very',
+      'last end',
+    ]);
+  });
+
+  test('joins a word that a hyphen divided', async () => {
+    const page = await open(
+      textPage(
+        linesAt(
+          50,
+          100,
+          'there are some words and then there is a long exam-',
+          'ple of it all that goes on and on until it is there',
+          'and ends',
+        ),
+      ),
+    );
+    await page.retype(
+      soft([
+        'there are some words and then there is a very long exam-',
+        'ple of it all that goes on and on until it is there',
+        'and ends',
+      ]),
+    );
+    expect((await page.paragraphs())[0]!.text).toContain('a very long example of it all');
+  });
+
+  test('flows again in a text box, where only typed breaks stay', async () => {
+    const page = await open(textPage(''));
+    await page.commit('one two three four five six\nend', {
+      box: { bbox: [50, 400, 120, 420], autoWidth: false },
+      style: { size: 12 },
+    });
+    const [{ lines }] = (await page.paragraphs()) as [Awaited<ReturnType<TextPage['paragraphs']>>[0]];
+    expect(lines.map(line => line.softEnd)).toEqual([true, true, undefined]);
+    await page.retype(`one${SOFT_END}two three four five six\nend`, { width: 500 });
+    expect((await linesOf(page)).map(line => line.text)).toEqual(['one two three four five six', 'end']);
+  });
+});
+
+// prettier-ignore
+test.each([
+  ['in a bold font that the page has', [{ text: 'a ' }, { text: 'cat', style: { bold: true } }], { text: 'cat', size: 10, font: 'Helvetica-Bold' }],
+  ['larger', [{ text: 'a ' }, { text: 'cat', style: { size: 12 } }], { text: 'cat', size: 12, font: 'Helvetica' }],
+  ['in the font of a name that says bold', [{ text: 'a ' }, { text: 'cat', style: { family: 'Helvetica-Bold' } }], { text: 'cat', size: 10, font: 'Helvetica-Bold' }],
+])('a word is set %s', async (_, spans, expected) => {
+  const bold = { fonts: '/F2 10 0 R', objects: ['<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>'] };
+  const page = await open(textPage(`${linesAt(50, 100, 'a cat')} BT /F2 10 Tf 50 500 Td (tacit) Tj ET`, bold));
+  await page.retype(spans);
+  const model = modelOf(page);
+  const drawn = runsOf(page).flatMap(run => (run.text === 'tacit' ? [] : { text: run.text, size: run.userSize, font: model.fonts.get(run.fontKey)!.baseName }));
+  expect(drawn).toContainEqual(expected);
+});
+
+test('text that is struck twice reads once, and both strikes are corrected', async () => {
+  const page = await open(textPage(linesAt(50, 100, 'Town') + linesAt(50.3, 100, 'Town')));
+  expect((await page.paragraphs())[0]!.text).toBe('Town');
+  await page.retype('Tow');
+  expect(runsOf(page).map(run => run.text)).toEqual(['Tow', 'Tow']);
+});
+
+test('a new word is seen although a clip framed the old ones, but not where that clip hides something', async () => {
+  const framed = (more: string) => textPage(`q 45 690 60 25 re W n ${linesAt(50, 100, 'In a cell')} ${more} Q`);
+  const page = await open(framed(''));
+  await page.retype('In a cell and far beyond');
+  expect(runsOf(page)[0]!.clipped).toBe(false);
+  const busy = await open(framed('0 0 500 700 re f'));
+  expect((await busy.retype('In a cell and far beyond')).tier).toBe(2);
 });
 
 describe('a paragraph that is set anew', () => {

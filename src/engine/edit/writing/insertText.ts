@@ -40,6 +40,8 @@ export interface InsertTextSpec {
   glyphs?: PlacedGlyph[];
   /** What of each glyph's advance is letter spacing. */
   charSpacing?: number;
+  /** How far above its origin it stands. */
+  rise?: number;
   actualText?: string;
   /** With "rtl" the last glyph is written first, each at its own place. Without any, the text decides. */
   direction?: string;
@@ -109,16 +111,16 @@ function textMatrixOf({ matrix = IDENTITY, origin }: InsertTextSpec): Matrix {
 }
 
 function writeText(run: InsertTextSpec, fonts: RunFonts, resources: PrivateResources): string {
-  const { text = '', glyphs, size, color, renderMode = 0, clip, layers = [], markTag, charSpacing = 0 } = run;
+  const { text = '', glyphs, size, color, renderMode = 0, clip, layers = [], markTag, charSpacing = 0, rise = 0 } = run;
   const gids = glyphs?.map(({ gid }) => gid);
   const { font, bytes } = fonts.encode(run.font, text, gids);
   const logicalText = run.actualText ?? (glyphs || /[\u0590-\u08ff]/.test(text) ? text : undefined);
   const shows = glyphs
     ? glyphShows(run, glyphs, logicalText ?? '', fonts.widthsOf(font))
     : `${nums(textMatrixOf(run))} Tm ${hexString(bytes)} Tj\n`;
-  const spacing = charSpacing ? `${number(charSpacing)} Tc\n` : '';
+  const settings = (charSpacing ? `${number(charSpacing)} Tc\n` : '') + (rise ? `${number(rise)} Ts\n` : '');
 
-  let content = `BT\n${serializeName(resources.add('PellixFont', font))} ${number(size)} Tf\n${renderMode} Tr\n${spacing}${shows}ET\n`;
+  let content = `BT\n${serializeName(resources.add('PellixFont', font))} ${number(size)} Tf\n${renderMode} Tr\n${settings}${shows}ET\n`;
   if (logicalText !== undefined) content = `${actualText(logicalText)}${content}EMC\n`;
   if (markTag) content = `${serializeName(markTag)} BMC\n${content}EMC\n`;
   content = `q\n${clip ? `${clip.trimEnd()}\n` : ''}${nums(color)} rg\n${content}Q\n`;

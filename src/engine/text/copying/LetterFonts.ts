@@ -58,7 +58,7 @@ export class LetterFonts {
     const isSameName = (other: FontInfo) => other.baseName === info.baseName;
     const isSameFamily = (other: FontInfo) => /\d/.test(info.baseName) && withoutSize(other) === withoutSize(info);
     const serves = (other: FontInfo) => other.key !== info.key && letters.every(letter => this.codeFor(other, letter));
-    const onPage = [...this.model.fonts.values()];
+    const onPage = this.fontsOnPage();
     for (const isRelative of [isSameName, isSameFamily]) {
       const found = onPage.find(other => isRelative(other) && serves(other)) ?? this.fontsNearby(isRelative).find(serves);
       if (found) return found;
@@ -73,7 +73,7 @@ export class LetterFonts {
       return familyKey(other.baseName) === familyKey(family) && style.bold === bold && style.italic === italic;
     };
     const serves = (other: FontInfo) => letters.every(letter => this.codeFor(other, letter));
-    const onPage = [...this.model.fonts.values()].filter(isWished);
+    const onPage = this.fontsOnPage().filter(isWished);
     return onPage.find(serves) ?? this.fontsNearby(isWished).find(serves);
   }
 
@@ -98,12 +98,19 @@ export class LetterFonts {
     const { codes, missing } = encodeText(this.pdf, info, letter);
     const [code, another] = codes;
     if (code === undefined || another !== undefined || missing.length > 0) return undefined;
-    if (info.subtype === 'Type3' || info.objNum === null || !(font.width(code) > 0)) return undefined;
+    if (info.subtype === 'Type3' || !(font.width(code) > 0)) return undefined;
+    // One that stands in the page's own resources can't be tried elsewhere, but every reader has these.
+    if (info.objNum === null) return info.standard14 && !info.embedded ? code : undefined;
     const answers = tried.get(this.pdf) ?? new Map<string, boolean>();
     tried.set(this.pdf, answers);
     const key = `${info.key}/${info.baseName}/${info.fontFile?.objNum}/${code}`;
     if (!answers.has(key)) answers.set(key, drawnCodes(this.pdf, this.pdf.newIndirect(info.objNum), [font.codeBytes(code)])[0]!);
     return answers.get(key) ? code : undefined;
+  }
+
+  /** Only an object of its own can be named by other content. */
+  private fontsOnPage(): FontInfo[] {
+    return [...this.model.fonts.values()].filter(font => font.objNum !== null);
   }
 
   private fontsNearby(isRelative: (info: FontInfo) => boolean): FontInfo[] {

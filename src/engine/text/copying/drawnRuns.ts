@@ -55,6 +55,7 @@ export function drawnRuns(
   const clips = new FramingClips(model);
   const liftedClips = new Set<string>();
   let isHidden = false;
+  const endWithBlanks = oldLines.some(line => line.letters.at(-1)!.blanks.length > 0);
 
   const hostFor = (run: TextRun, middle: Point) => {
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0;
@@ -88,7 +89,7 @@ export function drawnRuns(
       };
       if (old) {
         for (const glyph of old.glyphs) draw(glyph);
-        if (!next || next.spaces > 0) for (const blank of old.blanks) draw(blank);
+        if (next ? next.spaces > 0 : endWithBlanks) for (const blank of old.blanks) draw(blank);
       } else for (const glyph of like.glyphs.slice(0, like.text.length > 1 ? 1 : undefined)) draw(glyph, ink);
 
       const hadGap = old && next?.old && next.old.line === old.line && next.old.place === old.place + 1 && next.old.spaces > 0;

@@ -116,7 +116,8 @@ function piecesOf(letters: readonly SetLetter[], { lines, frame }: Column): Piec
     if (piece.line !== undefined) nextLine = piece.line + 1;
   }
   // A line that was retyped whole stands where the one that is missing did.
-  if (pieces.length === lines.length) pieces.forEach((piece, index) => (piece.line ??= index));
+  const taken = new Set(pieces.map(piece => piece.line));
+  if (pieces.length === lines.length) pieces.forEach((piece, index) => (piece.line ??= taken.has(index) ? undefined : index));
   return pieces;
 }
 

@@ -25,7 +25,7 @@ export interface CopyPlan extends DrawnRuns {
 
 /** Nothing when the paragraph must be set anew. */
 export async function planCopy({ pdf, model, paragraphs }: PageState, edit: TextEdit): Promise<CopyPlan | undefined> {
-  const { paragraph, text, alignment, width = 1, leading = 1 } = edit;
+  const { paragraph, typed: text, alignment, width = 1, leading = 1 } = edit;
   if (!paragraph || paragraph.boxTag) return undefined;
   // Setting it anew says what is wrong with these.
   if (!(width >= 1 && leading >= 1 && leading <= 1024)) return undefined;

@@ -49,7 +49,7 @@ export async function prepareReflow(state: PageState, edit: TextEdit): Promise<R
 }
 
 function describeBox({ pdf, index, model }: PageState, edit: TextEdit, layout: ParagraphLayout): TextBoxMeta {
-  const { paragraph, frame, growth, baseStyle, text } = edit;
+  const { paragraph, frame, growth, baseStyle, stored } = edit;
   const { turn } = layoutBasis(model);
   const autoWidth = growth !== undefined && !layout.wrapped;
   const [left, right] = autoWidth ? inkOf(layout) : [layout.left, layout.left + layout.width];
@@ -62,7 +62,7 @@ function describeBox({ pdf, index, model }: PageState, edit: TextEdit, layout: P
     hangingIndent: paragraph?.hangingIndent,
     numberStop: layout.numberStop,
     alignment: layout.alignment,
-    text,
+    text: stored,
     autoWidth,
   };
 }

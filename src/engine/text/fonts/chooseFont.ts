@@ -88,6 +88,7 @@ function wholeOwnFont(pdf: PDFDocument, info: FontInfo, wanted: string, wish: Fo
  */
 function fallbackFor(wanted: string, info: FontInfo | undefined, text: string): string {
   const byName = fallbackFamily(wanted, text);
+  if (info?.fixedPitch && wanted === familyOf(info.baseName) && byName.startsWith('Liberation')) return 'Liberation Mono';
   if (byName !== 'Liberation Sans' || !info || wanted !== familyOf(info.baseName) || KNOWN_SANS.test(wanted)) return byName;
   return info.serif && info.subtype !== 'Type0' ? 'Liberation Serif' : byName;
 }

@@ -1,5 +1,6 @@
 // An edit as the window asks for it, brought into layout space and joined with what the page knows of its paragraph.
 import type { NewTextBox, TextEditRequest } from '../../../shared/operations/text';
+import { normaliseFontName } from '../../../shared/text/fontNames';
 import type { GrowthRoom } from '../../../shared/text/growth';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import { SOFT_END } from '../../../shared/text/softEnds';
@@ -7,14 +8,18 @@ import { invert, point, transformRect, type Rect } from '../../base/geometry';
 import { pick, type PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import type { PageParagraph } from '../paragraphs/runs';
+import { CJK } from '../scripts';
 import { boxGrowthFrame, growsAlongLine, growthFrame } from './growthRoom';
 import { defaultStyle, overlaid } from './defaultStyle';
 
 export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'width' | 'alignment' | 'leading' | 'shown'> {
   /** None for a new box. */
   paragraph?: PageParagraph;
-  /** The spans' texts, joined. */
+  /** The spans' texts, joined. Old line ends are line breaks, but in our own boxes only those that were typed. */
   text: string;
+  /** The same as it came, with its soft ends; and as it is stored, where those are blanks. */
+  typed: string;
+  stored: string;
   /** Of text that has no style of its own. */
   baseStyle: TextStyle;
   frame: Rect;
@@ -24,14 +29,34 @@ export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'wid
 }
 
 export function textEdit(state: PageState, request: TextEditRequest): TextEdit {
-  const { paragraphId, box, style, width, alignment, leading, shown } = request;
-  const spans = request.spans.map(span => ({ ...span, text: span.text.replaceAll(SOFT_END, '\n') }));
+  const { paragraphId, box, width, alignment, leading, shown } = request;
   const paragraph = paragraphId === undefined ? undefined : pick(state, paragraphId);
+  const typed = request.spans.map(span => span.text).join('');
+  // One unit for one, so that places in the text stay.
+  const flowing = (at: number) => (paragraph?.boxTag ? (joinsIdeographs(typed, at) ? '\u200b' : ' ') : '\n');
+  let start = 0;
+  const spans = request.spans.map(span => {
+    const from = start;
+    start += span.text.length;
+    const text = span.text.replace(/\u2028/g, (_, at: number) => flowing(from + at));
+    return { text, style: span.style && withNamedStyle(span.style) };
+  });
+  const style = request.style && withNamedStyle(request.style);
   const baseStyle = overlaid(defaultStyle, paragraph?.dominantStyle, style);
-  const common = { spans, style, alignment, leading, shown, baseStyle, text: spans.map(span => span.text).join('') };
+  const stored = typed.replaceAll(SOFT_END, (_: string, at: number) => (joinsIdeographs(typed, at) ? '' : ' '));
+  const text = spans.map(span => span.text).join('');
+  const common = { spans, style, alignment, leading, shown, baseStyle, text, typed, stored };
   if (paragraph) return { ...common, paragraph, ...placeOfParagraph(state, paragraph, width) };
   if (box) return { ...common, ...placeOfBox(state, box, baseStyle.size) };
   throw new Error('A paragraph or new text box is required.');
+}
+
+const joinsIdeographs = (text: string, at: number) => CJK.test(text[at - 1] ?? '') && CJK.test(text[at + 1] ?? '');
+
+/** A family such as "Helvetica-Bold" asks for its style. */
+function withNamedStyle<Style extends Partial<TextStyle>>(style: Style): Style {
+  const { bold, italic } = normaliseFontName(style.family ?? '');
+  return { ...style, ...(bold && { bold }), ...(italic && { italic }) };
 }
 
 type Place = Pick<TextEdit, 'frame' | 'firstBaseline' | 'width' | 'growth'>;

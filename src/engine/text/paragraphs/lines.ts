@@ -10,7 +10,7 @@ import { detachedMarker, startsItem, type Marker } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
 import type { Row, StoodPlaces } from './rows';
-import { boxAround, dominantOf, leftToRight, placeRun, type PlacedRun } from './runs';
+import { boxAround, dominantOf, leftToRight, ownRise, placeRun, type PlacedRun } from './runs';
 
 /** In layout space. */
 export interface Line {
@@ -109,10 +109,11 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): R
 
 function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
   const main = dominantOf(group);
-  const isMark = ({ size, baseline, text }: PlacedRun) =>
-    size <= MARK_SIZE * main.size && Math.abs(baseline - main.baseline) > SAME_BASELINE * size && isMarkText(text.trim());
-  const marks = group.filter(isMark);
-  const words = group.filter(run => !isMark(run));
+  const isMark = ({ run, size, baseline, text }: PlacedRun) =>
+    ownRise(run) !== 0 ||
+    (size <= MARK_SIZE * main.size && Math.abs(baseline - main.baseline) > SAME_BASELINE * size && isMarkText(text.trim()));
+  const marks = group.every(isMark) ? [] : group.filter(isMark);
+  const words = group.filter(run => !marks.includes(run));
   const baseline = words.reduce((sum, word) => sum + word.baseline, 0) / words.length;
   const runs = group.map(({ run }) => run);
   const direction = lineDirection(group);
@@ -122,7 +123,9 @@ function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
     wordRun: words[0]!.run,
     box: boxAround(group),
     baseline,
-    ...(marks.length > 0 && { rises: Object.fromEntries(marks.map(mark => [mark.run.id, baseline - mark.baseline])) }),
+    ...(marks.length > 0 && {
+      rises: Object.fromEntries(marks.map(mark => [mark.run.id, baseline - mark.baseline + ownRise(mark.run)])),
+    }),
     direction,
     pieces,
     text: textOfPieces(pieces),

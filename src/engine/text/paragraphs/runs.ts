@@ -1,5 +1,5 @@
 // What text editing asks of a text run: where it stands in layout space, and how it looks.
-import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
+import { boxTagOf, hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../../shared/text/paragraphs';
 import { concat, point, transformRect, union, type Matrix, type Rect } from '../../base/geometry';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
@@ -26,9 +26,13 @@ export interface PlacedRun {
 
 export function placeRun(run: TextRun, userToLayout: Matrix): PlacedRun {
   const [left, top, right, bottom] = transformRect(run.bbox, userToLayout);
-  const baseline = run.glyphs[0] ? point(run.glyphs[0].origin, userToLayout)[1] : bottom;
+  const drawnAt = run.glyphs[0] ? point(run.glyphs[0].origin, userToLayout)[1] : bottom;
+  const baseline = drawnAt + ownRise(run);
   return { run, text: run.actualText ?? run.text, size: run.userSize, baseline, left, top, right, bottom };
 }
+
+/** In our own boxes, the content itself says how far a run is raised above its line. */
+export const ownRise = (run: TextRun) => (boxTagOf(run) ? run.rise * run.userScale[1] : 0);
 
 export function boxAround(runs: readonly PlacedRun[]): Rect {
   return runs.map(({ left, top, right, bottom }): Rect => [left, top, right, bottom]).reduce(union);
