@@ -138,12 +138,22 @@ test('a reply goes out only when it is sent, and refused text stays in its field
   await text.fill('Kept');
   await window.whileRefused(() => page.keyboard.press('Control+Enter'));
   expect(await text.inputValue()).toBe('Kept');
+  // No font has this letter.
+  await text.fill('Kept \u{f0000}');
+  await text.press('Control+Enter');
+  await page.getByText('No font on this computer has the letter').waitFor();
+  await text.fill('Kept');
   await text.press('Control+Enter');
 
   await reply.fill('Half a thou');
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved document.pdf').waitFor();
+  expect(await reply.inputValue()).toBe('Half a thou');
+  await window.take('Rectangle');
+  await window.drag([300, 300], [350, 350]);
   await window.click([400, 400]);
   await reply.waitFor({ state: 'detached' });
-  expect(await commentsIn(await window.save())).toMatchObject([{ text: 'Kept' }]);
+  expect(await commentsIn(await window.save())).toMatchObject([{ text: 'Kept' }, { type: 'Square' }]);
   await page.locator('.annot-hit').click();
   expect(await reply.inputValue()).toBe('Half a thou');
 
@@ -151,7 +161,11 @@ test('a reply goes out only when it is sent, and refused text stays in its field
   await window.whileRefused(() => reply.press('Enter'));
   await expect.poll(() => reply.inputValue()).toBe('A thought');
   await reply.press('Enter');
-  expect(await commentsIn(await window.save())).toMatchObject([{ text: 'Kept' }, { text: 'A thought', isReply: true }]);
+  expect(await commentsIn(await window.save())).toMatchObject([
+    { text: 'Kept' },
+    { type: 'Square' },
+    { text: 'A thought', isReply: true },
+  ]);
 });
 
 test('selected text is copied and marked from its bar; tools and the inspector give their styles', async () => {
@@ -212,7 +226,11 @@ test('a stroke and a text that wait at a switch of tabs go to their own document
   await window.sharp();
 
   await window.take('Draw');
-  await window.drag([100, 100], [200, 150]);
+  await window.drag([100, 100], [150, 125], async () => {
+    await page.keyboard.press('Control+s');
+    await page.getByText('Saved document.pdf').waitFor();
+    await page.mouse.move(...(await window.inWindow([200, 150])), { steps: 4 });
+  });
   await showTab('other.pdf');
   await page.getByText('No comments yet.').waitFor();
   await showTab('document.pdf');

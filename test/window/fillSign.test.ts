@@ -55,7 +55,8 @@ test('signatures are typed, drawn and imported, placed with a date, a tick and t
   await tool(page, 'Add date').click();
   await placeAt(window, [100, 300]);
   await tool(page, 'Tick').click();
-  await placeAt(window, [100, 400]);
+  await page.mouse.dblclick(...(await window.inWindow([100, 400])));
+  await page.locator('.annot-frame').waitFor();
   await page.keyboard.press('Shift+ArrowRight');
   await tool(page, 'Cross').click();
   await page.keyboard.press('Escape');

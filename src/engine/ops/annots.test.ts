@@ -90,6 +90,26 @@ test.each<[AnnotationSpec, object]>([
   expect(await document.list()).toMatchObject([listed]);
 });
 
+test('on a page with a unit of its own, sizes are points as they are seen', async () => {
+  const pixelsWith = async (entries: string, size: [number, number]) => {
+    const document = await open(pdfOfPages([{ size, entries }]));
+    await document.create({ ...specs.textBox, contents: 'Some words', fontSize: 16, borderWidth: 4 });
+    await document.create({
+      type: 'Ink',
+      ink: [
+        [
+          [20, 20],
+          [80, 80],
+        ],
+      ],
+      borderWidth: 8,
+    });
+    expect(await document.list()).toMatchObject([{ fontSize: 16, borderWidth: 4 }, { borderWidth: 8 }]);
+    return document.pixels();
+  };
+  expect(differences(await pixelsWith('', [400, 400]), await pixelsWith('/UserUnit 2', [200, 200]))).toBe(0);
+});
+
 test.each([specs.callout, { ...specs.textBox, borderWidth: 4 }, { ...specs.ellipse, borderWidth: 4 }])(
   'a $type keeps its rectangle however often it is drawn anew',
   async spec => {

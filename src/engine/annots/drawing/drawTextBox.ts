@@ -12,7 +12,7 @@ import { putText } from '../annotations';
 import { redraw } from '../appearance';
 import { DEFAULT_TEXT } from '../applyStyle';
 import { toRGB } from '../listAnnots';
-import { sizeOf } from '../placement';
+import { sizeOf, unitOf } from '../placement';
 import type { BoxFonts } from './BoxFonts';
 import { LineWriter } from './LineWriter';
 import { rowsOf } from './setText';
@@ -32,10 +32,10 @@ export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFo
   putText(dictionary, 'Contents', '');
   redraw(page, annot);
   putText(dictionary, 'Contents', contents);
-  addText(annot, contents, fonts);
+  addText(annot, contents, unitOf(page.getTransform()), fonts);
 }
 
-function addText(annot: PDFAnnotation, contents: string, fonts: BoxFonts): void {
+function addText(annot: PDFAnnotation, contents: string, unit: number, fonts: BoxFonts): void {
   const appearance = annot.getObject().get('AP', 'N');
   const frame = latin(appearance);
   const [, clip = '', turnThere = ''] = TEXT_PART.exec(frame) ?? [];
@@ -46,14 +46,15 @@ function addText(annot: PDFAnnotation, contents: string, fonts: BoxFonts): void 
 
   const look = attempt(() => annot.getDefaultAppearance()) ?? DEFAULT_TEXT;
   const size = look.size || DEFAULT_TEXT.size;
-  const room = width - 2 * BOX_PADDING.side;
+  const [side, top] = [BOX_PADDING.side / unit, BOX_PADDING.top / unit];
+  const room = width - 2 * side;
   // Text that reaches into the padding is not worth another row: other programs measure a little differently.
   const setting = { fonts, font: look.font };
-  const rows = rowsOf(linesOf(contents), size, annot.getQuadding(), room + BOX_PADDING.side, setting);
+  const rows = rowsOf(linesOf(contents), size, annot.getQuadding(), room + side, setting);
   const writer = new LineWriter();
   const text = rows.map(({ line, align }, row) => {
-    const start = BOX_PADDING.side + (Math.max(0, room - line.width) * align) / 2;
-    return writer.write(line, start, height - BOX_PADDING.top - (BASELINE + row * LINE_HEIGHT) * size);
+    const start = side + (Math.max(0, room - line.width) * align) / 2;
+    return writer.write(line, start, height - top - (BASELINE + row * LINE_HEIGHT) * size);
   });
 
   writer.enterFonts(dictionaryAt(appearance, 'Resources').put('Font', {}), fonts);

@@ -14,6 +14,7 @@ const KNEE_LENGTH = 12;
 /** What a box is higher than its lines need. */
 const SPARE_HEIGHT = 4;
 const DEFAULT_SIZE = 12;
+const RULER_SIZE = 1000;
 
 /** What has to be known of an annotation to give it another text. */
 export type TextHolder = AnnotRef & Partial<Annotation> & Pick<Annotation, 'type' | 'contents'>;
@@ -54,9 +55,10 @@ export function borderRoom(borderWidth = 0): number {
 export function lineWidth(line: string, fontSize: number): number {
   ruler ??= globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d');
   if (!ruler) return line.length * fontSize * 0.55;
-  ruler.font = `${fontSize}px ${TEXT_FONT}`;
+  // At the size itself, the window would round the width of every letter to whole pixels.
+  ruler.font = `${RULER_SIZE}px ${TEXT_FONT}`;
   ruler.fontKerning = 'none'; // as on the page
-  return ruler.measureText(line).width;
+  return (ruler.measureText(line).width * fontSize) / RULER_SIZE;
 }
 
 export function fitText(text: string, fontSize: number, minWidth = 0): [width: number, height: number] {

@@ -99,7 +99,7 @@ export async function prepareImage(
 
 /** What every font lacks, and so is drawn as any letter that none has. */
 const NO_CHARACTER = '\u{10ffff}';
-const UNSEEN = /[\p{M}\p{C}\p{Z}]/u;
+const UNSEEN = /[\p{M}\p{Cc}\p{Cf}\p{Z}]/u;
 
 /** The first letter that would be an empty box. */
 export function firstUndrawable(factory: RasterFactory, text: string, family: string): string | undefined {
