@@ -19,6 +19,7 @@ export function linesOf(text: string): string[] {
 
 /** A word that is wider than the box is cut where it must be. */
 export function wrapLine(line: string, fits: (part: string) => boolean): string[] {
+  if (fits(line)) return [line.trimEnd()];
   const rows: string[] = [];
   let row = '';
   for (const word of line.split(BREAKS)) {
@@ -29,14 +30,27 @@ export function wrapLine(line: string, fits: (part: string) => boolean): string[
     row += word;
     while (!fits(row.trimEnd())) {
       const letters = [...row];
-      let count = letters.length - 1;
-      while (count > 1 && !fits(letters.slice(0, count).join(''))) count--;
-      if (count < 1) break;
+      const count = Math.max(
+        1,
+        largest(letters.length - 1, candidate => fits(letters.slice(0, candidate).join(''))),
+      );
+      if (count >= letters.length) break;
       rows.push(letters.slice(0, count).join(''));
       row = letters.slice(count).join('');
     }
   }
   return [...rows, row.trimEnd()];
+}
+
+/** The largest whole number up to `most` that passes, where all below it pass too; else 0. */
+function largest(most: number, passes: (candidate: number) => boolean): number {
+  let [low, high] = [0, most];
+  while (low < high) {
+    const middle = Math.ceil((low + high) / 2);
+    if (passes(middle)) low = middle;
+    else high = middle - 1;
+  }
+  return low;
 }
 
 /** Of fields and lists, in font sizes. */
@@ -46,9 +60,10 @@ export const DESCENT = 0.22;
 export const LARGEST_FITTED = 12;
 const SMALLEST_FITTED = 4;
 
-/** The largest size at which all rows fit into the field; the smallest when they never do. */
+/** The largest size, in steps of half a point, at which all rows fit into the field; the smallest when they never do. */
 export function fittingSize(height: number, rowsAt: (size: number) => number): number {
   const heightOf = (rows: number) => 1 + (rows - 1) * FIELD_ROW_HEIGHT + DESCENT;
-  for (let size = LARGEST_FITTED; size > SMALLEST_FITTED; size -= 0.5) if (heightOf(rowsAt(size)) * size <= height) return size;
-  return SMALLEST_FITTED;
+  const steps = 2 * (LARGEST_FITTED - SMALLEST_FITTED);
+  const sizeAt = (step: number) => SMALLEST_FITTED + step / 2;
+  return sizeAt(largest(steps, step => heightOf(rowsAt(sizeAt(step))) * sizeAt(step) <= height));
 }

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { fittingSize, wrapLine } from './boxText';
+
+test.each([
+  { line: 'one two three', rows: ['one two', 'three'] },
+  { line: 'one  two', rows: ['one  two'] },
+  { line: 'well-known facts', rows: ['well-', 'known', 'facts'] },
+  { line: 'a incomprehensible b', rows: ['a', 'incompreh', 'ensible b'] },
+  { line: '東京都千代田区丸の内一', rows: ['東京都千代田区丸の', '内一'] },
+  { line: '', rows: [''] },
+])('"$line" is wrapped at nine letters', ({ line, rows }) => {
+  expect(wrapLine(line, part => [...part].length <= 9)).toEqual(rows);
+});
+
+test('a letter that is wider than the box has a row of its own', () => {
+  expect(wrapLine('abc', () => false)).toEqual(['a', 'b', 'c']);
+});
+
+test.each([
+  { letters: 10, size: 12 },
+  { letters: 400, size: 9 },
+  { letters: 9000, size: 4 },
+])('$letters letters are set in $size points', ({ letters, size }) => {
+  // Each as wide as half the size, in a field of 200 by 100 points.
+  expect(fittingSize(100, candidate => Math.ceil((letters * candidate) / 2 / 200))).toBe(size);
+});
