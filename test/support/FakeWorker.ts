@@ -86,7 +86,7 @@ export class FakeWorker implements EngineWorker {
         this.say({ id: call.id, ok: true, memory: 0, ...(await this.run(call)) });
       } catch (error) {
         const fatal = error instanceof WebAssembly.RuntimeError || undefined;
-        this.say({ id: call.id, ok: false, error: messageOf(error), fatal });
+        this.say({ id: call.id, ok: false, error: messageOf(error), fatal, revision: this.engine.revision });
         if (fatal) this.dead = true;
       }
     }

@@ -1,8 +1,9 @@
 // Runs one call from its "started" notice to its reply.
+import { attempt } from '../../mupdf/attempt';
 import { captureDiagnostics, clearDiagnostics } from '../../mupdf/diagnostics';
 import { lacksMemory, trapped } from '../../mupdf/library';
 import type { CallMessage, FromWorker } from '../../shared/engineProtocol';
-import { CANCELLED, messageOf, NO_MEMORY, NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
+import { CANCELLED, hasCode, messageOf, NO_MEMORY, NO_MEMORY_TO_SAVE } from '../../shared/errorCodes';
 import type { RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { DocumentStore, PageWatcher } from '../document/DocumentStore';
 import type { OperationHandler, OperationRequest } from '../document/operations';
@@ -43,7 +44,14 @@ export class CallRunner {
       await this.answer(call);
     } catch (error) {
       this.dead = trapped(error);
-      this.post({ id: call.id, ok: false, error: this.describe(error, call.method), ...(this.dead && { fatal: true }) });
+      const revision = hasCode(error, CANCELLED) ? this.revisionOf(call) : undefined;
+      this.post({
+        id: call.id,
+        ok: false,
+        error: this.describe(error, call.method),
+        ...(this.dead && { fatal: true }),
+        ...(revision !== undefined && { revision }),
+      });
     } finally {
       this.context.watcher = undefined;
       this.context.memoryCheckpoint = false;
@@ -118,6 +126,10 @@ export class CallRunner {
     if (!this.cancelled.has(id)) return;
     cleanUp?.();
     throw new Error(CANCELLED);
+  }
+
+  private revisionOf({ args }: CallMessage): number | undefined {
+    return attempt(() => this.context.get(args.docId as string).revision);
   }
 
   private describe(error: unknown, method: string): string {

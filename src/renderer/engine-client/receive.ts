@@ -35,7 +35,7 @@ export function receive(doc: ClientDocument, message: WorkerMessage): void {
 function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply: ReplyMessage): void {
   if (!reply.ok) {
     if (reply.fatal) fault(doc, reply.error || ENGINE_FAILED, call);
-    else if (call) receiveFailure(doc, call, errorOfReply(reply.error));
+    else if (call) receiveFailure(doc, call, errorOfReply(reply.error), reply.revision);
     return;
   }
   if (!call) return dropResult(reply.result);
@@ -56,9 +56,9 @@ function forgetEarlierBytes(doc: ClientDocument): void {
   ask(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
 }
 
-function receiveFailure(doc: ClientDocument, call: PendingCall, error: Error): void {
+function receiveFailure(doc: ClientDocument, call: PendingCall, error: Error, revision?: number): void {
   if (isChange(call) && call.startedAt !== undefined && doc.life !== 'closing') {
-    learnFailure(doc, call, wasCancelled(error));
+    learnFailure(doc, call, wasCancelled(error), revision);
     askForState(doc);
   }
   fail(doc, call, error);

@@ -36,18 +36,12 @@ export class ReplayLog {
   startRevision = 0;
   /** Replaying it gives the document. Once false, never true again. */
   complete = true;
-  /** Cancelled changes of which the worker has not yet shown whether they were applied. */
-  doubts: LogEntry[] = [];
-  /** The open transaction holds such a change. There, the worker never shows it. */
+  /** The open transaction holds a cancelled change, and nothing shows whether that was applied. */
   doubtfulTransaction = false;
 
   private logBytes = 0;
   /** Changes from before a reopen that its bytes held. A later reopen from older bytes would lack them. */
   private carried: LogEntry[] = [];
-
-  get inDoubt(): boolean {
-    return this.doubts.length > 0 || this.doubtfulTransaction;
-  }
 
   record(entry: LogEntry): void {
     if (this.overflowsWith(entry.args)) this.giveUp();
@@ -66,11 +60,6 @@ export class ReplayLog {
     this.entries = this.entries.map(entry => ({ ...entry, args: undefined }));
   }
 
-  forgetDoubts(): void {
-    this.doubts = [];
-    this.doubtfulTransaction = false;
-  }
-
   forgetOpenTransaction(): void {
     const begin = this.entries.findLastIndex(entry => entry.method === 'core.beginTransaction' && !entry.failed);
     if (begin >= 0) this.entries.length = begin;
@@ -86,7 +75,7 @@ export class ReplayLog {
   /** The document goes on from bytes of this revision, to which no replay leads. */
   startAfresh(revision: number): void {
     this.giveUp();
-    this.forgetDoubts();
+    this.doubtfulTransaction = false;
     this.carried = changesIn([...this.carried, ...this.entries]).filter(entry => heldBy(entry, revision));
     this.entries = [];
   }

@@ -1,16 +1,13 @@
 // What the client notes from the answers of a document's worker: the document's state, its changes, and its bytes.
 import { opResultOf, type ChangedPages, type EncryptionDecision, type OpResult } from '../../../shared/documents';
-import { methods, type SnapshotArgs } from '../../../shared/engineOperations';
+import type { SnapshotArgs } from '../../../shared/engineOperations';
 import type { SaveArgs, SnapshotResult } from '../../../shared/operations/core';
 import { ENDS_TRANSACTION, isChange, SAVES, WORKER_STATE } from '../operationClasses';
 import { changeName } from '../reopenedText';
 import type { ClientDocument } from './ClientDocument';
 import type { PendingCall } from './PendingCall';
-import { summary, type LogEntry } from './ReplayLog';
+import { summary } from './ReplayLog';
 import { copyIfPossible } from './sources';
-
-/** They answer no changed pages exactly when they leave the revision as it is. */
-const MAY_KEEP_REVISION = methods(['core.markSaved', 'core.undo', 'core.redo']);
 
 export function learn(doc: ClientDocument, call: PendingCall, result: unknown): void {
   const { method, args, chance } = call;
@@ -25,7 +22,6 @@ export function learn(doc: ClientDocument, call: PendingCall, result: unknown): 
   const op = opResultOf(result);
   if (!op) return;
   const label = labelOf(doc, method, op);
-  resolveDoubts(doc, call, op);
   learnState(doc, op);
   if (op.historyDropped || method === 'core.clearHistory') doc.log.giveUp();
   if (!isChange(call) || method === 'core.clearHistory') return;
@@ -33,16 +29,20 @@ export function learn(doc: ClientDocument, call: PendingCall, result: unknown): 
   doc.log.record({ method, args, chance, label, after: doc.transaction ? undefined : summary(op) });
 }
 
-/** A change began in the worker and then failed or was cancelled. */
-export function learnFailure(doc: ClientDocument, { method, args, chance }: PendingCall, cancelled: boolean): void {
+/**
+ * A change began in the worker and then failed or was cancelled. One that the cancel reached too late stays applied, though its
+ * caller is told "CANCELLED": the revision shows it, other than in a transaction.
+ */
+export function learnFailure(doc: ClientDocument, call: PendingCall, cancelled: boolean, revision = doc.revision): void {
+  const { method, args, chance } = call;
   if (ENDS_TRANSACTION.has(method)) endTransaction(doc, false);
   if (cancelled && doc.transaction) {
     doc.log.doubtfulTransaction = true;
     return;
   }
-  const entry: LogEntry = { method, args, chance, label: '', failed: !cancelled, cancelled };
-  doc.log.record(entry);
-  if (cancelled) doc.log.doubts.push(entry);
+  const applied = cancelled && revision > doc.revision;
+  if (applied) doc.revision = doc.allChangedAt = revision;
+  doc.log.record({ method, args, chance, label: '', failed: !cancelled, cancelled: cancelled && !applied });
 }
 
 /** Where the document stood after a failed change. A twin has to pass through the same state. */
@@ -106,23 +106,6 @@ function labelOf(doc: ClientDocument, method: string, { journal: { steps, positi
   if (doc.transaction) return '';
   const grew = steps.length > doc.historySteps && position === steps.length;
   return grew ? steps.at(-1)! : changeName(method);
-}
-
-/**
- * A change that the cancel reached too late stays applied, though its caller is told "CANCELLED".
- * The next revision that the worker shows tells. Should this count be wrong, a twin's summaries won't match.
- */
-function resolveDoubts(doc: ClientDocument, call: PendingCall, op: OpResult): void {
-  const doubts = doc.log.doubts.splice(0);
-  if (!doubts.length) return;
-  const keptRevision = MAY_KEEP_REVISION.has(call.method) && op.changedPages !== 'all' && !op.changedPages.length;
-  const own = isChange(call) && !doc.transaction && !keptRevision ? 1 : 0;
-  const applied = op.revision - doc.revision - own;
-  if (applied <= 0) return;
-  doc.revision += applied;
-  doc.allChangedAt = doc.revision;
-  if (applied !== doubts.length) return doc.log.giveUp();
-  for (const entry of doubts) entry.cancelled = false;
 }
 
 function learnState(doc: ClientDocument, op: OpResult): void {

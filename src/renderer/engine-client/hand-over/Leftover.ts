@@ -37,7 +37,7 @@ export class Leftover implements LeftWorker {
     this.held = logged(doc);
     this.silent = doc.silent;
     // A busy worker reads its messages late and in order, so it may run a forgotten change before it sees the cancel.
-    this.mayDiffer = doc.log.inDoubt || !forgot.every(isRead);
+    this.mayDiffer = doc.log.doubtfulTransaction || !forgot.every(isRead);
     this.line.onMessage = message => this.receive(message);
     this.line.onError = () => this.giveUp(true);
     for (const { id } of forgot) this.line.post({ type: 'cancel', id });
@@ -89,7 +89,7 @@ export class Leftover implements LeftWorker {
   }
 
   private holdsSameDocument(): boolean {
-    return this.doc.revision === this.revision && logged(this.doc) === this.held && !this.doc.log.inDoubt;
+    return this.doc.revision === this.revision && logged(this.doc) === this.held && !this.doc.log.doubtfulTransaction;
   }
 
   private canTakeBack(): boolean {

@@ -22,7 +22,7 @@ export async function twin(doc: ClientDocument): Promise<HelperChannel | 'no fil
 /** Makes the twin the document's worker. */
 export function promote(doc: ClientDocument, channel: HelperChannel): void {
   doc.adopt(channel.promote());
-  doc.log.forgetDoubts(); // the twin has left those changes out
+  doc.log.doubtfulTransaction = false; // the twin has left that change out
 }
 
 async function replay(doc: ClientDocument, channel: HelperChannel, bytes: ArrayBuffer): Promise<boolean> {

@@ -102,6 +102,22 @@ describe('a twin', () => {
     expect([rig.events, await rig.marks()]).toMatchObject([[{ identical: false, notApplied: [] }], []]);
   });
 
+  test('knows which of two cancelled changes was applied all the same', async () => {
+    const rig = await ClientRig.with({ pages: [0] });
+    await rig.mark('a');
+    const controller = new AbortController();
+    const answers = [
+      rig.send('annots.create', { mark: 'in time', cost: 700, yields: true }, { signal: controller.signal }),
+      rig.send('annots.create', { mark: 'too late', cost: 50, missesCancel: true }, { signal: controller.signal }),
+    ];
+    await pass(100);
+    controller.abort();
+    for (const answer of answers) expect((await rig.finish(answer)).error).toBe('CANCELLED');
+    await rig.mark('b');
+    await rig.crash();
+    expect([await rig.marks(), rig.events]).toMatchObject([['a', 'too late', 'b'], [{ identical: true, notApplied: [] }]]);
+  });
+
   test('follows a file that was repaired in idle time', async () => {
     const rig = await ClientRig.with({ pages: [0] });
     rig.workers[0]!.engine.revision++;
