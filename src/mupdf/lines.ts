@@ -106,7 +106,7 @@ function readChar(char: number, fontNames: Map<number, string>): TextChar {
     font: fontNames.get(font)!,
     size: lib._wasm_stext_char_get_size(char),
     bidi: lib._wasm_stext_char_get_bidi(char),
-    ...(lib.HEAPU32[(char + FLAGS_WITH_BIDI) >>> 2]! & IS_SYNTHETIC && { isGap: true }),
+    isGap: lib.HEAPU32[(char + FLAGS_WITH_BIDI) >>> 2]! & IS_SYNTHETIC ? true : undefined,
   };
 }
 
