@@ -10,6 +10,9 @@ import { inReadingOrder } from './readingOrder';
 
 export const TEXT_OPTIONS = 'preserve-whitespace';
 
+/** Nobody sees them, and in reading order nothing needs them. */
+const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
+
 /** `isWanted` gets each line's box before its characters are read. */
 export function readText(
   source: Page | DisplayList,
@@ -23,5 +26,11 @@ export function readText(
     const drawn = extract(`${options},ignore-actualtext`).flat();
     blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
   }
-  return inReadingOrder(blocks.map(lines => lines.map(joinAccents)));
+  return inReadingOrder(blocks.map(lines => lines.map(withoutDirectionMarks).map(joinAccents)));
+}
+
+function withoutDirectionMarks(line: TextLine): TextLine {
+  if (!DIRECTION_MARK.test(line.text)) return line;
+  const chars = line.chars.filter(({ c }) => !DIRECTION_MARK.test(c));
+  return { ...line, text: chars.map(({ c }) => c).join(''), chars };
 }

@@ -13,6 +13,7 @@ interface Glyph extends Span {
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 const LETTER = /\p{L}/u;
 const MARK = /^\p{M}/u;
+const DIGIT = /^\p{N}/u;
 const OPENING = /^[([{<«‹]$/;
 const CLOSING = /^[)\]}>»›]$/;
 /** Shares of the letters' size. */
@@ -71,6 +72,7 @@ function oneLine(a: TextLine, b: TextLine): TextLine {
 }
 
 const textOf = ({ chars }: Glyph) => chars.map(({ c }) => c).join('');
+const textIn = (glyphs: Glyph[], at: number) => (glyphs[at] ? textOf(glyphs[at]) : '');
 
 /** From the left to the right, with blanks where they are seen. */
 function glyphsInPlace({ chars, direction }: TextLine): Glyph[] {
@@ -113,8 +115,15 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction']): Glyph[] 
 /** Turns what is seen into what is read: the bidirectional rules undone, from the outermost level inwards. */
 function readLine(line: TextLine, glyphs: Glyph[], isRightToLeft: boolean): TextLine {
   bidi ??= createBidi();
+  // The "+" before a telephone number belongs to it, which the rules don't know: whoever wrote it has told them with a mark.
+  const isPrefix = (glyph: Glyph, at: number) =>
+    textOf(glyph) === '+' && DIGIT.test(textIn(glyphs, at + 1)) && !DIGIT.test(textIn(glyphs, at - 1));
+  const texts = glyphs.map((glyph, at) => (isPrefix(glyph, at) ? '0' : textOf(glyph)));
   const order = isRightToLeft ? glyphs.toReversed() : glyphs;
-  const { levels } = bidi.getEmbeddingLevels(order.map(textOf).join(''), isRightToLeft ? 'rtl' : 'ltr');
+  const { levels } = bidi.getEmbeddingLevels(
+    (isRightToLeft ? texts.toReversed() : texts).join(''),
+    isRightToLeft ? 'rtl' : 'ltr',
+  );
   let offset = 0;
   let read = order.map(glyph => {
     const level = levels[offset]!;
