@@ -141,6 +141,9 @@ export class EditedPage {
     const hit = hitObject(items, onPage, 1, false) ?? hitObject(items, onPage, 1, true);
     if (!hit) throw new Error(`A click at ${point.map(Math.round).join(', ')} selects nothing.`);
     if (hit.id === object.id || !hit.data.object.editability.delete) return;
+    const box = visibleBox(object);
+    if (visibleBox(hit.data.object).every((edge, index) => Math.abs(edge - box[index]!) < 1))
+      throw new Unjudged('The sides of one frame are shapes of their own, and have the same box.');
     if (hit.data.object.image?.replaceRequiresAlpha) throw new Unjudged('A picture that is clear in places lies above.');
     await this.edit({ type: 'delete', ids: [hit.id] });
     const [now] = await (await this.trial.save()).pictureAndNext(index);

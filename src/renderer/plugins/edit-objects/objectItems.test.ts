@@ -20,6 +20,7 @@ test.each([
   { why: 'a border lets the click through', objects: [logo, outline(0, 0, 500, 500)], alt: false, hit: 'logo' },
   { why: 'but not where it is empty', objects: [outline(0, 0, 500, 500)], alt: false, hit: 'outline' },
   { why: 'nor on its line', objects: [{ ...logo, bbox: [49, 0, 99, 99] }, outline(49, 0, 500, 500)], alt: false, hit: 'outline' },
+  { why: 'nor on the pixel beside its box', objects: [logo, outline(50.8, 0, 500, 500)], alt: false, hit: 'outline' },
   { why: 'a curve over a larger picture is hit', objects: [logo, outline(20, 20, 80, 80)], alt: false, hit: 'outline' },
 ])('$why', ({ objects, alt, hit }) => {
   const items = objectItems(page, { objects: objects as InspectedObject[], userToPage: identity as number[] } as InspectedPage);

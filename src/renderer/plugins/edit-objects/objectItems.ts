@@ -86,7 +86,8 @@ export function hitObject(items: ObjectItem[], point: Point<'page'>, scale: numb
   const reach = HAIRLINE_PIXELS / scale;
   function isHit(item: ObjectItem): boolean {
     const [x0, y0, x1, y1] = item.data.hitBounds;
-    const room = (side: number) => (item.kind === 'path' && side < reach ? reach : 0);
+    // A line is drawn at least a pixel wide, so it may show beside its box.
+    const room = (side: number) => (item.kind === 'path' ? (side < reach ? reach : 1 / scale) : 0);
     const [across, down] = [room(x1 - x0), room(y1 - y0)];
     return contains<'page'>([x0 - across, y0 - down, x1 + across, y1 + down], point) && (alt || !item.data.isBackground);
   }
