@@ -16,13 +16,13 @@ export default async function measure(): Promise<Figures> {
   const retyped = async (page: TextPage, from: string, to: string) =>
     (await page.retype((await page.paragraphs())[0]!.text.replace(from, to))).elapsedMs;
 
-  const firstReflowMs = await retyped(await open(), 'quick', 'quickest');
+  const firstCommitMs = await retyped(await open(), 'quick', 'quickest');
   const { pdf } = engine.context.get((await open()).page.docId);
   const readingMs = await medianOf(9, () => timed(() => (invalidateFontCache(pdf), interpretPage(pdf, 0))));
   const paragraphsMs = await onFreshPage(page => timed(() => page.paragraphs()));
   const again = await open();
-  const reflows: number[] = [];
-  for (let turn = 0; turn < 21; turn++) reflows.push(await retyped(again, 'quick', 'quick.'));
+  const commits: number[] = [];
+  for (let turn = 0; turn < 21; turn++) commits.push(await retyped(again, 'quick', 'quick.'));
   return {
     paragraphsMs,
     paragraphsToReadingRatio: paragraphsMs / readingMs,
@@ -31,8 +31,9 @@ export default async function measure(): Promise<Figures> {
       return (await engine.call('text.preview', { ...page.page, paragraphId })).elapsedMs;
     }),
     commitInPlaceMs: await onFreshPage(page => retyped(page, '2023', '2024')),
-    firstReflowMs,
-    reflowOfTenLinesMs: await onFreshPage(page => retyped(page, 'quick', 'quickest')),
-    twentiethReflowRatio: median(reflows.slice(-3)) / median(reflows.slice(0, 3)),
+    firstCommitMs,
+    commitOfTenLinesMs: await onFreshPage(page => retyped(page, 'quick', 'quickest')),
+    reflowOfTenLinesMs: await onFreshPage(async page => (await page.retype(LINE, { alignment: 'centre' })).elapsedMs),
+    twentiethCommitRatio: median(commits.slice(-3)) / median(commits.slice(0, 3)),
   };
 }

@@ -22,8 +22,6 @@ export interface ContentEditOptions {
   /** Also move and delete the program's own text boxes, and Type3 text, where their fonts alone stand in the way. */
   allowShapedText?: boolean;
   allowType3Text?: boolean;
-  /** Also replace invisible text in place. */
-  allowInvisible?: boolean;
 }
 
 export interface ContentEditResult {

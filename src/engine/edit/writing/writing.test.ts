@@ -8,11 +8,12 @@ import { translate } from '../../base/geometry';
 import { entries } from '../../base/pdfObjects';
 import { interpretPage } from '../../content/interpretPage';
 import { flattenObjects, type PageModel } from '../../content/model';
+import { cachedFont } from '../../fonts/resolveFont';
 import { deleteObjects } from '../deleteObjects';
 import { transformObjects } from '../transformObjects';
 import { getTextReflowState } from './getTextReflowState';
 import { insertText, rtlText, type InsertTextSpec } from './insertText';
-import { replaceTextRun } from './replaceTextRun';
+import { placeLetters, type PlacedLetter } from './placeLetters';
 
 beforeAll(() => startMuPDFInNode());
 
@@ -35,31 +36,21 @@ function pageOf(content: string, sketch?: ContentSketch) {
   return { doc, model: interpretPage(doc, 0) };
 }
 
-describe('replacing a run', () => {
-  test.each([
-    { text: 'a cmt here', kept: [3, 6] },
-    { text: 'a ct here', kept: [3, 6] },
-    { text: 'a cot', kept: [5, 0] },
-    { text: '', kept: [0, 0] },
-  ])('by "$text" moves no glyph that stays', ({ text, kept: [prefix = 0, suffix = 0] }) => {
-    const { doc, model } = pageOf('BT /F1 12 Tf 1 Tc 2 Tw 90 Tz 50 700 Td [40 (a c) -80 (ot h) 55 (ere)] TJ (!) Tj ET');
-    const result = replaceTextRun(doc, 0, idsOf(model)[0]!, text, { model });
-    if (!result.ok) throw new Error(result.reason);
-    const ends = (origins: number[][]) => [origins.slice(0, prefix), origins.slice(-suffix - 1)];
-    expect(runsOf(result.model).reduce((all, run) => all + run.text, '')).toBe(`${text}!`);
-    expect(ends(originsOf(result.model))).toEqual(ends(originsOf(model)));
-  });
-
-  test.each([
-    ['3 Tr (a) Tj', 'b', 'invisible-text', []],
-    ['/Span <</ActualText (x)>> BDC (a) Tj EMC', 'b', 'actual-text-span', []],
-    ['(a) Tj', 'aא', 'shaping-required', []],
-    ['(a) Tj', 'aЖ', 'missing-glyphs', ['Ж']],
-    ['(a) Tj what', 'b', 'uneditable', []],
-  ])('%s by %s is refused', (show, text, reason, missing) => {
-    const { doc, model } = pageOf(`BT /F1 12 Tf ${show} ET`);
-    expect(replaceTextRun(doc, 0, idsOf(model)[0]!, text)).toEqual({ ok: false, reason, missing });
-  });
+test('letters that are placed anew move nothing behind them', () => {
+  const { doc, model } = pageOf('BT /F1 12 Tf 1 Tc 2 Tw 90 Tz 50 700 Td [40 (a c) -80 (ot h) 55 (ere)] TJ (!) Tj ET');
+  const run = runsOf(model)[0]!;
+  const font = cachedFont(doc, model.fonts.get(run.fontKey)!)!;
+  const moved = run.glyphs.map(({ code, origin: [x, y] }): PlacedLetter => ({
+    origin: [x + 3, y],
+    code: font.codeBytes(code),
+    width: font.width(code),
+    size: run.size,
+    charSpacing: run.charSpacing,
+    stretch: 1,
+  }));
+  const before = originsOf(model);
+  const after = originsOf(placeLetters(doc, model, new Map([[run.id, moved]])).model);
+  expect(after).toEqual(rounded(before.map(([x, y], index) => [x! + (index < moved.length ? 3 : 0), y])));
 });
 
 describe('inserting', () => {

@@ -1,7 +1,7 @@
 // Sets an edit's text in lines of shaped glyphs, in layout space.
 import type { PDFDocument } from 'mupdf';
 import { growthAnchor, growthBox } from '../../../shared/text/growth';
-import { keptDrops, keptIndents, MOST_STRETCHED, NARROWEST } from '../../../shared/text/lineFitting';
+import { keptDrops, keptIndents, MOST_STRETCHED, NARROWEST } from './lineFitting';
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { noticesFor } from '../fonts/notices';

@@ -1,5 +1,5 @@
 // The editor sends a paragraph's old line ends as line breaks. These rules keep such lines looking as they did.
-import { commonMargin, isKeptLine } from '../../../shared/text/lineFitting';
+import { commonMargin, isKeptLine } from './lineFitting';
 import type { Matrix } from '../../base/geometry';
 import type { PageParagraph } from '../paragraphs/runs';
 import { withoutTrailingSpace } from './breakLines';

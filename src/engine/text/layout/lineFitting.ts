@@ -1,6 +1,6 @@
-// How a paragraph's old lines are narrowed and stretched when it is set anew. The editor shows what the engine will do.
-import { commonEnds } from './commonEnds';
-import type { Paragraph, ParagraphLine } from './paragraphs';
+// How a paragraph's old lines are narrowed and stretched when it is set anew.
+import { commonEnds } from '../../../shared/text/commonEnds';
+import type { Paragraph, ParagraphLine } from '../../../shared/text/paragraphs';
 
 /** An old line that another font or a new word makes wider is drawn narrower, down to this share, before it drops its last word. */
 export const NARROWEST = 0.82;
@@ -34,12 +34,12 @@ export function commonMargin(margins: number[], size: number): number | undefine
 }
 
 /** Whether the lines begin at the side where reading starts. */
-export function startsAtEdge({ alignment, direction }: Pick<Paragraph, 'alignment' | 'direction'>): boolean {
+function startsAtEdge({ alignment, direction }: Pick<Paragraph, 'alignment' | 'direction'>): boolean {
   return alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
 }
 
 /** How far inside the frame the line begins. */
-export function indentOf({ layoutBBox: frame, direction }: Paragraph, { layoutBBox: box }: ParagraphLine): number {
+function indentOf({ layoutBBox: frame, direction }: Paragraph, { layoutBBox: box }: ParagraphLine): number {
   return direction === 'rtl' ? frame[2] - box[2] : box[0] - frame[0];
 }
 
