@@ -1,10 +1,13 @@
+import type { PDFDocument } from 'mupdf';
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { documentOf, form, rounded, type ContentSketch } from '../../../../test/support/fixtures/contentFixture';
 import { textsInSecondReader } from '../../../../test/support/secondReader';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { save } from '../../../mupdf/save';
-import { translate } from '../../base/geometry';
+import { IDENTITY, translate } from '../../base/geometry';
 import { entries } from '../../base/pdfObjects';
 import { interpretPage } from '../../content/interpretPage';
 import { flattenObjects, type PageModel } from '../../content/model';
@@ -36,21 +39,43 @@ function pageOf(content: string, sketch?: ContentSketch) {
   return { doc, model: interpretPage(doc, 0) };
 }
 
-test('letters that are placed anew move nothing behind them', () => {
-  const { doc, model } = pageOf('BT /F1 12 Tf 1 Tc 2 Tw 90 Tz 50 700 Td [40 (a c) -80 (ot h) 55 (ere)] TJ (!) Tj ET');
-  const run = runsOf(model)[0]!;
-  const font = cachedFont(doc, model.fonts.get(run.fontKey)!)!;
-  const moved = run.glyphs.map(({ code, origin: [x, y] }): PlacedLetter => ({
-    origin: [x + 3, y],
-    code: font.codeBytes(code),
-    width: font.width(code),
-    size: run.size,
-    charSpacing: run.charSpacing,
-    stretch: 1,
-  }));
-  const before = originsOf(model);
-  const after = originsOf(placeLetters(doc, model, new Map([[run.id, moved]])).model);
-  expect(after).toEqual(rounded(before.map(([x, y], index) => [x! + (index < moved.length ? 3 : 0), y])));
+describe('letters that are placed anew', () => {
+  /** All of the first run. */
+  function placedAgain(doc: PDFDocument, model: PageModel, across: number): PageModel {
+    const run = runsOf(model)[0]!;
+    const font = cachedFont(doc, model.fonts.get(run.fontKey)!)!;
+    const letters = run.glyphs.map(({ code, origin: [x, y] }): PlacedLetter => ({
+      origin: [x + across, y],
+      code: font.codeBytes(code),
+      width: font.width(code),
+      size: run.size,
+      charSpacing: run.charSpacing,
+      stretch: 1,
+    }));
+    return placeLetters(doc, model, new Map([[run.id, letters]])).model;
+  }
+
+  test('move nothing behind them', () => {
+    const { doc, model } = pageOf('BT /F1 12 Tf 1 Tc 2 Tw 90 Tz 50 700 Td [40 (a c) -80 (ot h) 55 (ere)] TJ (!) Tj ET');
+    const before = originsOf(model);
+    const moved = before.map(([x, y], index) => [x! + (index < before.length - 1 ? 3 : 0), y]);
+    expect(originsOf(placedAgain(doc, model, 3))).toEqual(rounded(moved));
+  });
+
+  test('look the same at their old places, also in a colour that only a form knows', () => {
+    const spot = '[/Separation/Red/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]';
+    const content = '/Spot cs .7 scn BT /F1 31.3 Tf 3 Ts .4 Tc 1 .02 -.02 1 20.7 40.3 Tm [(Spot) 33 (ted)] TJ ET';
+    const { doc, model } = pageOf('.9 0 0 .9 7 7 cm /X Do', {
+      resources: '/XObject<</X 10 0 R>>',
+      objects: [form(content, `/BBox[0 0 300 300]/Resources<</ColorSpace<</Spot${spot}>>/Font<</F1 4 0 R>>>>`)],
+    });
+    const pixels = () =>
+      destroyAfter(doc.loadPage(0), page => page.toPixmap(IDENTITY, mupdf.ColorSpace.DeviceRGB).getPixels().slice());
+    const before = pixels();
+    placedAgain(doc, model, 0);
+    expect(before.some(value => value < 200)).toBe(true);
+    expect(pixels()).toEqual(before);
+  });
 });
 
 describe('inserting', () => {
