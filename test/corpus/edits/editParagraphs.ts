@@ -160,10 +160,9 @@ class EditedParagraph {
     return found.lines.map(line => line.layoutBBox).reduce(union);
   }
 
-  /** The room of edited text, as shown: a block keeps its width and goes down by whole lines, but lines of one word grow. */
-  private grown([left, top, right, bottom]: Rect, addedLines: number, taken: Rect): Rect {
-    const { lines, layoutBBox, leading, layoutToPage } = this.paragraph;
-    const [from, , to] = lines.length > 1 && lines.some(({ text }) => /\s/.test(text.trim())) ? layoutBBox : taken;
+  /** The room of edited text, as shown: it goes down by whole lines, and a line between two typed breaks grows. */
+  private grown([left, top, right, bottom]: Rect, addedLines: number, [from, , to]: Rect): Rect {
+    const { leading, layoutToPage } = this.paragraph;
     return transformRect([Math.min(left, from), top, Math.max(right, to), bottom + addedLines * leading], layoutToPage);
   }
 
@@ -213,7 +212,11 @@ class EditedParagraph {
     // Only as often as both read a word alike: readers differ on where words end, and on which way Hebrew runs.
     const timesDue = (word: string) =>
       Math.min(timesIn(readBefore, word), timesIn(this.pageWords, word)) - timesIn(removed, word);
-    const lost = [...new Set(readBefore)].filter(word => timesIn(read, word) < timesDue(word));
+    // The parts of a divided word may have become one.
+    const divided = paragraph.lines.flatMap(({ text: line }, place) =>
+      /[-\u00ad\u2010]\s*$/.test(line) ? [wordsOf(line).at(-1), wordsOf(paragraph.lines[place + 1]?.text ?? '')[0]] : [],
+    );
+    const lost = [...new Set(readBefore)].filter(word => !divided.includes(word) && timesIn(read, word) < timesDue(word));
     ok(lost.length === 0, `pdf.js no longer reads the words ${lost.join(' ')}`);
 
     await trial.engine.call('core.gotoHistory', { ...this.onPage, position: 0 });

@@ -32,6 +32,10 @@ const TIGHTER: Pick<Strain, 'spaces' | 'letters'>[] = [
 ];
 /** A single line has nowhere to send a word to. */
 const TIGHTER_FOR_ONE_LINE = [...TIGHTER, { spaces: 0.55, letters: 0.9 }];
+/** What is tried where a new line would harm nothing, but a letter more should not cost one. */
+const HARDLY_TIGHTER = [TIGHTER[0]!, { spaces: 0.8, letters: 0.985 }];
+/** Of its width: how far a heading may reach into the margin. */
+const MOST_INTO_MARGIN = 0.04;
 
 /** `soft` tells which of the old lines end softly. */
 export function fitParagraph(
@@ -44,9 +48,12 @@ export function fitParagraph(
   letters: readonly SetLetter[],
 ): FittedParagraph {
   const { growth, width, alignment, leading } = edit;
+  const basis = layoutBasis(model);
   const { size } = paragraph.dominantStyle;
   const [frameLeft, , frameRight] = paragraph.layoutBBox;
-  const { widthOf: roomOf, isBlock } = lineRoom(paragraph, paragraphs, layoutBasis(model).userToLayout);
+  const { widthOf: roomOf, ...column } = lineRoom(paragraph, paragraphs, basis.userToLayout);
+  // Lines that happen to be of one length were not stretched to it.
+  const isBlock = column.isBlock && soft.includes(true);
   const side = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
   const { from, to, left, right, textRight = Infinity } = growth ?? growthFrame(model, paragraphs, paragraph);
   const clear = Math.min(right, textRight - KEPT_CLEAR * size);
@@ -55,7 +62,7 @@ export function fitParagraph(
   // A line between two breaks that are meant has no text to flow into, as in an address.
   const standsAlone = (index: number) => !isBlock && !soft[index - 1] && !soft[index];
   const isAsked = width !== undefined || (alignment !== undefined && lines.length > 1);
-  const column: Column = {
+  const setting: Column = {
     lines,
     rooms: paragraph.lines.map((line, index) => (standsAlone(index) ? Math.max(roomToGrow, roomOf(line)) : roomOf(line))),
     frame: isAsked ? { left: frameLeft, width: width ?? frameRight - frameLeft } : undefined,
@@ -68,7 +75,7 @@ export function fitParagraph(
     spaceWidth: USUAL_SPACE * size,
     keepsHyphen: word => keepsHyphen(word, paragraphs),
   };
-  const relaxed = flowLines(letters, column, NO_STRAIN);
+  const relaxed = flowLines(letters, setting, NO_STRAIN);
   const overflows = (flow: Flow) => flow.lines.some(line => line.overflows);
   const meetsOthers = ({ lines: flown }: Flow) => {
     const { baseline } = flown.at(-1)!;
@@ -81,11 +88,12 @@ export function fitParagraph(
   const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || meetsOthers(relaxed)));
   if (!isAsked && (isTight || (relaxed.added > 0 && !isBlock))) {
     const free = right - (growth ? clear : to);
-    const most = Math.max(0, Math.min(MOST_REACH * Math.max(...column.rooms), MOST_OF_FREE_SPACE * free));
-    const reach = growth ? free : isBlock ? 0 : most;
+    const most = Math.max(0, Math.min(MOST_REACH * Math.max(...setting.rooms), MOST_OF_FREE_SPACE * free));
+    const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, basis.width - right) / 2);
+    const reach = growth ? free + margin : isBlock ? 0 : most;
     const steps = growth ? TIGHTER_FOR_ONE_LINE : TIGHTER;
-    for (const tighter of isTight ? steps : steps.slice(0, 1)) {
-      const flow = flowLines(letters, column, { reach, ...tighter });
+    for (const tighter of isTight ? steps : HARDLY_TIGHTER) {
+      const flow = flowLines(letters, setting, { reach, ...tighter });
       if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };
     }
   }

@@ -52,7 +52,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   if (boxTag) return typedEnds(paragraph);
   const { userToLayout } = layoutBasis(model);
   const room = lineRoom(paragraph, all, userToLayout);
-  if (!room.isBlock && isShortList(model, paragraph, all)) return lines.slice(1).map(() => false);
+  if (isShortList(model, paragraph, all)) return lines.slice(1).map(() => false);
   const wasFull = lines.slice(0, -1).map((line, index) => {
     const spare = room.widthOf(line) - widthOf(line, userToLayout);
     return spare < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(lines[index + 1]!);
@@ -60,12 +60,14 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const isRaggedOnPurpose = !room.isBlock && wasFull.includes(false);
   return wasFull.map((full, index) => {
     const next = lines[index + 1]!;
-    if (!full || beginsAnew(paragraph, index + 1)) return false;
+    if (!full || isLabel(lines[index]!) || beginsAnew(paragraph, index + 1)) return false;
     return (
       !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || /\p{L}[-\u00ad\u2010]$/u.test(lines[index]!.text)
     );
   });
 }
+
+const isLabel = ({ text }: PageLine) => text.length < SHORT_LINE && /[:\uff1a]\s*$/.test(text);
 
 /** Labels or an address: a few words a line, and much free space beside them. */
 function isShortList(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {
