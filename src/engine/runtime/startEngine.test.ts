@@ -27,7 +27,7 @@ describe('the queue', () => {
     engine.cancel(2);
     const replies = await Promise.all(calls.map(call => call.reply));
     expect(startedCalls(engine)).toEqual([1, 4, 3]);
-    expect(replies[1]).toEqual({ id: 2, ok: false, error: 'CANCELLED' });
+    expect(replies[1]).toEqual({ id: 2, ok: false, error: 'CANCELLED', revision: 0 });
   });
 
   test('a cancel is heard at a yield, and counts even when the operation finishes', async () => {
