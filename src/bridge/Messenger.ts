@@ -22,6 +22,8 @@ export class Messenger implements Receiver {
   private lastId = 0;
   private readonly open = new Map<number, OpenRequest>();
   private readonly listeners = new Set<{ channel: string; listener: Listener }>();
+  /** Events that came before the page listened to their channel for the first time. */
+  private readonly kept = new Map<string, unknown[][] | 'heard'>();
 
   constructor(private readonly send: (message: string) => void) {}
 
@@ -38,6 +40,9 @@ export class Messenger implements Receiver {
   listen(channel: string, listener: Listener): () => void {
     const entry = { channel, listener };
     this.listeners.add(entry);
+    const kept = this.kept.get(channel);
+    this.kept.set(channel, 'heard');
+    if (Array.isArray(kept)) queueMicrotask(() => kept.forEach(payload => this.emit(channel, payload)));
     return () => void this.listeners.delete(entry);
   }
 
@@ -70,6 +75,8 @@ export class Messenger implements Receiver {
   }
 
   emit(sentOn: string, payload: unknown[]): void {
+    const kept = this.kept.get(sentOn) ?? [];
+    if (kept !== 'heard') return void this.kept.set(sentOn, [...kept, payload]);
     for (const { channel, listener } of [...this.listeners]) {
       try {
         if (channel === sentOn) listener(...payload);

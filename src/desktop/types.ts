@@ -247,7 +247,6 @@ export interface Keyring {
 export interface SpellCheckerEvents {
   /** This language has no dictionary in the profile, so the browser would fetch one. "default" is one of its own choice. */
   'download-begins'(language: string): void;
-  'dictionaries-initialised'(): void;
 }
 
 /** Marks wrong words in the fields that ask for it. It has no language until it is given one. */
@@ -256,7 +255,7 @@ export interface SpellChecker {
   setLanguages(codes: string[]): void;
   setEnabled(enabled: boolean): void;
   /** The word list: what is accepted in every language. It is kept in the profile. */
-  words(): Promise<string[]>;
+  words(): string[];
   /** False when the word was there already, or can't be taken. */
   addWord(word: string): boolean;
   removeWord(word: string): void;

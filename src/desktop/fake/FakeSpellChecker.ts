@@ -15,7 +15,7 @@ export class FakeSpellChecker extends Emitter<SpellCheckerEvents> implements Spe
     this.enabled = enabled;
   }
 
-  async words(): Promise<string[]> {
+  words(): string[] {
     return [...this.wordList];
   }
 

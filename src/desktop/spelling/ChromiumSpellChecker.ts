@@ -36,8 +36,8 @@ export class ChromiumSpellChecker extends Emitter<Events> implements SpellChecke
     this.emit('marks-changed');
   }
 
-  async words(): Promise<string[]> {
-    return this.wordList.all();
+  words(): string[] {
+    return this.readableWords();
   }
 
   addWord(word: string): boolean {

@@ -17,7 +17,6 @@ export class PageSpelling {
   followChecker(): Dispose {
     const update = () => void this.line.receiver?.call('setSpellingMarks', this.checker.marks()).catch(ignoreGone);
     update();
-    this.checker.emit('dictionaries-initialised');
     return this.checker.on('marks-changed', update);
   }
 

@@ -109,12 +109,6 @@ test('words that a crashed run ignored are out at the start, and later forgotten
   expect([...checker.wordList]).toEqual(['own', 'again']);
 });
 
-test('the settings do not wait for a word list that never comes', async () => {
-  const { ask, checker } = await start({ wordList: ['own'] });
-  vi.spyOn(checker, 'words').mockReturnValue(new Promise(() => {}));
-  expect(await ask('spelling-get')).toMatchObject({ source: 'bundled', words: [], languages: { length: 12 } });
-});
-
 test('every ask of the menu is answered with its id, with five suggestions at most', async () => {
   const { ask, desktop } = await start();
   await ask('spelling-menu-ask', { menu: 1, press: true });

@@ -55,8 +55,8 @@ export class Spelling {
     await this.turn.run(() => this.place());
   }
 
-  /** The second step. Resolves when the words that the last run ignored are wrong again, or after a second. */
-  attach(session: SpellChecker): Promise<void> {
+  /** The second step. The words that the last run ignored are wrong again. */
+  attach(session: SpellChecker): void {
     const words = new OwnWords(session, this.settings, () => this.store());
     this.session = session;
     this.words = words;
@@ -67,19 +67,20 @@ export class Spelling {
         this.apply();
       });
     });
-    session.on('dictionaries-initialised', () => words.tidySoon());
     this.apply();
-    return words.tidyEarly();
+    if (!this.settings.ignored.length) return;
+    words.stopIgnoring();
+    void this.store();
   }
 
   async state(): Promise<SpellingState> {
     const wanted = this.wanted();
-    const [offered, words = []] = await Promise.all([this.offered(), this.words?.addedWords()]);
+    const offered = await this.offered();
     return {
       source: this.system ? 'system' : 'bundled',
       enabled: this.settings.enabled,
       languages: offered.map(({ code, name }) => ({ code, name, selected: wanted.includes(code) })),
-      words,
+      words: this.words?.addedWords() ?? [],
       awaitsRestart: this.session?.awaitsRestart() ?? false,
     };
   }
@@ -87,7 +88,7 @@ export class Spelling {
   /** Answers the state once the change has taken effect. */
   async update({ enabled, languages, removeWord }: SpellingPatch): Promise<SpellingState> {
     const { settings } = this;
-    if (removeWord !== undefined) this.words?.forget([removeWord]);
+    if (removeWord !== undefined) this.words?.forget(removeWord);
     if (enabled === undefined && !languages) return this.state();
 
     if (enabled === false && settings.enabled) this.words?.stopIgnoring();

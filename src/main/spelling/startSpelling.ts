@@ -21,7 +21,7 @@ export async function startSpelling(
     onFetchAttempt: language => networkAttempts.push(`spelling-dictionary:${language}`),
   });
   await spelling.prepare();
-  await spelling.attach(spellChecker);
+  spelling.attach(spellChecker);
   app.on('will-quit', () => spelling.beforeQuit());
   return spelling;
 }

@@ -22,6 +22,7 @@ import { redactionPending } from '../state/sharedObjects';
 import { activeTab, addTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';
+import { takeFirstFile } from './firstRequests';
 import { askPassword } from './questions';
 import { switchToTab } from './tabs';
 import { withDefaultZoom } from './zoom';
@@ -107,7 +108,7 @@ async function openWithPassword(file: FileDescriptor): Promise<DocumentInfo | nu
   let password: string | undefined;
   for (;;) {
     // Moved to the engine, and read anew for the next password: a copy of a large file would need as much memory again.
-    const bytes = await bridge.readFile(file.handle);
+    const bytes = await (takeFirstFile(file.handle) ?? bridge.readFile(file.handle));
     try {
       const info = await engine.call('core.open', { bytes, password, source });
       opened.docId = info.docId;

@@ -9,6 +9,7 @@ import { reportFailure } from '../state/ui';
 import { answerCloseRequest, closeTab } from './closeTab';
 import { onWindowDragOver, onWindowDrop } from './fileDrops';
 import { followSearch } from './find';
+import { firstRequests } from './firstRequests';
 import { follow } from './follow';
 import { useFrame } from './frameStore';
 import { followTyping, onWindowKey } from './keyboard';
@@ -48,7 +49,6 @@ const menuTargets: MenuTargets = {
 export async function startWindow(): Promise<void> {
   Object.assign(actions, windowActions);
   shell.openBytes = openBytes;
-  // Before the main process hears of us: it then sends the commands that it has held back.
   listen();
   followStore();
   await openFirstDocuments().catch(reportFailure);
@@ -89,10 +89,9 @@ function followStore(): void {
 }
 
 async function openFirstDocuments(): Promise<void> {
-  // Asked before a document of this window can take their place in the list.
-  const lostWork = bridge.recovery.takeLost().catch(() => []);
-  useApp.setState({ settings: await bridge.settings.get() });
-  const { files, platform, smoke: isSmokeTest } = await bridge.startup();
+  const { lostWork, settings, startup } = firstRequests();
+  useApp.setState({ settings: await settings });
+  const { files, platform, smoke: isSmokeTest } = await startup;
   useApp.setState({ platform });
   setPlatform(platform);
   installShortcutHints();
