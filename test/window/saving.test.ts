@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { numberedPages } from '../support/fixtures/pdfFile';
+import { numberedPages, pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
 import { spawnProgram } from '../support/window/startApplication';
@@ -112,6 +112,31 @@ test.each(['SIGKILL', 'SIGHUP'] as const)(
     expect(await recoverable(page)).toEqual([]);
   },
 );
+
+test('what was being typed when the program was killed is offered again', async () => {
+  const widget = pageObject(1);
+  const form = pdfOfPages([{ entries: `/Annots[${widget} 0 R]` }], {
+    catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[${widget} 0 R]>>`,
+    objects: ['<</Type/Annot/Subtype/Widget/F 4/Rect[50 700 250 740]/FT/Tx/T(name)>>'],
+  });
+  const userData = temporaryFolder();
+  const [args, field] = [[putFile(temporaryFolder(), 'form.pdf', form)], '[data-field-name="name"]'];
+  const first = await startForTest({ args, userData });
+  await button(first.page, 'Fill & Sign').click();
+  await first.page.locator(field).click();
+  await first.page.keyboard.type('Ada');
+  await expect.poll(() => recoverable(first.page)).toEqual(['form.pdf']);
+  // Then the program knows that the copy lacks nothing.
+  await expect.poll(() => readFileSync(join(userData, 'unsaved.json'), 'utf8')).toMatch(/"revision": 0\b/);
+  await first.stop('SIGKILL');
+
+  const { page } = await startForTest({ userData });
+  await button(page.getByRole('dialog', { name: 'Restore recovered documents?' }), 'Restore').waitFor();
+  expect(await page.getByText('are lost').count()).toBe(0);
+  await button(page, 'Restore').click();
+  await button(page, 'Fill & Sign').click();
+  await expect.poll(() => page.locator(field).inputValue()).toBe('Ada');
+});
 
 test('a save to a drive that has fallen silent holds up nothing else, and ends under another name', async () => {
   const folder = temporaryFolder();
