@@ -24,9 +24,6 @@ const FILE_HEADERS = {
   'X-Content-Type-Options': 'nosniff',
   // The browser asks the user about these although every permission is refused.
   'Permissions-Policy': 'bluetooth=(), display-capture=(), hid=(), serial=(), usb=()',
-  // These two give the page and its workers shared memory.
-  'Cross-Origin-Opener-Policy': 'same-origin',
-  'Cross-Origin-Embedder-Policy': 'require-corp',
 };
 
 const MEDIA_TYPES: Record<string, string> = {

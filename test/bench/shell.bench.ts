@@ -9,7 +9,8 @@ import { findChromium } from '../../src/desktop/chromium/findChromium';
 import type { Bridge } from '../../src/shared/requests';
 import { book } from '../support/fixtures/pdfFile';
 import { startApplication } from '../support/window/startApplication';
-import { medianOf, timed, type Figures } from './measure';
+import { startDisplay } from '../support/window/startDisplay';
+import { median, medianOf, timed, type Figures } from './measure';
 
 declare const pellix: Bridge;
 
@@ -24,7 +25,8 @@ export default async function measure(): Promise<Figures> {
     writeFileSync(join(folder, 'book.pdf'), book(20));
     const firstPageMs = await laterStarts(() => timeOurStart(join(folder, 'data'), join(folder, 'book.pdf')));
     const ratios = { startRatio: startMs / emptyBrowserMs, firstPageRatio: firstPageMs / emptyBrowserMs };
-    return { startMs, firstPageMs, emptyBrowserMs, ...ratios, ...(await timeLargeFile(folder)) };
+    const shown = await timeShownWindow(folder);
+    return { startMs, firstPageMs, emptyBrowserMs, ...ratios, ...shown, ...(await timeLargeFile(folder)) };
   } finally {
     await rm(folder, { recursive: true, force: true, maxRetries: 10 });
   }
@@ -36,19 +38,39 @@ async function laterStarts(start: () => Promise<number>): Promise<number> {
   return medianOf(RUNS, start);
 }
 
+/** As a person waits: in a window on a screen, beside an empty browser's. The two take turns, so that other work slows both. */
+async function timeShownWindow(folder: string): Promise<Figures> {
+  const { env, stop } = await startDisplay();
+  const [ours, empty]: [number[], number[]] = [[], []];
+  for (let run = 0; run <= RUNS; run++) {
+    const ms = await timeOurStart(join(folder, 'shown data'), join(folder, 'book.pdf'), env);
+    const emptyMs = await timeEmptyBrowser(join(folder, 'shown profile'), env);
+    if (run === 0) continue; // it makes the profiles
+    ours.push(ms);
+    empty.push(emptyMs);
+  }
+  stop();
+  const [shownFirstPageMs, shownEmptyBrowserMs] = [median(ours), median(empty)];
+  return { shownFirstPageMs, shownEmptyBrowserMs, shownFirstPageRatio: shownFirstPageMs / shownEmptyBrowserMs };
+}
+
 /** From `npm start`'s script to the start screen, or to a file's sharp first page. */
-async function timeOurStart(userData: string, file?: string): Promise<number> {
+async function timeOurStart(userData: string, file?: string, env?: NodeJS.ProcessEnv): Promise<number> {
   const from = performance.now();
-  const { page, stop } = await startApplication({ userData, args: file ? [file] : [] });
+  const { page, stop } = await startApplication({ userData, args: file ? [file] : [], env });
   await page.waitForFunction(sign => document.querySelector(sign), file ? '.page[aria-busy="false"]' : 'main button');
   const took = performance.now() - from;
   await stop();
   return took;
 }
 
-async function timeEmptyBrowser(profile: string): Promise<number> {
+async function timeEmptyBrowser(profile: string, display?: NodeJS.ProcessEnv): Promise<number> {
   const from = performance.now();
-  const context = await chromium.launchPersistentContext(profile, { executablePath: findChromium() });
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: findChromium(),
+    headless: !display,
+    env: { ...process.env, ...display },
+  });
   await context.pages()[0]!.waitForFunction(() => document.body);
   const took = performance.now() - from;
   await context.close();
