@@ -147,7 +147,11 @@ test('a save to a drive that has fallen silent holds up nothing else, and ends u
   await turnPage(page, 1);
   rmSync(silent!);
   execFileSync('mkfifo', [silent!]); // whoever opens it waits for ever
-  system.dialogs.answers.message.push('Save As');
+  system.dialogs.answers.message.push(async () => {
+    // Also while the save hangs, and while it is asked about.
+    await expect.poll(() => recoverable(page), { timeout: 60_000 }).toEqual(['silent.pdf']);
+    return 'Save As';
+  });
   system.dialogs.answers.save.push(rescued);
   await page.keyboard.press('Control+s');
 
@@ -155,14 +159,13 @@ test('a save to a drive that has fallen silent holds up nothing else, and ends u
   await turnPage(page, 2);
   await page.keyboard.press('Control+s');
   await page.getByText('Saved other.pdf').waitFor();
-  await expect.poll(() => recoverable(page)).toEqual(['silent.pdf']);
-  await page.getByText('Saved rescued.pdf').waitFor();
+  await page.getByText('Saved rescued.pdf').waitFor({ timeout: 90_000 });
   expect(system.dialogs.shown.message).toMatchObject([{ detail: expect.stringMatching(/^The drive .* does not answer\.$/) }]);
   expect([await rotationsIn(other!), await rotationsIn(rescued)]).toEqual([
     [0, 90],
     [90, 0],
   ]);
-});
+}, 180_000);
 
 test('the smoke test passes', async () => {
   const folder = temporaryFolder();

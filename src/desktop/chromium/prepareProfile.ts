@@ -1,9 +1,13 @@
 // Readies the browser's profile for a start: no browser left in it, and preferences that keep the browser out of sight.
-import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 type Settings = Record<string, unknown>;
+
+/** Well below the 200 at which the browser gives up. */
+const DEEPEST_NESTING = 100;
+const HALF_A_CHARACTER = /\p{Surrogate}/u;
 
 const BLOCK = 2;
 const PREFERENCES: Settings = {
@@ -22,6 +26,8 @@ const PREFERENCES: Settings = {
   'safebrowsing.enabled': false,
   'search.suggest_enabled': false,
   'signin.allowed_on_next_startup': false,
+  'spellcheck.forced_dictionaries': [],
+  'spellcheck.use_spelling_service': false, // it would send what is typed to a server
   'translate.enabled': false,
   'webrtc.ip_handling_policy': 'disable_non_proxied_udp',
 };
@@ -63,20 +69,32 @@ function isInUse(profile: string): boolean {
   }
 }
 
+/** Those that make no sense to the browser are set aside as "Preferences.bad". */
 function readSettings(file: string): Settings {
+  if (!existsSync(file)) return {};
   try {
     // The decoder drops a byte-order mark, which the browser accepts and JSON.parse doesn't.
-    return asSettings(JSON.parse(new TextDecoder().decode(readFileSync(file))));
+    const settings: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(readFileSync(file)));
+    if (isSettings(settings) && browserCanRead(settings)) return settings;
   } catch {
-    return {};
+    // It is no JSON.
   }
+  copyFileSync(file, `${file}.bad`);
+  return {};
 }
 
-function asSettings(value: unknown): Settings {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Settings) : {};
+/** It is stricter than `JSON.parse`. After a file that it refuses it runs on its defaults, and asks for a dictionary online. */
+function browserCanRead(value: unknown, depth = 0): boolean {
+  if (typeof value === 'string') return !HALF_A_CHARACTER.test(value);
+  if (typeof value !== 'object' || value === null) return true;
+  const keysAndValues = Object.entries(value).flat();
+  return depth < DEEPEST_NESTING && keysAndValues.every(inner => browserCanRead(inner, depth + 1));
 }
+
+const isSettings = (value: unknown): value is Settings => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function setAt(settings: Settings, [key, ...rest]: string[], value: unknown): Settings {
-  settings[key!] = rest.length ? setAt(asSettings(settings[key!]), rest, value) : value;
+  const inner = settings[key!];
+  settings[key!] = rest.length ? setAt(isSettings(inner) ? inner : {}, rest, value) : value;
   return settings;
 }

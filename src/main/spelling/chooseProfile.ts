@@ -1,9 +1,9 @@
 // Chooses the browser's profile for this run. When the usual one can't be made safe, a spare one inside it stands in:
 // the user's words and the page's local storage are carried over, and brought back at a later start.
-import { rm } from 'node:fs/promises';
+import { access, constants, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { makePrivateFolder, unlessMissing } from '../files/disk';
 import { isRecord, readJSON, writeJSON } from '../files/jsonFile';
-import { cleanBrowserPreferences } from './browserPreferences';
 import { fingerprint, putCopy } from './profileItems';
 
 const SPARE_PROFILE = 'Spare profile';
@@ -14,14 +14,25 @@ const CARRIED_NOTE = 'pellix-carried-over.json';
 /** All of a profile but its dictionaries lies one level down. */
 const itemIn = (profile: string, name: string) => join(profile, 'Default', name);
 
+/** Whether the browser's preferences, which are made safe just before it starts, can be written there. */
+async function takesPreferences(profile: string): Promise<boolean> {
+  try {
+    await makePrivateFolder(join(profile, 'Default'));
+    await access(join(profile, 'Default'), constants.W_OK);
+    return (await unlessMissing(stat(itemIn(profile, 'Preferences'))))?.isFile() !== false;
+  } catch {
+    return false;
+  }
+}
+
 /** Answers the folder of a safe profile, or null when there is none. The browser must not run yet. */
 export async function chooseProfile(profile: string, moveProfile: (folder: string) => boolean): Promise<string | null> {
   const spare = join(profile, SPARE_PROFILE);
-  if (await cleanBrowserPreferences(itemIn(profile, 'Preferences'))) {
+  if (await takesPreferences(profile)) {
     await bringBack(profile, spare);
     return profile;
   }
-  if (!(await cleanBrowserPreferences(itemIn(spare, 'Preferences'))) || !moveProfile(spare)) return null;
+  if (!(await takesPreferences(spare)) || !moveProfile(spare)) return null;
   await carryOver(profile, spare);
   return spare;
 }

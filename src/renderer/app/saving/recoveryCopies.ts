@@ -33,6 +33,8 @@ interface Copying {
   latest?: Promise<void>;
   /** By the clock of `performance.now`. */
   restsUntil: number;
+  /** For the end of the rest. */
+  waiting?: ReturnType<typeof setTimeout>;
   pauses: number;
   failureTold: boolean;
 }
@@ -142,9 +144,18 @@ async function copyIfDue(docId: string): Promise<void> {
   const copying = copyingOf(docId);
   if (!tab || copying.underWay || copying.pauses > 0) return;
   if (!isUnsaved(tab.info)) return deleteCopies(docId, copying);
-  if (performance.now() < copying.restsUntil) return;
+  const restMs = copying.restsUntil - performance.now();
+  if (restMs > 0) return restMs < Infinity ? copyAfter(restMs, docId, copying) : undefined;
   copying.latest = writeCopy(tab, copying);
   await copying.latest;
+}
+
+/** The next interval may be an hour away. */
+function copyAfter(milliseconds: number, docId: string, copying: Copying): void {
+  copying.waiting ??= setTimeout(() => {
+    copying.waiting = undefined;
+    void copyIfDue(docId);
+  }, milliseconds);
 }
 
 /** The next start would offer work that was undone. */
