@@ -1,4 +1,4 @@
-// Lets text editing move and delete text that is refused only for its font: Type3 text, and the program's own text boxes.
+// Lets text editing move and delete text that is refused only for its font, such as the program's own text boxes.
 import type { PDFDocument } from 'mupdf';
 import type { ObjectDetail } from '../content/pageDetails';
 import { understood } from '../content/syntax/vocabulary';
@@ -20,7 +20,7 @@ export function checkedSession(
   operation: Operation,
   options: ContentEditOptions,
 ): EditSession {
-  const optsIn = options.allowShapedText || (operation === 'delete' && options.allowType3Text);
+  const optsIn = options.allowShapedText || (operation === 'delete' && options.allowUnreadText);
   const session = new EditSession(doc, pageIndex, ids, optsIn ? undefined : operation, options.model);
   if (optsIn) validateTextTargets(session, operation, options);
   return session;
@@ -30,16 +30,25 @@ function validateTextTargets(session: EditSession, operation: Operation, options
   const isCut = (runs: ObjectDetail[]) => runs.some(run => !drawsNothing(run.object) && !session.covers(run));
   const spans = options.allowShapedText ? spansAround(session.model, session.targets) : [];
   const inCutBoxes = new Set(spans.flatMap(({ isOwnBox, runs }) => (isOwnBox && isCut(runs) ? runs : [])));
-  const cleanSources = new Map<ObjectDetail['source'], boolean>();
+  const isRefusedForFont = fontRefusals();
 
   for (const target of session.targets) {
-    const { source, object } = target;
+    const { object } = target;
     if (inCutBoxes.has(target)) throw new UnsupportedEditError(operation, object.id, 'Edit the complete logical text span');
     if (object.editability[operation]) continue;
-    if (!cleanSources.has(source)) cleanSources.set(source, isClean(source));
-    if (!cleanSources.get(source) || !hasAllowedFont(target, options) || !isPlainText(target))
+    if (!isRefusedForFont(target) || !hasAllowedFont(target, options))
       throw new UnsupportedEditError(operation, object.id, object.editability.reason ?? 'Unsafe Type3 text deletion');
   }
+}
+
+/** Answers whether nothing but its font stands in the way of deleting a run. */
+export function fontRefusals(): (run: ObjectDetail) => boolean {
+  const cleanSources = new Map<ObjectDetail['source'], boolean>();
+  return run => {
+    const { source } = run;
+    if (!cleanSources.has(source)) cleanSources.set(source, isClean(source));
+    return cleanSources.get(source)! && isPlainText(run);
+  };
 }
 
 function isClean({ parsed }: ObjectDetail['source']): boolean {
@@ -47,9 +56,9 @@ function isClean({ parsed }: ObjectDetail['source']): boolean {
   return parsed.warnings.length === 0 && parsed.operations.every(({ operator }) => isPageOperator(operator));
 }
 
-function hasAllowedFont({ object, before }: ObjectDetail, { allowShapedText, allowType3Text }: ContentEditOptions): boolean {
+function hasAllowedFont({ object, before }: ObjectDetail, { allowShapedText, allowUnreadText }: ContentEditOptions): boolean {
   const info = before.font?.info;
-  if (allowType3Text && info?.subtype === 'Type3') return true;
+  if (allowUnreadText) return true;
   return Boolean(allowShapedText && isInOwnBox(object) && info?.embedded && info.encoding === 'Identity-H');
 }
 

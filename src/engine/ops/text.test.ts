@@ -220,6 +220,15 @@ test.each([
   expect(drawn).toContainEqual(expected);
 });
 
+test('signs of a font that names no letters are copied, also where no other font has them', async () => {
+  const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Signs/FontDescriptor<</Flags 4>>>>';
+  const page = await open(textPage(`BT /F1 10 Tf 50 700 Td (a cat ) Tj /F2 10 Tf (\\245) Tj /F1 10 Tf ( sat) Tj ET`, { fonts }));
+  const [{ text, readOnly }] = (await page.paragraphs()) as [Awaited<ReturnType<TextPage['paragraphs']>>[0]];
+  expect(readOnly).toBe(false);
+  expect((await page.retype(text.replace('cat', 'cart'))).tier).toBe(1);
+  expect(textRuns(modelOf(page)).flatMap(run => run.glyphs.map(glyph => glyph.code))).toContain(0o245);
+});
+
 test('text that is struck twice reads once, and both strikes are corrected', async () => {
   const page = await open(textPage(linesAt(50, 100, 'Town') + linesAt(50.3, 100, 'Town')));
   expect((await page.paragraphs())[0]!.text).toBe('Town');

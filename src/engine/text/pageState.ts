@@ -3,12 +3,13 @@
 import type { PDFDocument } from 'mupdf';
 import type { OnPage } from '../../shared/operations/core';
 import { familyOf } from '../../shared/text/fontNames';
-import { boxTagOf } from '../../shared/text/ownBoxes';
 import { interpretPage } from '../content/interpretPage';
 import type { PageModel, TextRun } from '../content/model';
 import { shownPart } from '../content/shownPart';
+import { getPageDetails } from '../content/pageDetails';
 import type { DocumentRecord, EngineContext } from '../document/context';
 import { hiddenLayers } from '../document/layerVisibility';
+import { fontRefusals } from '../edit/validateTextTargets';
 import { cachedFont, invalidateFontCache } from '../fonts/resolveFont';
 import { detectParagraphs } from './paragraphs/detectParagraphs';
 import { dividersOf } from './paragraphs/dividers';
@@ -72,21 +73,19 @@ function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const boxes = storedBoxes(pdf, model.pageIndex);
   const shown = shownPart(model, hiddenLayers(pdf));
   shareBasis(model, shown);
+  const { objects } = getPageDetails(model);
+  const isRefusedForFont = fontRefusals();
+  // Letters are copied and removed without being read.
+  const isStuck = (run: TextRun) => !run.editability.delete && !isRefusedForFont(objects.get(run.id)!);
   return detectParagraphs(shown, stoodPlaces(boxes, turn), dividersOf(shown)).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;
     const { dominantStyle, readOnly } = paragraph;
-    const stuck = !readOnly && paragraphRuns(paragraph).find(run => !canBeRemoved(model, run));
+    const stuck = !readOnly && paragraphRuns(paragraph).find(isStuck);
     return {
       ...paragraph,
       dominantStyle: { ...dominantStyle, family: familyOf(model.fonts.get(dominantStyle.fontKey!)?.baseName ?? '') },
       ...(stuck && { readOnly: true, reason: plainReason(stuck.editability.reason) }),
     };
   });
-}
-
-/** Type 3 text and our own shaped text can't be corrected in place, but may be removed whole. */
-function canBeRemoved(model: PageModel, run: TextRun): boolean {
-  const isOwnShapedText = boxTagOf(run) !== undefined && run.actualTextSpan !== undefined;
-  return run.editability.delete || isOwnShapedText || model.fonts.get(run.fontKey)?.subtype === 'Type3';
 }

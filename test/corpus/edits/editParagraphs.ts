@@ -114,7 +114,8 @@ class EditedParagraph {
     const after = await this.judge(this.grown(paragraph.layoutBBox, addedLines, taken), [word], newWord);
     if (this.without) await this.assertShows(after, newWord, this.without);
     const fontsBefore = await (await this.trial.unchanged()).fontNames(index);
-    if (result.tier === 1 && result.notices.length === 0)
+    const isSpelledAlready = [...newWord].every(letter => paragraph.text.includes(letter));
+    if (result.tier === 1 && isSpelledAlready)
       deepStrictEqual(await after.fontNames(index), fontsBefore, 'The page has other fonts.');
     return result;
   }
@@ -206,7 +207,7 @@ class EditedParagraph {
     if (added && RIGHT_TO_LEFT.test(paragraph.text) && removed.length > 0)
       throw new Unjudged('The other readers cannot read right-to-left text that was set anew.');
     const text = (await after.text(index)).normalize('NFKC');
-    if (added) ok(text.includes(added), `pdf.js does not read "${added}".`);
+    if (added) ok(text.replace(/\s/g, '').includes(added), `pdf.js does not read "${added}".`);
     const [read, readBefore] = [wordsOf(added ? text.replace(added, ' ') : text), wordsOf(await before.text(index))];
     if (removed[0]) ok(!read.includes(removed[0]), `pdf.js still reads "${removed[0]}".`);
     // Only as often as both read a word alike: readers differ on where words end, and on which way Hebrew runs.

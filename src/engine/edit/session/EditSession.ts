@@ -19,9 +19,9 @@ import { newStream, rewriteStream, writePageContent } from './writeStreams';
 export interface ContentEditOptions {
   /** Saves the reading of the page, if it is still current. An edit that replaces anything uses it up. */
   model?: PageModel;
-  /** Also move and delete the program's own text boxes, and Type3 text, where their fonts alone stand in the way. */
+  /** Also move and delete the program's own text boxes, and text of fonts that don't say how it reads. */
   allowShapedText?: boolean;
-  allowType3Text?: boolean;
+  allowUnreadText?: boolean;
 }
 
 export interface ContentEditResult {

@@ -27,7 +27,7 @@ const BOX: InsertTextSpec = {
   glyphs: [4, 17, 18].map(gid => ({ gid, dx: 0, dy: 0, advance: 5 })),
   markTag: 'PellixTextBox_0',
 };
-const OWN_TEXT = { allowShapedText: true, allowType3Text: true };
+const OWN_TEXT = { allowShapedText: true, allowUnreadText: true };
 
 const runsOf = (model: PageModel) => flattenObjects(model.objects).filter(object => object.kind === 'text');
 const idsOf = (model: PageModel) => runsOf(model).map(({ id }) => id);

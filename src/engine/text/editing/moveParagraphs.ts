@@ -39,7 +39,11 @@ export function moveParagraphs(
   paragraphs: readonly PageParagraph[],
   matrix: Matrix,
 ): string[] {
-  const moved = transformObjects(pdf, model.pageIndex, runIds(paragraphs), matrix, { model, allowShapedText: true });
+  const moved = transformObjects(pdf, model.pageIndex, runIds(paragraphs), matrix, {
+    model,
+    allowShapedText: true,
+    allowUnreadText: true,
+  });
   const inLayout = seenThrough(matrix, layoutBasis(model).userToLayout);
   const boxes = storedBoxes(pdf, model.pageIndex);
   for (const { boxTag = '', layoutBBox } of paragraphs) {

@@ -18,7 +18,7 @@ export function assertFullScope(model: PageModel, paragraphs: readonly PageParag
 
 /** Answers the page as it is afterwards. */
 export function removeRuns(pdf: PDFDocument, model: PageModel, ids: readonly string[]): PageModel {
-  return deleteObjects(pdf, model.pageIndex, ids, { model, allowShapedText: true, allowType3Text: true }).model;
+  return deleteObjects(pdf, model.pageIndex, ids, { model, allowShapedText: true, allowUnreadText: true }).model;
 }
 
 /** What the page keeps of an own box holds its words, and goes too. */
