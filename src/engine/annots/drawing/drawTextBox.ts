@@ -32,7 +32,9 @@ export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFo
   putText(dictionary, 'Contents', '');
   redraw(page, annot);
   putText(dictionary, 'Contents', contents);
-  addText(annot, contents, unitOf(page.getTransform()), fonts);
+  if (TEXT_PART.test(latin(dictionary.get('AP', 'N')))) addText(annot, contents, unitOf(page.getTransform()), fonts);
+  // A frame that we don't know keeps the text that MuPDF gives it.
+  else redraw(page, annot);
 }
 
 function addText(annot: PDFAnnotation, contents: string, unit: number, fonts: BoxFonts): void {
