@@ -19,7 +19,7 @@ const free = all(true);
 const refused = (reason: string) => ({ ...all(false), reason });
 const inPlace = (reason: string) => ({ ...free, reorder: false, reason });
 
-const alone = inPlace('No other object inside this graphics, clip, transparency or marked-content scope');
+const alone = inPlace('There is nothing else here to move it past.');
 const masked = inPlace('Soft-mask placement cannot be reconstructed for reordering');
 const unknown = refused('Unknown operator odd in enclosing content');
 const malformed = refused('Malformed content cannot be safely edited');

@@ -90,8 +90,7 @@ function judge({ object, source, before, scope, hasClip }: ObjectDetail, surroun
   if (inlineImage && !inlineImage.editable) refuseAll(object, inlineImage.reason ?? 'Inline image boundary is uncertain');
   if (paintsPattern(before)) refuseAllButDeleting(object, 'Pattern painting cannot be independently transformed or recolored');
   if (object.kind !== 'text' && before.inText) refuseAll(object, 'Painting inside a text object cannot be isolated safely');
-  if (surroundings.objectsInScope.get(scope) === 1)
-    refuseReordering(object, 'No other object inside this graphics, clip, transparency or marked-content scope');
+  if (surroundings.objectsInScope.get(scope) === 1) refuseReordering(object, 'There is nothing else here to move it past.');
   if (object.kind === 'path' && isInterleaved())
     refuseAll(object, 'Path is interleaved with other painting or unsupported state');
   if (before.maskBBox) refuseReordering(object, 'Soft-mask placement cannot be reconstructed for reordering');

@@ -1,14 +1,10 @@
-// Adds content at the end of a page, where it starts in the initial state whatever the page's own content leaves behind.
+// Adds objects on top of a page's own, and finds them and all others again.
 import type { PDFDocument } from 'mupdf';
-import { latinBytes } from '../base/latinText';
-import { enclose } from '../content/changing/enclose';
+import { appendContent } from '../content/changing/appendContent';
 import { contentRefs } from '../content/contentStreams';
-import type { PageModel } from '../content/model';
-import { getPageDetails } from '../content/pageDetails';
+import { flattenObjects, type ContentObject, type PageModel } from '../content/model';
 import { ContentEditError } from './errors';
 import { readAgain, type ContentEditResult } from './session/EditSession';
-import { insertionMapping } from './session/mapIds';
-import { newStream } from './session/writeStreams';
 
 export interface InsertionResult extends ContentEditResult {
   /** Of the first object that was inserted. */
@@ -17,14 +13,16 @@ export interface InsertionResult extends ContentEditResult {
 
 /** `before` is the page as it is now. `what` names the new content in the error when none of it is found on the page. */
 export function append(doc: PDFDocument, before: PageModel, content: string, what: 'image' | 'text'): InsertionResult {
-  const page = doc.findPage(before.pageIndex);
-  const { open, streams, close, form } = enclose(doc, page, contentRefs(page));
-  const stream = (text: string) => newStream(doc, latinBytes(text));
-  page.put('Contents', [stream(open), ...streams, stream(close + content)]);
-
-  const { objects } = getPageDetails(before);
-  const model = readAgain(doc, before.pageIndex);
-  const inserted = model.objects.find(({ kind, z }) => kind === what && z >= objects.size);
+  const { pageIndex } = before;
+  const { stream, form } = appendContent(doc, pageIndex, content);
+  const model = readAgain(doc, pageIndex);
+  const place = contentRefs(doc.findPage(pageIndex)).findIndex(ref => ref.asIndirect() === stream.asIndirect());
+  const isNew = ({ ops, formPath }: ContentObject) => formPath.length === 0 && ops.stream === place;
+  const inserted = model.objects.find(object => object.kind === what && isNew(object));
   if (!inserted) throw new ContentEditError(`Inserted ${what} was not interpreted`);
-  return { model, id: inserted.id, newIds: insertionMapping(before, model, form?.asIndirect()) };
+
+  const isEnclosing = (object: ContentObject) => object.kind === 'form' && object.objNum === form?.asIndirect();
+  const ids = flattenObjects(model.objects).flatMap(object => (isNew(object) || isEnclosing(object) ? [] : object.id));
+  const newIds = new Map(flattenObjects(before.objects).map(({ id }, index) => [id, ids.slice(index, index + 1)]));
+  return { model, id: inserted.id, newIds };
 }

@@ -225,7 +225,7 @@ describe('reordering', () => {
 
   test('stays within one scope', () => {
     const { doc, ids } = pageOf('q 0 0 1 1 re f 0 0 1 1 re f Q 0 0 1 1 re f 0 0 1 1 re f');
-    expect(() => reorderObjects(doc, 0, ids.slice(1, 3), 'front')).toThrow('Reordering across graphics');
+    expect(() => reorderObjects(doc, 0, ids.slice(1, 3), 'front')).toThrow('one at a time');
   });
 });
 

@@ -21,7 +21,7 @@ const ANCHORS: Record<StackingDirection, AnchorChoice> = {
   backward: (others, picked) => others.findLast(({ object }) => object.z < picked[0]!.object.z),
   back: (others, picked) => others.slice(0, 1).find(({ object }) => object.z < picked.at(-1)!.object.z),
 };
-const ACROSS_SCOPES = 'Reordering across graphics, clipping, transparency or marked-content scopes is unsupported';
+const ACROSS_SCOPES = 'These objects lie in different groups of the page. Reorder them one at a time.';
 
 export function reorderObjects(
   doc: PDFDocument,

@@ -5,6 +5,7 @@ import { jpegOf, mixedPage, pngOf } from '../../../test/support/fixtures/objectF
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { ImageFit, ObjectAction, ObjectKind } from '../../shared/operations/objects';
+import type { Rect } from '../../shared/pageSpaces';
 
 const RED = 'red';
 const GREEN = 'green';
@@ -191,7 +192,7 @@ test.each([
   expect(await extract()).toMatchObject({ bytes, mime: 'image/jpeg', filename: expect.stringMatching(/^image-\d+\.jpg$/) });
 });
 
-test('an added picture goes behind the text but not behind the paper, in front again, and among what was added', async () => {
+test('an added picture goes behind the text but not behind the paper, in front again, and past whole text boxes', async () => {
   const paper = 'q 1 g 0 0 100 100 re f Q BT /F1 10 Tf 5 5 Td (Text) Tj ET 0 0 1 rg 0 0 50 50 re f';
   const { engine, edit, first, onPage } = await open(framedPages([{ content: paper }]));
   const spec = { kind: 'header-footer', font: 'Helvetica', size: 9, margins: { left: 9, right: 9, top: 9, bottom: 9 } } as const;
@@ -199,25 +200,38 @@ test('an added picture goes behind the text but not behind the paper, in front a
   await engine.call('pages.stamp', { ...stamped, spec: { ...spec, texts: { topRight: 'Draft' } } });
   await engine.call('pages.stamp', { ...stamped, spec: { kind: 'background', color: [1, 1, 0] } });
   const add = async (x: number) => (await edit({ type: 'insert', bytes: pngOf(8, 8), rect: [x, 0, x + 10, 10] })).selectedIds;
-  const order = async () =>
-    (await engine.call('objects.inspect', onPage)).objects.map(({ kind, bbox }) =>
-      kind === 'image' ? Math.round(bbox[0]) : kind,
-    );
+  async function order() {
+    const { objects } = await engine.call('objects.inspect', onPage);
+    const names = objects.map(({ kind, bbox }) => (kind === 'image' ? Math.round(bbox[0]) : kind));
+    return names.filter((name, index) => name !== names[index - 1]).join(' ');
+  }
   await add(1);
+  const { revision } = await engine.call('text.paragraphs', onPage);
+  const words = { spans: [{ text: 'Two words' }], box: { bbox: [0, 50, 90, 70] as Rect<'shown'>, autoWidth: false } };
+  await engine.call('text.commit', { ...onPage, expectedRevision: revision, ...words });
   let ids = await add(2);
   expect((await first('image')).editability).toMatchObject({ reorder: true });
-  const seen = [await order()];
-  for (const direction of ['back', 'forward', 'backward', 'front', 'backward', 'backward', 'forward', 'front'] as const) {
+  // The header stays above whatever is added.
+  const [top, low, lower] = ['1 text 2', '2 1 text', '1 2 text'].map(added => `form path text path ${added} form`);
+  const behind = 'form path 2 text path 1 text form';
+  expect(await order()).toBe(top);
+  for (const [direction, expected] of [
+    ['back', behind],
+    ['forward', low],
+    ['backward', behind],
+    ['front', top],
+    ['backward', lower],
+    ['backward', low],
+    ['forward', lower],
+    ['front', top],
+  ] as const) {
     ids = (await edit({ type: 'reorder', ids, direction })).selectedIds;
-    expect(ids).toHaveLength(1);
-    seen.push(await order());
+    expect([await order(), ids.length]).toEqual([expected, 1]);
     expect((await engine.call('objects.inspect', onPage)).objects.find(({ id }) => id === ids[0])?.bbox[0]).toBeCloseTo(2);
   }
   ids = (await edit({ type: 'reorder', ids, direction: 'back' })).selectedIds;
   await engine.call('pages.removeStamps', stamped);
-  expect(await order()).toEqual(['path', 2, 'text', 'path', 1]);
-  const [lower, upper, behind] = ['form path text path form 2 1', 'form path text path form 1 2', 'form path 2 text path form 1'];
-  expect(seen.map(objects => objects.join(' '))).toEqual([upper, behind, lower, behind, upper, lower, behind, lower, upper]);
+  expect(await order()).toBe('path 2 text path 1 text');
 });
 
 test('what is on top already is brought there without a step', async () => {

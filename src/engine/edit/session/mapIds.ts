@@ -1,5 +1,5 @@
 // Finds out which objects the old ones have become, from where the replacements have pushed their bytes.
-import { flattenObjects, type ContentObject, type OperationRange, type PageModel } from '../../content/model';
+import type { ContentObject, OperationRange, PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
 import { ContentEditError } from '../errors';
 
@@ -40,14 +40,6 @@ export function mapIds(before: PageModel, after: PageModel, relocations: Relocat
     }
   }
   return newIds;
-}
-
-/** For edits that only add content at the end of the page. The old content may have moved into the form `enclosingForm`. */
-export function insertionMapping(before: PageModel, after: PageModel, enclosingForm?: number): NewIds {
-  const ids = flattenObjects(after.objects)
-    .filter(object => object.kind !== 'form' || object.objNum !== enclosingForm)
-    .map(({ id }) => id);
-  return new Map(flattenObjects(before.objects).map(({ id }, index) => [id, ids.slice(index, index + 1)]));
 }
 
 /** A source is known by the operation that draws it. */
