@@ -281,4 +281,11 @@ test('the bookmarks follow their pages, and a dragged tile keeps no buttons', as
   await press('End', 'Control+v');
   await list.expectSelected([3], 3);
   await expect.poll(() => bookmark.textContent()).toBe('Annex3');
+  // Once the paste is undone, the next one brings the same page again, and no second one.
+  await press('Control+z');
+  await list.expectSelected([1], 3);
+  await list.tile(2).click();
+  await press('Control+v');
+  await list.expectSelected([2], 3);
+  await expect.poll(() => bookmark.textContent()).toBe('Annex2');
 });

@@ -47,12 +47,13 @@ export class FieldCopier {
     if (!this.hasWidgets) return;
     this.carryOrder();
     if (!this.objects.same) this.mergeFormDefaults();
-    for (const { action, round } of this.objects.fieldActions) {
+    const renamings = this.names.map((names, round) => ({
+      names: new Map([...this.names[0]!, ...names]),
+      all: [...this.fields[round]!],
       // A field that stayed behind can only be meant within its own document.
-      const stayed = (name: string) => (this.objects.same ? name : undefined);
-      const renamed = (name: string) => this.names[round]?.get(name) ?? this.names[0]?.get(name) ?? stayed(name);
-      retargetAction(action, renamed, [...(this.fields[round] ?? [])]);
-    }
+      keepsOthers: this.objects.same,
+    }));
+    for (const { action, round } of this.objects.fieldActions) if (renamings[round]) retargetAction(action, renamings[round]);
   }
 
   /** Also for the groups that the field is in: "a.b" under "a" is "a_2.b" under "a_2". */

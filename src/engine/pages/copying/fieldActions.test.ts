@@ -1,7 +1,9 @@
+import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { renameInScript } from './fieldActions';
 
-const NAMES = new Map(['a', 'b.c', "it's", 'SUM'].map(name => [name, `${name}_2`]));
+const names = new Map(['a', 'b.c', "it's", 'SUM', 'item', 'item1'].map(name => [name, `${name}_2`]));
+const renaming = { names, all: ['a_2', 'item_2'], keepsOthers: true };
 
 test.each([
   ['AFSimple_Calculate("SUM", new Array ("a", "b.c", "x"));', 'AFSimple_Calculate("SUM", new Array ("a_2", "b.c_2", "x"));'],
@@ -9,6 +11,17 @@ test.each([
   [String.raw`this.getField('it\'s').value = "a";`, String.raw`this.getField('it\'s_2').value = "a";`],
   ['resetForm(["a"]); app.alert("a (b)")', 'resetForm(["a_2"]); app.alert("a (b)")'],
   ['getField("a', 'getField("a'],
+  ["// don't\nthis.resetForm(); getField('a')", `// don't\nthis.resetForm(["a_2","item_2"]); getField('a_2')`],
 ])('in the script %s', (script, renamed) => {
-  expect(renameInScript(script, name => NAMES.get(name))).toBe(renamed);
+  expect(renameInScript(script, renaming)).toBe(renamed);
+});
+
+test('names that a script puts together are renamed when it runs, also after a second copy', () => {
+  const asked: unknown[] = [];
+  const note = (names: unknown) => void asked.push(String(names));
+  const run = (script: string) => runInNewContext(script, { getField: note, resetForm: note });
+  const script = renameInScript('var i = 1, list = ["item", "x"]; getField("item" + (i)); resetForm(list);', renaming);
+  run(script);
+  run(renameInScript(script, { ...renaming, names: new Map([['item1_2', 'item1_3']]) }));
+  expect(asked).toEqual(['item1_2', 'item_2,x', 'item1_3', 'item_2,x']);
 });

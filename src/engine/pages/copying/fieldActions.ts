@@ -3,30 +3,42 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { elements, entries, firstVisits, n, nameOf, textOf } from '../../base/pdfObjects';
 import { fieldNodes, fieldsOf, fullName, text, widgetsOf } from '../../forms/fieldTree';
 
-/** The name of a field after the copy; nothing for one that was not copied. */
-type Renaming = (name: string) => string | undefined;
-
 const FIELD_LISTS = ['ResetForm', 'SubmitForm'];
 /** The bit of `Flags` with which the list tells what is left out. */
 const EXCLUDES = 1;
 
 const QUOTED = /"(?:[^"\\]|\\[^])*"|'(?:[^'\\]|\\[^])*'/g;
-const ARGUMENTS = `(?:${QUOTED.source}|[^()"']|\\((?:${QUOTED.source}|[^()"'])*\\))*`;
-const NAMING_CALL = new RegExp(`\\b(AFSimple_Calculate|getField|resetForm)(\\s*\\()(${ARGUMENTS})(?=\\))`, 'g');
+const NAMING_CALL = /\b(AFSimple_Calculate|getField|resetForm)\s*\(/g;
+const RESETS_ALL = /\bresetForm\s*\(\s*\)/;
+/** The first text of a calculation tells what is done with the fields. */
+const OPERATION = new RegExp(`^\\s*(?:${QUOTED.source})\\s*,`);
+/** What is left of a list of names without the names. */
+const BARE_LIST = /^\s*(?:new\s+Array\b)?[\s,()[\]]*$/;
+
+export interface Renaming {
+  /** By the full name of a field or a group before the copy, that of its copy. */
+  names: ReadonlyMap<string, string>;
+  /** The names of the fields that "all fields" means. */
+  all: string[];
+  /** Whether lists keep the names of fields that weren't copied. */
+  keepsOthers: boolean;
+}
 
 export const namesFields = (action: PDFObject) => ['JavaScript', ...FIELD_LISTS].includes(nameOf(action.get('S')));
 
-/** `all` are the names of the fields that "all fields" means. */
-export function retargetAction(action: PDFObject, renamed: Renaming, all: string[]): void {
+export function retargetAction(action: PDFObject, renaming: Renaming): void {
+  const { names, all, keepsOthers } = renaming;
   const pdf = action._doc;
   if (!FIELD_LISTS.includes(nameOf(action.get('S')))) {
     const script = text(action.get('JS'));
-    const retargeted = renameInScript(script, renamed);
+    const retargeted = renameInScript(script, renaming);
     if (retargeted !== script) action.put('JS', pdf.newString(retargeted));
     return;
   }
-  const list = action.get('Fields');
-  const listed = elements(list).flatMap(field => renamed(textOf(field) || fullName(field)) ?? []);
+  const listed = elements(action.get('Fields')).flatMap(field => {
+    const name = textOf(field) || fullName(field);
+    return names.get(name) ?? (keepsOthers ? name : []);
+  });
   // "All fields" would mean those of the other form, too.
   const meant = meansAllBut(action)
     ? all.filter(name => !listed.some(left => name === left || name.startsWith(`${left}.`)))
@@ -41,6 +53,7 @@ export function retargetAction(action: PDFObject, renamed: Renaming, all: string
 
 /** It clears or sends every field, or every one but those that it lists. */
 function meansAllBut(action: PDFObject): boolean {
+  if (!FIELD_LISTS.includes(nameOf(action.get('S')))) return RESETS_ALL.test(text(action.get('JS')));
   return !action.get('Fields').isArray() || (n(action.get('Flags')) & EXCLUDES) !== 0;
 }
 
@@ -52,32 +65,60 @@ export function pinFieldLists(pdf: PDFDocument): void {
   const openLists: PDFObject[] = [];
   for (const action of actions) {
     if (!action.isDictionary() || !isNew(action)) continue;
-    if (FIELD_LISTS.includes(nameOf(action.get('S'))) && meansAllBut(action)) openLists.push(action);
+    if (namesFields(action) && meansAllBut(action)) openLists.push(action);
     const next = action.get('Next');
     actions.push(...(next.isArray() ? elements(next) : [next]));
   }
   if (openLists.length === 0) return;
-  const names = fieldsOf(pdf).flatMap(field => field.name || []);
-  for (const action of openLists) retargetAction(action, name => name, names);
+  const all = fieldsOf(pdf).flatMap(field => field.name || []);
+  for (const action of openLists) retargetAction(action, { names: new Map(), all, keepsOthers: true });
 }
 
-export function renameInScript(script: string, renamed: Renaming): string {
-  return script.replace(NAMING_CALL, (_call, name: string, opening: string, args: string) => {
-    // The first text of a calculation tells what is done with the fields.
-    let isName = name !== 'AFSimple_Calculate';
-    const renamedArgs = args.replace(QUOTED, literal => {
-      const given = isName ? renameInLiteral(literal, renamed) : literal;
-      isName = true;
-      return given;
-    });
-    return name + opening + renamedArgs;
-  });
+export function renameInScript(script: string, renaming: Renaming): string {
+  let result = '';
+  let done = 0;
+  for (const { 0: opening, 1: call, index } of script.matchAll(NAMING_CALL)) {
+    if (index < done) continue;
+    const start = index + opening.length;
+    const end = closingBracket(script, start);
+    if (end === undefined) break;
+    const [operation = ''] = (call === 'AFSimple_Calculate' && OPERATION.exec(script.slice(start, end))) || [];
+    const list = script.slice(start + operation.length, end);
+    const isAll = call === 'resetForm' && !list.trim();
+    result += script.slice(done, start) + operation + (isAll ? JSON.stringify(renaming.all) : renameInList(list, renaming.names));
+    done = end;
+  }
+  return result + script.slice(done);
+}
+
+/** The position of the bracket that closes what was opened before `start`. */
+function closingBracket(script: string, start: number): number | undefined {
+  const pieces = new RegExp(`${QUOTED.source}|[^()"']+|[()]`, 'gy');
+  pieces.lastIndex = start;
+  for (let depth = 1, piece = pieces.exec(script); piece; piece = pieces.exec(script)) {
+    if (piece[0] === '(') depth++;
+    if (piece[0] === ')' && --depth === 0) return piece.index;
+  }
+  return undefined;
+}
+
+function renameInList(list: string, names: Renaming['names']): string {
+  if (BARE_LIST.test(list.replace(QUOTED, ''))) return list.replace(QUOTED, literal => renameInLiteral(literal, names));
+  const renamed = [...names].filter(([before, now]) => before !== now && !before.includes('.'));
+  return renamed.length ? `(${renamingScript(Object.fromEntries(renamed))})(${list})` : list;
+}
+
+/** For names that a script puts together: a function that answers the copy's. `topNames` are those of fields and outermost groups. */
+function renamingScript(topNames: Record<string, string>): string {
+  const ofOne =
+    'function (name) { return String(name).replace(/^[^.]+/, function (top) { return now.hasOwnProperty(top) ? now[top] : top; }); }';
+  return `function (names) { var now = ${JSON.stringify(topNames)}; var copied = ${ofOne}; return names instanceof Array ? names.map(copied) : copied(names); }`;
 }
 
 /** One text may list several names. */
-function renameInLiteral(literal: string, renamed: Renaming): string {
+function renameInLiteral(literal: string, names: Renaming['names']): string {
   const mark = literal[0]!;
-  const names = literal.slice(1, -1).replace(/\\([^])/g, '$1');
-  const now = renamed(names) ?? names.replace(/[^,]+/g, part => part.replace(part.trim(), name => renamed(name) ?? name));
-  return now === names ? literal : mark + now.replace(/[\\"']/g, '\\$&') + mark;
+  const given = literal.slice(1, -1).replace(/\\([^])/g, '$1');
+  const now = names.get(given) ?? given.replace(/[^,]+/g, part => part.replace(part.trim(), name => names.get(name) ?? name));
+  return now === given ? literal : mark + now.replace(/[\\"']/g, '\\$&') + mark;
 }

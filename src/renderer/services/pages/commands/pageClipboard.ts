@@ -1,5 +1,5 @@
 // Copy, cut and paste of pages. The clipboard is the window's own, not the system's, and serves all tabs.
-import { settleDocument } from '../../../app/settleDocument';
+import type { OpResult } from '../../../../shared/documents';
 import { tabFor } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
@@ -15,7 +15,7 @@ export interface PageClipboard {
   name: string;
   bytes: ArrayBuffer;
   count: number;
-  /** Where a cut has taken them from. Only the first paste brings them back; later ones are copies. */
+  /** Where a cut has taken them from. */
   cut?: CutPages;
 }
 
@@ -24,6 +24,8 @@ interface CutPages {
   pageIds: number[];
   /** The document's revision that the cut has made. */
   revision: number;
+  /** The position in the document's history before the paste that has brought them back. */
+  pastedAt?: number;
 }
 
 let clipboard: PageClipboard | null = null;
@@ -71,22 +73,30 @@ export function cutPages(ids?: number[]): Promise<void> {
   });
 }
 
+/** Only the first paste brings the pages back, unless it was undone; every other one makes copies. */
+function isReturning({ pageIds, pastedAt }: CutPages, { journal: { position, steps }, pages }: OpResult): boolean {
+  if (pastedAt === undefined) return inPageOrder(pages, pageIds).length === 0;
+  return position <= pastedAt && position < steps.length;
+}
+
 /**
  * A cut and a paste with nothing in between are a move: the same pages come back, and with them all that leads to them and from
  * them. Answers false when that can't be.
  */
-async function moveCutPages({ docId, pageIds, revision }: CutPages, at: number): Promise<boolean> {
-  if (!(await settleDocument(docId)) || tabFor(docId)?.info.revision !== revision) return false;
-  const follower = tabFor(docId)!.info.pages[at]?.id;
-  const restored = await pageOp('core.undo', { docId });
+async function moveCutPages(cut: CutPages, now: OpResult, at: number): Promise<boolean> {
+  const { docId, pageIds } = cut;
+  const isBack = ({ pages }: OpResult) => inPageOrder(pages, pageIds).length === pageIds.length;
+  if (!isBack(now) && now.revision !== cut.revision) return false;
+  const follower = now.pages[at]?.id;
+  const restored = isBack(now) ? now : await pageOp('core.undo', { docId });
   if (!restored) return false;
-  const { pages } = restored;
-  if (inPageOrder(pages, pageIds).length < pageIds.length) {
-    if (restored.revision !== revision) await pageOp('core.redo', { docId });
+  if (!isBack(restored)) {
+    if (restored.revision !== cut.revision) await pageOp('core.redo', { docId });
     return false;
   }
-  const before = follower === undefined ? pages.length : indexOf(pages, follower);
+  const before = follower === undefined ? restored.pages.length : indexOf(restored.pages, follower);
   if (await pageOp('pages.move', { docId, pageIds, before })) selectPages(docId, pageIds);
+  cut.pastedAt = restored.journal.position;
   return true;
 }
 
@@ -97,8 +107,10 @@ export function pastePages(at?: number): Promise<void> {
     const { docId, pages } = tab.info;
     const gap = at ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
     const { cut } = clipboard;
-    clipboard.cut = undefined;
-    const returning = cut?.docId === docId && inPageOrder(pages, cut.pageIds).length === 0;
-    if (!returning || !(await moveCutPages(cut, gap))) await insertFiles(docId, gap, [clipboard], { returning });
+    const now = cut?.docId === docId ? await pageOp('core.history', { docId }) : null;
+    const returning = cut && now && isReturning(cut, now);
+    if (returning && (await moveCutPages(cut, now, gap))) return;
+    if (returning) cut.pastedAt = now.journal.position;
+    await insertFiles(docId, gap, [clipboard], { returning: Boolean(returning) });
   });
 }

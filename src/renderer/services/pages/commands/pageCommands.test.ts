@@ -92,14 +92,15 @@ test('a cut stays with its document when another tab comes to the front', async 
 });
 
 test.each([
-  { between: 'nothing', edits: [], brings: ['core.undo', 'pages.move'] },
-  { between: 'a change', edits: [1], brings: ['pages.rotate', 'pages.insertFrom'] },
+  { between: 'nothing', edits: [], brings: ['core.history', 'core.undo', 'pages.move'] },
+  { between: 'a change', edits: [1], brings: ['pages.rotate', 'core.history', 'pages.insertFrom'] },
 ])('with $between between, a cut and a paste send $brings', async ({ edits, brings }) => {
   const files = [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
   let revision = 1;
   engineAnswers.mockImplementation(method => {
     if (method === 'pages.extract') return { files };
-    return { ...changeResult(++revision, method === 'core.undo' ? [1, 2, 3] : [2, 3]), renamedFields: [] };
+    if (method !== 'core.history') revision++;
+    return { ...changeResult(revision, method === 'core.undo' ? [1, 2, 3] : [2, 3]), renamedFields: [] };
   });
   await cutPages([1]);
   engineAnswers.mockClear();
@@ -118,7 +119,7 @@ test('keys that follow a cut at once act on the pages that it leaves', async () 
   selectPages('a', [3]);
   await Promise.all([cutPages([1]), cutPages([1]), pastePages()]);
   // The fake engine doesn't bring the page back, so a copy comes.
-  const calls = ['pages.extract', 'pages.delete', 'core.undo', 'pages.insertFrom'];
+  const calls = ['pages.extract', 'pages.delete', 'core.history', 'core.undo', 'pages.insertFrom'];
   expect([sent(), engineAnswers.mock.lastCall![1].at]).toEqual([calls, 2]);
 });
 
