@@ -9,6 +9,7 @@ import { temporaryFolder } from '../../test/support/temporaryFolder';
 import { putFile } from '../../test/support/window/windowDriver';
 import type { FakeDesktop } from '../desktop/fake/FakeDesktop';
 import { START_PAGE } from './installProtocol';
+import { FileStore } from './files/FileStore';
 
 const pdf = (name: string) => putFile(temporaryFolder(), name, numberedPages(1));
 const named = (...names: string[]) => names.map(name => expect.objectContaining({ name }));
@@ -82,6 +83,13 @@ describe('the start', () => {
     const { desktop } = await startShell({ app: { platform } });
     expect(desktop.window.options.chrome).toEqual({ titleBar: 'hidden', ...chrome });
   });
+});
+
+test('a file on a silent drive is handed to the window, which tells of the drive', async () => {
+  vi.spyOn(FileStore.prototype, 'descriptor').mockReturnValueOnce(new Promise(() => {}));
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { ask } = await startShell({ argv: [pdf('silent.pdf')] });
+  expect((await ask('startup')).files).toMatchObject([{ name: 'silent.pdf', kind: 'pdf' }]);
 });
 
 describe('closing', () => {

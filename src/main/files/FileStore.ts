@@ -70,12 +70,17 @@ export class FileStore {
     return { handle: this.remember(path), name: basename(path), kind, size, lastModified: mtimeMs };
   }
 
+  /** For a file that could not be looked at yet. */
+  undescribed(path: string, size = 0): FileDescriptor {
+    return { handle: this.remember(path), name: basename(path), kind: kindOf(path) ?? 'pdf', size, lastModified: Date.now() };
+  }
+
   /** Describes a PDF file that was just written. That it is gone again, or cannot be looked at, does not undo the write. */
   async descriptorOfWritten(path: string, size: number): Promise<FileDescriptor> {
     try {
       return await this.descriptor(path);
     } catch {
-      return { handle: this.remember(path), name: basename(path), kind: 'pdf', size, lastModified: Date.now() };
+      return this.undescribed(path, size);
     }
   }
 

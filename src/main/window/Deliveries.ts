@@ -1,5 +1,6 @@
 // Files to open and menu commands, on their way to the interface. They wait here until it has asked `startup`.
 import type { FileDescriptor } from '../../shared/files';
+import { inTime } from '../files/disk';
 import type { Stores } from '../files/stores';
 import type { MainWindow } from './MainWindow';
 
@@ -47,9 +48,15 @@ export class Deliveries {
     this.stores.rememberRecent(files.map(file => file.handle));
   }
 
-  /** A path that is missing, a folder or of another kind is dropped without a word. */
+  /**
+   * A path that is missing, a folder or of another kind is dropped without a word. One on a drive that is slow to answer is
+   * handed over all the same: the window then opens the file, or tells that the drive is silent.
+   */
   private async describePending(): Promise<FileDescriptor[]> {
-    const results = await Promise.allSettled(this.pendingPaths.splice(0).map(path => this.stores.files.descriptor(path)));
+    const { files } = this.stores;
+    const results = await Promise.allSettled(
+      this.pendingPaths.splice(0).map(async path => (await inTime(files.descriptor(path), null)) ?? files.undescribed(path)),
+    );
     return results.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []));
   }
 }
