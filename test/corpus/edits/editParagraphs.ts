@@ -215,7 +215,9 @@ class EditedParagraph {
       Math.min(timesIn(readBefore, word), timesIn(this.pageWords, word)) - timesIn(removed, word);
     // The parts of a divided word may have become one.
     const divided = paragraph.lines.flatMap(({ text: line }, place) =>
-      /[-\u00ad\u2010]\s*$/.test(line) ? [wordsOf(line).at(-1), wordsOf(paragraph.lines[place + 1]?.text ?? '')[0]] : [],
+      /[-\u00ad\u2010\uac00-\ud7af]\s*$/.test(line)
+        ? [wordsOf(line).at(-1), wordsOf(paragraph.lines[place + 1]?.text ?? '')[0]]
+        : [],
     );
     const lost = [...new Set(readBefore)].filter(word => !divided.includes(word) && timesIn(read, word) < timesDue(word));
     ok(lost.length === 0, `pdf.js no longer reads the words ${lost.join(' ')}`);

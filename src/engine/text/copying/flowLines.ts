@@ -89,12 +89,16 @@ const MOST_STRETCHED = 4;
 /** In points. */
 const SAME_END = 0.5;
 const HYPHEN = /^[-\u00ad\u2010]$/;
+const HANGUL = /\p{Script=Hangul}/u;
 const IDEOGRAPH = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
 
 export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
 
 export function flowLines(letters: readonly SetLetter[], column: Column, strain: Strain): Flow {
-  return new Flowing(column, strain).flow(piecesOf(letters, column));
+  const breaksHangul = letters.some(
+    (letter, index) => letter.after === 'soft' && letter.spaces === 0 && HANGUL.test(letters[index - 1]!.text),
+  );
+  return new Flowing(column, strain, breaksHangul).flow(piecesOf(letters, column));
 }
 
 function piecesOf(letters: readonly SetLetter[], { lines, frame }: Column): Piece[] {
@@ -132,6 +136,8 @@ class Flowing {
   constructor(
     private readonly column: Column,
     private readonly strain: Strain,
+    /** Korean is broken within its words only where it was before. */
+    private readonly breaksHangul: boolean,
   ) {
     const { lines, wasStretched, spaceWidth } = column;
     const spaces = lines.map(line => this.spacesOf(line));
@@ -248,6 +254,7 @@ class Flowing {
     const [before, after] = [letters[index - 1]!, letters[index]!];
     if (after.spaces > 0 || after.after) return true;
     if (HYPHEN.test(before.text)) return /\p{L}/u.test(letters[index - 2]?.text ?? '') && /\p{L}/u.test(after.text);
+    if (HANGUL.test(before.text) && HANGUL.test(after.text)) return this.breaksHangul;
     return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text) && !/^[、。，．）」』】〉》！？：；]/.test(after.text);
   }
 

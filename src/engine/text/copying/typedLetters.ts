@@ -22,12 +22,14 @@ export interface TypedLetter {
   stop?: number;
 }
 
+const HANGUL = /\p{Script=Hangul}/u;
 const DIVIDES_WORD = /[-\u00ad\u2010]$/;
 
 /** `softEnds` tells it for each old line but the last. The text may also hold "\n", or only blanks, at old ends. */
 export function typedLetters(text: string, lines: readonly OldLine[], softEnds: readonly boolean[]): TypedLetter[] {
   const old = lines.flatMap(line => line.letters);
   const letters = splitLetters(text, old, matchLetters(lines.map(textOf), text));
+  const drawsBlanks = old.some(letter => letter.blanks.length > 0);
   const isInOnePiece = !/[\n\u2028]/.test(text.trim());
   const ends = isInOnePiece ? endsByLetters(text, letters, lines) : new Map<number, number>();
   letters.forEach((letter, index) => {
@@ -41,7 +43,7 @@ export function typedLetters(text: string, lines: readonly OldLine[], softEnds: 
     else if (gap.includes('\n')) letter.after = isOldSoftEnd && !text.includes(SOFT_END) ? 'soft' : 'hard';
     else if (gap.includes(SOFT_END)) letter.after = 'soft';
     letter.emptyLines = Math.max(0, gap.split('\n').length - 2);
-    if (letter.after) letter.spaces = joinsWithoutSpace(previous, letter) ? 0 : 1;
+    if (letter.after) letter.spaces = joinsWithoutSpace(previous, letter, drawsBlanks) ? 0 : 1;
   });
   return letters;
 }
@@ -49,7 +51,9 @@ export function typedLetters(text: string, lines: readonly OldLine[], softEnds: 
 const textOf = ({ letters }: OldLine) => letters.map(letter => ' '.repeat(letter.spaces) + letter.text).join('');
 
 /** Whether nothing stands between the two when they meet on one line. */
-function joinsWithoutSpace(before: TypedLetter, after: TypedLetter): boolean {
+function joinsWithoutSpace(before: TypedLetter, after: TypedLetter, drawsBlanks: boolean): boolean {
+  // Korean has spaces between its words, and may be broken within them: the blank that was drawn there tells.
+  if (HANGUL.test(before.text) && HANGUL.test(after.text)) return drawsBlanks && before.old?.blanks.length === 0;
   return (CJK.test(before.text) && CJK.test(after.text)) || DIVIDES_WORD.test(before.text);
 }
 
