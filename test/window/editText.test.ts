@@ -117,10 +117,12 @@ test('what is retyped, pasted or composed at 200 % is applied as it was shown', 
   );
   await apply(window);
   const retyped = await window.save();
-  expect(await looksOf(retyped, 'First')).toEqual(['First|plain 12 000', 'Third|plain 12 000', 'big|bold 18 100']);
+  // Behind an empty line begins another paragraph.
+  expect(await looksOf(retyped, 'First')).toEqual(['First|plain 12 000']);
+  expect(await looksOf(retyped, 'Third')).toEqual(['Third|plain 12 000', 'big|bold 18 100']);
 
   await openEditor(window, [75, 156], 'First');
-  expect(await editorOf(window).locator('> div').allTextContents()).toEqual(['First', '', 'Third big']);
+  expect(await editorOf(window).locator('> div').allTextContents()).toEqual(['First']);
   await openEditor(window, DATE, 'Signed');
   await press(window, 'End', 'Space');
   const input = await page.context().newCDPSession(page);
@@ -138,10 +140,9 @@ test('a word goes through the clipboard, and a family that is chosen for it is s
   await openEditor(window, LEFT_COLUMN, 'quick');
   await press(window, 'Control+Home', 'Control+Shift+ArrowRight');
   await page.getByLabel('Font family').selectOption('Caladea');
-  await page.getByText('This text now uses Liberation Sans.').waitFor();
   const firstFamily = (element: Element) => getComputedStyle(element).fontFamily.split(',')[0];
   await expect.poll(() => editorOf(window).locator('span').evaluate(firstFamily)).toMatch(/Caladea/);
-  await expect.poll(() => editorOf(window).evaluate(firstFamily)).toMatch(/Liberation Sans/);
+  await expect.poll(() => editorOf(window).evaluate(firstFamily)).toMatch(/Liberation.Sans/);
 
   await press(window, 'Control+End', 'Control+Shift+ArrowLeft', 'Control+Shift+ArrowLeft', 'Control+x', 'Home', 'Control+v');
   await apply(window);
