@@ -131,11 +131,11 @@ export interface PagesOperations extends StampOperations {
   /** Without `size`, that of the page before `at`. */
   'pages.insertBlank'(args: OnDocument & { at: number; count?: number; size?: PageSize; rotate?: number }): PageOpResult;
   /**
-   * With `bookmarks`, each file gets one that holds its own; "return" puts those among the document's, for pages that were cut out
-   * of it. `droppedLinks` led to pages that stayed behind.
+   * With `bookmarks`, each file gets one that holds its own. With `returning`, the pages were extracted from this document with
+   * `cut`, and bookmarks, links and fields return to their places. `droppedLinks` led to pages that stayed behind.
    */
   'pages.insertFrom'(
-    args: OnDocument & { at: number; sources: PageSource[]; bookmarks?: boolean | 'return' },
+    args: OnDocument & { at: number; sources: PageSource[]; bookmarks?: boolean; returning?: boolean },
   ): CopyResult & { droppedLinks: number };
   'pages.delete'(args: OnPages): PageOpResult;
   /** `delta` is in degrees, clockwise. */
@@ -149,8 +149,8 @@ export interface PagesOperations extends StampOperations {
   'pages.reverse'(args: OnPagesOrAll): PageOpResult;
   /** For sheets whose front sides were scanned first: `splitAt` is the index of the first back side. */
   'pages.interleave'(args: OnDocument & { splitAt?: number; backReversed?: boolean }): PageOpResult;
-  /** With `each`, one file for each page. `op` comes with `deleteAfter`. */
-  'pages.extract'(args: OnPages & { baseName?: string; each?: boolean; deleteAfter?: boolean }): {
+  /** With `each`, one file for each page. With `cut`, what `returning` needs comes along. `op` comes with `deleteAfter`. */
+  'pages.extract'(args: OnPages & { baseName?: string; each?: boolean; cut?: boolean; deleteAfter?: boolean }): {
     files: PageFile[];
     op?: PageOpResult;
   };

@@ -22,7 +22,7 @@ export const laws = [
   law('pages.insertFrom', {
     why: 'returning',
     file,
-    args: ({ docId }) => ({ docId, at: 3, sources: [source()], bookmarks: 'return' }),
+    args: ({ docId }) => ({ docId, at: 3, sources: [source()], returning: true }),
   }),
   law('pages.duplicate', { file, args: onAll }),
   law('pages.duplicate', { why: 'of a form with sums', file: sumForm, args: onAll }),
@@ -39,6 +39,7 @@ export const laws = [
   law('pages.reverse', { file, args: onDocument }),
   law('pages.interleave', { file, args: onDocument }),
   law('pages.extract', { file, args: onFirst }),
+  law('pages.extract', { why: 'for the clipboard', file, args: subject => ({ ...onFirst(subject), cut: true }) }),
   law('pages.extract', { why: 'and delete', file, args: subject => ({ ...onFirst(subject), deleteAfter: true }) }),
   law('pages.combine', { file, args: ({ docId }) => ({ docId, sources: [{ useOpenDocument: true }, source()] }) }),
   law('pages.splitPlan', { file, args: ({ docId }) => ({ docId, mode: 'size', maxBytes: 10_000 }) }),

@@ -241,13 +241,28 @@ describe('bringing pages in', () => {
     });
   });
 
-  test('the bookmarks of cut pages return to their places among the others', async () => {
-    const { call, save } = await open();
-    const [cut] = (await call('pages.extract', { pageIds: [1, 3] })).files;
-    await call('pages.delete', { pageIds: [1, 3] });
-    expect((await summary(await save())).bookmarks).toBe('Part: 2/2>2[Four>2]');
-    await call('pages.insertFrom', { at: 1, sources: [{ bytes: cut!.bytes }], bookmarks: 'return' });
-    expect(await summary(await save())).toMatchObject({ pages: '2134', bookmarks: 'One>2 Part: 2/2>3[Three>3 Four>4]' });
+  test.each([
+    { cut: [1, 3], at: 1, pages: '2134', bookmarks: 'One>2 Part: 2/2>3[Three>3 Four>4]', links: '2>3 2>1' },
+    { cut: [2], at: 1, pages: '1234', bookmarks: 'One>1 Part: 2/2>3[Three>3 Four>4]', links: '1>3 1>2' },
+    { cut: [3, 4], at: 2, pages: '1234', bookmarks: 'One>1 Part: 2/2>3[Three>3 Four>4]', links: '1>2 1>3' },
+  ])('what ties the pages $cut to the others returns with them', async ({ cut: pageIds, at, ...expected }) => {
+    const { docId, call, save } = await open();
+    const { files } = await call('pages.extract', { pageIds, cut: true });
+    await call('pages.delete', { pageIds });
+    const result = await call('pages.insertFrom', { at, sources: [{ bytes: files[0]!.bytes }], returning: true });
+    expect(result.renamedFields).toEqual([]);
+    expect(await summary(await save())).toMatchObject(expected);
+    const fields = engine.context.get(docId).pdf.getTrailer().get('Root', 'AcroForm', 'Fields');
+    expect(elements(fields).flatMap(field => (textOf(field.get('T')) === 'Name' ? field.get('Kids').length : []))).toEqual([2]);
+  });
+
+  test('a field that was filled in while one of its pages was cut keeps that page out of it', async () => {
+    const { call } = await open();
+    const { files } = await call('pages.extract', { pageIds: [4], cut: true });
+    await call('pages.delete', { pageIds: [4] });
+    await call('forms.setValue', { pageId: 2, id: 25, value: 'Bob' });
+    const result = await call('pages.insertFrom', { at: 3, sources: [{ bytes: files[0]!.bytes }], returning: true });
+    expect(result.renamedFields).toEqual([['Name', 'Name_2']]);
   });
 
   test('a duplicate has content and fields of its own, and links to where the original does', async () => {

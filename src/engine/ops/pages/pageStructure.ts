@@ -55,12 +55,12 @@ const insertBlank: HandlerOf<'pages.insertBlank'> = (context, { docId, at, count
   );
 };
 
-const insertFrom: HandlerOf<'pages.insertFrom'> = (context, { docId, at, sources, bookmarks = false }) => {
+const insertFrom: HandlerOf<'pages.insertFrom'> = (context, { docId, at, sources, bookmarks, returning }) => {
   if (!sources?.length) throw new Error('Choose a file to insert.');
   const gap = nearestGap(at, pageCountOf(context, docId));
   return withSources(sources, parts => {
     fitPhotos(parts, pageBeside(context.get(docId).pdf, gap, gap));
-    return copyMutation(context, docId, 'Insert pages', pdf => copyInto(pdf, gap, parts, bookmarks));
+    return copyMutation(context, docId, 'Insert pages', pdf => copyInto(pdf, gap, parts, { bookmarks, returning }));
   });
 };
 
@@ -118,14 +118,14 @@ const interleave: HandlerOf<'pages.interleave'> = (context, { docId, splitAt, ba
   return pageMutation(context, docId, 'Interleave pages', 'all', pdf => reorderTo(pdf, order));
 };
 
-const extract: HandlerOf<'pages.extract'> = (context, { docId, pageIds, baseName, each = false, deleteAfter }) => {
+const extract: HandlerOf<'pages.extract'> = (context, { docId, pageIds, baseName, each = false, deleteAfter, cut }) => {
   const indices = ascending(indicesOf(context, docId, pageIds));
   if (deleteAfter && indices.length === pageCountOf(context, docId)) {
     throw new Error('A document must keep at least one page. Extract without deleting, or keep one page.');
   }
   const source = new SourceDocument(context.get(docId).pdf);
   const files = extractedFileNames(baseName, indices, each).map((name, position) =>
-    extractFile(name, source, each ? [indices[position]!] : indices),
+    extractFile(name, source, each ? [indices[position]!] : indices, cut),
   );
   if (!deleteAfter) return { files };
   const label = stepLabel('Extract and delete', indices.length);

@@ -3,13 +3,20 @@ import type { PDFObject } from 'mupdf';
 import type { RenamedField } from '../../../shared/operations/pages';
 import { arrayAt, dictionaryAt } from '../../base/dictionaries';
 import { catalogOf, elements, entries, isPresent, s, textOf } from '../../base/pdfObjects';
-import { fullName } from '../../forms/fieldTree';
+import { fieldNodes, fullName } from '../../forms/fieldTree';
 import { retargetAction } from './fieldActions';
 import type { ObjectCopier } from './ObjectCopier';
 import { MOST_FIELD_LEVELS } from './SourceDocument';
 
 const FIELD_SKIP = ['Kids', 'Parent', 'P', 'A', 'AA', 'StructParent'];
 const FORM_DEFAULTS = ['DA', 'Q'];
+
+export interface FieldOptions {
+  /** The names of top-level fields that are about to go. */
+  freeNames?: ReadonlySet<string>;
+  /** The pages leave their document for the clipboard, or come back: their fields go on as those of its form. */
+  isCut?: boolean;
+}
 
 export class FieldCopier {
   readonly renamed: RenamedField[] = [];
@@ -23,10 +30,12 @@ export class FieldCopier {
   /** By the object number of the original. */
   private readonly widgets = new Map<number, PDFObject[]>();
 
-  /** `freeNames` are those of top-level fields that are about to go. */
+  /** By full name, those of the target that have kids. */
+  private withKids?: Map<string, PDFObject>;
+
   constructor(
     private readonly objects: ObjectCopier,
-    private readonly freeNames: ReadonlySet<string>,
+    private readonly options: FieldOptions,
   ) {}
 
   linkWidget(original: PDFObject, copy: PDFObject): void {
@@ -47,6 +56,7 @@ export class FieldCopier {
     if (!this.hasWidgets) return;
     this.carryOrder();
     if (!this.objects.same) this.mergeFormDefaults();
+    if (this.options.isCut) return;
     const renamings = this.names.map((names, round) => ({
       names: new Map([...this.names[0]!, ...names]),
       all: [...this.fields[round]!],
@@ -90,21 +100,32 @@ export class FieldCopier {
   }
 
   /** False when the original has no parent. */
-  private linkToParent(original: PDFObject, copy: PDFObject, depth: number): boolean {
+  private linkToParent(original: PDFObject, copy: PDFObject, depth: number, mayRejoin = this.options.isCut): boolean {
     const parent = this.objects.source.parentField(original);
     if (depth > MOST_FIELD_LEVELS || !parent.isIndirect() || !parent.isDictionary()) return false;
     const parents = (this.parents[this.objects.round] ??= new Map<number, PDFObject>());
-    const parentCopy = parents.get(parent.asIndirect()) ?? this.copyField(parent, depth);
+    const left = mayRejoin ? this.fieldLeftBehind(parent) : undefined;
+    // The widget shows the value that the field had. Where that is another now, it gets a field of its own.
+    const rejoins = left && String(left.get('V')) === String(parent.get('V'));
+    const parentCopy = parents.get(parent.asIndirect()) ?? (rejoins ? left : this.copyField(parent, depth, mayRejoin && !left));
     copy.put('Parent', parentCopy);
     arrayAt(parentCopy, 'Kids').push(copy);
     return true;
   }
 
-  private copyField(field: PDFObject, depth: number): PDFObject {
+  /** What other pages have kept of a field while some of its widgets were cut. */
+  private fieldLeftBehind(field: PDFObject): PDFObject | undefined {
+    this.withKids ??= new Map(
+      fieldNodes(this.objects.target).flatMap(node => (node.get('Kids').isArray() ? [[fullName(node), node]] : [])),
+    );
+    return this.withKids.get(this.objects.source.fieldName(field));
+  }
+
+  private copyField(field: PDFObject, depth: number, mayRejoin?: boolean): PDFObject {
     const copy = this.objects.target.addObject(this.objects.without(field, FIELD_SKIP));
     this.objects.copyActions(field, copy);
     this.parents[this.objects.round]!.set(field.asIndirect(), copy);
-    if (!this.linkToParent(field, copy, depth + 1)) this.addTopLevel(copy);
+    if (!this.linkToParent(field, copy, depth + 1, mayRejoin)) this.addTopLevel(copy);
     return copy;
   }
 
@@ -113,7 +134,7 @@ export class FieldCopier {
     const taken = (this.topNames ??= new Set(
       elements(fields)
         .map(other => s(other.get('T')))
-        .filter(name => !this.freeNames.has(name)),
+        .filter(name => !this.options.freeNames?.has(name)),
     ));
     const name = textOf(field.get('T'));
     let freeName = name;

@@ -6,7 +6,7 @@ import { elements, isPresent, nameOf } from '../../base/pdfObjects';
 import { TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
 import { mediaBox } from '../geometry/pageBoxes';
 import { carryLayers } from './carryLayers';
-import { FieldCopier } from './FieldCopier';
+import { FieldCopier, type FieldOptions } from './FieldCopier';
 import { ObjectCopier } from './ObjectCopier';
 import type { SourceDocument } from './SourceDocument';
 
@@ -19,7 +19,7 @@ const PAGE_KEYS = [
 /** Those that matter are set again, so that they lead to copies. */
 const ANNOT_SKIP = ['P', 'Parent', 'Popup', 'IRT', 'StructParent', 'Dest', 'A', 'AA', 'Kids', 'AP'];
 
-/** Serves one run of pages. Source and target may be the same document. `freeNames` are those of fields that are about to go. */
+/** Serves one run of pages. Source and target may be the same document. */
 export class PageCopier {
   readonly objects: ObjectCopier;
   /** The copies, once they are made. */
@@ -33,10 +33,10 @@ export class PageCopier {
   constructor(
     private readonly target: PDFDocument,
     private readonly source: SourceDocument,
-    freeNames: ReadonlySet<string> = new Set(),
+    options: FieldOptions = {},
   ) {
     this.objects = new ObjectCopier(target, source);
-    this.fields = new FieldCopier(this.objects, freeNames);
+    this.fields = new FieldCopier(this.objects, options);
   }
 
   get hasWidgets(): boolean {

@@ -9,6 +9,7 @@ import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
 import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
 import { PageCopier } from './PageCopier';
+import { keepSeveredLinks } from './severedLinks';
 import type { SourceDocument } from './SourceDocument';
 
 export interface AssemblePart {
@@ -26,6 +27,8 @@ export interface AssembleOptions {
   bookmarks: 'none' | 'subset' | 'per-source';
   /** Every page keeps the label that it has in its source. */
   labels: boolean;
+  /** For pages that are cut: what ties them to the others comes along, to be tied again when they return. */
+  isCut?: boolean;
 }
 
 /** The caller destroys the document. */
@@ -51,14 +54,19 @@ export function assembleFile(name: string, parts: AssemblePart[], options: Assem
 }
 
 /** Some pages of a document as a file of their own, with their bookmarks and labels. */
-export function extractFile(name: string, source: SourceDocument, indices: number[]): PageFile {
-  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true });
+export function extractFile(name: string, source: SourceDocument, indices: number[], isCut = false): PageFile {
+  return assembleFile(name, [{ source, indices }], { bookmarks: 'subset', labels: true, isCut });
 }
 
 /** Answers the part's bookmarks. */
-function appendPart(pdf: PDFDocument, { source, indices, title }: AssemblePart, { bookmarks }: AssembleOptions): OutlineSpec[] {
-  const copier = new PageCopier(pdf, source);
+function appendPart(
+  pdf: PDFDocument,
+  { source, indices, title }: AssemblePart,
+  { bookmarks, isCut }: AssembleOptions,
+): OutlineSpec[] {
+  const copier = new PageCopier(pdf, source, { isCut });
   appendPages(pdf, copier.copyPages(indices));
+  if (isCut) keepSeveredLinks(copier.objects);
   if (bookmarks === 'none') return [];
   return bookmarks === 'per-source' ? [bookmarkForPart(copier, title || 'Document')] : outlineSubset(copier.objects);
 }

@@ -7,6 +7,7 @@ import type { AssemblePart } from '../copying/assemble';
 import { appendOutline, bookmarkForPart, outlineSubset, returnOutline } from '../copying/bookmarks';
 import { pinFieldLists } from '../copying/fieldActions';
 import { PageCopier } from '../copying/PageCopier';
+import { returnSeveredLinks } from '../copying/severedLinks';
 import { SourceDocument } from '../copying/SourceDocument';
 import { shiftLabels } from '../labels/labelTree';
 import { relabelReplace } from '../labels/shiftedRanges';
@@ -21,17 +22,33 @@ export interface Copies {
   droppedLinks: number;
 }
 
-/** With `bookmarks`, each part gets one that holds its own; or they return among the document's, from which they came. */
-export function copyInto(pdf: PDFDocument, at: number, parts: AssemblePart[], bookmarks: boolean | 'return'): Copies {
+interface InsertOptions {
+  /** Each part gets one that holds its own. */
+  bookmarks?: boolean;
+  /** The pages were cut out of this document. Their bookmarks, links and fields return to their places. */
+  returning?: boolean;
+}
+
+export function copyInto(
+  pdf: PDFDocument,
+  at: number,
+  parts: AssemblePart[],
+  { bookmarks = false, returning = false }: InsertOptions = {},
+): Copies {
   const copied = parts
     .filter(part => part.indices.length > 0)
-    .map(part => ({ ...part, copier: new PageCopier(pdf, part.source) }));
+    .map(part => ({ ...part, copier: new PageCopier(pdf, part.source, { isCut: returning }) }));
   if (copied.length === 0) throw new Error('No pages to insert.');
   const pages = copied.flatMap(({ copier, indices }) => copier.copyPages(indices));
-  if (copied.some(({ copier }) => copier.hasWidgets)) pinFieldLists(pdf);
+  if (!returning && copied.some(({ copier }) => copier.hasWidgets)) pinFieldLists(pdf);
   insertLabelled(pdf, at, pages);
-  if (bookmarks === 'return') for (const { copier } of copied) returnOutline(pdf, outlineSubset(copier.objects));
-  else if (bookmarks)
+  if (returning) {
+    for (const { copier } of copied) {
+      returnOutline(pdf, outlineSubset(copier.objects));
+      returnSeveredLinks(copier.objects);
+    }
+  }
+  if (bookmarks)
     appendOutline(
       pdf,
       copied.map(({ copier, title }) => bookmarkForPart(copier, title || 'Inserted pages')),
@@ -46,7 +63,7 @@ export function copyInto(pdf: PDFDocument, at: number, parts: AssemblePart[], bo
 export function duplicatePages(pdf: PDFDocument, indices: number[], at: number): Copies {
   const source = new SourceDocument(pdf);
   pinCountedDestinations(pdf, source.pages); // before the links are copied
-  return copyInto(pdf, at, [{ source, indices }], false);
+  return copyInto(pdf, at, [{ source, indices }]);
 }
 
 /** The names of the top-level fields that have widgets on these pages and on no other. */
@@ -67,7 +84,7 @@ export function replacePages(pdf: PDFDocument, run: number[], { source, indices 
   if (indices.length === 0) throw new Error('Choose at least one replacement page.');
   const start = run[0]!;
   const oldPages = pageRefs(pdf);
-  const copier = new PageCopier(pdf, source, namesOnlyOn(run, oldPages));
+  const copier = new PageCopier(pdf, source, { freeNames: namesOnlyOn(run, oldPages) });
   const pages = copier.copyPages(indices);
 
   const successors = new Map(run.map((index, position) => [oldPages[index]!.asIndirect(), pages[position] ?? pages.at(-1)!]));

@@ -12,7 +12,7 @@ export interface InsertOptions {
   pages?: PageRangeText;
   /** The size of the pages that pictures become. */
   fitTo?: PageSize;
-  /** For pages that were cut out of this document: their bookmarks come back, too. */
+  /** For pages that were cut out of this document: what tied them to the others comes back, too. */
   returning?: boolean;
   /** Tells how many pages have arrived. */
   announce?: boolean;
@@ -34,7 +34,7 @@ export async function insertFiles(
 ): Promise<number[] | null> {
   if (!files.length) return null;
   const sources = files.map(file => pageSourceOf(file, options));
-  const result = await pageOp('pages.insertFrom', { docId, at, sources, ...(options?.returning && { bookmarks: 'return' }) });
+  const result = await pageOp('pages.insertFrom', { docId, at, sources, returning: options?.returning });
   if (!result) return null;
   const { inserted = [] } = result;
   selectPages(docId, inserted);

@@ -35,8 +35,8 @@ export function pageClipboard(): PageClipboard | null {
 }
 
 /** After a failure the clipboard holds what it held before. */
-async function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, pageIds: number[]): Promise<boolean> {
-  const [made] = (await pageOp('pages.extract', { docId, pageIds, baseName: file.name }))?.files ?? [];
+async function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, pageIds: number[], cut = false): Promise<boolean> {
+  const [made] = (await pageOp('pages.extract', { docId, pageIds, baseName: file.name, cut }))?.files ?? [];
   if (made) clipboard = { name: made.name, bytes: made.bytes, count: made.pageCount };
   return made !== undefined;
 }
@@ -67,7 +67,7 @@ export function copyPages(ids?: number[]): Promise<void> {
 export function cutPages(ids?: number[]): Promise<void> {
   return withTargetsInTurn(ids, async (tab, pageIds) => {
     if (pageIds.length >= tab.info.pages.length) return notify('A document needs at least one page. Use Copy instead.');
-    if (!pageIds.length || !(await copyPagesToClipboard(tab, pageIds))) return;
+    if (!pageIds.length || !(await copyPagesToClipboard(tab, pageIds, true))) return;
     const revision = await deletePagesOf(tab, pageIds, { ask: false });
     if (clipboard && revision !== undefined) clipboard.cut = { docId: tab.info.docId, pageIds, revision };
   });
