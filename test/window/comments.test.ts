@@ -99,7 +99,9 @@ test('a paper is highlighted, noted, answered and written on, and saved in the m
   await page.keyboard.press('Escape');
   await page.getByText('it was added as a picture of the text').waitFor();
   await page.locator('[data-annot-type="Stamp"]').dblclick();
-  await page.getByLabel('Edit text').fill('Բարև Ձեզ');
+  await page.getByLabel('Edit text').fill('Բարև Ձ');
+  await window.save();
+  await page.keyboard.type('եզ');
   await page.keyboard.press('Escape');
   await typeAt([100, 620], 'Not finished');
   await window.save();
@@ -142,6 +144,9 @@ test('a reply goes out only when it is sent, and refused text stays in its field
   await text.fill('Kept \u{f0000}');
   await text.press('Control+Enter');
   await page.getByText('No font on this computer has the letter').waitFor();
+  await text.press('Control+w');
+  await page.getByText('Close it without this text?').waitFor();
+  await button(page, 'Cancel').click();
   await text.fill('Kept');
   await text.press('Control+Enter');
 

@@ -1,6 +1,6 @@
 // Takes comments off a page, with their replies and pop-ups.
 import type { PDFObject, PDFPage } from 'mupdf';
-import { deleteFromArray, emptyDictionary } from '../base/dictionaries';
+import { deleteEntries, deleteFromArray, emptyDictionary } from '../base/dictionaries';
 import { annotationsOf, get, subtypeOf } from '../base/pdfObjects';
 import { findAnnot, repliedId } from './annotations';
 
@@ -43,8 +43,10 @@ export function removeFromPage(page: PDFObject, ids: ReadonlySet<number>): void 
   for (const staying of entries) if (goingIds.has(repliedId(staying))) for (const key of ['IRT', 'RT']) staying.delete(key);
 }
 
-/** The successor gets the replies of the comment, which goes. */
+/** The comment becomes what `successor` is, which goes. It keeps its id, and with it its replies and the editor that is open on it. */
 export function replaceAnnot(page: PDFObject, id: number, successor: PDFObject): void {
-  for (const entry of annotationsOf(page)) if (repliedId(entry) === id) entry.put('IRT', successor);
-  removeFromPage(page, new Set([id]));
+  const comment = annotationsOf(page).find(entry => entry.asIndirect() === id)!;
+  deleteEntries(comment, key => key !== 'Popup' && key !== 'StructParent');
+  successor.forEach((value, key) => void comment.put(key, value));
+  removeFromPage(page, new Set([successor.asIndirect()]));
 }

@@ -176,14 +176,15 @@ test("another program's Thai text box is stretched, and never drawn anew without
   ]);
 });
 
-test('a deleted comment takes its replies and pop-ups along and is emptied; a replaced one hands its replies on', async () => {
+test('a deleted comment takes its replies and pop-ups along and is emptied; a replaced one keeps its id and replies', async () => {
   const document = await open(blank());
   const box = await document.create(specs.textBox);
   const reply = await document.reply(box);
   await document.reply(reply);
   await expect(document.reply(box, ' ')).rejects.toThrow('Write a reply first.');
   const { annotId: id } = await engine.call('annots.create', { ...document.page, spec: specs.note, replaces: box });
-  expect(await document.list()).toMatchObject([{ irt: id, hidden: true }, { irt: reply }, { id }]);
+  expect(id).toBe(box);
+  expect(await document.list()).toMatchObject([{ id, type: 'Text' }, { irt: id, hidden: true }, { irt: reply }]);
 
   const { deleted } = await engine.call('annots.delete', { ...document.page, items: [{ ...document.page, id }] });
   expect([deleted, document.object(id).get('Contents').isNull(), document.object(4).get('Annots').length]).toEqual([3, true, 0]);

@@ -64,7 +64,7 @@ const create: HandlerOf<'annots.create'> = async (context, args) => {
   const result = await changePage(context, args, label, { texts: [spec.contents] }, (page, fonts) => {
     if (replaces !== undefined) assertOnPage(page, [replaces]);
     const annot = createAnnot(page, spec, fonts);
-    id = annotId(annot);
+    id = replaces ?? annotId(annot);
     if (replaces !== undefined) replaceAnnot(page.getObject(), replaces, annot.getObject());
   });
   return { ...result, annotId: id };

@@ -136,7 +136,7 @@ export const NEVER_FLATTENED = [
 export interface CreateAnnotationRequest extends OnPage {
   spec: AnnotationSpec;
   label?: string;
-  /** The id of a comment of that page whose place the new one takes, with its replies. */
+  /** The id of a comment of that page whose place the new one takes, with its id and its replies. */
   replaces?: number;
 }
 

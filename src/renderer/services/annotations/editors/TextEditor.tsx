@@ -6,7 +6,7 @@ import { pageSize, pctRect } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { rgbToHex } from '../../../kit/colors';
 import { useFocusReturn } from '../../../kit/focus';
-import { refOf, sameRef, useAnnots, type Annotation, type AnnotationDraft } from '../store/annotationStore';
+import { refOf, reopenEditor, sameRef, useAnnots, type Annotation, type AnnotationDraft } from '../store/annotationStore';
 import { EDITOR_PROPS, editorKeys, takeFocusAndSelect } from './editorFrame';
 import { fitText, letteringOf, letteringOfItem, ontoPage, sideRoom, TEXT_FONT, textFontsLoaded } from './textBoxes';
 import { draftTarget, useDraftText, type TextTarget } from './useDraftText';
@@ -30,7 +30,7 @@ export function TextEditor({ item, refusedText, ...place }: OnPage & { item: Ann
     refusedText,
     label: 'Edit text box',
     close: () => useAnnots.setState(state => (sameRef(state.editing, item) ? { editing: null } : state)),
-    reopen: text => useAnnots.setState({ editing: { ...refOf(item), refusedText: text } }),
+    reopen: text => reopenEditor(item.docId, { editing: { ...refOf(item), refusedText: text } }),
   };
   return <Editor {...place} {...letteringOfItem(item)} label="Edit text" box={item.rect ?? item.bounds} target={target} />;
 }

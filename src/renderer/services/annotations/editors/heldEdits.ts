@@ -9,19 +9,26 @@ export function holdUntilDone(docId: string, work: Promise<boolean>): Promise<bo
   return work.finally(holdEdit(docId, () => work)).finally(markUnsaved(docId));
 }
 
+interface HeldEditOptions extends HoldOptions {
+  /** In place of `commit`, when the document is settled. */
+  settle?: Commit;
+}
+
 /**
  * Runs `commit` when the document is settled and when the component goes. It must do nothing while nothing waits.
- * The options are those of `holdEdit`.
+ * The other options are those of `holdEdit`.
  */
-export function useHeldEdit(docId: string, commit: Commit, { save, unsent }: HoldOptions = {}): void {
-  const latest = useRef({ commit, save, unsent });
+export function useHeldEdit(docId: string, commit: Commit, options: HeldEditOptions = {}): void {
+  const latest = useRef({ commit, ...options });
   useLayoutEffect(() => {
-    latest.current = { commit, save, unsent };
+    latest.current = { commit, ...options };
   });
   useEffect(() => {
-    const release = holdEdit(docId, () => latest.current.commit(), {
-      save: () => (latest.current.save ?? latest.current.commit)(),
+    const settle = () => (latest.current.settle ?? latest.current.commit)();
+    const release = holdEdit(docId, settle, {
+      save: () => (latest.current.save ?? settle)(),
       unsent: () => latest.current.unsent?.() ?? [],
+      discard: latest.current.discard && (() => latest.current.discard?.()),
     });
     return () => {
       release();
@@ -56,6 +63,11 @@ export function useHeldText(item: Annotation, property: 'contents' | 'author', s
     return true;
   }
   useHeldEdit(docId, commit, {
+    discard() {
+      unsent.current = undefined;
+      refusals.delete(key);
+      setTyped(undefined);
+    },
     unsent() {
       const text = unsent.current;
       const isNew = text !== undefined && text !== stored;

@@ -4,8 +4,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { engineAnswers } from '../../../../../test/support/fakeEngineClient';
 import { openTab, operations, resetWindow } from '../../../../../test/support/fakeWindow';
 import { host } from '../../../state/host';
-import { saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
-import { connectAnnotStore, useAnnots, type AnnotationDraft } from '../store/annotationStore';
+import { discardsOf, saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
+import { activateTab } from '../../../state/store';
+import { annotFollower, connectAnnotStore, useAnnots, type AnnotationDraft } from '../store/annotationStore';
 import { creation } from '../store/changes';
 import { draftTarget, useDraftText } from './useDraftText';
 
@@ -20,6 +21,7 @@ beforeEach(() => {
   engineAnswers.mockImplementation((method, args) => {
     const { spec, patch } = args as { spec?: { contents: string }; patch?: { contents: string } };
     if (method === 'annots.list') return { revision: 0, items: [] };
+    if (spec?.contents === 'Refused') throw new Error('No.');
     if (!spec && !patch) return operations[method as keyof typeof operations](args);
     sent.push(`${method} ${(spec ?? patch)!.contents}`);
     return { annotId: 7 };
@@ -27,12 +29,17 @@ beforeEach(() => {
   return connectAnnotStore(host.ctx);
 });
 
-test('a note is saved while it is typed, a copy holds what came since, and both are one note', async () => {
+/** `type` types into a new note. */
+function openNote() {
   const draft: AnnotationDraft = { kind: 'note', docId, pageId: 1, point: [0, 0], spec: {} };
   useAnnots.setState({ draft });
   const create = async (contents: string) => creation(draft, { type: 'Text', rect: [0, 0, 20, 20], contents });
-  const { result } = renderHook(() => useDraftText(draftTarget(draft, 'Edit note', create)));
-  const type = (text: string) => act(async () => result.current.setText(text));
+  const { result, unmount } = renderHook(() => useDraftText(draftTarget(draft, 'Edit note', create)));
+  return { draft, unmount, type: (text: string) => act(async () => result.current.setText(text)) };
+}
+
+test('a note is saved while it is typed, a copy holds what came since, and both are one note', async () => {
+  const { draft, type } = openNote();
 
   await type('Half');
   expect(await unsentChanges(docId)).toMatchObject([{ method: 'annots.create', args: { spec: { contents: 'Half' } } }]);
@@ -47,4 +54,27 @@ test('a note is saved while it is typed, a copy holds what came since, and both 
   ]);
   await act(() => settleEdits(docId));
   expect([sent, useAnnots.getState().draft]).toEqual([['annots.create Half', 'annots.update Half a thought'], null]);
+});
+
+test('refused text stays in its editor when the document is settled, and closing can give it up', async () => {
+  const { draft, type } = openNote();
+  await type('Refused');
+  expect(await act(() => settleEdits(docId))).toBe(false);
+  expect(useAnnots.getState().draft).toBe(draft);
+  const discards = discardsOf(docId);
+  expect(discards).toHaveLength(1);
+  act(() => discards![0]!());
+  expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, true]);
+});
+
+test('text that was refused while its document left the front comes back with it', async () => {
+  const { draft, type, unmount } = openNote();
+  await type('Refused');
+  openTab('b.pdf');
+  await act(async () => unmount());
+  await annotFollower.refresh();
+  expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, false]);
+  activateTab(docId);
+  await annotFollower.refresh();
+  expect(useAnnots.getState().draft).toEqual({ ...draft, refusedText: 'Refused' });
 });

@@ -3,7 +3,7 @@
 import { useRef, useState } from 'react';
 import type { EngineCall } from '../../../../shared/engineOperations';
 import { useUnsavedMark } from '../../../state/unsavedWork';
-import { select, useAnnots, type AnnotationDraft } from '../store/annotationStore';
+import { reopenEditor, select, useAnnots, type AnnotationDraft } from '../store/annotationStore';
 import { holdUntilDone, useHeldEdit } from './heldEdits';
 import type { TextHolder } from './textBoxes';
 import { changedTextCall, sendText, type TextCall } from './writeText';
@@ -26,7 +26,7 @@ export function draftTarget(draft: AnnotationDraft, label: string, create: TextT
     refusedText: draft.refusedText,
     label,
     close: () => useAnnots.setState(state => (state.draft === draft ? { draft: null } : state)),
-    reopen: refusedText => useAnnots.setState(state => ({ draft: state.draft ?? { ...draft, refusedText } })),
+    reopen: refusedText => reopenEditor(draft.docId, { draft: { ...draft, refusedText } }),
     create,
   };
 }
@@ -35,10 +35,9 @@ export function useDraftText(target: TextTarget) {
   const [text, setText] = useState(target.refusedText ?? target.item?.contents ?? '');
   /** What the document holds of it. */
   const [written, setWritten] = useState(target.item?.contents ?? '');
-  const latest = useRef({ text, holder: target.item, isTouched: target.refusedText !== undefined });
+  const latest = useRef({ text, holder: target.item, isTouched: target.refusedText !== undefined, refused: target.refusedText });
   const writing = useRef<Promise<boolean>>(undefined);
   const isDone = useRef(false);
-  const wasRefused = text === target.refusedText;
   useUnsavedMark(target.docId, text.trimEnd() !== written.trimEnd());
 
   function change(typed: string): void {
@@ -61,7 +60,10 @@ export function useDraftText(target: TextTarget) {
     const call = nextCall();
     if (!call) return true;
     const holder = await sendText(call, selects);
-    if (!holder) return false;
+    if (!holder) {
+      latest.current.refused = typed;
+      return false;
+    }
     latest.current.holder = holder;
     setWritten(typed);
     return true;
@@ -71,6 +73,7 @@ export function useDraftText(target: TextTarget) {
     return (writing.current = holdUntilDone(target.docId, write(writing.current, selects)));
   }
 
+  /** Closes the editor at once. */
   async function commit(): Promise<boolean> {
     if (isDone.current) return true;
     isDone.current = true;
@@ -82,30 +85,35 @@ export function useDraftText(target: TextTarget) {
     return isWritten;
   }
 
-  useHeldEdit(
-    target.docId,
-    // An editor in which nothing was typed stays in the store, for the layer of the next tool.
-    () => !latest.current.isTouched || commit(),
-    {
-      save: () => isDone.current || writeInTurn(false),
-      async unsent(): Promise<EngineCall[]> {
-        const call = isDone.current ? undefined : await nextCall();
-        return call ? [{ method: call.method, args: call.args } as EngineCall] : [];
-      },
+  function giveUp(): void {
+    isDone.current = true;
+    target.close();
+  }
+
+  // An editor in which nothing was typed stays in the store, for the layer of the next tool.
+  const isUntouched = () => !latest.current.isTouched;
+  const save = async () => isDone.current || writeInTurn(false);
+  useHeldEdit(target.docId, () => isUntouched() || commit(), {
+    // Until its text is in the document, the editor stays: a person can then mend what is refused, or give it up.
+    settle: async () => isUntouched() || ((await save()) && commit()),
+    save,
+    discard: giveUp,
+    async unsent(): Promise<EngineCall[]> {
+      const call = isDone.current ? undefined : await nextCall();
+      return call ? [{ method: call.method, args: call.args } as EngineCall] : [];
     },
-  );
+  });
 
   return {
     text,
     setText: change,
     commit,
     /** The focus has left. Refused text waits, or it would take the focus back for ever. */
-    leave: () => void (wasRefused || commit()),
+    leave: () => void (latest.current.text === latest.current.refused || commit()),
     /** Keeps what was typed, but gives up what was refused. */
     dismiss(): void {
-      if (!wasRefused) return void commit();
-      isDone.current = true;
-      target.close();
+      if (text === target.refusedText) giveUp();
+      else void commit();
     },
   };
 }

@@ -19,7 +19,7 @@ import { noteChange } from './listAnnotations';
 interface CreateOptions {
   select?: boolean;
   label?: string;
-  /** The id of the annotation whose place and replies the new one takes. */
+  /** The annotation whose place the new one takes, with its id and its replies. */
   replaces?: number;
 }
 
