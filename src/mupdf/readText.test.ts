@@ -35,7 +35,7 @@ test.each<{ why: string; pieces: [number, string][]; text: string }>([
   { why: 'drawn from the right, word by word', pieces: [[3, '321'], [0, '54']], text: 'אבג דה' },
   { why: 'drawn from the right, letter by letter', pieces: [[5, '1'], [4, '2'], [3, '3'], [1, '4'], [0, '5']], text: 'אבג דה' },
   { why: 'between other words', pieces: [[0, 'To '], [3, '54'], [5, ' '], [6, '321'], [9, ' now']], text: 'To אבג דה now' },
-  { why: 'around other words and a number', pieces: [[0, '54 Ab 98-76 321']], text: 'אבג 98-76 Ab דה' },
+  { why: 'around other words and a number', pieces: [[0, '54 Ab 98-76 321']], text: 'אבג Ab 98-76 דה' },
   { why: 'a telephone number', pieces: [[0, '54 +98-76 321']], text: 'אבג +98-76 דה' },
   { why: 'a ligature’s letters keep their order', pieces: [[0, 'MLS']], text: 'سلام' },
   { why: 'brackets are drawn mirrored', pieces: [[0, '\\(54\\) 321']], text: 'אבג (דה)' },

@@ -118,7 +118,14 @@ function readLine(line: TextLine, glyphs: Glyph[], isRightToLeft: boolean): Text
   // The "+" before a telephone number belongs to it, which the rules don't know: whoever wrote it has told them with a mark.
   const isPrefix = (glyph: Glyph, at: number) =>
     textOf(glyph) === '+' && DIGIT.test(textIn(glyphs, at + 1)) && !DIGIT.test(textIn(glyphs, at - 1));
-  const texts = glyphs.map((glyph, at) => (isPrefix(glyph, at) ? '0' : textOf(glyph)));
+  let followsLatin = false;
+  const texts = glyphs.map((glyph, at) => {
+    const text = textOf(glyph);
+    if (LETTER.test(text)) followsLatin = !RIGHT_TO_LEFT.test(text);
+    // A number behind a Latin word reads on from it, as in a date.
+    if (followsLatin && DIGIT.test(text)) return 'a'.repeat(text.length);
+    return isPrefix(glyph, at) ? '0' : text;
+  });
   const order = isRightToLeft ? glyphs.toReversed() : glyphs;
   const { levels } = bidi.getEmbeddingLevels(
     (isRightToLeft ? texts.toReversed() : texts).join(''),

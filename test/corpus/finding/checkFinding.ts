@@ -6,7 +6,8 @@ import { searchesThatMiss } from './findPhrases';
 
 const PHRASES_A_PAGE = 6;
 const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
-const PHRASE = /(?<!\S)[^\s\p{M}]\S+ [^\s\p{M}]\S+(?!\S)/gu;
+/** Without signs at their ends: in Hebrew and Arabic lines poppler puts those on the other side. */
+const PHRASE = /(?<!\S)[\p{L}\p{N}]\S*[\p{L}\p{N}\p{M}] [\p{L}\p{N}]\S*[\p{L}\p{N}\p{M}](?!\S)/gu;
 /** poppler turns the letters of this ligature round. Where it may have, it is no measure. */
 const MAYBE_TURNED = /[أإآ]ل|\p{L}ال/u;
 
