@@ -1,7 +1,7 @@
 // Takes one paragraph of a real file through what people do to text, and asks other readers what came of it.
 import { deepStrictEqual, ok, strictEqual } from 'node:assert';
 import { distance, expand, transformRect, union, type Rect } from '../../../src/engine/base/geometry';
-import { RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
+import { CJK, RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
 import { paragraphContent } from '../../../src/renderer/plugins/edit-text/editor/paragraphContent';
 import { marksAt, plainText, replaced, spansOf } from '../../../src/renderer/plugins/edit-text/editor/styledText';
 import type { PageInfo } from '../../../src/shared/documents';
@@ -106,12 +106,16 @@ class EditedParagraph {
     const from = content.text.indexOf(word);
     const range = { from, to: from + word.length };
     const spans = spansOf(replaced(content, range, plainText(newWord, marksAt(content, range))));
+    const { revision } = await this.trial.engine.call('core.history', this.onPage);
+    const request = { ...this.onPage, expectedRevision: revision, paragraphId: paragraph.id, spans };
+    const { lines = [] } = await this.trial.act('text.fonts', request);
     const result = await this.commit({ paragraphId: paragraph.id, spans });
 
-    const taken = await this.placeOf(result);
+    await this.placeOf(result);
+    const ends: [number, number] = [Math.min(...lines.map(line => line.x)), Math.max(...lines.map(line => line.x + line.width))];
     const addedLines = result.lineCount - paragraph.lines.length;
     ok(addedLines <= (newWord.length > word.length ? 1 : 0), `The paragraph has ${addedLines} more lines.`);
-    const after = await this.judge(this.grown(paragraph.layoutBBox, addedLines, taken), [word], newWord);
+    const after = await this.judge(this.grown(paragraph.layoutBBox, addedLines, ends), [word], newWord);
     if (this.without) await this.assertShows(after, newWord, this.without);
     const fontsBefore = await (await this.trial.unchanged()).fontNames(index);
     const isSpelledAlready = [...newWord].every(letter => paragraph.text.includes(letter));
@@ -162,7 +166,7 @@ class EditedParagraph {
   }
 
   /** The room of edited text, as shown: it goes down by whole lines, and a line between two typed breaks grows. */
-  private grown([left, top, right, bottom]: Rect, addedLines: number, [from, , to]: Rect): Rect {
+  private grown([left, top, right, bottom]: Rect, addedLines: number, [from, to]: [from: number, to: number]): Rect {
     const { leading, layoutToPage } = this.paragraph;
     return transformRect([Math.min(left, from), top, Math.max(right, to), bottom + addedLines * leading], layoutToPage);
   }
@@ -177,6 +181,7 @@ class EditedParagraph {
     const spelled = [word, [...word].reverse().join('')];
     const words = await after.words(this.page.index);
     const found = words.find(({ text }) => spelled.some(spelling => text.normalize('NFKC').includes(spelling)));
+    if (!found && CJK.test(word)) throw new Unjudged('A line may end within the word, of which poppler then makes two.');
     ok(found, `poppler does not read "${word}".`);
     const [x0, y0, x1, y1] = found.box;
     const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
@@ -207,15 +212,18 @@ class EditedParagraph {
     if (added && RIGHT_TO_LEFT.test(paragraph.text) && removed.length > 0)
       throw new Unjudged('The other readers cannot read right-to-left text that was set anew.');
     const text = (await after.text(index)).normalize('NFKC');
-    if (added) ok(text.replace(/\s/g, '').includes(added), `pdf.js does not read "${added}".`);
-    const [read, readBefore] = [wordsOf(added ? text.replace(added, ' ') : text), wordsOf(await before.text(index))];
+    // Its line may end anywhere in it.
+    const spelled =
+      added && new RegExp([...added].map(letter => `\\u{${letter.codePointAt(0)!.toString(16)}}`).join('\\s*'), 'u');
+    if (spelled) ok(spelled.test(text), `pdf.js does not read "${added}".`);
+    const [read, readBefore] = [wordsOf(spelled ? text.replace(spelled, ' ') : text), wordsOf(await before.text(index))];
     if (removed[0]) ok(!read.includes(removed[0]), `pdf.js still reads "${removed[0]}".`);
     // Only as often as both read a word alike: readers differ on where words end, and on which way Hebrew runs.
     const timesDue = (word: string) =>
       Math.min(timesIn(readBefore, word), timesIn(this.pageWords, word)) - timesIn(removed, word);
     // The parts of a divided word may have become one.
     const divided = paragraph.lines.flatMap(({ text: line }, place) =>
-      /[-\u00ad\u2010\uac00-\ud7af]\s*$/.test(line)
+      /[-\u00ad\u2010\u3040-\u9fff\uac00-\ud7af]\s*$/.test(line)
         ? [wordsOf(line).at(-1), wordsOf(paragraph.lines[place + 1]?.text ?? '')[0]]
         : [],
     );
