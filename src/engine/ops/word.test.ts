@@ -25,6 +25,7 @@ const convert = (pages: PageSketch[], rest?: Parameters<typeof pdfOfPages>[1]) =
 const line = (text: string, x: number, y: number, size = 11) => `BT /F1 ${size} Tf ${x} ${y} Td (${text}) Tj ET\n`;
 const picturesOf = (page: PageLayout) => blocksOf(page).filter(block => block.type === 'picture');
 const reference = (index = 0) => `${pageObject(1) + index} 0 R`;
+const widgetAt = (y: number, entries: string) => `<</Subtype/Widget/Rect[72 ${y} 172 ${y + 14}]${entries}>>`;
 const SENTENCE = 'The quick brown fox jumps over the lazy dog and runs on';
 
 /** Sixteen pixels of one grey. */
@@ -89,9 +90,13 @@ describe('what nobody sees stays out', () => {
   });
 
   test('a password, and the ticks of the other radio buttons', async () => {
-    const widget = (y: number, entries: string) => `<</Subtype/Widget/Rect[72 ${y} 172 ${y + 14}]${entries}>>`;
-    const radio = (y: number, state: string) => widget(y, `/FT/Btn/Ff 32768/V/b/AS/${state}`);
-    const widgets = [radio(700, 'Off'), radio(650, 'b'), widget(600, '/FT/Tx/Ff 8192/V(secret)'), widget(550, '/FT/Tx/V(Ann)')];
+    const radio = (y: number, state: string) => widgetAt(y, `/FT/Btn/Ff 32768/V/b/AS/${state}`);
+    const widgets = [
+      radio(700, 'Off'),
+      radio(650, 'b'),
+      widgetAt(600, '/FT/Tx/Ff 8192/V(secret)'),
+      widgetAt(550, '/FT/Tx/V(Ann)'),
+    ];
     expect((await convert([{ entries: `/Annots[${widgets.join('')}]` }])).texts).toEqual(['☐', '☒', 'Ann']);
   });
 
@@ -133,6 +138,43 @@ describe('what is seen stays in', () => {
       texts: [SENTENCE, 'Copy'],
       pictures: 0,
     });
+  });
+
+  test('so does one that has got a header, and a stamp across its text', async () => {
+    const strips = [0, 421].map(y => `q 595 0 0 421 0 ${y} cm /I Do Q`).join(' ');
+    const added = line('Exhibit 12 to the contract of the 3rd of May', 72, 800) + line('RECEIVED', 200, 690, 20);
+    const lines = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
+    const { page, texts, pictures } = await convert([withImage(`${strips} ${added} 3 Tr ${lines}`)], {
+      objects: [jpeg(250).object],
+    });
+    expect({ recognised: page.recognised, pictures }).toEqual({ recognised: true, pictures: 0 });
+    for (const text of ['Exhibit 12 to the contract of the 3rd of May', 'RECEIVED', SENTENCE])
+      expect(texts.join(' ')).toContain(text);
+  });
+
+  test('a choice under the name that is shown, but nothing that the page hides', async () => {
+    const country = '/FT/Ch/Ff 131072/Opt[[(DE)(Germany)][(FR)(France)]]/V(DE)';
+    const colours = '/FT/Ch/Ff 2097152/Opt[(Red)(Green)(Blue)]/V[(Red)(Blue)]';
+    const unseen = [2, 32].map((flag, index) => widgetAt(500 - 50 * index, `/FT/Tx/V(Unseen)/F ${flag}`));
+    const entries = `/Annots[${widgetAt(700, country)}${widgetAt(650, colours)}${unseen.join('')}]`;
+    expect((await convert([{ entries }])).texts).toEqual(['Germany', 'Red, Blue']);
+  });
+
+  test('the printed boxes of a form, empty and ticked, but not those for single letters', async () => {
+    const combed = [0, 1, 2, 3].map(index => `${72 + 14 * index} 600 14 14 re S`).join(' ');
+    const tick = '73 679 m 81 687 l 73 687 m 81 679 l S';
+    const content = `72 698 10 10 re S 72 678 10 10 re S ${tick} ${combed} ${line('Single', 90, 700)}${line('Married', 90, 680)}${line('Code', 72, 620)}`;
+    expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
+  });
+
+  test('the black bars of a chart are no blacked-out words, and a picture that is painted three times is one', async () => {
+    const bars = ['Germany', 'France', 'Italy'].map(
+      (name, index) => `${line(name, 72, 700 - 20 * index)} 130 ${697 - 20 * index} ${150 - 40 * index} 12 re f`,
+    );
+    const picture = 'q 90 0 0 90 72 300 cm /I Do Q ';
+    const { part, page } = await convert([withImage(bars.join(' ') + picture.repeat(3))], { objects: [jpeg(90).object] });
+    expect(part('document')).not.toContain('█');
+    expect(picturesOf(page).filter(({ drawing }) => !drawing)).toHaveLength(1);
   });
 
   test('highlighted words are text', async () => {
@@ -209,6 +251,34 @@ describe('figures', () => {
     expect([rowsOf(page), blocksOf(page).length]).toEqual([rows, 1]);
   });
 
+  test.each([
+    '\\(020\\) 7946 0958',
+    '12. May 2020',
+    '01. Scope of the work',
+    'A. Smith',
+    'J. Miller and others',
+    '7. This sentence has no neighbour',
+    '- 250',
+  ])('begin no list: %s', async text => {
+    const { paragraphs } = await convert([{ content: line(text, 72, 700) + line(text, 72, 600) }]);
+    expect(paragraphs.map(({ text, xml }) => [text.trim(), xml.includes('<w:numId')])).toEqual(
+      Array.from({ length: 2 }, () => [text.replaceAll('\\', ''), false]),
+    );
+  });
+
+  test('in brackets stay in their cells', async () => {
+    const rows = [
+      ['Rent', '1,200', '900'],
+      ['Repairs', '\\(1\\)', '\\(2\\)'],
+      ['Insurance', '\\(2\\)', '\\(3\\)'],
+      ['Result', '1,197', '895'],
+    ];
+    const content = rows.flatMap((row, index) => row.map((text, column) => line(text, 72 + 120 * column, 700 - 16 * index)));
+    const { part, texts, tables } = await convert([{ content: content.join('') }]);
+    expect([tables, texts]).toEqual([1, rows.flat().map(text => text.replaceAll('\\', ''))]);
+    expect(part('document')).not.toContain('<w:numId');
+  });
+
   test('are not moved a second time by the spaces before them', async () => {
     const { paragraphs } = await convert([{ content: line('          1,250   ', 72, 700) }]);
     expect(paragraphs.map(({ text }) => text)).toEqual(['1,250']);
@@ -265,10 +335,11 @@ test('an item that Word would count otherwise opens a list of its own', async ()
     line('1. First', 72, 700),
     line('\\(a\\) One', 100, 680),
     line('\\(c\\) Three', 100, 660),
-    line('2. Second', 72, 640),
+    line('\\(d\\) Four', 100, 640),
+    line('2. Second', 72, 620),
   ];
   const { paragraphs, part } = await convert([{ content: items.join('') }]);
-  const [first, a, c, second] = paragraphs.map(({ xml }) => /<w:numId w:val="(\d+)"/.exec(xml)![1]);
+  const [first, a, c, , second] = paragraphs.map(({ xml }) => /<w:numId w:val="(\d+)"/.exec(xml)![1]);
   expect([a === first, c === first, second === first]).toEqual([true, false, true]);
   expect(part('numbering')).toMatch(/<w:start w:val="3"\/><w:numFmt w:val="lowerLetter"/);
 });
@@ -283,6 +354,31 @@ test("a chapter's title is no header, while the page numbers start where the pag
   const { texts, part } = await convert(pages);
   expect(texts.filter(text => text !== SENTENCE)).toHaveLength(9);
   expect([part('header1'), /w:pgNumType w:start="(\d+)"/.exec(part('document'))?.[1]]).toEqual(['', '5']);
+});
+
+test('odd and even pages keep their own headers, whose page numbers stand within the line', async () => {
+  const pages = Array.from({ length: 8 }, (_, index) => ({
+    content:
+      (index % 2
+        ? line(`${index + 4}`, 72, 800) + line('Jane Author', 450, 800)
+        : line('The orchard', 72, 800) + line(`${index + 4}`, 550, 800)) +
+      line('Kept by hand', 72, 40) +
+      line(SENTENCE, 72, 500),
+  }));
+  const { part, texts } = await convert(pages);
+  const headers = [1, 2].map(index =>
+    part(`header${index}`)
+      .replace(/<w:tab\/>/g, '|')
+      .replace(/<[^>]*>/g, ''),
+  );
+  expect(headers.sort()).toEqual(['PAGE|Jane Author', 'The orchard|PAGE']);
+  expect(part('settings')).toContain('<w:evenAndOddHeaders');
+  // The first page carries the number 4.
+  expect(part('document')).toMatch(/w:type="even"/);
+  expect(texts).toEqual(pages.map(() => SENTENCE));
+  const [, stop, end] = /w:pos="(\d+)".*?w:right="(-?\d+)"/.exec(part('header1'))!.map(Number);
+  const [, right, left] = /<w:pgMar [^>]*w:right="(\d+)"[^>]*w:left="(\d+)"/.exec(part('document'))!.map(Number);
+  expect(stop).toBeLessThanOrEqual(595 * 20 - left! - right! - end! + 20);
 });
 
 describe('a page holds what it held', () => {

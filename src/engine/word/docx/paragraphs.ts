@@ -4,7 +4,7 @@ import { clamp } from '../../../shared/clamp';
 import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
-import { isNear } from '../measures/numbers';
+import { isNear, largest } from '../measures/numbers';
 import { flatPictureLine, HAIRLINE, lineFactor, lineStep } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
@@ -71,6 +71,8 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   const { rtl, align, tabs, list, heading, size } = paragraph;
   const font = xmlSafe(paragraph.font);
   const indents = indentsOf(paragraph, place.area);
+  // What follows a tab stop beyond the end of the line would vanish.
+  if (tabs) indents.end = Math.min(indents.end, place.area.right - largest([paragraph.bbox[2] + 1, ...tabs.map(({ x }) => x)]));
   const room = place.area.right - place.area.left - indents.start - indents.end;
   if (heading) writer.counts.headings++;
   return paragraphWith(writer, place, {

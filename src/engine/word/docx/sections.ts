@@ -4,7 +4,7 @@ import type { Span, WordParagraph } from '../../../shared/word/pageLayout';
 import { extent } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
 import { largest, mean, smallest, spread } from '../measures/numbers';
-import type { RunningParts } from '../structure/runningLines';
+import type { RunningParts, RunningRows } from '../structure/runningLines';
 import { stacked } from './heights';
 import type { SectionGeometry } from './pageGeometry';
 import { spacer, writeBlock } from './paragraphs';
@@ -34,9 +34,12 @@ export function sectionOptions(writer: Writer, section: Section, parts: RunningP
       : [spacer(writer)],
   });
 
-  function group<Part>(make: (paragraphs?: WordParagraph[]) => Part, usual?: WordParagraph[], first?: WordParagraph[]) {
-    if (running?.titlePage) return { default: make(usual), first: make(first) };
-    return usual && { default: make(usual) };
+  function group<Part>(make: (paragraphs?: WordParagraph[]) => Part, rowsOf: (rows: RunningRows) => WordParagraph[] | undefined) {
+    if (!running) return undefined;
+    const { first, even } = running;
+    const usual = rowsOf(running);
+    if (!first && !even) return usual && { default: make(usual) };
+    return { default: make(usual), ...(first && { first: make(rowsOf(first)) }), ...(even && { even: make(rowsOf(even)) }) };
   }
   // After a table, the builder would end the section with a line of full height.
   const endsInParagraph = children.at(-1) instanceof docx.Paragraph;
@@ -45,17 +48,24 @@ export function sectionOptions(writer: Writer, section: Section, parts: RunningP
       type,
       page: pageOptions(section, parts),
       column: columns && columnOptions(writer, columns),
-      ...(running?.titlePage && { titlePage: true }),
+      ...(running?.first && { titlePage: true }),
     },
-    headers: group(paragraphs => new docx.Header(linesOf(paragraphs)), running?.header, running?.firstHeader),
-    footers: group(paragraphs => new docx.Footer(linesOf(paragraphs)), running?.footer, running?.firstFooter),
+    headers: group(
+      paragraphs => new docx.Header(linesOf(paragraphs)),
+      ({ header }) => header,
+    ),
+    footers: group(
+      paragraphs => new docx.Footer(linesOf(paragraphs)),
+      ({ footer }) => footer,
+    ),
     children: endsInParagraph ? children : [...children, spacer(writer)],
   };
 }
 
 function pageOptions({ geometry, type }: Section, running: RunningParts): ISectionPropertiesOptions['page'] {
   const { width, height, margins, freeFoot, frame } = geometry;
-  const { header, footer, firstNumber, pageHeight } = running;
+  const { even, firstNumber, pageHeight } = running;
+  const [header, footer] = [running.header ?? even?.header, running.footer ?? even?.footer];
   const headerDistance = header ? smallest(header.flatMap(extent)) : Math.min(36, margins.top / 2);
   const footerDistance = footer ? footerDistanceOf(footer, pageHeight, freeFoot) : Math.min(36, margins.bottom / 2);
   const length = (points: number) => twips(Math.max(0, points));
@@ -74,7 +84,7 @@ function pageOptions({ geometry, type }: Section, running: RunningParts): ISecti
       footer: length(footerDistance),
       gutter: 0,
     },
-    ...(!type && firstNumber !== undefined && firstNumber >= 0 && { pageNumbers: { start: firstNumber } }),
+    ...(!type && firstNumber !== undefined && { pageNumbers: { start: firstNumber } }),
     ...(frame && { borders: pageBorders(frame) }),
   };
 }

@@ -54,6 +54,7 @@ export async function writeDocx(shaped: ShapedDocument, { title, widths, step }:
     description: '',
     styles: stylesOf(shaped),
     numbering: numbering(shaped.lists),
+    ...(shaped.even && { evenAndOddHeaderAndFooters: true }),
     sections: body.sections.map(section => sectionOptions(writer, section, shaped)),
   });
   return { bytes: await docx.Packer.toArrayBuffer(document), ...writer.counts };

@@ -1,9 +1,9 @@
 // Tells a picture of text from an ordinary page, and finds what to write for it.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area } from '../../base/geometry';
-import { holdsCentre, meet } from '../measures/boxes';
+import { height, holdsCentre, meet, width } from '../measures/boxes';
 import { commonest, isNear, sum } from '../measures/numbers';
-import { inkCount, paragraphText } from '../measures/texts';
+import { inkCount, lineText, paragraphText } from '../measures/texts';
 import type { LayoutTools, PagePrimitives } from '../scan/primitives';
 
 export type PageKind =
@@ -11,24 +11,46 @@ export type PageKind =
   | { kind: 'recognised' | 'ordinary'; paragraphs: WordParagraph[]; pictures: WordPicture[]; backgrounds: WordPicture[] };
 
 const FEWEST_LETTERS = 20;
+/** The share of the page that a scan covers at least. */
+const COVERING = 0.6;
+/** Of hidden letters to visible ones, on a scan that has been stamped or got a header. */
+const MUCH_MORE = 2;
 
 export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): PageKind {
   const { paragraphs, pictures, width, height } = primitives;
   const visible = paragraphs.filter(({ invisible }) => !invisible);
-  const letters = sum(visible.map(paragraph => inkCount(paragraphText(paragraph))));
-  const big = pictures.filter(({ bbox }) => area(bbox) >= 0.6 * width * height);
+  const hidden = paragraphs.filter(({ invisible }) => invisible);
+  const letters = lettersIn(visible);
+  const big = pictures.filter(({ bbox }) => area(bbox) >= COVERING * width * height);
   const without = (gone: WordPicture[]) => pictures.filter(picture => !gone.includes(picture));
 
-  if (!big.length || letters >= FEWEST_LETTERS) {
-    const textOn = (box: Box) => visible.filter(({ bbox }) => holdsCentre(box, bbox)).map(paragraphText);
-    const backgrounds = big.filter(({ bbox }) => textOn(bbox).join('').length >= letters / 2);
-    return { kind: 'ordinary', paragraphs: visible, pictures: without(backgrounds), backgrounds };
+  const scan = big.length ? big : stripsOf(primitives);
+  if (scan.length && hidden.length && (letters < FEWEST_LETTERS || lettersIn(hidden) > MUCH_MORE * letters)) {
+    const recognised = hidden.map(asVisibleText);
+    const typed = visible.filter(paragraph => !isReadIn(recognised, paragraph));
+    return { kind: 'recognised', paragraphs: [...recognised, ...typed], pictures: without(scan), backgrounds: [] };
   }
+  if (big.length && letters < FEWEST_LETTERS) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
 
-  const recognised = paragraphs.filter(({ invisible }) => invisible).map(asVisibleText);
-  if (!recognised.length) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
-  const typed = visible.filter(paragraph => !recognised.some(({ bbox }) => meet(bbox, paragraph.bbox)));
-  return { kind: 'recognised', paragraphs: [...recognised, ...typed], pictures: without(big), backgrounds: [] };
+  const textOn = (box: Box) => visible.filter(({ bbox }) => holdsCentre(box, bbox)).map(paragraphText);
+  const backgrounds = big.filter(({ bbox }) => textOn(bbox).join('').length >= letters / 2);
+  return { kind: 'ordinary', paragraphs: visible, pictures: without(backgrounds), backgrounds };
+}
+
+const lettersIn = (paragraphs: WordParagraph[]) => sum(paragraphs.map(paragraph => inkCount(paragraphText(paragraph))));
+
+/** The pictures from edge to edge that together cover the page: scanners cut large images up. */
+function stripsOf({ pictures, width: across, height: down }: PagePrimitives): WordPicture[] {
+  const spans = (picture: WordPicture) => width(picture.bbox) >= COVERING * across || height(picture.bbox) >= COVERING * down;
+  const strips = pictures.filter(spans);
+  return sum(strips.map(({ bbox }) => area(bbox))) >= COVERING * across * down ? strips : [];
+}
+
+/** Recognition may have read what was typed on the page before. */
+function isReadIn(recognised: WordParagraph[], { lines }: WordParagraph): boolean {
+  const letters = (line: WordLine) => lineText(line).replace(/\s/g, '');
+  const below = recognised.flatMap(paragraph => paragraph.lines);
+  return lines.every(line => below.some(other => meet(other.bbox, line.bbox) && letters(other).includes(letters(line))));
 }
 
 /** The scan's own image serves only when it is all that the page draws: a box over it may be hiding something. */

@@ -11,12 +11,13 @@ import { asPng, paint, RENDER_SCALE } from './renders';
 const DRAWN = new Set(['Ink', 'Stamp', 'Square', 'Circle', 'Line', 'PolyLine', 'Polygon']);
 const HIDDEN_OR_UNSHOWN = 2 | 32;
 
+export const isShown = (annotation: PDFAnnotation) => !(annotation.getFlags() & HIDDEN_OR_UNSHOWN);
 export const isDrawnComment = (annotation: PDFAnnotation) => DRAWN.has(annotation.getType());
 
 export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {
   const comments = page
     .getAnnotations()
-    .filter(annotation => isDrawnComment(annotation) && !(annotation.getFlags() & HIDDEN_OR_UNSHOWN))
+    .filter(annotation => isDrawnComment(annotation) && isShown(annotation))
     .map(annotation => ({ annotation, box: intersect(transformRect(annotation.getBounds(), pageToLayout), visible) }))
     .filter(({ box }) => !isEmpty(box));
 

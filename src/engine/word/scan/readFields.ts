@@ -1,19 +1,24 @@
 // The values of a page's form fields, as paragraphs.
-import type { PDFPage, PDFWidget } from 'mupdf';
+import type { PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { clamp } from '../../../shared/clamp';
 import type { Box, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { transformRect, type Matrix } from '../../base/geometry';
+import { get } from '../../base/pdfObjects';
+import { isHiddenOC } from '../../content/hiddenGroups';
+import { hiddenLayers } from '../../document/layerVisibility';
+import { describeWidget } from '../../forms/describeWidget';
 import { RIGHT_TO_LEFT } from '../../text/scripts';
 import { height, holdsCentre, middleY } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
+import { isShown } from './drawnComments';
 import type { NextId } from './primitives';
 import { wordFont } from './wordFonts';
 
-const HIDDEN = 2;
-
-export function readFields(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordParagraph[] {
+export function readFields(pdf: PDFDocument, page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordParagraph[] {
+  const layers = hiddenLayers(pdf);
   function read(widget: PDFWidget): WordParagraph | undefined {
+    if (!isShown(widget) || isHiddenOC(get(widget.getObject(), 'OC'), layers)) return undefined;
     const text = shownValue(widget);
     const rect = transformRect(widget.getBounds(), pageToLayout);
     if (!text.trim() || !holdsCentre(visible, rect)) return undefined;
@@ -24,9 +29,12 @@ export function readFields(page: PDFPage, pageToLayout: Matrix, nextId: NextId, 
 }
 
 function shownValue(widget: PDFWidget): string {
-  if (widget.isPushButton() || widget.getFieldType() === 'signature' || widget.getFlags() & HIDDEN) return '';
+  if (widget.isPushButton() || widget.getFieldType() === 'signature') return '';
   if (widget.isCheckbox() || widget.isRadioButton()) return isTicked(widget) ? '☒' : '☐';
-  return widget.isText() && widget.isPassword() ? '' : widget.getValue();
+  if (widget.isText()) return widget.isPassword() ? '' : widget.getValue();
+  // A choice is stored under a name that may not be the one that is shown.
+  const { values, options = [] } = describeWidget(widget.getObject());
+  return values.map(value => options.find(option => option.value === value)?.label ?? value).join(', ');
 }
 
 /** All buttons of a field share its value; each has a state of its own. */

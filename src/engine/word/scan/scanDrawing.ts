@@ -1,10 +1,11 @@
 // Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
 import type { Device, Path, PDFDocument, PDFPage } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
-import type { Box } from '../../../shared/word/pageLayout';
+import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
 import { expansion, isEmpty } from '../measures/boxes';
 import { NO_STROKE, toRGB, withListener } from './devices';
+import { isNear } from '../measures/numbers';
 import { isDrawnComment } from './drawnComments';
 import type { Drawing, NextId } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
@@ -77,7 +78,17 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
     endTile: () => (depth = Math.max(0, depth - 1)),
   };
   withListener(callbacks, device => runWithoutMarks(page, device, pageToLayout));
+  drawing.pictures = drawing.pictures.filter((picture, index, all) => !isRepeated(picture, all.slice(index + 1)));
   return drawing;
+}
+
+/** Some programs paint a picture several times in one place, or another over it. */
+function isRepeated({ bbox, data }: WordPicture, later: WordPicture[]): boolean {
+  const bytes = new Uint8Array(data);
+  const isSame = (other: Uint8Array) => other.length === bytes.length && other.every((byte, index) => byte === bytes[index]);
+  // Only PNG pictures can be seen through.
+  const hides = (picture: WordPicture) => picture.format === 'jpg' || isSame(new Uint8Array(picture.data));
+  return later.some(picture => picture.bbox.every((edge, side) => isNear(edge, bbox[side]!, 1)) && hides(picture));
 }
 
 /** A mark on the text would count as a drawing, and turn the words under it into a picture. A check box is written as a sign. */

@@ -7,8 +7,10 @@ import { links } from '../../../mupdf/navigation';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { concat, invert, transformRect, type Matrix } from '../../base/geometry';
 import { interpretPage } from '../../content/interpretPage';
+import type { ContentObject, PageModel } from '../../content/model';
 import { detectParagraphs } from '../../text/paragraphs/detectParagraphs';
-import { layoutBasis } from '../../text/paragraphs/layoutBasis';
+import { layoutBasis, shareBasis } from '../../text/paragraphs/layoutBasis';
+import { INVISIBLE_MODE } from '../../text/paragraphs/runs';
 import { trueTextColours } from '../../text/paragraphs/trueTextColours';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
@@ -19,6 +21,7 @@ import { readTextBoxes } from './readTextBoxes';
 import { render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
+import { tickBoxesToText } from './tickBoxes';
 import { takeWatermarks } from './watermarks';
 
 /** The tools work until `use` returns. */
@@ -44,17 +47,25 @@ export function scanPage<Result>(
       .map(object => ({ object, bbox: transformRect(object.bbox, userToLayout) }));
     const drawing = scanDrawing(pdf, page, { pageToLayout, visible, images, nextId });
     const watermarks = takeWatermarks(page, model, pageToLayout);
+    const fields = readFields(pdf, page, pageToLayout, nextId, visible);
+    tickBoxesToText(
+      model,
+      drawing,
+      fields.map(({ bbox }) => bbox),
+    );
     const fills = blackoutsToText(model, drawing.fills);
     const primitives: PagePrimitives = {
       width,
       height,
-      paragraphs: detectParagraphs(model).flatMap(detected => readParagraph(detected, setting, nextId()) ?? []),
+      paragraphs: apartFromHidden(model)
+        .flatMap(layer => detectParagraphs(layer))
+        .flatMap(detected => readParagraph(detected, setting, nextId()) ?? []),
       ...drawing,
       fills,
       watermarks,
       comments: drawnComments(page, pageToLayout, nextId, visible),
       links: readLinks(page, pageToLayout),
-      fields: [readFields, readTextBoxes].flatMap(read => read(page, pageToLayout, nextId, visible)),
+      fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
     };
 
     let recording: DisplayList | undefined;
@@ -71,6 +82,16 @@ export function scanPage<Result>(
       recording?.destroy();
     }
   });
+}
+
+/** The text layer of a scan would mix with what was stamped across it. */
+function apartFromHidden(model: PageModel): PageModel[] {
+  const isHidden = (object: ContentObject) => object.kind === 'text' && object.renderMode === INVISIBLE_MODE;
+  const [hidden, shown] = [true, false].map(side => model.objects.filter(object => isHidden(object) === side));
+  if (!hidden!.length) return [model];
+  const layers = [shown!, hidden!].map(objects => ({ ...model, objects }));
+  for (const layer of layers) shareBasis(model, layer);
+  return layers;
 }
 
 function readLinks(page: PDFPage, pageToLayout: Matrix): Link[] {

@@ -1,9 +1,10 @@
 // Gathers the items into lists with levels, whose numbering goes on across paragraphs, pages and interruptions.
 import type { ListMarker, PageLayout, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
 import { blocksOf, isParagraph } from '../measures/blocks';
+import { groupBy } from '../measures/groups';
 import { isNear } from '../measures/numbers';
 
-export interface ListLevel extends Pick<ListMarker, 'kind' | 'text' | 'format' | 'pattern' | 'x'> {
+export interface ListLevel extends Pick<ListMarker, 'kind' | 'text' | 'format' | 'pattern' | 'x' | 'textX'> {
   start: number;
 }
 
@@ -24,15 +25,19 @@ interface Counting {
 const MOST_LEVELS = 9;
 
 const valueOf = (marker: ListMarker) => marker.value ?? 1;
-const standsAt = (level: ListLevel, marker: ListMarker) => isNear(level.x, marker.x, 4);
 
 function fits(level: ListLevel, { kind, format, pattern }: ListMarker): boolean {
   return level.kind === kind && level.format === format && level.pattern === pattern;
 }
 
+/** Numbers that end at one place begin at several: the texts behind them line up. */
+function standsAt(level: ListLevel, marker: ListMarker): boolean {
+  return isNear(level.x, marker.x, 4) || (fits(level, marker) && isNear(level.textX, marker.textX, 1));
+}
+
 function levelOf(marker: ListMarker): ListLevel {
-  const { kind, text, format, pattern, x } = marker;
-  return { kind, text, format, pattern, x, start: valueOf(marker) };
+  const { kind, text, format, pattern, x, textX } = marker;
+  return { kind, text, format, pattern, x, textX, start: valueOf(marker) };
 }
 
 function countsOn({ list, values }: Counting, depth: number, marker: ListMarker): boolean {
@@ -54,11 +59,13 @@ export function lists(pages: PageLayout[]): ShapedList[] {
     gatherer.endList();
   }
   pages.flatMap(blocksOf).forEach(read);
+  gatherer.releaseStrays();
   return gatherer.lists;
 }
 
 class ListGatherer {
   readonly lists: ShapedList[] = [];
+  private readonly items: WordParagraph[] = [];
   private open?: Counting;
   private readonly ended: Counting[] = [];
 
@@ -78,6 +85,17 @@ class ListGatherer {
     open.values.push(valueOf(marker));
     open.textX = marker.textX;
     paragraph.list = { id: open.list.id, level: level ?? 0 };
+    this.items.push(paragraph);
+  }
+
+  /** A number that neither begins a count nor has its neighbour beside it counts nothing: it stays text. */
+  releaseStrays(): void {
+    for (const items of groupBy(this.items, ({ list }) => `${list!.id} ${list!.level}`)) {
+      const values = items.map(({ marker }) => (marker!.kind === 'number' ? valueOf(marker!) : 1));
+      const isStray = (value: number, index: number) =>
+        value !== 1 && values[index - 1] !== value - 1 && values[index + 1] !== value + 1;
+      items.forEach((item, index) => isStray(values[index]!, index) && delete item.list);
+    }
   }
 
   endList(): void {

@@ -4,7 +4,7 @@ import type { PageLayout, WordBlock } from '../../../shared/word/pageLayout';
 import { extent, isParagraph } from '../measures/blocks';
 import { middleY } from '../measures/boxes';
 import { largest, smallest } from '../measures/numbers';
-import type { RunningParts } from './runningLines';
+import { runningOn, type RunningParts } from './runningLines';
 
 /** In points. */
 const TOLERANCE = 3;
@@ -12,8 +12,7 @@ const TOLERANCE = 3;
 /** Changes the pages. */
 export function pinBesideRunning(pages: PageLayout[], running: RunningParts): void {
   pages.forEach((page, index) => {
-    const isTitle = index === 0 && running.titlePage;
-    const [header = [], footer = []] = isTitle ? [running.firstHeader, running.firstFooter] : [running.header, running.footer];
+    const { header = [], footer = [] } = runningOn(index, running);
     const [top, bottom] = [largest(header.flatMap(extent)), smallest(footer.flatMap(extent))];
     if (!page.scanned) pin(page, top, bottom + page.height - running.pageHeight);
   });

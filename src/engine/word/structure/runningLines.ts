@@ -8,16 +8,19 @@ import { DIGIT, paragraphText, runsOf, tabBefore, toNumber } from '../measures/t
 
 export type Zone = 'header' | 'footer';
 
-export interface RunningParts {
-  /** One line for each row, from the top. */
+/** One line for each row, from the top. */
+export interface RunningRows {
   header?: WordParagraph[];
   footer?: WordParagraph[];
+}
+
+export interface RunningParts extends RunningRows {
+  /** The first page has a header and a footer of its own, though they may be empty. */
+  first?: RunningRows;
+  /** So have the pages with even numbers. */
+  even?: RunningRows;
   /** Of a page on which the footer stands. */
   pageHeight: number;
-  /** The first page has a header and a footer of its own. */
-  titlePage: boolean;
-  firstHeader?: WordParagraph[];
-  firstFooter?: WordParagraph[];
   /** The number that the first page carries, when that is not 1. */
   firstNumber?: number;
 }
@@ -35,30 +38,48 @@ interface RunningLine {
   paragraph: WordParagraph;
   /** The printed page number less the counted one. */
   offset?: number;
+  side: Side;
 }
+
+/** By their positions, the first page is odd. */
+type Side = 'all' | 'odd' | 'even';
 
 const DIGITS = new RegExp(`(${DIGIT}+)`, 'g');
 const FEWEST_OCCURRENCES = 3;
 
 const baselineOf = ({ paragraph }: RunningLine) => paragraph.lines[0]!.baseline;
 
+const isOdd = (page: number) => page % 2 === 0;
+const isOnFirstPage = (lines: RunningLine[]) => lines.some(({ occurrences }) => occurrences[0]!.page === 0);
+
 export function takeRunningLines(pages: PageLayout[]): RunningParts {
   const [top, bottom] = [runningLines(pages, 'header'), runningLines(pages, 'footer')];
-  const isOnFirstPage = (lines: RunningLine[]) => lines.some(({ occurrences }) => occurrences[0]!.page === 0);
-  const titlePage = [top, bottom].some(lines => lines.length > 0 && !isOnFirstPage(lines));
   const offset = [top, bottom].map(lines => lines.find(line => line.offset !== undefined)?.offset).find(Boolean);
-  const [header, footer] = [rowsOf(top, pages), rowsOf(bottom, pages)];
+  const firstNumber = offset === undefined || offset < -1 ? undefined : 1 + offset;
+
+  const on = (lines: RunningLine[], side: Side) => lines.filter(line => line.side === 'all' || line.side === side);
+  const rowsOn = (side: Side): RunningRows => ({ header: rowsOf(on(top, side), pages), footer: rowsOf(on(bottom, side), pages) });
+  const differs = [...top, ...bottom].some(({ side }) => side !== 'all');
+  const [odd, even] = [rowsOn('odd'), rowsOn('even')];
+  const hasOwnFirst = [top, bottom].map(lines => on(lines, 'odd')).some(lines => lines.length > 0 && !isOnFirstPage(lines));
+  const first = { header: isOnFirstPage(top) ? odd.header : undefined, footer: isOnFirstPage(bottom) ? odd.footer : undefined };
 
   removeFrom(pages, new Set([...top, ...bottom].flatMap(({ occurrences }) => occurrences.map(({ paragraph }) => paragraph))));
+  // Word goes by the numbers that the pages carry, not by their positions.
+  const isSwapped = firstNumber !== undefined && firstNumber % 2 === 0;
   return {
-    header,
-    footer,
+    ...(differs && isSwapped ? even : odd),
+    ...(differs && { even: isSwapped ? odd : even }),
+    ...(hasOwnFirst && { first }),
     pageHeight: pages[bottom[0]?.occurrences[0]!.page ?? 0]!.height,
-    titlePage,
-    firstHeader: titlePage && isOnFirstPage(top) ? header : undefined,
-    firstFooter: titlePage && isOnFirstPage(bottom) ? footer : undefined,
-    firstNumber: offset && 1 + offset,
+    firstNumber,
   };
+}
+
+/** What stands on the page at this position. */
+export function runningOn(index: number, { first, even, firstNumber = 1, ...usual }: RunningParts): RunningRows {
+  if (index === 0 && first) return first;
+  return even && (firstNumber + index) % 2 === 0 ? even : usual;
 }
 
 function runningLines(pages: PageLayout[], zone: Zone): RunningLine[] {
@@ -71,19 +92,26 @@ function runningLines(pages: PageLayout[], zone: Zone): RunningLine[] {
       .filter(({ text }) => text),
   );
   return groupBy(candidates, ({ text }) => text.replace(DIGITS, '#').replace(/\s+/g, ' ').toLowerCase())
+    .flatMap(atOnePlace)
     .map(group => group.filter(({ page }, index) => page !== group[index - 1]?.page))
     .flatMap(group => asRunningLine(group, pages.length) ?? [])
     .sort((a, b) => baselineOf(a) - baselineOf(b));
 }
 
+/** The groups within a group whose members share an edge or their middle: page numbers may change sides. */
+function atOnePlace(group: Occurrence[]): Occurrence[][] {
+  if (!group[0]) return [];
+  const first = group[0].paragraph.bbox;
+  const isThere = ({ paragraph: { bbox } }: Occurrence) =>
+    isNear(bbox[0], first[0], 6) || isNear(bbox[2], first[2], 6) || isNear(middleX(bbox), middleX(first), 6);
+  return [group.filter(isThere), ...atOnePlace(group.filter(occurrence => !isThere(occurrence)))];
+}
+
 function asRunningLine(group: Occurrence[], pageCount: number): RunningLine | undefined {
-  const { paragraph } = group[0]!;
-  const first = paragraph.bbox;
-  const occurrences = group.filter(
-    ({ paragraph: { bbox } }) =>
-      isNear(bbox[0], first[0], 6) || isNear(bbox[2], first[2], 6) || isNear(middleX(bbox), middleX(first), 6),
-  );
-  if (occurrences.length < FEWEST_OCCURRENCES || !runsThrough(occurrences, pageCount)) return undefined;
+  const side = sideOf(group, pageCount);
+  if (!side) return undefined;
+  const occurrences = side === 'all' ? group : group.filter(({ page }) => isOdd(page) === (side === 'odd'));
+  const { paragraph } = occurrences[0]!;
 
   const numbers = occurrences.map(({ text }) => (text.match(DIGITS) ?? []).map(toNumber));
   if (spread(numbers.map(({ length }) => length)) > 0) return undefined;
@@ -98,15 +126,20 @@ function asRunningLine(group: Occurrence[], pageCount: number): RunningLine | un
     } else if (spread(values) === 0) kinds.push(values[0] === pageCount ? 'pages' : undefined);
     else return undefined;
   }
-  return { occurrences, paragraph: withFields(withMarkerAsText(paragraph), kinds), offset };
+  return { occurrences, paragraph: withFields(withMarkerAsText(paragraph), kinds), offset, side };
 }
 
-/** It will stand on every page, so it must be on two thirds of them, or of the odd or the even ones: a chapter's title is not. */
-function runsThrough(occurrences: Occurrence[], pageCount: number): boolean {
-  const onOdd = occurrences.filter(({ page }) => page % 2 === 0).length;
-  const isMost = (count: number, of: number) => 3 * count >= 2 * of;
+/** It will stand on every page of its side, so it must be on two thirds of them: a chapter's title is not. */
+function sideOf(occurrences: Occurrence[], pageCount: number): Side | undefined {
+  const onOdd = occurrences.filter(({ page }) => isOdd(page)).length;
   const onEven = occurrences.length - onOdd;
-  return isMost(occurrences.length, pageCount) || isMost(onOdd, Math.ceil(pageCount / 2)) || isMost(onEven, pageCount >> 1);
+  const isMost = (count: number, of: number) => 3 * count >= 2 * of;
+  const [isOnOdd, isOnEven] = [isMost(onOdd, Math.ceil(pageCount / 2)), isMost(onEven, pageCount >> 1)];
+  if (occurrences.length < FEWEST_OCCURRENCES) return undefined;
+  if (isOnOdd && isOnEven) return 'all';
+  if (isOnOdd && onOdd >= FEWEST_OCCURRENCES) return 'odd';
+  if (isOnEven && onEven >= FEWEST_OCCURRENCES) return 'even';
+  return isMost(occurrences.length, pageCount) ? 'all' : undefined;
 }
 
 /** `kinds` tells for each number of the text what it shows. A number that is cut across runs leaves all as text. */

@@ -1,14 +1,19 @@
 // Cuts paragraphs so that every list item starts one, and gives each item its marker.
 import type { Box, ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { overlapX, type Boxed } from '../../measures/boxes';
+import { expand } from '../../../base/geometry';
+import { height, overlapX, overlapY, type Boxed } from '../../measures/boxes';
 import { best, isNear } from '../../measures/numbers';
 import type { NextId } from '../../scan/primitives';
+import { isFigure, lineText, paragraphText } from '../../measures/texts';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { byBaseline, cutParagraph, endOf, isPlainText, remake, startOf } from '../paragraphs/lineMeasures';
-import { loneSign, signAt, type LineSign } from './signs';
+import { countsItem, loneSign, signAt, type LineSign } from './signs';
 
 /** For a line, the box of the small shape that is drawn in front of it. */
 export type DrawnBullets = Map<WordLine, Box>;
+
+/** In text sizes. */
+const SAME_COLUMN = 4;
 
 const startEdge = ({ bbox }: Boxed, rtl: boolean) => bbox[rtl ? 2 : 0];
 
@@ -32,7 +37,8 @@ export function markers(paragraphs: WordParagraph[], drawnBullets: DrawnBullets,
 
 /** A sign that stands in a paragraph of its own becomes the marker of the nearest line behind it. */
 function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
-  const lone = new Set(list.filter(loneSign));
+  const figures = list.filter(paragraph => isFigure(paragraphText(paragraph)) && !loneSign(paragraph));
+  const lone = new Set(list.filter(paragraph => loneSign(paragraph) && !isAmong(figures, paragraph)));
   for (const alone of [...lone].sort((a, b) => byBaseline(a.lines[0]!, b.lines[0]!))) {
     const sign = loneSign(alone)!;
     const reach = sign.kind === 'number' ? Math.min(144, Math.max(7 * alone.size, 72)) : Math.max(4 * alone.size, 36);
@@ -44,13 +50,20 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
       .filter(({ line, paragraph }) => isLevel(line) && !(paragraph.marker && paragraph.lines[0] === line))
       .filter(candidate => gapTo(candidate) >= -0.5 && gapTo(candidate) <= reach);
     const nearest = best(candidates, candidate => -gapTo(candidate));
-    if (!nearest) continue;
+    if (!nearest || !countsItem(sign, lineText(nearest.line))) continue;
 
     const owner = cutBefore(list, nearest, nextId);
     owner.marker = { ...sign, x: startEdge(alone, owner.rtl), textX: startEdge(nearest.line, owner.rtl) };
     delete owner.numberStop;
     list.splice(list.indexOf(alone), 1);
   }
+}
+
+/** A number or a dash among the figures of its column, or behind one in its row, is an amount. */
+function isAmong(figures: WordParagraph[], { bbox, size }: WordParagraph): boolean {
+  const sharesColumn = (other: Box) => overlapX(other, bbox) > 0 && overlapY(other, expand(bbox, SAME_COLUMN * size)) > 0;
+  const isBehind = (other: Box) => other[2] <= bbox[0] && overlapY(other, bbox) > 0.5 * height(bbox);
+  return figures.some(figure => sharesColumn(figure.bbox) || isBehind(figure.bbox));
 }
 
 function attachDrawnBullets(list: WordParagraph[], drawnBullets: DrawnBullets, nextId: NextId): void {

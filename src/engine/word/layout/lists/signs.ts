@@ -1,7 +1,8 @@
 // Knows the bullets and numbers that start list items.
 import type { ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
-import { lineText } from '../../measures/texts';
+import { isFigure, lineText } from '../../measures/texts';
 import { isPlainText } from '../paragraphs/lineMeasures';
+import { isMonth } from './monthNames';
 import { readNumber, type NumberReading } from './readNumber';
 
 /** A marker without its places. */
@@ -28,6 +29,18 @@ function number({ text, value, format, pattern, alt }: NumberReading): Sign {
   return { kind: 'number', text, value, format, pattern, ...(alt && { alt }) };
 }
 
+const INITIAL = /^\(?\p{Lu}\.$/u;
+/** A surname, and what shows that no sentence begins with it. */
+const NAME = /^(\p{Lu}\.|(v[ao]n|de[rnl]?|d[aiu]|la|le) |\p{Lu}[\p{L}'’-]*([,;.]|$| (\p{Lu}|and |und |et |[&(\d])))/u;
+
+/** Whether the number before `text` counts an item. In doubt it is an amount, a date or a name, and stays as it stands. */
+export function countsItem({ kind, text: sign, format, pattern, value }: Sign, text: string): boolean {
+  if (kind === 'bullet') return true;
+  const isWrittenAlike = format !== 'decimal' || pattern?.replace('%1', String(value)) === sign;
+  const [word = ''] = /^["'“”‘’«»„([]*\p{L}\S*/u.exec(text.trim()) ?? [];
+  return isWrittenAlike && word !== '' && !/\d/.test(word) && !isMonth(word) && !(INITIAL.test(sign) && NAME.test(text.trim()));
+}
+
 /** The sign of a paragraph that is nothing else. */
 export function loneSign(paragraph: WordParagraph): Sign | undefined {
   if (paragraph.lines.length !== 1 || !isPlainText(paragraph)) return undefined;
@@ -43,7 +56,10 @@ export function signAt(line: WordLine): LineSign | undefined {
   const lead = whole.length - text.length;
   const strong = BULLET_START.exec(text);
   const start = strong ?? WEAK_START.exec(text);
+  // A minus before an amount.
+  if (start && !strong && isFigure(text.slice(1))) return undefined;
   if (start) return { sign: bullet(text[0]!), isWeak: !strong, length: lead + start[0].length };
   const reading = readNumber(text);
-  return reading && { sign: number(reading), isWeak: false, length: lead + reading.length };
+  if (!reading || !countsItem(number(reading), text.slice(reading.length))) return undefined;
+  return { sign: number(reading), isWeak: false, length: lead + reading.length };
 }

@@ -17,11 +17,17 @@ import {
 } from './lineMeasures';
 
 const MOST_ADDRESS_WORDS = 5;
+const BEGINS_WITH_TICK_BOX = /^\s*[☐☑☒]/;
 
-/** Word processors draw a space on each empty line. The distance to the next paragraph stands for those. */
+/**
+ * Word processors draw a space on each empty line. The distance to the next paragraph stands for those. Each tick box
+ * begins a paragraph as well.
+ */
 export function splitAtBlankLines(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const isInked = (line: WordLine) => line.runs.some(hasInk);
-  const parts = cutParagraph(paragraph, (line, above) => isInked(line) !== isInked(above), nextId);
+  const isCutBefore = (line: WordLine, above: WordLine) =>
+    isInked(line) !== isInked(above) || BEGINS_WITH_TICK_BOX.test(lineText(line));
+  const parts = cutParagraph(paragraph, isCutBefore, nextId);
   return parts.filter(({ lines }) => lines.some(isInked));
 }
 

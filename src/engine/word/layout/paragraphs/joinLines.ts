@@ -72,7 +72,7 @@ export function joinLines(paragraphs: WordParagraph[], rules: Rule[], nextId: Ne
 
 function startsItem(line: WordLine): boolean {
   const text = lineText(line).trim();
-  return readNumber(text) !== undefined || /^[•◦▪■●○\-–*·]\s/.test(text);
+  return readNumber(text) !== undefined || /^[•◦▪■●○☐☑☒\-–*·]\s/.test(text);
 }
 
 /** How far the lines reach that start where this one does. */

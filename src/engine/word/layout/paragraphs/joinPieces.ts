@@ -10,10 +10,11 @@ import { endOf, isPlainText, remake, startOf } from './lineMeasures';
 
 /** In text sizes. */
 const WIDEST_SPACE = 0.6;
+const NARROWEST_SPACE = 0.1;
 
 const isSingle = ({ lines, field, rule }: WordParagraph) => lines.length === 1 && !field && !rule;
 
-/** Single lines that stand on slightly different baselines. */
+/** Single lines that stand on slightly different baselines, and Arabic words that were torn where their font changes. */
 export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   function join(first: WordParagraph, second: WordParagraph): WordParagraph | undefined {
     if (!isSingle(first) || !isSingle(second) || first.rtl !== second.rtl) return undefined;
@@ -21,7 +22,8 @@ export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordPar
     const b = second.lines[0]!;
     const gap = startOf(b, first.rtl) - endOf(a, first.rtl);
     if (gap < -0.5 || gap > 0.5 * Math.max(first.size, second.size)) return undefined;
-    if (isNear(a.baseline, b.baseline, 1) || !isNear(first.size, second.size, 0.25 * first.size)) return undefined;
+    const isTorn = first.rtl && gap < NARROWEST_SPACE * first.size;
+    if ((isNear(a.baseline, b.baseline, 1) && !isTorn) || !isNear(first.size, second.size, 0.25 * first.size)) return undefined;
     if (overlapY(a.bbox, b.bbox) < 0.6 * Math.min(height(a.bbox), height(b.bbox))) return undefined;
 
     const { baseline } = inkCount(lineText(b)) > inkCount(lineText(a)) ? b : a;
@@ -52,7 +54,7 @@ export function joinStrayPieces(paragraphs: WordParagraph[], rules: Rule[], next
 
 function joinedLine(a: WordLine, b: WordLine, size: number): WordLine {
   const gap = startOf(b, a.rtl) - endOf(a, a.rtl);
-  const needsSpace = gap > 0.1 * size && !/\s$/.test(lineText(a)) && !/^\s/.test(lineText(b));
+  const needsSpace = gap > NARROWEST_SPACE * size && !/\s$/.test(lineText(a)) && !/^\s/.test(lineText(b));
   const runs = [...(needsSpace ? a.runs.with(-1, withSpaceBehind(a.runs.at(-1)!)) : a.runs), ...b.runs];
   return { ...a, bbox: union(a.bbox, b.bbox), runs };
 }

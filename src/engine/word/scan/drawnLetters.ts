@@ -1,0 +1,70 @@
+// Writes letters into a page's text for what is drawn in its lines. As pictures, such things would cut its lines and
+// paragraphs to pieces.
+import type { Box } from '../../../shared/word/pageLayout';
+import { point, transformRect, union, type Matrix } from '../../base/geometry';
+import type { ContentObject, Glyph, PageModel, TextRun } from '../../content/model';
+import { layoutBasis } from '../../text/paragraphs/layoutBasis';
+import { letterCount, placeRun, textRuns, type PlacedRun } from '../../text/paragraphs/runs';
+import { holdsCentre, middleX, width } from '../measures/boxes';
+import { BLACK } from '../measures/colours';
+import { groupBy } from '../measures/groups';
+
+export interface DrawnLetters {
+  /** Where they are drawn. */
+  rect: Box;
+  text: string;
+  baseline: number;
+  /** The text whose font and size they get. */
+  neighbour: PlacedRun;
+}
+
+export const boxOf = ({ left, top, right, bottom }: PlacedRun): Box => [left, top, right, bottom];
+
+export function letteredRuns(model: PageModel): PlacedRun[] {
+  const { userToLayout } = layoutBasis(model);
+  return textRuns(model)
+    .filter(letterCount)
+    .map(run => placeRun(run, userToLayout));
+}
+
+/** Changes the model, whose forms must be dissolved. */
+export function writeDrawnLetters(model: PageModel, drawn: DrawnLetters[]): void {
+  if (!drawn.length) return;
+  const { userToLayout } = layoutBasis(model);
+  const holes = drawn.map(({ rect }) => rect);
+  model.objects = [
+    ...model.objects.flatMap<ContentObject>(object => (object.kind === 'text' ? partedAt(holes, object, userToLayout) : object)),
+    ...drawn.map((letters, index) => ({ ...asRun(letters, model), id: `drawn:${letters.text[0]}:${index}` })),
+  ];
+}
+
+/** A run from which words were taken still reaches across their place. */
+function partedAt(holes: Box[], run: TextRun, userToLayout: Matrix): TextRun[] {
+  const whole = transformRect(run.bbox, userToLayout);
+  const crossed = holes.filter(hole => holdsCentre(whole, hole));
+  if (!crossed.length) return [run];
+  const holesBefore = ({ bbox }: Glyph) =>
+    crossed.filter(hole => middleX(hole) < middleX(transformRect(bbox, userToLayout))).length;
+  return groupBy(run.glyphs, holesBefore).map((glyphs, index) => ({
+    ...run,
+    id: `${run.id}:${index}`,
+    glyphs,
+    text: glyphs.map(({ unicode }) => unicode).join(''),
+    bbox: glyphs.map(({ bbox }) => bbox).reduce(union),
+  }));
+}
+
+function asRun({ rect, text, baseline, neighbour }: DrawnLetters, model: PageModel): TextRun {
+  const { run } = neighbour;
+  const { layoutToUser } = layoutBasis(model);
+  const [top, bottom] = [neighbour.top, neighbour.bottom].map(y => y - neighbour.baseline + baseline) as [number, number];
+  const letters = [...text];
+  const step = width(rect) / letters.length;
+  const glyphs = letters.map((unicode, index): Glyph => {
+    const left = rect[0] + index * step;
+    const [origin, bbox] = [point([left, baseline], layoutToUser), transformRect([left, top, left + step, bottom], layoutToUser)];
+    return { ...run.glyphs[0]!, unicode, origin, bbox, advance: step / run.userScale[0] };
+  });
+  const bbox = transformRect([rect[0], top, rect[2], bottom], layoutToUser);
+  return { ...run, bbox, glyphs, text, actualText: undefined, charSpacing: 0, fill: BLACK, renderMode: 0 };
+}

@@ -1,0 +1,82 @@
+// Turns the small squares that a printed form has beside its texts into signs of that text.
+import type { Box } from '../../../shared/word/pageLayout';
+import { expand, transformRect } from '../../base/geometry';
+import type { PageModel } from '../../content/model';
+import { Grid } from '../../text/Grid';
+import { layoutBasis } from '../../text/paragraphs/layoutBasis';
+import { isLetter, type PlacedRun } from '../../text/paragraphs/runs';
+import { height, holds, holdsCentre, meet, overlapY } from '../measures/boxes';
+import { groupBy } from '../measures/groups';
+import { isNear } from '../measures/numbers';
+import { letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
+import type { Drawing, Rule } from './primitives';
+
+const [EMPTY, TICKED] = ['☐', '☒'];
+/** In points. */
+const [SMALLEST, LARGEST] = [4, 20];
+// In text sizes.
+const [LOWEST, HIGHEST] = [0.5, 1.7];
+const REACH = 2.5;
+
+/** Adds the signs to the model, whose forms must be dissolved, and takes the squares out of the drawing. */
+export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Box[]): void {
+  const squares = closedSquares(drawing.rules).filter(square => !drawing.fills.some(({ rect }) => holdsCentre(square, rect, 1)));
+  // Squares that touch are the places of single letters, or a grid.
+  const places = new Grid<Box>(LARGEST);
+  for (const square of squares) places.add(square, square);
+  const single = squares.filter(square =>
+    places.near(expand(square, 1.5)).every(other => other === square || !meet(other, square, 1.5)),
+  );
+  const free = single.filter(square => !fields.some(field => meet(field, square)));
+  if (!free.length) return;
+
+  const { userToLayout } = layoutBasis(model);
+  const runs = letteredRuns(model).map(run => ({
+    run,
+    letters: run.run.glyphs.filter(isLetter).map(glyph => transformRect(glyph.bbox, userToLayout)),
+  }));
+  const signs = free.flatMap((rect): DrawnLetters[] => {
+    const isBeside = (letter: Box, size: number) =>
+      Math.max(letter[0] - rect[2], rect[0] - letter[2]) <= REACH * size && overlapY(letter, rect) > 0;
+    const level = runs.filter(({ run, letters }) => fits(rect, run) && letters.some(letter => isBeside(letter, run.size)));
+    const isEmpty = !runs.some(({ letters }) => letters.some(letter => holdsCentre(rect, letter)));
+    const next = level.find(({ run }) => run.left > rect[0]) ?? level[0];
+    if (!next || !isEmpty) return [];
+    const isTicked = drawing.shapes.some(({ bbox }) => holds(expand(rect, 3), bbox));
+    return [{ rect, text: isTicked ? TICKED : EMPTY, baseline: next.run.baseline, neighbour: next.run }];
+  });
+
+  const isPartOf = (box: Box) => signs.some(({ rect }) => holds(expand(rect, 3), box));
+  drawing.rules = drawing.rules.filter(rule => !isPartOf([rule.x0, rule.y0, rule.x1, rule.y1]));
+  drawing.shapes = drawing.shapes.filter(({ bbox }) => !isPartOf(bbox));
+  writeDrawnLetters(model, signs);
+}
+
+function fits(rect: Box, { baseline, size }: PlacedRun): boolean {
+  const isAsHigh = height(rect) >= LOWEST * size && height(rect) <= HIGHEST * size;
+  return isAsHigh && baseline > rect[1] + 0.4 * height(rect) && baseline < rect[3] + 0.4 * size;
+}
+
+/** Four rules that end where they meet. */
+function closedSquares(rules: Rule[]): Box[] {
+  const sides = new Grid<Rule>(LARGEST);
+  const boxOfRule = ({ x0, y0, x1, y1 }: Rule): Box => [x0, y0, x1, y1];
+  const isSide = ({ x0, y0, x1, y1 }: Rule) => isNear(x1 - x0 + (y1 - y0), (SMALLEST + LARGEST) / 2, (LARGEST - SMALLEST) / 2);
+  const all = rules.filter(isSide);
+  for (const side of all) sides.add(boxOfRule(side), side);
+  const isDrawn = (line: Box) =>
+    sides.near(line).some(side => boxOfRule(side).every((edge, index) => isNear(edge, line[index]!, 1)));
+
+  const found = all.flatMap(({ vertical, x0: left, y0: top, y1: bottom }): Box[] => {
+    if (!vertical) return [];
+    const right = sides
+      .near([left, top, left + 1.2 * (bottom - top), bottom])
+      .find(
+        other => other.vertical && isNear(other.x0 - left, bottom - top, 0.2 * (bottom - top)) && isNear(other.y0, top, 1),
+      )?.x0;
+    const edges: Box[] = right === undefined ? [] : [top, bottom].map(y => [left, y, right, y]);
+    return right !== undefined && edges.every(isDrawn) ? [[left, top, right, bottom]] : [];
+  });
+  // Some are drawn twice.
+  return groupBy(found, square => square.map(Math.round).join()).map(([square]) => square!);
+}
