@@ -4,7 +4,7 @@ import { describe, expect, test } from 'vitest';
 import { factsOf, type Bookmark } from '../../../../test/support/documentFacts';
 import { openPdf } from '../../../../test/support/fixtures/contentFixture';
 import { numberedPages, pdfOfObjects, pdfOfPages, stream, streamThatBreaksOff } from '../../../../test/support/fixtures/pdfFile';
-import { sumForm } from '../../../../test/support/fixtures/sumForm';
+import { sumForm, sumOverPages } from '../../../../test/support/fixtures/sumForm';
 import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
 import { openDocument } from '../../../../test/support/openDocument';
 import { withSecondReader } from '../../../../test/support/secondReader';
@@ -341,6 +341,21 @@ describe('bringing pages in', () => {
         { name: 'Way_2', value: 'Post' },
       ]);
     });
+  });
+
+  test('a total keeps its value without the pages that it sums up, and counts on once they are there', async () => {
+    const sumsIn = (bytes: ArrayBuffer, ...typed: [string, string][]) =>
+      withSecondReader(bytes, form => typeInSecondReader(form, typed));
+    const { call, save } = await open(sumOverPages());
+    const [first, second] = (await call('pages.extract', { pageIds: [1, 2], each: true })).files.map(({ bytes }) => ({ bytes }));
+    expect(await sumsIn(second!.bytes, ['two', '9'])).toMatchObject({ total: '3' });
+    const { bytes } = await call('pages.combine', { sources: [first!, second!] });
+    expect(await sumsIn(bytes, ['two', '9'])).toMatchObject({ total: '10' });
+
+    await call('pages.insertFrom', { at: 2, sources: [{ bytes: sumOverPages(), pages: '2' }] });
+    expect(await sumsIn(await save(), ['one', '9'])).toMatchObject({ total: '11', total_2: '3' });
+    await call('pages.insertFrom', { at: 2, sources: [{ bytes: sumOverPages(), pages: '1' }] });
+    expect(await sumsIn(await save(), ['one', '9'], ['one_2', '5'])).toMatchObject({ total: '11', total_2: '7' });
   });
 
   test("a form's newer version takes its place with the same names", async () => {

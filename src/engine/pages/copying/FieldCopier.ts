@@ -57,13 +57,32 @@ export class FieldCopier {
     this.carryOrder();
     if (!this.objects.same) this.mergeFormDefaults();
     if (this.options.isCut) return;
+    const left = this.namesLeftBehind();
+    const leftBehind = new Set(left.values());
+    let present: Set<string> | undefined;
+    const hasField = (name: string) => (present ??= new Set(fieldNodes(this.objects.target).map(fullName))).has(name);
     const renamings = this.names.map((names, round) => ({
       names: new Map([...this.names[0]!, ...names]),
+      scriptNames: new Map([...left, ...this.names[0]!, ...names]),
+      leftBehind,
+      hasField,
       all: [...this.fields[round]!],
       // A field that stayed behind can only be meant within its own document.
       keepsOthers: this.objects.same,
     }));
     for (const { action, round } of this.objects.fieldActions) if (renamings[round]) retargetAction(action, renamings[round]);
+  }
+
+  /**
+   * What the fields on pages that weren't copied would be called here. Should they follow, they get the same ending as those that
+   * came, unless the document has taken over a page of its own form.
+   */
+  private namesLeftBehind(): Map<string, string> {
+    if (this.objects.same || this.options.freeNames) return new Map();
+    const [[before, now] = ['', '']] = this.renamed;
+    const ending = now.slice(before.length);
+    const names = this.objects.source.fieldNames.filter(name => !this.names[0]!.has(name));
+    return new Map(names.map(name => [name, name.replace(/^[^.]+/, top => this.names[0]!.get(top) ?? top + ending)]));
   }
 
   /** Also for the groups that the field is in: "a.b" under "a" is "a_2.b" under "a_2". */

@@ -3,6 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { readObjects } from '../../../mupdf/readObjects';
 import type { LabelRange } from '../../../shared/pages/labels';
 import { catalogOf, elements, get, textOf } from '../../base/pdfObjects';
+import { fieldNodes } from '../../forms/fieldTree';
 import { walkOutline, type Chain } from '../../outline/walkOutline';
 import { readLabelRanges } from '../labels/labelTree';
 import { Destinations, itemDest } from '../references/Destinations';
@@ -52,6 +53,12 @@ export class SourceDocument {
     const parent = node.get('Parent');
     if (parent.isDictionary()) return parent;
     return (this.fieldsByKid ??= fieldsByKid(this.pdf)).get(node.asIndirect()) ?? parent;
+  }
+
+  get fieldNames(): string[] {
+    return fieldNodes(this.pdf)
+      .map(node => this.fieldName(node))
+      .filter(Boolean);
   }
 
   /** The full name of a field or a widget. */

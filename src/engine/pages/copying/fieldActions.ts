@@ -9,15 +9,23 @@ const EXCLUDES = 1;
 
 const QUOTED = /"(?:[^"\\]|\\[^])*"|'(?:[^'\\]|\\[^])*'/g;
 const NAMING_CALL = /\b(AFSimple_Calculate|getField|resetForm)\s*\(/g;
-const RESETS_ALL = /\bresetForm\s*\(\s*\)/;
+const RESETS_ALL = /\bresetForm\s*\(\s*(?:null\s*)?\)/;
 /** The first text of a calculation tells what is done with the fields. */
 const OPERATION = new RegExp(`^\\s*(?:${QUOTED.source})\\s*,`);
+/** Readers take a missing field for 0. Under this condition, the total rather stays as it is until the field is there. */
+const CONDITION = new RegExp(`this\\.getField\\((${QUOTED.source})\\) && (?=this\\.getField\\(|AFSimple_Calculate\\b)`, 'g');
 /** What is left of a list of names without the names. */
 const BARE_LIST = /^\s*(?:new\s+Array\b)?[\s,()[\]]*$/;
 
 export interface Renaming {
   /** By the full name of a field or a group before the copy, that of its copy. */
   names: ReadonlyMap<string, string>;
+  /** The same for scripts, which may also name fields that weren't copied. */
+  scriptNames: ReadonlyMap<string, string>;
+  /** Those of their new names that were left behind. */
+  leftBehind: ReadonlySet<string>;
+  /** Whether the document has such a field now. */
+  hasField(name: string): boolean;
   /** The names of the fields that "all fields" means. */
   all: string[];
   /** Whether lists keep the names of fields that weren't copied. */
@@ -71,10 +79,19 @@ export function pinFieldLists(pdf: PDFDocument): void {
   }
   if (openLists.length === 0) return;
   const all = fieldsOf(pdf).flatMap(field => field.name || []);
-  for (const action of openLists) retargetAction(action, { names: new Map(), all, keepsOthers: true });
+  for (const action of openLists)
+    retargetAction(action, {
+      names: new Map(),
+      scriptNames: new Map(),
+      leftBehind: new Set(),
+      hasField: () => true,
+      all,
+      keepsOthers: true,
+    });
 }
 
 export function renameInScript(script: string, renaming: Renaming): string {
+  const { leftBehind, hasField } = renaming;
   let result = '';
   let done = 0;
   for (const { 0: opening, 1: call, index } of script.matchAll(NAMING_CALL)) {
@@ -84,11 +101,16 @@ export function renameInScript(script: string, renaming: Renaming): string {
     if (end === undefined) break;
     const [operation = ''] = (call === 'AFSimple_Calculate' && OPERATION.exec(script.slice(start, end))) || [];
     const list = script.slice(start + operation.length, end);
-    const isAll = call === 'resetForm' && !list.trim();
-    result += script.slice(done, start) + operation + (isAll ? JSON.stringify(renaming.all) : renameInList(list, renaming.names));
+    const isAll = RESETS_ALL.test(`${opening}${list})`);
+    const renamed = isAll ? JSON.stringify(renaming.all) : renameInList(list, renaming.scriptNames);
+    const lacking = operation ? namesIn(renamed).filter(name => leftBehind.has(name) && !hasField(name)) : [];
+    const condition = lacking.map(name => `this.getField(${JSON.stringify(name)}) && `).join('');
+    result += script.slice(done, index) + condition + script.slice(index, start) + operation + renamed;
     done = end;
   }
-  return result + script.slice(done);
+  return (result + script.slice(done)).replace(CONDITION, (condition, name: string) =>
+    hasField(contentOf(name)) ? '' : condition,
+  );
 }
 
 /** The position of the bracket that closes what was opened before `start`. */
@@ -102,7 +124,7 @@ function closingBracket(script: string, start: number): number | undefined {
   return undefined;
 }
 
-function renameInList(list: string, names: Renaming['names']): string {
+function renameInList(list: string, names: Renaming['scriptNames']): string {
   if (BARE_LIST.test(list.replace(QUOTED, ''))) return list.replace(QUOTED, literal => renameInLiteral(literal, names));
   const renamed = [...names].filter(([before, now]) => before !== now && !before.includes('.'));
   return renamed.length ? `(${renamingScript(Object.fromEntries(renamed))})(${list})` : list;
@@ -115,10 +137,15 @@ function renamingScript(topNames: Record<string, string>): string {
   return `function (names) { var now = ${JSON.stringify(topNames)}; var copied = ${ofOne}; return names instanceof Array ? names.map(copied) : copied(names); }`;
 }
 
+const contentOf = (literal: string) => literal.slice(1, -1).replace(/\\([^])/g, '$1');
+
+const namesIn = (list: string) =>
+  [...list.matchAll(QUOTED)].flatMap(([literal]) => contentOf(literal).split(',')).map(name => name.trim());
+
 /** One text may list several names. */
-function renameInLiteral(literal: string, names: Renaming['names']): string {
+function renameInLiteral(literal: string, names: Renaming['scriptNames']): string {
   const mark = literal[0]!;
-  const given = literal.slice(1, -1).replace(/\\([^])/g, '$1');
+  const given = contentOf(literal);
   const now = names.get(given) ?? given.replace(/[^,]+/g, part => part.replace(part.trim(), name => names.get(name) ?? name));
   return now === given ? literal : mark + now.replace(/[\\"']/g, '\\$&') + mark;
 }
