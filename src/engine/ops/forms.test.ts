@@ -120,6 +120,17 @@ test('a long answer is set as small as it must be to stand whole in its field', 
   expect(Math.max(...pieces.map(piece => piece.origin[1]))).toBeLessThan(99);
 });
 
+test.each([
+  { why: 'from the left', more: '', value: 'AE\u0301', cells: ['0 AÉ'] },
+  { why: 'from the right where the field says so', more: '/Q 2', value: '12', cells: ['2 1', '3 2'] },
+  { why: 'as Hebrew is read', more: '', value: 'שלו', cells: ['1 ו', '2 ל', '3 ש'] },
+])('letters with cells of their own fill them $why', async ({ more, value, cells }) => {
+  const field = await openField(`/FT/Tx/T(name)/Ff 16777216/MaxLen 4/Rect[20 140 180 160]${more}`);
+  const pieces = (await piecesIn(await field.flattenedWith(value))).filter(piece => piece.text.trim());
+  const found = pieces.map(({ text, origin }) => `${Math.floor((origin[0] - 20) / 40)} ${text.normalize()}`);
+  expect(found.sort()).toEqual(cells);
+});
+
 test('a field that only its appearance turns stays turned', async () => {
   const turned = stream('', '/Subtype/Form/BBox[0 0 160 14]/Matrix[0 1 -1 0 0 0]');
   const field = await openField(`/FT/Tx/T(name)/Rect[20 20 34 180]/AP<</N ${pageObject(1) + 1} 0 R>>`, [turned]);

@@ -17,6 +17,7 @@ export interface Row {
   align: number;
 }
 
+const GRAPHEMES = new Intl.Segmenter();
 const UNDRAWABLE = new RegExp(OUTSIDE_FIELD_FONTS, 'gu');
 
 /** Lays out parts of `line`, in its direction and in the fonts of `whole`. Letters that no font has are left out. */
@@ -32,6 +33,13 @@ export function layoutsFor(line: string, { fonts, font }: TextSetting, whole = l
 /** Text that runs from right to left begins at the right, as it did while it was typed. */
 export function alignOf(line: string, align: number): number {
   return align === 0 && rtlText(line) ? 2 : align;
+}
+
+/** From left to right, each with the accents that stand on it. */
+export function lettersOf(line: string, { fonts, font }: TextSetting): string[] {
+  const letters = new Map([...GRAPHEMES.segment(line)].map(({ index, segment }) => [index, segment]));
+  const { visualOrder } = fonts.forText(line, font).bidi.analyse(line, rtlText(line) ? 'rtl' : 'ltr');
+  return visualOrder(0, line.length).flatMap(index => letters.get(index) ?? []);
 }
 
 export function rowsOf(lines: string[], size: number, align: number, room: number, setting: TextSetting): Row[] {

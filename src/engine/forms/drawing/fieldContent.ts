@@ -2,7 +2,7 @@
 import { DESCENT, FIELD_ROW_HEIGHT, fittingSize, LARGEST_FITTED, linesOf } from '../../../shared/boxText';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import type { LineWriter } from '../../annots/drawing/LineWriter';
-import { alignOf, layoutsFor, rowsOf } from '../../annots/drawing/setText';
+import { alignOf, layoutsFor, lettersOf, rowsOf } from '../../annots/drawing/setText';
 import { nums } from '../../edit/contentText';
 import type { LineLayout } from '../../text/shaping/layoutLine';
 import type { WidgetFacts } from '../describeWidget';
@@ -32,11 +32,15 @@ export function lineContent(text: string, { fontSize, textColor, align, comb, ma
   const fittingWidth = isComb ? width / maxLen : roomIn(frame) / layout(text, 1).width;
   const wanted = fontSize || Math.max(1, Math.min(height - 4 * border, Math.abs(fittingWidth)));
   const { size, baseline } = standingIn(frame, wanted, text);
-  function inCell(letter: string, cell: number): string {
-    const line = layout(letter, size);
-    return frame.writer.write(line, ((cell + 0.5) * width) / maxLen - line.width / 2, baseline);
+  const side = alignOf(text, align);
+  function inCells(letters: string[]): string[] {
+    const first = Math.floor((Math.max(0, maxLen - letters.length) * side) / 2);
+    return letters.map((letter, index) => {
+      const line = layout(letter, size);
+      return frame.writer.write(line, ((first + index + 0.5) * width) / maxLen - line.width / 2, baseline);
+    });
   }
-  const pieces = isComb ? [...text].map(inCell) : [aligned(layout(text, size), alignOf(text, align), baseline, frame)];
+  const pieces = isComb ? inCells(lettersOf(text, frame)) : [aligned(layout(text, size), side, baseline, frame)];
   return clipped(frame, [`${nums(textColor)} rg`, ...pieces]);
 }
 
