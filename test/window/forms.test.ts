@@ -84,10 +84,12 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   await pressAll(page, 'ArrowDown', 'Shift+ArrowDown', 'Tab');
   await type('100');
   await page.getByText('The totals in this form are not worked out').waitFor();
+  // The question waits, and takes none of these for its answer.
+  await pressAll(page, 'Space', '1', '9', 'Enter');
+  await page.locator('.viewer').focus();
   await button(page, 'Continue').click();
-  await expect.poll(() => field(page, 'total').inputValue()).toBe('100');
-  await pressAll(page, '1', '9', 'Enter');
   await expect.poll(() => field(page, 'total').inputValue()).toBe('119');
+  await field(page, 'tax').focus();
   // Around to the first page, and back.
   await pressAll(page, 'Tab', 'Shift+Tab');
   await page.keyboard.type('20');

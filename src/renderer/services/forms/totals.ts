@@ -1,10 +1,12 @@
 // Tells a person who fills in a form that its totals don't follow, before the form goes out with a wrong sum.
 import { formsFollower, useForms, type Widget } from './formsStore';
 
-const OFF_QUESTION =
-  'The totals in this form are not worked out, because “Enable PDF JavaScript” is off in the settings. Turn it on? Only sums and the like are worked out; no script of the document runs.';
+const OFF = 'The totals in this form are not worked out, because “Enable PDF JavaScript” is off in the settings.';
+const OFF_QUESTION = `${OFF} Turn it on? Only sums and the like are worked out; no script of the document runs.`;
 const UNSUPPORTED =
   'This form has totals that need a script, and scripts never run here. Check them before you pass the form on.';
+/** From one field to the next the focus may take this long. */
+const STEP_MILLISECONDS = 500;
 
 /** The documents in front of which each was said. */
 const asked = new Set<string>();
@@ -14,15 +16,27 @@ const warned = new Set<string>();
 export async function tellOfTotals({ docId, name }: Widget): Promise<void> {
   const { context } = formsFollower;
   const { calculationInputs, unsupportedCalculations } = useForms.getState();
-  if (unsupportedCalculations > 0 && !warned.has(docId)) {
-    warned.add(docId);
-    context.ui.toast(UNSUPPORTED);
-  }
   const feedsTotal = calculationInputs.some(input => name === input || name.startsWith(`${input}.`));
-  if (!feedsTotal || context.settings.get().enableJavaScript || asked.has(docId)) return;
-  asked.add(docId);
+  const isOff = feedsTotal && !context.settings.get().enableJavaScript && !asked.has(docId);
+  const needsScript = unsupportedCalculations > 0 && !warned.has(docId);
+  if (isOff) asked.add(docId);
+  if (needsScript) warned.add(docId);
+  const notices = [...(needsScript ? [UNSUPPORTED] : []), ...(isOff ? [OFF] : [])];
+  if (notices.length) context.ui.toast(notices.join(' '));
+  if (!isOff) return;
+
+  await fieldsLeft();
+  if (useForms.getState().docId !== docId) return void asked.delete(docId);
   if (!(await context.ui.confirm(OFF_QUESTION))) return;
   await context.settings.set({ enableJavaScript: true });
   await context.engine.call('forms.calculate', { docId });
   await formsFollower.refresh(true);
+}
+
+/** A question in the middle of typing would swallow letters, and take a blank for its answer. */
+async function fieldsLeft(): Promise<void> {
+  while (document.activeElement?.matches('input, select, textarea')) {
+    await new Promise(resolve => document.addEventListener('focusout', resolve, { once: true }));
+    await new Promise(resolve => setTimeout(resolve, STEP_MILLISECONDS));
+  }
 }
