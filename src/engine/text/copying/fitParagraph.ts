@@ -34,6 +34,8 @@ const TIGHTER: Pick<Strain, 'spaces' | 'letters'>[] = [
 const TIGHTER_FOR_ONE_LINE = [...TIGHTER, { spaces: 0.55, letters: 0.9 }];
 /** What is tried where a new line would harm nothing, but a letter more should not cost one. */
 const HARDLY_TIGHTER = [TIGHTER[0]!, { spaces: 0.8, letters: 0.985 }];
+/** So many lines can tighter ones save at most. */
+const MOST_SAVED = 2;
 /** Of its width: how far a heading may reach into the margin. */
 const MOST_INTO_MARGIN = 0.04;
 
@@ -86,7 +88,7 @@ export function fitParagraph(
   // Beside other text stands a cell or a label, which only looks as if it had room below.
   const isInRow = growth !== undefined && Number.isFinite(textRight);
   const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || meetsOthers(relaxed)));
-  if (!isAsked && (isTight || (relaxed.added > 0 && !isBlock))) {
+  if (!isAsked && relaxed.added <= MOST_SAVED && (isTight || (relaxed.added > 0 && !isBlock))) {
     const free = right - (growth ? clear : to);
     const most = Math.max(0, Math.min(MOST_REACH * Math.max(...setting.rooms), MOST_OF_FREE_SPACE * free));
     const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, basis.width - right) / 2);

@@ -240,7 +240,10 @@ class Flowing {
     const room = this.roomOf(line) + strain.reach + 0.01;
     const spaces = this.column.isBlock ? Math.min(TIGHTEST_OF_BLOCK, strain.spaces) : strain.spaces;
     const fits = (end: number) => this.measure(letters.slice(0, end), line, { ...strain, spaces }).width <= room;
-    if (fits(letters.length)) return letters.length;
+    // A long text that was pasted isn't measured to its end for every line.
+    let reach = 0;
+    const isFarTooLong = letters.some(letter => (reach += letter.width) > 2 * room + this.column.size);
+    if (!isFarTooLong && fits(letters.length)) return letters.length;
     let best = 0;
     for (let end = 1; end < letters.length; end++) {
       if (!this.mayBreakAt(letters, end)) continue;

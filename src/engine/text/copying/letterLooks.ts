@@ -37,6 +37,9 @@ export function letterLooks(
   };
   const old = lines.flatMap(line => line.letters);
   const indexOf = new Map(old.map((letter, index) => [letter, index]));
+  /** For each letter, the next one that is an old one. */
+  const nextOld = new Array<OldLetter | undefined>(typed.length);
+  for (let index = typed.length - 1; index >= 0; index--) nextOld[index] = typed[index]!.old ?? nextOld[index + 1];
   let before = -1;
   return typed.map((letter, index) => {
     const spanStyle = spanStyles[letter.at];
@@ -45,7 +48,7 @@ export function letterLooks(
       before = indexOf.get(letter.old)!;
       return lookFrom(model, letter.old, sourceOf(letter.old), asked);
     }
-    const next = typed.slice(index).find(other => other.old)?.old;
+    const next = nextOld[index];
     const replaced = old[before + 1] === next ? undefined : old[before + 1];
     const candidates = [replaced, old[before], next].filter(candidate => candidate !== undefined);
     // Without a word on its style, a new letter is no footnote's mark.

@@ -2,6 +2,7 @@
 import type { PlannedLine } from '../../../shared/operations/text';
 import type { PageModel } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
+import { LONGEST_TEXT } from '../layout/layoutParagraph';
 import { softEnds } from '../layout/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import type { PageState } from '../pageState';
@@ -28,7 +29,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const { paragraph, typed: text, alignment, width = 1, leading = 1 } = edit;
   if (!paragraph || paragraph.boxTag) return undefined;
   // Setting it anew says what is wrong with these.
-  if (!(width >= 1 && leading >= 1 && leading <= 1024)) return undefined;
+  if (!(width >= 1 && leading >= 1 && leading <= 1024 && text.length <= LONGEST_TEXT)) return undefined;
   // Ragged at its start, it would fall into single lines when the page is read again. A text box keeps it together.
   if (paragraph.lines.length > 1 && (alignment === 'centre' || alignment === 'right')) return undefined;
   const lines = oldLines(paragraph, layoutBasis(model).userToLayout);

@@ -68,7 +68,7 @@ interface Setting extends Frame {
   flushMargin: number | undefined;
 }
 
-const LONGEST_TEXT = 100_000;
+export const LONGEST_TEXT = 100_000;
 /** The share by which the editor's measure of a line may differ from ours. */
 const EDITOR_TOLERANCE = 0.04;
 
