@@ -17,11 +17,11 @@ export async function previewFont(pdf: PDFDocument, model: PageModel, info: Font
   const shaper = await loadShaper();
   const wish = { family: familyOf(info.baseName), ...fontStyle(info) };
   const embedded = embeddedProgram(pdf, info);
-  const shown = embedded && attempt(() => shownProgram(pdf, model, info, embedded));
-  if (shown) return { family: wish.family, program: shown, source: 'original', bold: wish.bold, italic: wish.italic };
   const program = embedded && (attempt(() => subsetShapingProgram(pdf, model, info, embedded, text)) ?? embedded);
   if (program && shaper.supports(program, text))
     return { family: wish.family, program, source: 'original', ...programStyle(program, wish) };
+  const shown = embedded && attempt(() => shownProgram(pdf, model, info, embedded));
+  if (shown) return { family: wish.family, program: shown, source: 'original', bold: wish.bold, italic: wish.italic };
 
   return chooseFont(pdf, info, text, wish).catch(error => {
     const part = mainScriptOf(text);

@@ -6,6 +6,7 @@ import type { PageModel } from '../../content/model';
 import { encodeText, measureCodes } from '../../fonts/encodeText';
 import type { FontInfo } from '../../fonts/types';
 import { fontStyle, textRuns } from '../paragraphs/runs';
+import { ARABIC } from '../scripts';
 import { visitDrawnGlyphs } from './drawnGlyphs';
 import { isTrueType } from './fontTables';
 import { isBareCff, wrapCff, type ShownGlyph } from './wrapCff';
@@ -39,16 +40,21 @@ export function subsetShapingProgram(
   });
 }
 
-/** A bare CFF program as a font that shows the letters that the page draws with it. Nothing for any other program. */
+/**
+ * The program as one that shows the letters that the page draws with it, and maybe no others. Nothing for a plain Type 1
+ * program, nor where letters take different shapes beside others.
+ */
 export function shownProgram(pdf: PDFDocument, model: PageModel, info: FontInfo, program: Uint8Array): Uint8Array | undefined {
-  if (!isBareCff(program)) return undefined;
   const glyphs = new Map<number, ShownGlyph>();
   visitDrawnGlyphs(pdf, model, glyphsIn(model, info), ({ unicode, code }, _, id) => {
     const codePoint = unicode.codePointAt(0);
     if (codePoint === undefined || String.fromCodePoint(codePoint) !== unicode || glyphs.has(codePoint)) return;
     glyphs.set(codePoint, { id, width: measureCodes(pdf, info, [code], 1000) });
   });
-  return wrapCff(program, glyphs, fontStyle(info));
+  if (glyphs.size === 0 || [...glyphs.keys()].some(codePoint => ARABIC.test(String.fromCodePoint(codePoint)))) return undefined;
+  if (isBareCff(program)) return wrapCff(program, glyphs, fontStyle(info));
+  if (!isTrueType(program)) return undefined;
+  return withCharacterMap(program, new Map(Array.from(glyphs, ([codePoint, { id }]) => [codePoint, id])), fontStyle(info));
 }
 
 const glyphsIn = (model: PageModel, { key }: FontInfo) => textRuns(model).flatMap(run => (run.fontKey === key ? run.glyphs : []));

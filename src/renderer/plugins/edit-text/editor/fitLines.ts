@@ -4,8 +4,9 @@ import { stopVariable } from './editorNodes';
 import { frameGeometry, heldShare } from './frameGeometry';
 import type { LineFit, Row } from './shownLines';
 
-/** In text sizes. A line that is too wide by more would lose its spaces: its letters are narrowed instead. */
+/** In text sizes. When a stand-in's letters are wider or narrower by more, they are drawn narrower or wider instead. */
 const MOST_TAKEN_FROM_A_SPACE = 0.08;
+const MOST_GIVEN_TO_A_SPACE = 0.15;
 /** As a share of the line: what two ways of rounding may come to. */
 const CLOSE = 0.01;
 /** How far a line that is being typed may reach out, as a share of the frame, before it wraps. */
@@ -36,33 +37,34 @@ export function fitLines(editor: HTMLElement, session: TextSession, rows: Row[],
     element.style.whiteSpace = line && keepsWhole ? 'pre' : 'pre-wrap';
     if (!line) return;
     // What is too long would always reach out at the line's end, also where that is what holds it.
-    const overhang = grows || !keepsWhole ? 0 : Math.max(0, natural - room);
+    const overhang = grows || !keepsWhole || line.width !== undefined ? 0 : Math.max(0, natural - room);
     element.style.left = `${line.shift * scale - heldShare(session) * overhang}px`;
     element.style.marginTop = `${line.drop * scale}px`;
     // Wider spaces would push its words off their stops.
     if (stops.length > 0) return;
-    if (line.width !== undefined) line.fit = fitTo(element, line.width, natural / scale, session.style.size);
+    if (line.width !== undefined) line.fit = fitTo(element, line.width - natural / scale, natural / scale, session);
     applyFit(element, line.fit, scale, isRightToLeft);
   });
 }
 
-function fitTo({ textContent: text }: HTMLElement, width: number, natural: number, size: number): LineFit {
-  const missing = width - natural;
+function fitTo({ textContent: text }: HTMLElement, missing: number, natural: number, { style, alignment }: TextSession): LineFit {
   const spaces = text.trimEnd().split(' ').length - 1;
+  const perSpace = missing / (spaces || 1) / style.size;
   const isClose = Math.abs(missing) <= CLOSE * natural;
-  if (!isClose && -missing > MOST_TAKEN_FROM_A_SPACE * size * spaces) return { squeeze: width / natural };
+  const spoilsSpaces = perSpace < -MOST_TAKEN_FROM_A_SPACE || (perSpace > MOST_GIVEN_TO_A_SPACE && alignment !== 'justified');
+  if (!isClose && spoilsSpaces && !IDEOGRAPHS.test(text)) return { stretch: 1 + missing / natural };
   if (spaces > 0 && !IDEOGRAPHS.test(text)) return { word: missing / spaces };
   return text && !JOINED_LETTERS.test(text) ? { letter: missing / text.length } : {};
 }
 
 function applyFit({ style }: HTMLElement, fit: LineFit = {}, scale: number, isRightToLeft: boolean): void {
-  const { word = 0, letter = 0, squeeze = 1 } = fit;
+  const { word = 0, letter = 0, stretch = 1 } = fit;
   style.wordSpacing = `${word * scale}px`;
   style.setProperty('--fit-spacing', `${letter * scale}px`);
-  if (squeeze === 1) return;
+  if (stretch === 1) return;
   Object.assign(style, {
-    width: `${100 / squeeze}%`,
-    scale: `${squeeze} 1`,
+    width: `${100 / stretch}%`,
+    scale: `${stretch} 1`,
     transformOrigin: isRightToLeft ? 'right' : 'left',
   });
 }

@@ -19,8 +19,8 @@ export interface ShownLine {
 export interface LineFit {
   word?: number;
   letter?: number;
-  /** They are drawn narrower. */
-  squeeze?: number;
+  /** How much wider they are drawn, or narrower. */
+  stretch?: number;
 }
 
 /** What one element of the editor shows. */
