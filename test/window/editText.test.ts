@@ -3,10 +3,11 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { pdfOfPages } from '../support/fixtures/pdfFile';
 import { textPieces, textsInSecondReader, withSecondReader } from '../support/secondReader';
+import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
 import { EditWindow } from '../support/window/EditWindow';
 import type { Place } from '../support/window/ToolWindow';
-import { button, drawnPage, tabNames } from '../support/window/windowDriver';
+import { button, copyOften, drawnPage, recoverable, startForTest, tabNames } from '../support/window/windowDriver';
 
 const engine = await startTestEngine();
 
@@ -229,6 +230,25 @@ test('saving leaves the caret where it was, and an undo on its way is waited for
     .filter({ hasText: /^xSigned on 12 March 2024 as$/ })
     .waitFor();
   expect(await wordsOf(await window.save())).toContain('xSigned on 12 March 2024 as');
+});
+
+test('what was typed into an open editor comes back after a crash', async () => {
+  const userData = temporaryFolder();
+  const window = await new EditWindow(600).start('Edit', paper(), { userData });
+  await copyOften(window.page);
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End');
+  await window.page.keyboard.insertText(' and kept');
+  await expect.poll(() => recoverable(window.page)).toEqual(['document.pdf']);
+  await editorOf(window).filter({ hasText: '2024 and kept' }).waitFor();
+  await window.application.stop('SIGKILL');
+
+  const { page } = await startForTest({ userData });
+  await button(page.getByRole('dialog', { name: 'Restore recovered documents?' }), 'Restore').click();
+  await page
+    .locator('.text-layer')
+    .filter({ hasText: /2024\s+and kept/ })
+    .waitFor();
 });
 
 test('text that no font can show comes back into view, and can be given up with the document', async () => {

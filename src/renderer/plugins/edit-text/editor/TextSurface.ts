@@ -5,7 +5,7 @@ import type { Alignment, TextStyle } from '../../../../shared/text/paragraphs';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import { copyText, pastedText, withoutSoftEnds } from './clipboardText';
 import { drawRows, select, selectedRange, shownText, type Look } from './editorNodes';
-import { retypedLines, rowsOf, type Row, type ShownLine } from './shownLines';
+import { retypedLines, rowsOf, type Row, type ShownLine, type TypedEdit } from './shownLines';
 import { changeBetween, marksAt, plainText, replaced, sliced, type Marks, type StyledText, type TextRange } from './styledText';
 
 /** All other keys stay in the editor. Saving applies it first. */
@@ -36,6 +36,7 @@ interface Undoable {
 
 /** What it needs of the session. */
 interface EditedText extends Undoable {
+  edits: TypedEdit[];
   savedRange?: TextRange;
   typing?: { at: number; marks: Marks };
   editing: boolean;
@@ -102,7 +103,7 @@ export class TextSurface {
     const range = { from: position, to: position };
     if (isAfterBlank && !/\s/.test(content.text[position] ?? '')) {
       this.session.content = replaced(content, range, plainText(' ', marksAt(content, range)));
-      this.session.lines = retypedLines(lines, position, position, 1);
+      this.session.lines = retypedLines(lines, { ...range, length: 1 });
       this.draw();
     }
     const caret = position + Number(isAfterBlank);
@@ -259,9 +260,11 @@ export class TextSurface {
   }
 
   private replace(range: TextRange, inserted: StyledText, selected?: TextRange): void {
-    const { content, lines } = this.session;
-    const caret = range.from + inserted.text.length;
-    this.session.lines = retypedLines(lines, range.from, range.to, inserted.text.length);
+    const { content, lines, edits } = this.session;
+    const edit = { from: range.from, to: range.to, length: inserted.text.length };
+    const caret = edit.from + edit.length;
+    edits.push(edit);
+    this.session.lines = retypedLines(lines, edit);
     this.change(replaced(content, range, inserted), selected ?? { from: caret, to: caret });
   }
 
@@ -271,7 +274,7 @@ export class TextSurface {
     if (!snapshot) return;
     to.push(this.snapshot(this.selection()));
     this.lastInput = undefined;
-    Object.assign(this.session, snapshot.state);
+    Object.assign(this.session, snapshot.state, { edits: [] });
     this.change(snapshot.state.content, snapshot.range);
     this.owner.onRestore();
   }

@@ -40,7 +40,7 @@ test.each([
   { why: 'without their seam two lines are one', sketch: '^one|^two|^six', at: 3, end: 4, typed: 0, starts: [0, 7], loose: [0] },
   { why: 'a stretch over three lines', sketch: '^one|^two|^six', at: 1, end: 9, typed: 2, starts: [0], loose: [0] },
 ])('$why', ({ sketch, at, end, typed, starts, loose }) => {
-  const lines = retypedLines(read(sketch).lines, at, end, typed);
+  const lines = retypedLines(read(sketch).lines, { from: at, to: end, length: typed });
   expect(lines.map(line => line.start)).toEqual(starts);
   expect(lines.flatMap(({ width }, index) => (width === undefined ? index : []))).toEqual(loose);
 });

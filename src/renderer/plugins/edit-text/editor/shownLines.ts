@@ -23,6 +23,11 @@ export interface LineFit {
   stretch?: number;
 }
 
+/** In the place of a stretch came `length` characters. */
+export interface TypedEdit extends TextRange {
+  length: number;
+}
+
 /** What one element of the editor shows. */
 export interface Row {
   from: number;
@@ -80,13 +85,13 @@ export function linesOnPage({ lines }: Paragraph, text: string): PlannedLine[] {
   });
 }
 
-/** After the characters from `at` to `end` have given way to others. Without what stood between them, two lines are one. */
-export function retypedLines(lines: readonly ShownLine[], at: number, end: number, inserted: number): ShownLine[] {
+/** Without what stood between them, two lines are one. */
+export function retypedLines(lines: readonly ShownLine[], { from: at, to: end, length }: TypedEdit): ShownLine[] {
   const touched = lines.findLast(({ start }) => start <= at) ?? lines[0];
   return lines
     .filter(line => line === touched || line.start <= at || line.start > end)
     .map(line => {
-      const start = line.start > end ? line.start + inserted - (end - at) : Math.min(line.start, at);
+      const start = line.start > end ? line.start + length - (end - at) : Math.min(line.start, at);
       return line === touched ? { ...line, start, width: undefined } : { ...line, start };
     });
 }

@@ -84,7 +84,7 @@ function beginResize(editing: TextEditing, session: TextSession, startWidth: num
       const [along] = transformPoint<'shown', 'layout'>([a, b, c, d, 0, 0], offset);
       const width = Math.max(LEAST_WIDTH, startWidth + along);
       const box = session.box && { bbox: transformRect(session.toPage, [left, top, left + width, bottom]), autoWidth: false };
-      editing.update(session, { width, box, lines: [], dirty: true });
+      editing.update(session, { width, box, lines: [], edits: [], dirty: true });
     },
     onEnd: () => planFonts(editing, session),
   };

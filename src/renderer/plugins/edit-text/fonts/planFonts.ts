@@ -2,20 +2,34 @@
 import type { FontPlan } from '../../../../shared/operations/text';
 import { bundledName } from '../../../services/fonts/bundledFaces';
 import { placeLines } from '../editor/frameGeometry';
+import { retypedLines } from '../editor/shownLines';
 import { requestFor } from '../session/editRequest';
 import { swapKey, untold, type FontSwap, type TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
 import { facesAtHand } from './editorFaces';
 
 const PAUSE_MILLISECONDS = 250;
+/** Whoever types without a pause still sees the text flow on. */
+const LONGEST_WAIT_MILLISECONDS = 750;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
+let waitingSince: number | undefined;
 let newestTurn = 0;
+let queue: Promise<void> = Promise.resolve();
 
 /** Failures are not told: applying will tell them. */
 export function planFonts(editing: TextEditing, session: TextSession): void {
   clearTimeout(timer);
-  timer = setTimeout(() => plan(editing, session).catch(() => {}), PAUSE_MILLISECONDS);
+  waitingSince ??= performance.now();
+  const longest = waitingSince + LONGEST_WAIT_MILLISECONDS - performance.now();
+  timer = setTimeout(
+    () => {
+      waitingSince = undefined;
+      const turn = ++newestTurn;
+      queue = queue.then(() => (turn === newestTurn ? plan(editing, session) : undefined)).catch(() => {});
+    },
+    Math.min(PAUSE_MILLISECONDS, Math.max(0, longest)),
+  );
 }
 
 function swapOf({ kept, fonts }: FontPlan): FontSwap | undefined {
@@ -30,16 +44,18 @@ function swapOf({ kept, fonts }: FontPlan): FontSwap | undefined {
 }
 
 async function plan(editing: TextEditing, session: TextSession): Promise<void> {
-  const turn = ++newestTurn;
-  const isWanted = () => turn === newestTurn && editing.isOpen(session) && session.editing;
+  const isWanted = () => editing.isOpen(session) && session.editing;
   if (!isWanted() || !session.dirty || session.content.text.trim() === '') return;
-  const { content } = session;
+  const asked = { ...session };
+  const editsBefore = session.edits.length;
   const answer = await editing.context.engine.call('text.fonts', await requestFor(editing, session));
   if (!isWanted()) return;
   const news = untold(session, answer.notices);
   if (news) editing.context.ui.toast(news);
   const swap = swapOf(answer);
   if (JSON.stringify(swap) !== JSON.stringify(session.swap)) await facesAtHand({ ...session, swap }, editing.systemFonts);
-  // What was typed since will have an answer of its own.
-  if (isWanted()) editing.update(session, { swap, ...(session.content === content && placeLines(session, answer.lines ?? [])) });
+  // After more than typing, only the next answer fits.
+  if (!isWanted() || session.edits !== asked.edits) return;
+  const { lines, baseline } = placeLines(asked, answer.lines ?? []);
+  editing.update(session, { swap, lines: session.edits.slice(editsBefore).reduce(retypedLines, lines), baseline });
 }

@@ -5,7 +5,7 @@ import type { Matrix, Point } from '../../../../shared/pageSpaces';
 import type { GrowthRoom } from '../../../../shared/text/growth';
 import type { Alignment, Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
 import type { PageGeometry } from '../../../host/types';
-import type { ShownLine } from '../editor/shownLines';
+import type { ShownLine, TypedEdit } from '../editor/shownLines';
 import type { Marks, StyledText, TextRange } from '../editor/styledText';
 import type { TextSurface } from '../editor/TextSurface';
 import type { CoverPicture } from './coverPicture';
@@ -31,6 +31,8 @@ export interface TextSession extends OnPage {
   content: StyledText;
   /** How the engine sets it. Without any, the browser breaks the text. */
   lines: ShownLine[];
+  /** What was typed, so that an answer to an older text can follow. Begun anew by any other change. */
+  edits: TypedEdit[];
   /** Of the first row, in layout space; of a new box, from the engine's first answer on. */
   baseline?: number;
   /** The content at the start. */

@@ -30,7 +30,10 @@ const NEW_STYLE: TextStyle = {
 };
 const NEW_LEADING = 14.4;
 
-type Beginning = Omit<TextSession, 'docId' | 'pageId' | 'original' | 'editing' | 'told' | 'shown' | 'commit' | 'release'>;
+type Beginning = Omit<
+  TextSession,
+  'edits' | 'docId' | 'pageId' | 'original' | 'editing' | 'told' | 'shown' | 'commit' | 'release'
+>;
 
 /**
  * Answers the open editor. The press that selected the item has applied the one that was open before, if it isn't to take the
@@ -159,6 +162,7 @@ async function show(
     docId,
     pageId,
     original: beginning.content,
+    edits: [],
     editing: true,
     told: new Set(),
     shown: Promise.withResolvers(),

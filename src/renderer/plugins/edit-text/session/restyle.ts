@@ -17,7 +17,12 @@ export function restyle(editing: TextEditing, session: TextSession, patch: Marks
   const { content, lines, style } = session;
   const range = rangeOf(session);
   session.surface?.rememberForUndo(JSON.stringify([Object.keys(patch), range]));
-  const changed = { content: restyled(content, patch, range), lines: range ? looseLines(lines, range) : [], dirty: true };
+  const changed = {
+    content: restyled(content, patch, range),
+    lines: range ? looseLines(lines, range) : [],
+    edits: [],
+    dirty: true,
+  };
   editing.update(session, range ? changed : { ...changed, style: { ...style, ...patch } });
   planFonts(editing, session);
 }
@@ -44,7 +49,7 @@ export function changeWhole(
 ) {
   if (!session.editing) return;
   session.surface?.rememberForUndo(Object.keys(patch).join());
-  editing.update(session, { ...patch, ...(patch.alignment && { lines: [] }), dirty: true });
+  editing.update(session, { ...patch, ...(patch.alignment && { lines: [] }), edits: [], dirty: true });
   planFonts(editing, session);
 }
 
