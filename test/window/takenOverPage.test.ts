@@ -191,6 +191,7 @@ describe('every channel', () => {
     'open-documents': { handles: [id] },
     'recent-thumbnail': { handle: id, png: bytes },
     'recent-view': { handle: id, state: { page: 0, zoom: 1, rotation: 0, layout: 'single' } },
+    'recent-view-of': id,
     'recent-remove': id,
     'recovery-write': { id: 'doc', name: 'a.pdf', originalHandle: id, bytes, revision: 1, encrypted: false },
     'recovery-read': 'doc',
