@@ -201,6 +201,11 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
 
   await page.mouse.move(...(await window.inWindow([240, 560])));
   await page.locator('.object-layer > .edit-hover').waitFor();
+  // Its handles leave room to take hold of a line.
+  await window.click([300, 740]);
+  await window.expectBox([100, 740, 400, 0], 0.3);
+  await window.drag([300, 740], [320, 700]);
+  await window.expectBox([120, 700, 400, 0], 5);
   await window.click([240, 560]);
   await window.expectBox([220, 540, 40, 40]);
   await window.click([100, 75]);

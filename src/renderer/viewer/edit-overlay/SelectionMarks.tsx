@@ -59,17 +59,19 @@ export function SelectionFrame({ page, box, items }: BoxProps & { items: Selecti
   const offered = owner?.sides?.(items, page) ?? handles;
   return (
     <div className="edit-frame" style={pctRect(page, transformRect(page.pageToView, box))}>
-      <div className="edit-handle turn" role="button" aria-label="Rotate selection" data-handle="rotate" />
-      {offered.map(handle => (
-        <div
-          key={handle}
-          className="edit-handle"
-          role="button"
-          aria-label={`Resize ${handle}`}
-          data-handle={handle}
-          style={handleStyle(page, handle)}
-        />
-      ))}
+      <div className="edit-handles">
+        <div className="edit-handle turn" role="button" aria-label="Rotate selection" data-handle="rotate" />
+        {offered.map(handle => (
+          <div
+            key={handle}
+            className="edit-handle"
+            role="button"
+            aria-label={`Resize ${handle}`}
+            data-handle={handle}
+            style={handleStyle(page, handle)}
+          />
+        ))}
+      </div>
     </div>
   );
 }
