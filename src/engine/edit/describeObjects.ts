@@ -13,7 +13,7 @@ import { strokedBox } from '../content/seenBox';
 import { trueColours } from '../content/trueColours';
 import { addedPictures } from './addedPictures';
 import { simpleFormExpansionReason } from './expandSimpleForm';
-import { clipFrames } from './ownClips';
+import { framings } from './ownClips';
 import { inlineImageConversionReason } from './pictures/convertInlineImage';
 import { hasMask, STENCIL_REFUSAL } from './pictures/replaceImage';
 import { detailOf } from './session/EditSession';
@@ -33,17 +33,16 @@ export function summarise(object: ContentObject, fonts: PageModel['fonts']): Obj
 
 /** Those that the page draws itself. */
 export function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObject[] {
-  const frames = clipFrames(model);
+  const framingOf = framings(model);
   const colourOf = trueColours(doc, model);
   const added = addedPictures(model);
   return model.objects.map(object => {
     const detail = detailOf(model, object.id);
-    const { clip } = detail.before;
     return {
       ...commonFields(object),
       ctm: object.ctm,
       opacity: object.opacity,
-      ...(clip && { clip, frames: frames.get(detail) }),
+      ...framingOf.get(detail),
       ...particulars(doc, model, object),
       ...(added.has(detail) && { editability: { ...object.editability, reorder: true, reason: undefined } }),
       ...(object.kind === 'path' && { fill: colourOf(object, 'fill'), stroke: colourOf(object, 'stroke') }),

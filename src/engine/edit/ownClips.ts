@@ -1,10 +1,10 @@
 // Tells the clips that belong to objects alone from those that they share. Left behind, an own clip would hide what it was made
 // to frame; and where a shared one stays, it hides what leaves it.
 import type { ClipFrame } from '../../shared/operations/objects';
-import { bounds, intersect, type Matrix, type Rect } from '../base/geometry';
-import { clipPoints } from '../content/clips';
+import { intersect, type Matrix, type Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
 import { getPageDetails, type ObjectDetail } from '../content/pageDetails';
+import { clipsAround, type SetClip } from './framingClips';
 import { drawnBy, savedStates, type SavedState } from './savedStates';
 
 /** A q … Q that sets a clip or a soft mask, and draws only objects that move in one way. */
@@ -37,24 +37,32 @@ export function ownClips(model: PageModel, moves: ReadonlyMap<ObjectDetail, Matr
   });
 }
 
-/** For each clipped object of the page's own content, the frames around it, outer ones first. */
-export function clipFrames(model: PageModel): Map<ObjectDetail, ClipFrame[]> {
-  const frames = new Map<ObjectDetail, ClipFrame[]>();
+/** What holds a clipped object back when it moves. */
+export interface Framing {
+  clip?: Rect;
+  /** Outer ones first. */
+  frames: ClipFrame[];
+}
+
+/** For each clipped object of the page's own content. Clips that hide nothing don't count: they let go of what leaves them. */
+export function framings(model: PageModel): Map<ObjectDetail, Framing> {
+  const clips = clipsAround(model);
   const [source] = getPageDetails(model).sources;
-  const drawn = source ? drawnBy(model, source) : [];
-  if (!source || !drawn.some(({ before }) => before.clip)) return frames;
-  const boxes = new Map<string, Rect>();
-  function boxOf(clip: string): Rect {
-    const box = boxes.get(clip) ?? bounds(clipPoints(clip));
-    boxes.set(clip, box);
-    return box;
-  }
+  const within = (some: SetClip[]) => {
+    const boxes = some.filter(clip => !clip.hidesNothing).map(({ box }) => box);
+    return boxes.length > 0 ? boxes.reduce(intersect) : undefined;
+  };
+  const found = new Map(
+    Array.from(clips, ([detail, own]): [ObjectDetail, Framing] => [detail, { clip: within(own), frames: [] }]),
+  );
+  if (!source || found.size === 0) return found;
+  const drawn = drawnBy(model, source);
   for (const state of savedStates(source, drawn)) {
     if (!state.setsClip) continue;
     const members = drawn.slice(state.firstDrawn, state.endDrawn);
-    const around = members[0]!.before.clips.slice(0, state.clipsAround).map(boxOf);
-    const frame: ClipFrame = { members: members.length, ...(around.length > 0 && { around: around.reduce(intersect) }) };
-    for (const member of members) frames.set(member, [...(frames.get(member) ?? []), frame]);
+    const around = within((clips.get(members[0]!) ?? []).slice(0, state.clipsAround));
+    const frame: ClipFrame = { members: members.length, ...(around && { around }) };
+    for (const member of members) found.get(member)?.frames.push(frame);
   }
-  return frames;
+  return found;
 }

@@ -6,6 +6,7 @@ import type { ObjectDetail } from '../content/pageDetails';
 import { validMatrix } from './argumentChecks';
 import { nums, operationText } from './contentText';
 import { UnsupportedEditError } from './errors';
+import { clipsAround, openFrames } from './framingClips';
 import { spansAround } from './markedContent';
 import { ownClips } from './ownClips';
 import { isolated } from './rewriteForms';
@@ -38,7 +39,9 @@ export function transformEach(
   matrices.forEach(validMatrix);
   const session = checkedSession(doc, pageIndex, [...matrices.keys()], 'move', options);
   const moves: Moves = new Map(session.targets.map(target => [target, matrices.get(target.object.id)!]));
-  moveClippedGroups(session, moves);
+  const clips = clipsAround(session.model);
+  moveClippedGroups(session, moves, clips);
+  for (const [target, matrix] of moves) openFrames(session, clips, [target], matrix);
   if (options.allowShapedText) moveOwnBoxes(session, moves);
   for (const [target, matrix] of moves) session.replace(target, isolated(target, transformation(target.before.ctm, matrix)));
   return session.finish();
@@ -49,9 +52,11 @@ function transformation(ctm: Matrix, matrix: Matrix): string {
   return `${nums(concat(concat(ctm, matrix), invert(ctm)))} cm\n`;
 }
 
-function moveClippedGroups(session: EditSession, moves: Moves): void {
+function moveClippedGroups(session: EditSession, moves: Moves, clips: ReturnType<typeof clipsAround>): void {
   for (const { source, open, ctm, members } of ownClips(session.model, moves)) {
-    session.replaceOperation(source, open, `\nq\n${transformation(ctm, moves.get(members[0]!)!)}`);
+    const matrix = moves.get(members[0]!)!;
+    session.replaceOperation(source, open, `\nq\n${transformation(ctm, matrix)}`);
+    openFrames(session, clips, members, matrix, open);
     for (const member of members) moves.delete(member);
   }
 }

@@ -76,7 +76,7 @@ export interface InspectedObject {
   renderBBox: Rect<'user'>;
   /** When it is clipped: what the clip leaves of `bbox`. */
   clipBBox?: Rect<'user'>;
-  /** The clip itself, and the frames that set it, outer ones first. */
+  /** What its clips leave, but for those that hide nothing and let go of what leaves them; and their frames, outer ones first. */
   clip?: Rect<'user'>;
   frames?: ClipFrame[];
   /** From its own space to user space. */
