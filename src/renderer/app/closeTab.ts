@@ -63,26 +63,25 @@ async function close(docId: string): Promise<boolean> {
   return true;
 }
 
-/** Looks at the document again after every save, since the user can go on working while one runs. */
+/**
+ * Looks at the document again after every save, since the user can go on working while one runs. An edit that the engine refuses,
+ * such as a letter that no font has, must not keep the document open for ever.
+ */
 async function mayClose(docId: string): Promise<boolean> {
   await commitDrafts(docId);
   for (;;) {
     await savesEnded(docId);
-    if (!(await settleDocument(docId)) && !(await giveUpRefusedEdits(docId))) return false;
+    const isSettled = await settleDocument(docId);
+    const discards = discardsOf(docId) ?? [];
+    if (!isSettled && !discards.length) return false;
+    if (discards.length && !(await host.ctx.ui.confirm(LOSE_REFUSED_TEXT))) return false;
+    for (const discard of discards) discard();
     const tab = tabFor(docId);
     if (!tab?.info.dirty) return true;
     const choice = await closeChoice(tab.file.name);
     if (choice !== 'save') return choice === 'discard';
     if (!(await saveTab(tab))) return false;
   }
-}
-
-/** An edit that the engine refuses, such as a letter that no font has, must not keep the document open for ever. */
-async function giveUpRefusedEdits(docId: string): Promise<boolean> {
-  const discards = discardsOf(docId);
-  if (!discards?.length || !(await host.ctx.ui.confirm(LOSE_REFUSED_TEXT))) return false;
-  for (const discard of discards) discard();
-  return true;
 }
 
 /** The tab goes first: nothing can be changed in it any more, and a failure below leaves no tab without a document. */

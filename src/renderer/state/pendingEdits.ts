@@ -53,10 +53,12 @@ async function settle(docId: string, workOf: (hold: Hold) => Commit): Promise<bo
   return settled;
 }
 
-/** The functions that give up what was refused; nothing when some of it can't be given up. */
+/** The functions that give up what was refused, as far as a draft has one; nothing when some edit can't be given up. */
 export function discardsOf(docId: string): (() => void)[] | undefined {
-  const discards = [...holds].filter(hold => hold.docId === docId && hold.isRefused).map(hold => hold.discard);
-  return discards.every(discard => discard !== undefined) ? discards : undefined;
+  const isRefused = (hold: Hold) => hold.docId === docId && hold.isRefused;
+  const discards = [...holds].filter(isRefused).map(({ discard }) => discard);
+  const ofDrafts = [...drafts].filter(isRefused).flatMap(({ discard }) => discard ?? []);
+  return discards.every(discard => discard !== undefined) ? [...discards, ...ofDrafts] : undefined;
 }
 
 const drafts = new Set<Hold>();
@@ -68,7 +70,7 @@ export function holdDraft(docId: string, commit: Commit, options: HoldOptions = 
   return () => void drafts.delete(draft);
 }
 
-/** A draft that is refused doesn't keep the document open: what it belongs to may be gone. */
+/** A draft that is refused and can't be given up doesn't keep the document open: what it belongs to may be gone. */
 export async function commitDrafts(docId: string): Promise<void> {
   for (const draft of [...drafts]) if (draft.docId === docId) await runOnce(draft, draft.commit);
 }

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { engineAnswers } from '../../../../../test/support/fakeEngineClient';
 import { openTab, operations, resetWindow } from '../../../../../test/support/fakeWindow';
 import { host } from '../../../state/host';
-import { discardsOf, saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
+import { commitDrafts, discardsOf, saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
 import { activateTab } from '../../../state/store';
 import { annotFollower, connectAnnotStore, useAnnots, type AnnotationDraft } from '../store/annotationStore';
 import { creation } from '../store/changes';
@@ -67,14 +67,21 @@ test('refused text stays in its editor when the document is settled, and closing
   expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, true]);
 });
 
-test('text that was refused while its document left the front comes back with it', async () => {
+test('text that was refused while its document left the front comes back with it, and closing asks about it', async () => {
   const { draft, type, unmount } = openNote();
   await type('Refused');
   openTab('b.pdf');
   await act(async () => unmount());
   await annotFollower.refresh();
-  expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, false]);
+  expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, true]);
+  await commitDrafts(docId);
+  expect(discardsOf(docId)).toHaveLength(1);
+
   activateTab(docId);
   await annotFollower.refresh();
-  expect(useAnnots.getState().draft).toEqual({ ...draft, refusedText: 'Refused' });
+  const refused = { ...draft, refusedText: 'Refused' };
+  expect(useAnnots.getState().draft).toEqual(refused);
+  renderHook(() => useDraftText(draftTarget(refused, 'Edit note', undefined)));
+  await commitDrafts(docId);
+  expect(discardsOf(docId)).toEqual([]);
 });

@@ -1,9 +1,9 @@
 // The text of an editor on the page. A save writes it and leaves the editor open; the editor closes when it is ended, and opens
 // again with its text when the engine refuses that.
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { EngineCall } from '../../../../shared/engineOperations';
 import { useUnsavedMark } from '../../../state/unsavedWork';
-import { reopenEditor, select, useAnnots, type AnnotationDraft } from '../store/annotationStore';
+import { forgetRefusedEditor, reopenEditor, select, useAnnots, type AnnotationDraft } from '../store/annotationStore';
 import { holdUntilDone, useHeldEdit } from './heldEdits';
 import type { TextHolder } from './textBoxes';
 import { changedTextCall, sendText, type TextCall } from './writeText';
@@ -39,6 +39,10 @@ export function useDraftText(target: TextTarget) {
   const writing = useRef<Promise<boolean>>(undefined);
   const isDone = useRef(false);
   useUnsavedMark(target.docId, text.trimEnd() !== written.trimEnd());
+
+  useEffect(() => {
+    if (target.refusedText !== undefined) forgetRefusedEditor(target.docId);
+  }, [target.docId, target.refusedText]);
 
   function change(typed: string): void {
     latest.current.text = typed;

@@ -4,7 +4,7 @@ import type { AnnotationRef, AnnotationSpec, AnnotationSummary } from '../../../
 import type { Point, Quad } from '../../../../shared/pageSpaces';
 import { pageModel, pRectToU } from '../../../geometry';
 import type { Dispose, PluginContext } from '../../../host/types';
-import { holdEdit } from '../../../state/pendingEdits';
+import { holdDraft } from '../../../state/pendingEdits';
 import { tabFor, useApp } from '../../../state/store';
 import { DocumentFollower, type Listed } from '../../follow-document/DocumentFollower';
 import { isTextPicture } from './descriptions';
@@ -49,23 +49,22 @@ export const useAnnots = create<AnnotState>(() => EMPTY);
 
 type OpenEditor = Partial<Pick<AnnotState, 'draft' | 'editing'>>;
 
-/** By document, while another one is in front. Closing the tab asks about their text. */
+/** By document, until they are on a page again: another document or mode may be in front. Closing the tab asks about their text. */
 const refusedEditors = new Map<string, { editor: OpenEditor; release: Dispose }>();
 
 /** For an editor whose text was refused after it had closed. A new one that has taken its place hands over what it holds and goes. */
 export function reopenEditor(docId: string, editor: OpenEditor): void {
-  if (useApp.getState().activeId === docId)
-    return useAnnots.setState(({ draft }) => (editor.draft && draft?.refusedText !== undefined ? {} : editor));
-  refusedEditors.get(docId)?.release();
-  const release = holdEdit(docId, () => false, { discard: () => void takeRefusedEditor(docId) });
+  forgetRefusedEditor(docId);
+  const release = holdDraft(docId, () => false, { discard: () => forgetRefusedEditor(docId) });
   refusedEditors.set(docId, { editor, release });
+  if (useApp.getState().activeId !== docId) return;
+  useAnnots.setState(({ draft }) => (editor.draft && draft?.refusedText !== undefined ? {} : editor));
 }
 
-function takeRefusedEditor(docId: string): OpenEditor {
-  const refused = refusedEditors.get(docId);
-  refused?.release();
+/** For the editor itself, which then holds its text. */
+export function forgetRefusedEditor(docId: string): void {
+  refusedEditors.get(docId)?.release();
   refusedEditors.delete(docId);
-  return refused?.editor ?? {};
 }
 
 export const annotFollower = new DocumentFollower({
@@ -75,15 +74,15 @@ export const annotFollower = new DocumentFollower({
   empty: () => useAnnots.setState(EMPTY),
   take(items, { docId, revision }) {
     const ifListed = <Ref extends AnnotRef>(ref: Ref | null) => (items.some(item => sameRef(item, ref)) ? ref : null);
-    const refused = takeRefusedEditor(docId);
+    const refused = refusedEditors.get(docId)?.editor;
     useAnnots.setState(({ selected, editing, popup, draft, textSelection }) => ({
       docId,
       revision,
       items,
       selected: ifListed(selected),
-      editing: ifListed(refused.editing ?? editing),
+      editing: ifListed(refused?.editing ?? editing),
       popup: ifListed(popup),
-      draft: draft?.docId === docId ? draft : (refused.draft ?? null),
+      draft: draft?.docId === docId ? draft : (refused?.draft ?? null),
       textSelection: textSelection?.docId === docId ? textSelection : null,
     }));
   },
