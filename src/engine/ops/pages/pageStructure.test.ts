@@ -368,6 +368,14 @@ describe('bringing pages in', () => {
     });
   });
 
+  test('a replaced page goes on working with the rest of its form', async () => {
+    const { docId, call, save } = await open(sumOverPages());
+    await call('pages.replace', { pageIds: [2], source: { bytes: sumOverPages(), pages: '2' } });
+    expect(await withSecondReader(await save(), form => typeInSecondReader(form, [['one', '9']]))).toMatchObject({ total: '11' });
+    const cleared = engine.context.get(docId).pdf.findPage(1).get('Annots', 2, 'A', 'Fields');
+    expect(elements(cleared).map(textOf)).toEqual(['two', 'total', 'clear', 'one']);
+  });
+
   test('what led to replaced pages leads to their replacement', async () => {
     const { call, save } = await open();
     await call('pages.replace', { pageIds: [3, 2], source: { bytes: numberedPages(1) } });

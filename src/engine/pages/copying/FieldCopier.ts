@@ -66,21 +66,21 @@ export class FieldCopier {
       scriptNames: new Map([...left, ...this.names[0]!, ...names]),
       leftBehind,
       hasField,
-      all: [...this.fields[round]!],
-      // A field that stayed behind can only be meant within its own document.
-      keepsOthers: this.objects.same,
+      all: [...this.fields[round]!, ...(this.options.freeNames ? leftBehind : [])],
+      // A field that stayed behind can only be meant within its own form.
+      keepsOthers: this.objects.same || this.options.freeNames !== undefined,
     }));
     for (const { action, round } of this.objects.fieldActions) if (renamings[round]) retargetAction(action, renamings[round]);
   }
 
   /**
-   * What the fields on pages that weren't copied would be called here. Should they follow, they get the same ending as those that
-   * came, unless the document has taken over a page of its own form.
+   * What the fields on pages that weren't copied are called here. Should they follow, they get the same ending as those that came.
+   * Where a page is replaced, the rest of its form is there already.
    */
   private namesLeftBehind(): Map<string, string> {
-    if (this.objects.same || this.options.freeNames) return new Map();
+    if (this.objects.same) return new Map();
     const [[before, now] = ['', '']] = this.renamed;
-    const ending = now.slice(before.length);
+    const ending = this.options.freeNames ? '' : now.slice(before.length);
     const names = this.objects.source.fieldNames.filter(name => !this.names[0]!.has(name));
     return new Map(names.map(name => [name, name.replace(/^[^.]+/, top => this.names[0]!.get(top) ?? top + ending)]));
   }

@@ -84,7 +84,6 @@ export function CropDialog({ tab, close }: ToolProps) {
       disabled={Boolean(scope.error) || isTooMuch || !hasMargin(choice)}
       action="Crop"
       onAction={() => run(crop)}
-
       error={isTooMuch && 'The margins leave no page. Make them smaller.'}
       onClose={close}
     >

@@ -48,7 +48,6 @@ export function LabelsDialog({ tab, close }: ToolProps) {
       disabled={!isSound}
       action="Apply"
       onAction={() => run(() => setLabels(ranges))}
-
       error={problem}
       extra={
         <Button disabled={busy} onClick={() => run(() => setLabels(null))}>

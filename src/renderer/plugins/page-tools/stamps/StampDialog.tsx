@@ -66,7 +66,6 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
       disabled={!spec || Boolean(scope.error)}
       action={replaceId ? 'Update' : 'Add'}
       onAction={() => run(apply)}
-
       error={problem !== undefined && (scope.error ?? problem)}
       extra={
         existing.current && (
