@@ -37,3 +37,8 @@ export function followRemovals(docId: string, { journal, historyDropped }: OpRes
   if (isApplied) redactionPending.add(docId);
   else redactionPending.delete(docId);
 }
+
+/** Also while a save is under way, for which it no longer counts as pending. */
+export function isUndone(docId: string): boolean {
+  return removals.get(docId)?.isApplied === false;
+}

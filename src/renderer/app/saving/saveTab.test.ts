@@ -11,7 +11,9 @@ import {
   resetWindow,
   shownToast,
 } from '../../../../test/support/fakeWindow';
+import type { OpResult } from '../../../shared/documents';
 import { holdEdit } from '../../state/pendingEdits';
+import { followRemovals, noteRemoval } from '../../state/removals';
 import { redactionPending, saveProtection } from '../../state/sharedObjects';
 import { tabFor } from '../../state/store';
 import { useUI } from '../../state/ui';
@@ -113,6 +115,21 @@ test.each([
   await save(docId);
   expect(sent().map(request => request.redactionApplied)).toEqual([before, true, false]);
   expect(operations['core.clearHistory']).toHaveBeenCalledTimes(before ? 2 : 1);
+});
+
+test.each([
+  { why: 'cancelled', file: null },
+  { why: 'written', file: fakeFile('a.pdf') },
+])('a redaction that is undone while a save runs, which is then $why, no longer counts', async ({ file }) => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const step = 'Apply 1 redaction';
+  noteRemoval(docId, { steps: [step], position: 1 });
+  main.saveFile.mockImplementationOnce(async () => {
+    followRemovals(docId, { journal: { steps: [step], position: 0 } } as OpResult);
+    return file;
+  });
+  expect([await save(docId), redactionPending.has(docId)]).toEqual([file !== null, false]);
+  expect(operations['core.clearHistory']).not.toHaveBeenCalled();
 });
 
 test('a failed clean-up leaves a good save a good one', async () => {

@@ -7,6 +7,7 @@ import { errorText } from '../../kit/errorText';
 import { engine } from '../../state/engine';
 import { host } from '../../state/host';
 import { showWhileLong } from '../../state/longWork';
+import { isUndone } from '../../state/removals';
 import { redactionPending, saveProtection } from '../../state/sharedObjects';
 import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
@@ -74,13 +75,14 @@ async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDe
     if (tab.recoverySourceId) await bridge.recovery.delete(tab.recoverySourceId).catch(console.error);
     await engine.call('core.markSaved', { docId, revision: saved.revision, encryption });
 
-    const history = redactionApplied ? await clearHistory(docId) : undefined;
+    // Who has undone it meanwhile has the content on the screen again, and not in this file.
+    const history = redactionApplied && !isUndone(docId) ? await clearHistory(docId) : undefined;
     redactionDone = history?.cleared ?? false;
     host.emitDocument('saved', documentRef(tabFor(docId) ?? tab));
     toast(history ? `Saved ${file.name}. ${history.sentence}` : `Saved ${file.name}`);
     return true;
   } finally {
-    if (redactionApplied && !redactionDone) redactionPending.add(docId);
+    if (redactionApplied && !redactionDone && !isUndone(docId)) redactionPending.add(docId);
   }
 }
 
