@@ -37,6 +37,7 @@ test.each<{ why: string; pieces: [number, string][]; text: string }>([
   { why: 'between other words', pieces: [[0, 'To '], [3, '54'], [5, ' '], [6, '321'], [9, ' now']], text: 'To אבג דה now' },
   { why: 'around other words and a number', pieces: [[0, '54 Ab 98-76 321']], text: 'אבג Ab 98-76 דה' },
   { why: 'a telephone number', pieces: [[0, '54 +98-76 321']], text: 'אבג +98-76 דה' },
+  { why: 'a telephone number in groups', pieces: [[0, '54 +98 76 321']], text: 'אבג +98 76 דה' },
   { why: 'a ligature’s letters keep their order', pieces: [[0, 'MLS']], text: 'سلام' },
   { why: 'brackets are drawn mirrored', pieces: [[0, '\\(54\\) 321']], text: 'אבג (דה)' },
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },

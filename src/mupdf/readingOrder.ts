@@ -10,7 +10,7 @@ interface Glyph extends Span {
   chars: TextChar[];
 }
 
-const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+export const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 const LETTER = /\p{L}/u;
 const MARK = /^\p{M}/u;
 const DIGIT = /^\p{N}/u;
@@ -115,16 +115,16 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction']): Glyph[] 
 /** Turns what is seen into what is read: the bidirectional rules undone, from the outermost level inwards. */
 function readLine(line: TextLine, glyphs: Glyph[], isRightToLeft: boolean): TextLine {
   bidi ??= createBidi();
-  // The "+" before a telephone number belongs to it, which the rules don't know: whoever wrote it has told them with a mark.
   const isPrefix = (glyph: Glyph, at: number) =>
     textOf(glyph) === '+' && DIGIT.test(textIn(glyphs, at + 1)) && !DIGIT.test(textIn(glyphs, at - 1));
-  let followsLatin = false;
+  // A number reads on from the Latin word before it, as in a date. And it does so from its own "+": that stands there only where
+  // whoever wrote it has told the direction with a mark.
+  let readsOn = false;
   const texts = glyphs.map((glyph, at) => {
     const text = textOf(glyph);
-    if (LETTER.test(text)) followsLatin = !RIGHT_TO_LEFT.test(text);
-    // A number behind a Latin word reads on from it, as in a date.
-    if (followsLatin && DIGIT.test(text)) return 'a'.repeat(text.length);
-    return isPrefix(glyph, at) ? '0' : text;
+    const beginsNumber = isPrefix(glyph, at);
+    if (LETTER.test(text) || beginsNumber) readsOn = !RIGHT_TO_LEFT.test(text);
+    return beginsNumber || (readsOn && DIGIT.test(text)) ? 'a'.repeat(text.length) : text;
   });
   const order = isRightToLeft ? glyphs.toReversed() : glyphs;
   const { levels } = bidi.getEmbeddingLevels(

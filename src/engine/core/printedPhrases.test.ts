@@ -10,6 +10,8 @@ const LINES = [
   { phrase: 'שרה לוי', html: '<p>Dear Mrs שרה לוי, thank you' },
   { phrase: 'علاء السلام', html: '<p dir="rtl">السيد علاء السلام، رقم 0123-456' },
   { phrase: 'עֲלֵיכֶם בשלום', html: '<p dir="rtl">שָׁלוֹם עֲלֵיכֶם בשלום' },
+  { phrase: '030 1234567', html: '<p dir="rtl">טלפון <bdi dir="ltr">030 1234567</bdi> תודה' },
+  { phrase: '040 7654321', html: '<p dir="rtl">טלפון 040 7654321 תודה' },
   { phrase: 'Donaudampfschiffahrt company', html: '<p>The Donau&shy;dampf&shy;schiffahrt company' },
   { phrase: 'Grundstücksverkehr Haftung', html: '<p style="width: 7em">Grundstücks&shy;verkehr Haftung' },
   { phrase: 'JOHN MILLER', html: '<p style="letter-spacing: 0.5em">JOHN MILLER' },

@@ -3,13 +3,14 @@ import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { CANCELLED } from '../../shared/errorCodes';
-import type { SearchArgs, SearchHit, SearchProgress } from '../../shared/operations/core';
+import type { SearchArgs, SearchHit, SearchProgress, TextLine } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
 import { LINE_END } from './findText';
 import { isPicture } from './isPicture';
 import { shownLines } from './shownLines';
+import { liesWithin, turnedNumbers } from './turnedNumbers';
 
 /** A page that is blocked or cannot be read is reported as skipped; it never fails the search. */
 export async function searchDocument(context: EngineContext, args: SearchArgs, request: OperationRequest): Promise<SearchHit[]> {
@@ -42,10 +43,16 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
 
 function searchPage(page: PDFPage, args: SearchArgs) {
   const lines = shownLines(page);
-  // Each by name: copying whole records takes five times as long as the search itself.
-  const chars = lines.flatMap(({ chars: read }, line): PageChar[] => [
-    ...read.map(({ c, quad, bidi, isGap }) => ({ c, line, quad, bidi, isGap })),
+  const search = (searched: TextLine[]) => findOnPage(charsOf(searched), args.query, args);
+  const hits = search(lines);
+  const turned = turnedNumbers(lines).flatMap(line => search([line]));
+  return { hits: [...hits, ...turned.filter(quads => !liesWithin(quads, hits))], isPicture: isPicture(page, lines) };
+}
+
+/** Each by name: copying whole records takes five times as long as the search itself. */
+function charsOf(lines: TextLine[]): PageChar[] {
+  return lines.flatMap(({ chars }, line): PageChar[] => [
+    ...chars.map(({ c, quad, bidi, isGap }) => ({ c, line, quad, bidi, isGap })),
     { c: LINE_END, line },
   ]);
-  return { hits: findOnPage(chars, args.query, args), isPicture: isPicture(page, lines) };
 }

@@ -11,6 +11,7 @@ const INVOICE = `<title>Invoice</title><style>body { font: 16px DejaVu Sans }</s
 <h1 style="letter-spacing: .4em">JANE MILLER</h1>
 <p>Dear Jane Miller, <a href="mailto:jane@example.org">write to us</a>.
 <p dir="rtl">שלום דוד כהן, טלפון 054-123-4567 תודה
+<p dir="rtl">כרטיס <bdi dir="ltr">5500 0000 0000 0004</bdi> בתוקף
 <p dir="rtl">السيد علاء السلام، شكرا
 <p>Card 4111&nbsp;1111&nbsp;1111&nbsp;1111 12/25
 <p>Tel. 030 1234567 030 7654321
@@ -37,7 +38,9 @@ test('every name and number that is found is gone, also for other readers', asyn
   const { bytes } = await engine.call('core.save', { docId });
   // pdf.js turns the letters of some Arabic words, so they are compared as a heap.
   const left = (await textsInSecondReader(bytes)).join('').normalize('NFKC');
-  expect(heapOf(left)).toBe(heapOf('Dear , . שלום , טלפון תודה السيد ، شكرا Card 12/25 Tel. IBAN COBADEFFXXX'));
+  expect(heapOf(left)).toBe(heapOf('Dear , . שלום , טלפון תודה כרטיס בתוקף السيد ، شكرا Card 12/25 Tel. IBAN COBADEFFXXX'));
   const unpacked = unpackedText(bytes);
-  expect(['Jane', 'jane@example.org', 'דוד', 'علاء', '4111', '7654321'].filter(text => holdsText(unpacked, text))).toEqual([]);
+  expect(
+    ['Jane', 'jane@example.org', 'דוד', 'علاء', '4111', '7654321'].filter(text => holdsText(unpacked, text)),
+  ).toEqual([]);
 });

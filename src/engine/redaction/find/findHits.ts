@@ -1,14 +1,16 @@
 // Searches every page for what is to be blacked out.
 import type { ArgsOf } from '../../../shared/engineOperations';
 import { CANCELLED } from '../../../shared/errorCodes';
+import type { TextLine } from '../../../shared/operations/core';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { isPicture } from '../../core/isPicture';
 import { shownLines } from '../../core/shownLines';
+import { liesWithin, turnedNumbers } from '../../core/turnedNumbers';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
 import { quadsOfRange } from '../textLines';
-import { compileSpec } from './compileSpec';
+import { compileSpec, type PageSearch } from './compileSpec';
 
 const DEFAULT_LIMIT = 5000;
 const HIGHEST_LIMIT = 20_000;
@@ -35,17 +37,25 @@ export async function findHits(
       if (isPicture(page, shown)) pictures++;
       return shown;
     });
-    for (const { line, start, end, label } of search(lines)) {
+    const usual = matchesIn(lines, search);
+    const turned = turnedNumbers(lines).flatMap(line => matchesIn([line], search));
+    const places = usual.map(({ quads }) => quads);
+    for (const { line, start, ...match } of [...usual, ...turned.filter(({ quads }) => !liesWithin(quads, places))]) {
       truncated = hits.length >= Math.min(limit, HIGHEST_LIMIT);
       if (truncated) break;
-      const quads = quadsOfRange(lines[line]!, start, end);
-      const texts = inContext(lines[line]!.text, start, end);
-      if (quads.length) hits.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...texts, label, quads });
+      hits.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...match });
     }
     request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
     await request.yield();
   }
   return { hits, truncated, pictures };
+}
+
+function matchesIn(lines: TextLine[], search: PageSearch) {
+  return search(lines).flatMap(({ line, start, end, label }) => {
+    const quads = quadsOfRange(lines[line]!, start, end);
+    return quads.length ? { line, start, ...inContext(lines[line]!.text, start, end), label, quads } : [];
+  });
 }
 
 function inContext(line: string, start: number, end: number): Pick<RedactionHit, 'before' | 'text' | 'after'> {
