@@ -67,7 +67,6 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
     const [before, after] = [from[blank - 1]!, from[blank + 1]!];
     const between = letters.slice(before + 1, after).map(({ c }) => c);
     if (!between.includes(LINE_END)) {
-      // Letters that are set far apart read like words of one letter.
       if (letters[from[blank]!]!.isGap && standsAlone(letters, before) && standsAlone(letters, after))
         leaps.set(blank, blank + 1);
       continue;
@@ -82,8 +81,9 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
   return leaps;
 }
 
-function standsAlone(letters: Letter[], at: number): boolean {
-  return WORD.test(letters[at]!.c) && !touchesWord(letters, { first: at, last: at });
+/** Letters that are set far apart read like words of one letter. */
+export function standsAlone(letters: Letter[], at: number): boolean {
+  return WORD.test(letters[at]?.c ?? '') && !touchesWord(letters, { first: at, last: at });
 }
 
 /** Where the match ends, if the rest of `wanted` from `done` on stands at `at`. */

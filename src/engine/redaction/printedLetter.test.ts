@@ -15,7 +15,7 @@ const INVOICE = `<title>Invoice</title><style>body { font: 16px DejaVu Sans }</s
 <p dir="rtl">السيد علاء السلام، شكرا
 <p>Card 4111&nbsp;1111&nbsp;1111&nbsp;1111 12/25
 <p>Tel. 030 1234567 030 7654321
-<footer>IBAN DE89 3704 0044 0532 0130 00 COBADEFFXXX</footer>`;
+<footer style="letter-spacing: .3em">IBAN DE89 3704 0044 0532 0130 00 COBADEFFXXX</footer>`;
 const NAMES = ['Jane Miller', 'דוד כהן', 'علاء السلام', 'write to us'];
 
 const heapOf = (text: string) => [...text.replace(/\s/g, '')].sort().join('');
@@ -40,7 +40,5 @@ test('every name and number that is found is gone, also for other readers', asyn
   const left = (await textsInSecondReader(bytes)).join('').normalize('NFKC');
   expect(heapOf(left)).toBe(heapOf('Dear , . שלום , טלפון תודה כרטיס בתוקף السيد ، شكرا Card 12/25 Tel. IBAN COBADEFFXXX'));
   const unpacked = unpackedText(bytes);
-  expect(
-    ['Jane', 'jane@example.org', 'דוד', 'علاء', '4111', '7654321'].filter(text => holdsText(unpacked, text)),
-  ).toEqual([]);
+  expect(['Jane', 'jane@example.org', 'דוד', 'علاء', '4111', '7654321'].filter(text => holdsText(unpacked, text))).toEqual([]);
 });

@@ -1,17 +1,13 @@
 // Turns what the user asks for into a search of one page's lines.
 import { messageOf } from '../../../shared/errorCodes';
 import type { TextLine } from '../../../shared/operations/core';
-import type { FindSpec, LineRange } from '../../../shared/operations/redact';
+import type { FindSpec } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
 import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
 import { isBlank } from '../textLines';
+import { withThoseAcrossLines, type LineMatch } from './acrossLines';
 import { matchesOf } from './matchRule';
-import { RULES, type Rule } from './presetRules';
-
-/** Without white space at its ends. */
-export interface LineMatch extends LineRange {
-  label: string;
-}
+import { RULES, RULES_ACROSS_LINES, type Rule } from './presetRules';
 
 /** Answers in the order of the lines, and within each from its start. Matches never overlap. */
 export type PageSearch = (lines: TextLine[]) => LineMatch[];
@@ -29,8 +25,13 @@ export function compileSpec(spec: FindSpec): PageSearch {
     const rule = patternRule(spec.pattern, spec.caseSensitive);
     return lines => lines.flatMap(({ text }, line) => matchLine(text, line, [rule]));
   }
-  const rules = presetRules(spec.presets);
-  return lines => lines.flatMap(({ text }, line) => matchLine(inPlainSigns(text), line, rules));
+  const rules = presetRules(spec.presets, RULES);
+  const rulesAcross = presetRules(spec.presets, RULES_ACROSS_LINES);
+  return lines => {
+    const texts = lines.map(({ text }) => inPlainSigns(text));
+    const found = texts.flatMap((text, line) => matchLine(text, line, rules));
+    return withThoseAcrossLines(found, texts, text => matchLine(text, 0, rulesAcross));
+  };
 }
 
 /** Numbers are kept together with blanks and hyphens of many kinds. Every unit keeps its place. */
@@ -52,10 +53,10 @@ function patternRule(pattern: string, caseSensitive = false): LabelledRule {
   throw new FindSpecError(`The pattern is not valid: ${complaint}`);
 }
 
-function presetRules(ids: PresetId[]): LabelledRule[] {
+function presetRules(ids: PresetId[], table: Partial<Record<PresetId, Rule[]>>): LabelledRule[] {
   const presets = ids.flatMap(id => PRESETS.filter(preset => preset.id === id));
   if (!presets.length) throw new FindSpecError('Choose at least one kind of information.');
-  return presets.flatMap(({ id, label }) => RULES[id].map(rule => ({ ...rule, label })));
+  return presets.flatMap(({ id, label }) => (table[id] ?? []).map(rule => ({ ...rule, label })));
 }
 
 /** A match within another is dropped, and of equal ones that of the later rule. Those that overlap in part become one. */

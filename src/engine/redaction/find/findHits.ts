@@ -4,6 +4,7 @@ import { CANCELLED } from '../../../shared/errorCodes';
 import type { TextLine } from '../../../shared/operations/core';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { standsAlone } from '../../core/findText';
 import { isPicture } from '../../core/isPicture';
 import { shownLines } from '../../core/shownLines';
 import { liesWithin, turnedNumbers } from '../../core/turnedNumbers';
@@ -35,7 +36,7 @@ export async function findHits(
     const lines = destroyAfter(pdf.loadPage(pageIndex), page => {
       const shown = shownLines(page);
       if (isPicture(page, shown)) pictures++;
-      return shown;
+      return spec.kind === 'literal' ? shown : shown.map(withoutSpacing);
     });
     const usual = matchesIn(lines, search);
     const turned = turnedNumbers(lines).flatMap(line => matchesIn([line], search));
@@ -49,6 +50,13 @@ export async function findHits(
     await request.yield();
   }
   return { hits, truncated, pictures };
+}
+
+/** A pattern knows nothing of letters that are set far apart. */
+function withoutSpacing(line: TextLine): TextLine {
+  const { chars } = line;
+  const kept = chars.filter(({ isGap }, at) => !(isGap && standsAlone(chars, at - 1) && standsAlone(chars, at + 1)));
+  return kept.length < chars.length ? { ...line, text: kept.map(({ c }) => c).join(''), chars: kept } : line;
 }
 
 function matchesIn(lines: TextLine[], search: PageSearch) {

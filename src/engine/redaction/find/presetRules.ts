@@ -45,6 +45,14 @@ export const RULES: Record<PresetId, Rule[]> = {
   card: [{ expression: alone(String.raw`[1-9](?:[ \-]?\d){12,18}`), isValid: luhnValid, without: [IBAN] }],
 };
 
+/** For what begins on one line and ends on the next. In a table other numbers meet there, so these are stricter. */
+export const RULES_ACROSS_LINES: Partial<Record<PresetId, Rule[]>> = {
+  email: RULES.email,
+  phone: [{ expression: alone(String.raw`\+[\d\s().\-]{6,22}\d`), isValid: phoneValid }],
+  iban: [IBAN],
+  card: [{ expression: alone(String.raw`[1-9]\d{3}(?:[ \-]\d{4}){3}`), isValid: luhnValid, without: [IBAN] }],
+};
+
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
 function phoneValid(text: string): boolean {
