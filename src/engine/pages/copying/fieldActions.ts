@@ -14,6 +14,8 @@ const RESETS_ALL = /\bresetForm\s*\(\s*(?:null\s*)?\)/;
 const OPERATION = new RegExp(`^\\s*(?:${QUOTED.source})\\s*,`);
 /** Readers take a missing field for 0. Under this condition, the total rather stays as it is until the field is there. */
 const CONDITION = new RegExp(`this\\.getField\\((${QUOTED.source})\\) && (?=this\\.getField\\(|AFSimple_Calculate\\b)`, 'g');
+/** What all names begin with that a script puts together. */
+const BEGINNING = new RegExp(`^\\s*(${QUOTED.source})\\s*\\+`);
 /** What is left of a list of names without the names. */
 const BARE_LIST = /^\s*(?:new\s+Array\b)?[\s,()[\]]*$/;
 
@@ -126,7 +128,10 @@ function closingBracket(script: string, start: number): number | undefined {
 
 function renameInList(list: string, names: Renaming['scriptNames']): string {
   if (BARE_LIST.test(list.replace(QUOTED, ''))) return list.replace(QUOTED, literal => renameInLiteral(literal, names));
-  const renamed = [...names].filter(([before, now]) => before !== now && !before.includes('.'));
+  // Forms have hundreds of such calls and fields, so only those are listed that can be meant.
+  const [, beginning = '""'] = BEGINNING.exec(list) ?? [];
+  const [start = ''] = contentOf(beginning).split('.');
+  const renamed = [...names].filter(([before, now]) => before !== now && !before.includes('.') && before.startsWith(start));
   return renamed.length ? `(${renamingScript(Object.fromEntries(renamed))})(${list})` : list;
 }
 
