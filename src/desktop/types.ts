@@ -91,7 +91,11 @@ export interface Sender {
 
 /** An answer that the page receives as an ArrayBuffer, read by the browser straight from the disk. */
 export class FileAnswer {
-  constructor(readonly path: string) {}
+  /** `watch` settles as the reading does, or fails when that will never end. */
+  constructor(
+    readonly path: string,
+    readonly watch: (reading: Promise<void>) => Promise<void>,
+  ) {}
 }
 
 /** Stands in a payload where the page handed over a `File`. Only the runtime makes one, so a page cannot name a path. */

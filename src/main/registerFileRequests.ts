@@ -3,6 +3,7 @@ import { DroppedFile, FileAnswer, type Dialogs, type Keyring, type System } from
 import type { FileDescriptor } from '../shared/files';
 import { wholeBuffer } from './files/bytes';
 import { statusOf } from './files/disk';
+import { unlessSilent } from './files/drives/onDrive';
 import { OPENABLE_EXTENSIONS } from './files/fileKinds';
 import { startingNearDocument } from './files/startingNearDocument';
 import { openStores, type Stores } from './files/stores';
@@ -67,11 +68,12 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
     // The browser reads after the fingerprint is taken, so a change in between can only cause a warning, never hide one.
     await files.refreshFingerprint(file);
     void saver.clearLeftovers(path);
-    return new FileAnswer(path);
+    return fileAnswer(path);
   });
   handle('read-source', async file => {
-    await refuseTooLarge(files.path(file));
-    return new FileAnswer(files.path(file));
+    const path = files.path(file);
+    await refuseTooLarge(path);
+    return fileAnswer(path);
   });
   handle('reread-file', ({ handle: file, docId }) => files.reread(file, docId));
   handle('open-files', handles => openFiles.report(files.pathsOf(handles)));
@@ -79,6 +81,8 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
   handle('save-file', request => saver.saveFile(request));
   handle('reveal', file => system.showInFolder(files.path(file)));
 }
+
+const fileAnswer = (path: string) => new FileAnswer(path, reading => unlessSilent(path, reading));
 
 async function refuseTooLarge(path: string): Promise<void> {
   if ((await statusOf(path)).size > LARGEST_FILE) throw new Error('The file is too large to open.');

@@ -3,7 +3,7 @@ import type { Protocol } from 'devtools-protocol';
 import { SEND_NAME, type FromPage, type PageNotice, type PageRequest } from '../../shared/bridgeMessages';
 import { messageOf } from '../../shared/errorCodes';
 import { Queue } from '../../shared/Queues';
-import type { Sender } from '../types';
+import { FileAnswer, type Sender } from '../types';
 import { toAppUrl } from './addresses';
 import type { Browser } from './launchBrowser';
 import { ignoreGone } from './Pipe';
@@ -82,7 +82,9 @@ export class PageLine {
     });
     try {
       const { running } = await handedOver;
-      await sendAnswer(receiver, request.id, await running);
+      const answer = await running;
+      const sending = sendAnswer(receiver, request.id, answer);
+      await (answer instanceof FileAnswer ? answer.watch(sending) : sending);
     } catch (error) {
       await receiver.call('fail', request.id, messageOf(error)).catch(ignoreGone);
     }

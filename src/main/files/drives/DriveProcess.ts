@@ -14,28 +14,40 @@ const SMALL_QUESTION_MS = 8000;
 const THREADS = '64';
 
 export class DriveProcess {
-  private helper: Helper | undefined;
+  private worker: Helper | undefined;
+  /** Only for small questions, whose answers would wait behind the bytes of a large file. */
+  private scout: Helper | undefined;
 
   async run(work: string, args: [path: string, ...rest: unknown[]]): Promise<unknown> {
-    const helper = this.present();
-    const [path] = args;
-    const call = helper.call(work, args);
-    while (!(await settlesWithin(LONG_WORK_MS, call.answer))) {
-      const question = helper.call('probe', [path]);
-      if (await settlesWithin(SMALL_QUESTION_MS, Promise.race([question.answer, call.answer]))) continue;
-      // Whatever the drive still does for the old process, nobody hears of it.
-      if (this.helper === helper) this.helper = undefined;
-      helper.giveUp(call.id, question.id);
-      throw new SilentDriveError(driveOf(path).place);
+    const worker = (this.worker = running(this.worker));
+    const call = worker.call(work, args);
+    try {
+      return await this.unlessSilent(args[0], call.answer);
+    } catch (error) {
+      if (error instanceof SilentDriveError) {
+        // Whatever the drive still does for the old process, nobody hears of it.
+        if (this.worker === worker) this.worker = undefined;
+        worker.giveUp(call.id);
+      }
+      throw error;
     }
-    return call.answer;
   }
 
-  private present(): Helper {
-    if (!this.helper?.isRunning) this.helper = new Helper();
-    return this.helper;
+  /** Settles as `work` on the path does, whoever does it, or fails when the drive falls silent meanwhile. */
+  async unlessSilent<T>(path: string, work: Promise<T>): Promise<T> {
+    while (!(await settlesWithin(LONG_WORK_MS, work))) {
+      const scout = (this.scout = running(this.scout));
+      const question = scout.call('probe', [path]);
+      if (await settlesWithin(SMALL_QUESTION_MS, Promise.race([question.answer, work]))) continue;
+      if (this.scout === scout) this.scout = undefined;
+      scout.giveUp(question.id);
+      throw new SilentDriveError(driveOf(path).place);
+    }
+    return work;
   }
 }
+
+const running = (helper: Helper | undefined) => (helper?.isRunning ? helper : new Helper());
 
 /** One run of the process. */
 class Helper {
@@ -72,9 +84,9 @@ class Helper {
   }
 
   /** Ends the process once all its other work is done. */
-  giveUp(...ids: number[]): void {
+  giveUp(id: number): void {
     this.isGivenUp = true;
-    for (const id of ids) this.waiting.delete(id);
+    this.waiting.delete(id);
     this.endWhenIdle();
   }
 

@@ -3,7 +3,7 @@ import { open, statfs } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import '../disk';
 import '../fingerprint';
-import '../writing/saveAtomically';
+import { isTemporaryName } from '../writing/saveAtomically';
 import { failureFrom, type DriveAnswer, type DriveCall } from './messages';
 import { onDrive, stayHere, works } from './onDrive';
 
@@ -13,7 +13,8 @@ const LAST_WORK_MS = 10_000;
 /** Answers as soon as the drive does. The system remembers much of a file, but asks the drive for these two each time. */
 onDrive('probe', async path => {
   await statfs(dirname(path));
-  await (await open(path, 'r')).close();
+  // What we are writing ourselves can't be closed before it is written, which takes minutes on a slow drive.
+  if (!isTemporaryName(path)) await (await open(path, 'r')).close();
 });
 
 async function run({ id, work, args }: DriveCall): Promise<DriveAnswer> {

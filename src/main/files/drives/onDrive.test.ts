@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporaryFolder';
 import { identify } from '../disk';
@@ -19,6 +20,18 @@ test('calls that are never answered end, and hold up no others', async () => {
   expect(await fingerprintAtPath(sound)).toMatchObject({ size: 5 });
   expect((await identify(silent, 'linux')).real).toBe(silent);
   expect(new Set(await Promise.all(calls))).toEqual(new Set([`The drive ${driveOf(folder).place} does not answer.`]));
+});
+
+test('a drive that is slow with what we write is not silent, and one that leaves others waiting is', async () => {
+  const folder = temporaryFolder();
+  const [written, silent] = [join(folder, 'slow.pdf.pellix-tmp-'), join(folder, 'silent.pdf')];
+  execFileSync('mkfifo', [written, silent]);
+  const drive = new DriveProcess();
+  const working = drive.run('readWhole', [written]);
+  await expect(drive.unlessSilent(silent, new Promise(() => {}))).rejects.toThrow('does not answer');
+  await sleep(2000); // by now the first would have been given up too
+  writeFileSync(written, 'slow');
+  expect(await working).toEqual(Buffer.from('slow'));
 });
 
 test('the drive process does the same work, and its failures keep their reason', async () => {

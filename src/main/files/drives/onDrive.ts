@@ -19,6 +19,11 @@ export function onDrive<W extends Work>(name: string, work: W): W {
   return run as W;
 }
 
+/** For reading that others do, such as the browser: fails when the file's drive falls silent, and would never end it. */
+export function unlessSilent<T>(path: string, reading: Promise<T>): Promise<T> {
+  return driveOf(path).isLocal ? reading : driveProcess.unlessSilent(path, reading);
+}
+
 /** For the drive process, which does everything itself. */
 export function stayHere(): void {
   isDriveProcess = true;
