@@ -3,14 +3,17 @@ import type { PDFObject } from 'mupdf';
 import { get, isPresent } from '../base/pdfObjects';
 import { isHiddenOC, type Groups } from './hiddenGroups';
 import type { ContentObject, PageModel } from './model';
-import { getPageDetails, keepPageDetails, lookUp, type ContentSource, type ObjectDetail } from './pageDetails';
+import { getPageDetails, keepPageDetails, lookUp, type ContentSource } from './pageDetails';
 import { name } from './syntax/operands';
 
 /** The model itself while nothing on the page is hidden. A form that shows nothing of what it holds is left out too. */
 export function shownPart(model: PageModel, layers: Groups): PageModel {
   if (layers.size === 0) return model;
   const details = getPageDetails(model);
-  const hidden = new Set([...details.objects.values()].filter(hiddenBy(layers)).map(({ object }) => object));
+  const isHidden = hiddenBy(layers);
+  const hidden = new Set(
+    [...details.objects.values()].flatMap(({ source, object }) => (isHidden(source, object.ops.last) ? object : [])),
+  );
   if (hidden.size === 0) return model;
 
   function shown(objects: readonly ContentObject[]): ContentObject[] {
@@ -27,8 +30,8 @@ export function shownPart(model: PageModel, layers: Groups): PageModel {
   return part;
 }
 
-/** What a hidden form holds is not asked about. */
-function hiddenBy(layers: Groups): (detail: ObjectDetail) => boolean {
+/** Asks whether the layers hide what an operation draws, by itself or with the forms around it. */
+export function hiddenBy(layers: Groups): (source: ContentSource, index: number) => boolean {
   const answers = new Map<number, boolean>();
   function isHidden(layer: PDFObject): boolean {
     if (!isPresent(layer)) return false;
@@ -38,18 +41,21 @@ function hiddenBy(layers: Groups): (detail: ObjectDetail) => boolean {
     return answer;
   }
   const hiddenRanges = new Map<ContentSource, boolean[]>();
-  return ({ source, object }) => {
-    const isInHiddenMark = hiddenRanges.get(source) ?? underHiddenMarks(source, isHidden);
+  function hides(source: ContentSource, index: number): boolean {
+    const { parent, parsed } = source;
+    const isInHiddenMark =
+      hiddenRanges.get(source) ?? underHiddenMarks(source, isHidden, parent !== undefined && hides(parent.source, parent.op));
     hiddenRanges.set(source, isInHiddenMark);
-    const isDrawnByName = object.kind === 'image' || object.kind === 'form';
-    return isInHiddenMark[object.ops.last]! || (isDrawnByName && isHidden(get(lookUp(source, 'XObject', object.resName), 'OC')));
-  };
+    const { operator, operands } = parsed.operations[index]!;
+    return isInHiddenMark[index]! || (operator === 'Do' && isHidden(get(lookUp(source, 'XObject', name(operands[0])), 'OC')));
+  }
+  return hides;
 }
 
-/** For each operation, whether it stands in marked content of a hidden layer. */
-function underHiddenMarks(source: ContentSource, isHidden: (layer: PDFObject) => boolean): boolean[] {
+/** For each operation, whether it stands in marked content of a hidden layer, or in a form that is hidden whole. */
+function underHiddenMarks(source: ContentSource, isHidden: (layer: PDFObject) => boolean, isWhole: boolean): boolean[] {
   const open: boolean[] = [];
-  let hiddenCount = 0;
+  let hiddenCount = Number(isWhole);
   return source.parsed.operations.map(({ operator, operands }) => {
     if (operator === 'BMC' || operator === 'BDC') {
       const hides = operator === 'BDC' && name(operands[0]) === 'OC' && isHidden(lookUp(source, 'Properties', name(operands[1])));

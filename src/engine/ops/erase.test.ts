@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
+import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { PAPER, scannedPages } from '../../../test/support/fixtures/scannedPages';
 import { unpackedText } from '../../../test/support/holdsText';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
@@ -29,6 +29,22 @@ test('a letterhead goes from every page of the same size, with the comments insi
   expect(report).toMatchObject({ erasedPages: 2, skippedPages: 1, removedAnnotations: 1 });
   expect(report.journal.steps).toEqual(['Remove logo or stamp from 3 pages']);
   expect(await engine.pageTexts(docId)).toEqual(['', '', '', 'Logo']);
+});
+
+test('what hidden layers hold under the box stays', async () => {
+  const first = pageObject(1);
+  const marked = (name: string, word: string) =>
+    `/OC /${name} BDC BT /F1 20 Tf 105 772 Td (${word}) Tj ET 103 770 20 20 re f q 9 0 0 9 105 772 cm /Im Do Q EMC\n`;
+  const image = '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray';
+  const resources = `/Properties<</En ${first} 0 R/De ${first + 1} 0 R>>/XObject<</Im ${first + 2} 0 R>>`;
+  const objects = ['<</Type/OCG/Name(En)>>', '<</Type/OCG/Name(De)>>', stream('@', image)];
+  const catalog = `/OCProperties<</OCGs[${first} 0 R ${first + 1} 0 R]/D<</OFF[${first + 1} 0 R]>>>>`;
+  const page = { content: marked('En', 'I') + marked('De', 'i'), resources };
+  const { docId } = await engine.open(pdfOfPages([page], { objects, catalog }));
+  const drawn = () => engine.context.pageModel(docId, 0).objects.map(({ kind }) => kind);
+  expect(drawn()).toEqual(['text', 'path', 'image', 'text', 'path', 'image']);
+  await erase(docId);
+  expect(drawn()).toEqual(['text', 'path', 'image']);
 });
 
 test('a scan takes the colour of its paper, and stays a JPEG', async () => {

@@ -1,6 +1,7 @@
 // The eraser for logos and stamps.
 import type { PageInfo } from '../../shared/documents';
 import { IDENTITY, transformRect } from '../base/geometry';
+import { hiddenLayers } from '../document/layerVisibility';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { isLargeEnough } from '../redaction/areas';
 import { erasePage } from '../redaction/erase/erasePage';
@@ -38,13 +39,14 @@ const area: HandlerOf<'erase.area'> = (context, { docId, pageId, rect, scope }, 
   });
   if (!plans.length) throw new Error('The box is outside the page.');
 
+  const hidden = hiddenLayers(pdf);
   const report = { erasedPages: 0, skippedPages: scope === 'all' ? pages.length - targets.length : 0, removedAnnotations: 0 };
   const label = plans.length === 1 ? 'Remove logo or stamp' : `Remove logo or stamp from ${plans.length} pages`;
   const pageIds = plans.map(plan => pages[plan.pageIndex]!.id);
   const result = context.mutate(docId, label, pageIds, changing => {
     withLeftovers(changing, leftovers =>
       plans.forEach((plan, done) => {
-        const { changed, removedAnnotations } = erasePage(changing, plan, leftovers);
+        const { changed, removedAnnotations } = erasePage(changing, plan, leftovers, hidden);
         report.erasedPages += Number(changed);
         report.removedAnnotations += removedAnnotations;
         reportPage(request, done + 1, plans.length);

@@ -2,8 +2,9 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { area, IDENTITY, intersect, type Rect } from '../../base/geometry';
-import { annotationsOf, subtypeOf } from '../../base/pdfObjects';
+import { annotationsOf, get, subtypeOf } from '../../base/pdfObjects';
 import { insideRect } from '../../base/quads';
+import { isHiddenOC, type Groups } from '../../content/hiddenGroups';
 import { mappedCorners } from '../areas';
 import type { Leftovers } from '../page/Leftovers';
 import { redactPage, type PageOptions } from '../page/redactPage';
@@ -16,21 +17,29 @@ const NEVER_ERASED = ['Widget', 'Popup', 'Redact'];
 
 const sameRect = (a: Rect, b: Rect) => a.every((edge, at) => Math.abs(edge - b[at]!) < 0.01);
 
-/** `changed` tells whether the box looks different afterwards. */
+/** `changed` tells whether the box looks different afterwards. What the `hidden` layers hold stays: nobody sees it go. */
 export function erasePage(
   pdf: PDFDocument,
   plan: ErasePlan,
   leftovers: Leftovers,
+  hidden: Groups,
 ): { changed: boolean; removedAnnotations: number } {
   const { pageIndex, box, pictures, before } = plan;
   const read = <Result>(work: (page: PDFPage) => Result) => destroyAfter(pdf.loadPage(pageIndex), work);
   const paper = (bounds: Rect) => pictures.find(picture => sameRect(picture.bounds, bounds))?.colour;
-  const { repainted } = redactPage(pdf, pageIndex, [{ rect: box, quads: [] }], { ...ERASING, paper }, leftovers);
+  const { repainted } = redactPage(
+    pdf,
+    pageIndex,
+    [{ rect: box, quads: [] }],
+    { ...ERASING, paper, sparedLayers: hidden },
+    leftovers,
+  );
 
   const page = pdf.findPage(pageIndex);
   const userToPage = read(loaded => loaded.getTransform());
   const inside = annotationsOf(page).filter(annotation => {
-    const rect = !NEVER_ERASED.includes(subtypeOf(annotation)) && annotationRect(annotation, userToPage);
+    const isErasable = !NEVER_ERASED.includes(subtypeOf(annotation)) && !isHiddenOC(get(annotation, 'OC'), hidden);
+    const rect = isErasable && annotationRect(annotation, userToPage);
     return rect && liesInside(rect, box);
   });
   removeAnnotations(pdf, page, inside, leftovers);

@@ -6,8 +6,10 @@ import type { RedactionOptions, RemovedAnnotations } from '../../../shared/opera
 import { deleteEntries } from '../../base/dictionaries';
 import type { Rect } from '../../base/geometry';
 import { entries, get, isPresent } from '../../base/pdfObjects';
+import type { Groups } from '../../content/hiddenGroups';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource } from '../../content/pageDetails';
+import { hiddenBy } from '../../content/shownPart';
 import { patchesOf, type Patch, type RedactionArea } from '../areas';
 import { paintOver, type Colour } from '../paintOver';
 import { removePictures, type PaperChoice } from '../pictures/removePictures';
@@ -32,6 +34,8 @@ export interface PageOptions extends Omit<RedactionOptions, 'overlayText' | 'rem
   paper?: PaperChoice;
   /** Nobody will see into the areas afterwards, as with black boxes. */
   hidesAreas?: boolean;
+  /** Layers that are switched off now. What they hold stays as it is. */
+  sparedLayers?: Groups;
 }
 
 export interface PageOutcome {
@@ -56,7 +60,8 @@ export function redactPage(
   const patches = patchesOf(areas);
   const model = readUnfolded(pdf, index, patches, leftovers);
   const rewrites = rewritesOf(pdf, model);
-  const job: PageJob = { model, patches, choose: glyphsUnderMarks(pdf, model, patches), options, leftovers };
+  const isSpared = options.sparedLayers?.size ? hiddenBy(options.sparedLayers) : () => false;
+  const job: PageJob = { model, patches, choose: glyphsUnderMarks(pdf, model, patches), isSpared, options, leftovers };
   const repainted = [...rewrites.values()].flatMap(rewrite => removeContent(pdf, rewrite, job));
   for (const rewrite of rewrites.values()) noteUnseen(page, rewrite, leftovers);
   writeAll(page, rewrites, leftovers, rewrite => {
@@ -120,6 +125,7 @@ interface PageJob {
   model: PageModel;
   patches: Patch[];
   choose: GlyphChoice;
+  isSpared(source: ContentSource, index: number): boolean;
   options: PageOptions;
   leftovers: Leftovers;
 }
@@ -129,9 +135,11 @@ function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, job: PageJob):
   const { model, patches, choose, options, leftovers } = job;
   const { userToPage } = model;
   const { lineArt, images, paper, blackBoxes, hidesAreas = blackBoxes } = options;
-  removeText(rewrite, choose);
-  if (lineArt !== 'none') removeLineArt(rewrite, { patches, method: lineArt, userToPage, straightens: hidesAreas });
-  return images === 'none' ? [] : removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers });
+  const isSpared = (index: number) => job.isSpared(rewrite.source, index);
+  removeText(rewrite, (detail, run) => (isSpared(run.ops.last) ? [] : choose(detail, run)));
+  if (lineArt !== 'none') removeLineArt(rewrite, { patches, method: lineArt, userToPage, straightens: hidesAreas, isSpared });
+  if (images === 'none') return [];
+  return removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers, isSpared });
 }
 
 function removeText(rewrite: ContentRewrite, choose: GlyphChoice): void {

@@ -25,6 +25,8 @@ export interface LineArtJob {
   userToPage: Matrix;
   /** What stays of a figure runs straight through the marks, which changes nothing beside them. */
   straightens: boolean;
+  /** Whether what the operation draws stays in any case. */
+  isSpared(index: number): boolean;
 }
 
 const BUILDS = new Set(['m', 'l', 'c', 'v', 'y', 'h', 're']);
@@ -46,9 +48,10 @@ export function removeLineArt(rewrite: ContentRewrite, job: LineArtJob): void {
     else if (operator === 'cm' && operands.length >= 6) toPage = concat(numbersOf(operation).slice(-6) as Matrix, toPage);
     else if (operator === 'W' || operator === 'W*') clips = true;
     else if (BUILDS.has(operator)) addSegment(figures, operation, toPage);
-    else if (operator === 'sh') removeShading(rewrite, index, job);
+    else if (operator === 'sh' && !job.isSpared(index)) removeShading(rewrite, index, job);
     else if (ENDS.has(operator)) {
-      if (removeFigures(figures, operation, rewrite.objects.get(index), clips, job)) rewrite.touched.add(index);
+      if (!job.isSpared(index) && removeFigures(figures, operation, rewrite.objects.get(index), clips, job))
+        rewrite.touched.add(index);
       [figures, clips] = [[], false];
     }
   });

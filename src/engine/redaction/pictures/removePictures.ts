@@ -18,6 +18,8 @@ export interface PictureJob {
   userToPage: Matrix;
   paper?: PaperChoice;
   leftovers: Leftovers;
+  /** Whether what the operation draws stays in any case. */
+  isSpared(index: number): boolean;
 }
 
 const UNIT_SQUARE: Rect = [0, 0, 1, 1];
@@ -31,7 +33,7 @@ export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: P
   const removesWhole = job.method === 'remove' && !isInMask;
   const repainted: Rect[] = [];
   for (const [index, { object }] of rewrite.objects) {
-    if (object.kind !== 'image' && object.kind !== 'inline-image') continue;
+    if ((object.kind !== 'image' && object.kind !== 'inline-image') || job.isSpared(index)) continue;
     const { inlineImage } = rewrite.operations[index]!;
     // Its data is the rest of the stream, whatever that holds. The check afterwards reports it.
     if (inlineImage?.boundary === 'truncated') continue;
