@@ -1,10 +1,8 @@
 // Sets colours, borders and the look of a text box. Whoever calls it has the annotation drawn anew afterwards.
 import type { AnnotColor, PDFAnnotation } from 'mupdf';
-import { attempt } from '../../mupdf/attempt';
 import type { AnnotationStyle, RGB } from '../../shared/operations/annots';
 import { checkedColour, clamped } from './checks';
-
-export const DEFAULT_TEXT = { font: 'Helv', size: 12, color: [0, 0, 0] as RGB };
+import { DEFAULT_TEXT, textLookOf } from './textLook';
 
 // prettier-ignore
 const STYLE_FIELDS: (keyof AnnotationStyle)[] = [
@@ -48,7 +46,7 @@ function applyBorder(annot: PDFAnnotation, { borderWidth, borderStyle, dashes }:
 function applyTextStyle(annot: PDFAnnotation, { lineEndings, fontSize, textColor, align }: AnnotationStyle, unit: number): void {
   if (lineEndings) annot.setCalloutStyle(lineEndings.end);
   if (fontSize !== undefined || textColor !== undefined) {
-    const current = attempt(() => annot.getDefaultAppearance()) ?? DEFAULT_TEXT;
+    const current = textLookOf(annot);
     const wanted = fontSize ?? current.size * unit;
     const size = clamped(wanted === 0 ? DEFAULT_TEXT.size : wanted, 4, 144, 'Invalid font size.') / unit;
     annot.setDefaultAppearance(current.font || DEFAULT_TEXT.font, size, textColor ? checkedColour(textColor) : current.color);

@@ -5,12 +5,13 @@ import type { Point, Rect } from '../base/geometry';
 import { pdfDate } from '../base/pdfDate';
 import { randomHex } from '../base/random';
 import { FILL_SIGN_KEY, FLAG, markModified, OWN_NAME_PREFIX, putText } from './annotations';
-import { applyStyle, DEFAULT_TEXT } from './applyStyle';
+import { applyStyle } from './applyStyle';
 import { checkedNumbers, checkedPoint, normRect } from './checks';
 import type { BoxFonts } from './drawing/BoxFonts';
 import { redrawWithText } from './drawing/drawTextBox';
 import { placeAt, putCallout, unitOf } from './placement';
 import { drawNamedStamp, drawPictureStamp } from './stamps';
+import { DEFAULT_TEXT } from './textLook';
 
 export function createAnnot(page: PDFPage, spec: AnnotationSpec, fonts: BoxFonts): PDFAnnotation {
   const annot = page.createAnnotation(spec.type);

@@ -8,6 +8,7 @@ import { annotationsOf, get, nameOf, subtypeOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
 import { fillSignKind, FLAG, hasFlag, isHidden, repliedId, withPage } from './annotations';
 import { calloutOf, shownRect, unitOf } from './placement';
+import { textLookOf } from './textLook';
 
 const NO_COMMENTS = ['Popup', 'Link', 'Widget'];
 
@@ -90,10 +91,12 @@ function textBoxOf(annot: PDFAnnotation, toShown: Matrix): Details {
   const dictionary = annot.getObject();
   const callout = calloutOf(dictionary, toShown).slice(0, 3);
   const hasCallout = callout.length > 1 && nameOf(get(dictionary, 'IT')) !== 'FreeTextTypeWriter';
-  const look = attempt(() => annot.getDefaultAppearance());
+  const look = textLookOf(annot);
   return {
     callout: hasCallout ? callout : undefined,
-    ...(look && { font: look.font, fontSize: look.size * unitOf(toShown), textColor: toRGB(look.color) }),
+    font: look.font,
+    fontSize: look.size * unitOf(toShown),
+    textColor: toRGB(look.color),
     align: attempt(() => annot.getQuadding()) ?? 0,
   };
 }

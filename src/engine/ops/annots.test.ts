@@ -176,6 +176,17 @@ test("another program's Thai text box is stretched, and never drawn anew without
   ]);
 });
 
+test('a text box whose colour stands only in its style string keeps it when it is retyped or set larger', async () => {
+  const entries = '/Subtype/FreeText/Contents(Old)/DA(/Cour 20 Tf)/DS(font: Arial 18.0pt; color:#FF0000)';
+  const document = await open(pageWith([entries, entries]));
+  await document.update(6, { contents: 'Новое' });
+  await document.update(7, { fontSize: 10 });
+  expect(await document.list()).toMatchObject([
+    { fontSize: 18, textColor: [1, 0, 0] },
+    { fontSize: 10, textColor: [1, 0, 0] },
+  ]);
+});
+
 test('a deleted comment takes its replies and pop-ups along and is emptied; a replaced one keeps its id and replies', async () => {
   const document = await open(blank());
   const box = await document.create(specs.textBox);

@@ -1,7 +1,6 @@
 // Draws a text box. MuPDF draws the frame, the callout line and its arrow. Its text would lose tabs and the accents of the first
 // line, and other readers would lose the letters whose font it doesn't embed.
 import type { PDFAnnotation, PDFPage } from 'mupdf';
-import { attempt } from '../../../mupdf/attempt';
 import { BASELINE, BOX_PADDING, LINE_HEIGHT, linesOf } from '../../../shared/boxText';
 import { BEYOND_STANDARD_FONTS } from '../../../shared/standardLetters';
 import { dictionaryAt } from '../../base/dictionaries';
@@ -10,9 +9,9 @@ import { isPresent, latin } from '../../base/pdfObjects';
 import { nums } from '../../edit/contentText';
 import { putText } from '../annotations';
 import { redraw } from '../appearance';
-import { DEFAULT_TEXT } from '../applyStyle';
 import { toRGB } from '../listAnnots';
 import { sizeOf, unitOf } from '../placement';
+import { DEFAULT_TEXT, textLookOf } from '../textLook';
 import type { BoxFonts } from './BoxFonts';
 import { LineWriter } from './LineWriter';
 import { rowsOf } from './setText';
@@ -28,7 +27,11 @@ export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFo
   const isRich = PLAIN_TEXT_LEAVES_OUT.some(key => isPresent(dictionary.get(key)));
   // Bold words and colours of another program's box are kept while MuPDF has the letters.
   if (!contents || (isRich && !BEYOND_STANDARD_FONTS.test(contents))) return redraw(page, annot);
-  for (const key of PLAIN_TEXT_LEAVES_OUT) dictionary.delete(key);
+  if (isRich) {
+    const { font, size, color } = textLookOf(annot);
+    annot.setDefaultAppearance(font, size, color);
+    for (const key of PLAIN_TEXT_LEAVES_OUT) dictionary.delete(key);
+  }
   putText(dictionary, 'Contents', '');
   redraw(page, annot);
   putText(dictionary, 'Contents', contents);
@@ -46,7 +49,7 @@ function addText(annot: PDFAnnotation, contents: string, unit: number, fonts: Bo
   const [width, height] = sizeOf(transformRect([0, 0, across, up], invert(turn)));
   const corner = transformRect([0, 0, width, height], turn);
 
-  const look = attempt(() => annot.getDefaultAppearance()) ?? DEFAULT_TEXT;
+  const look = textLookOf(annot);
   const size = look.size || DEFAULT_TEXT.size;
   const [side, top] = [BOX_PADDING.side / unit, BOX_PADDING.top / unit];
   const room = width - 2 * side;

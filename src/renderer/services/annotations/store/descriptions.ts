@@ -36,8 +36,9 @@ const TITLE_LENGTH = 120;
 export const isArrow = (item: AnnotationSummary) => item.type === 'Line' && (item.lineEndings?.end ?? 'None') !== 'None';
 export const isCloud = (item: AnnotationSummary) => item.type === 'Polygon' && item.borderEffect === 'Cloudy';
 export const isCallout = (item: AnnotationSummary) => item.type === 'FreeText' && Boolean(item.callout?.length);
+/** Some programs write the name with a small w. */
 export const isTypewriter = (item: Pick<AnnotationSummary, 'type' | 'intent'>) =>
-  item.type === 'FreeText' && item.intent === 'FreeTextTypeWriter';
+  item.type === 'FreeText' && item.intent?.toLowerCase() === 'freetexttypewriter';
 /** Text in letters that no font of ours has is drawn as a picture. */
 export const isTextPicture = (item: Pick<AnnotationSummary, 'type'> & { subject?: string }) =>
   item.type === 'Stamp' && item.subject === 'Text';
