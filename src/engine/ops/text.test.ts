@@ -579,10 +579,12 @@ describe('a preview', () => {
 });
 
 test.each([
-  { why: 'within a clip that it shares is not remarked on', across: 20, notices: 0 },
-  { why: 'out of it is told', across: 300, notices: 1 },
-])('a move of a paragraph $why', async ({ across, notices }) => {
-  const page = await open(textPage(`q 40 600 200 150 re W n ${linesAt(50, 100, 'moves') + linesAt(50, 150, 'stays')} Q`));
+  { why: 'within a clip that it shares is not remarked on', cut: '30 610 50 5 re f', across: 20, notices: 0 },
+  { why: 'out of it is told', cut: '30 610 50 5 re f', across: 300, notices: 1 },
+  { why: 'out of a frame that hid nothing shows whole', cut: '', across: 300, notices: 0 },
+])('a move of a paragraph $why', async ({ cut, across, notices }) => {
+  const lines = linesAt(50, 100, 'moves') + linesAt(50, 150, 'stays');
+  const page = await open(textPage(`q 40 600 200 150 re W n ${lines} ${cut} Q`));
   const paragraphIds = [(await page.paragraphs())[0]!.id];
   const result = await engine.call('text.transform', { ...page.page, paragraphIds, matrix: [1, 0, 0, 1, across, 0] });
   expect(result.notices).toHaveLength(notices);
