@@ -139,19 +139,33 @@ test.each([
   expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 1']);
 });
 
-test('and so it is after a save that took as long', async () => {
+test('after a save that took as long, the first copy of later changes waits no longer than the save took', async () => {
   const docId = openTab('a.pdf', { dirty: true });
   const writing = holdNextCall(operations['core.save']);
   const saving = save(docId);
   await writing.reached;
-  await seconds(10);
+  await seconds(55);
   writing.release();
   await saving;
   await edit(docId);
-  await seconds(190);
+  await seconds(10);
   expect(copies()).toEqual([]);
   await tick();
   expect(copies()).toEqual(['a.pdf at 1']);
+});
+
+test('what is changed during a slow save is copied when that has ended', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  const writing = holdNextCall(operations['core.save']);
+  const saving = save(docId);
+  await writing.reached;
+  await edit(docId);
+  await new Promise(resolve => setTimeout(resolve, 6000));
+  expect(copies()).toEqual([]);
+  operations['core.markSaved'].mockResolvedValueOnce({ ...tabFor(docId)!.info, dirty: true });
+  writing.release();
+  await saving;
+  await vi.waitFor(() => expect(copies()).toEqual(['a.pdf at 1']));
 });
 
 test('a document that is too large to be copied is left in peace until it changes', async () => {

@@ -20,8 +20,10 @@ import { settleDocument } from '../settleDocument';
 const FIRST_COPY_MS = 3000;
 /** For how long at most a save holds copies back. */
 const LONGEST_PAUSE_MS = 5000;
-/** After a copy or a save that was slow the next copy waits this many times as long, within bounds. */
-const REST_FOR_TIME_TAKEN = 20;
+/** After a copy that was slow the next one waits this many times as long, within bounds. */
+const REST_AFTER_COPY = 20;
+/** After a save nothing holds the next changes yet, so the first copy of them waits less. */
+const REST_AFTER_SAVE = 1;
 const LONGEST_REST_MS = 10 * 60_000;
 
 interface Copying {
@@ -100,26 +102,32 @@ export async function withoutRecoveryCopies<T>(docId: string, work: () => Promis
  * permanent. One that the save has overtaken is deleted like that of any document without changes.
  */
 export function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>): Promise<T> {
-  if (redactionPending.has(docId)) return withoutRecoveryCopies(docId, save);
+  // What was changed while the save ran is in no copy yet.
+  const copyNow = () => void copyIfDue(docId);
+  if (redactionPending.has(docId)) return withoutRecoveryCopies(docId, save).finally(copyNow);
   let saving: Promise<T> | undefined;
   const pause = withoutRecoveryCopies(docId, () => {
     saving = save();
     return Promise.race([saving, new Promise(resolve => setTimeout(resolve, LONGEST_PAUSE_MS))]);
   });
   return pause.then(() => {
-    void copyIfDue(docId);
-    return saving!;
+    copyNow();
+    return saving!.finally(copyNow);
   });
 }
 
-/** `writing` is the engine's work on a copy or a save, which holds up the document alike. */
-export async function restingAfter<T>(docId: string, writing: Promise<T>): Promise<T> {
+/** For the engine's work on a save, which holds up the document as a copy does. */
+export function restingAfterSave<T>(docId: string, saving: Promise<T>): Promise<T> {
+  return restingAfter(docId, saving, REST_AFTER_SAVE);
+}
+
+async function restingAfter<T>(docId: string, writing: Promise<T>, restForTimeTaken: number): Promise<T> {
   const copying = copyingOf(docId);
   const startedAt = performance.now();
   copying.restsUntil = Infinity;
   return writing.finally(() => {
     const now = performance.now();
-    copying.restsUntil = now + Math.min(REST_FOR_TIME_TAKEN * (now - startedAt), LONGEST_REST_MS);
+    copying.restsUntil = now + Math.min(restForTimeTaken * (now - startedAt), LONGEST_REST_MS);
   });
 }
 
@@ -152,10 +160,8 @@ async function copyIfDue(docId: string): Promise<void> {
 
 /** The next interval may be an hour away. */
 function copyAfter(milliseconds: number, docId: string, copying: Copying): void {
-  copying.waiting ??= setTimeout(() => {
-    copying.waiting = undefined;
-    void copyIfDue(docId);
-  }, milliseconds);
+  clearTimeout(copying.waiting); // a save since then has made the rest shorter
+  copying.waiting = setTimeout(() => void copyIfDue(docId), milliseconds);
 }
 
 /** The next start would offer work that was undone. */
@@ -177,7 +183,7 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
     const { info, file } = tabFor(docId) ?? tab;
     content = JSON.stringify([info.revision, unsent]);
     if (copying.doneWith === content || !(info.dirty || unsent.length)) return;
-    const { bytes, revision } = await restingAfter(docId, engine.call('core.snapshot', { docId, unsent }));
+    const { bytes, revision } = await restingAfter(docId, engine.call('core.snapshot', { docId, unsent }), REST_AFTER_COPY);
     if (copy.abandoned) return;
     const redacted = redactionPending.has(docId);
     copying.hasCopies = true;

@@ -14,7 +14,7 @@ import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { settleForReading } from '../settleDocument';
 import { askProtection, inPlainWords } from './askProtection';
-import { restingAfter, withFewerRecoveryCopies } from './recoveryCopies';
+import { restingAfterSave, withFewerRecoveryCopies } from './recoveryCopies';
 
 /** What a save was asked to do. `protection` is the document's entry in `saveProtection` at that time. */
 interface Order {
@@ -59,7 +59,7 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
 
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
   const { docId } = tab.info;
-  const saving = restingAfter(docId, engine.call('core.save', { docId, encryption }));
+  const saving = restingAfterSave(docId, engine.call('core.save', { docId, encryption }));
   const saved = await saving.catch(error => Promise.reject(inPlainWords(error)));
   if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
   // Taken out now, so that a redaction made from here on, which these bytes lack, stays for the next save.
