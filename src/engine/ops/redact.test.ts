@@ -113,6 +113,20 @@ test('marks are made, listed and removed', async () => {
 });
 
 describe('applying', () => {
+  test('it is told where the words still stand', async () => {
+    const objects = [
+      '<</First 7 0 R>>',
+      '<</Title(To Ann  Smith)/Next 8 0 R>>',
+      '<</Title(Joann Smithers)>>',
+      '<</Title(Ann-Smith, invoice)>>',
+    ];
+    const file = pdfOfPages([{ text: 'Dear Ann Smith' }], { catalog: '/Outlines 6 0 R', trailer: '/Info 9 0 R', objects });
+    const { docId } = await engine.open(file);
+    expect(await redactWord(docId, 'Ann Smith')).toMatchObject({ named: { inProperties: true, bookmarks: 1 } });
+    await engine.call('core.gotoHistory', { docId, position: 0 });
+    expect(await redactWord(docId, 'Dear')).toMatchObject({ named: { inProperties: false, bookmarks: 0 } });
+  });
+
   const places = async (docId: string) =>
     (await engine.call('core.text', { docId, pageId: 1 })).lines
       .flatMap(line => line.chars)

@@ -1,16 +1,18 @@
 // Operations that find what is to be blacked out, keep it as marks, and apply them.
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import type { RedactionResidual } from '../../shared/operations/redact';
+import type { RedactionMark, RedactionResidual } from '../../shared/operations/redact';
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { annotationsOf } from '../base/pdfObjects';
 import { shownLines } from '../core/shownLines';
+import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredText, createMark, isMark, marksOnPage } from '../redaction/marks';
+import { namedElsewhere } from '../redaction/namedElsewhere';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
@@ -58,7 +60,9 @@ const markTextRanges: HandlerOf<'redact.markTextRanges'> = (context, { docId, pa
   );
 };
 
-const marks: HandlerOf<'redact.marks'> = (context, { docId }) => {
+const marks: HandlerOf<'redact.marks'> = (context, { docId }) => listMarks(context, docId);
+
+function listMarks(context: EngineContext, docId: string): RedactionMark[] {
   const { pdf } = context.get(docId);
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
@@ -67,7 +71,7 @@ const marks: HandlerOf<'redact.marks'> = (context, { docId }) => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, text: coveredText(lines, mark) };
     });
   });
-};
+}
 
 const removeMarks: HandlerOf<'redact.removeMarks'> = (context, { docId, ids }) => {
   const wanted = ids === 'all' ? undefined : new Set(ids);
@@ -97,11 +101,13 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
+    named: { inProperties: false, bookmarks: 0 },
     residuals: [] as RedactionResidual[],
   };
   if (!marks) return { applied: false, ...report };
 
   for (const { index } of marked) context.assertRunnable(docId, index);
+  const covered = listMarks(context, docId).map(({ text }) => text);
   const pageIds = marked.map(page => page.id);
   const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
     removeUnseenCopies(changing);
@@ -117,7 +123,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
       }),
     );
   });
-  return { ...result, applied: true, ...report };
+  return { ...result, applied: true, ...report, named: namedElsewhere(pdf, covered) };
 };
 
 export const namespace = 'redact';

@@ -86,12 +86,19 @@ export interface RemovedAnnotations {
   comments: number;
 }
 
+/** What the marks covered may be named where no mark reaches. */
+export interface NamedElsewhere {
+  inProperties: boolean;
+  bookmarks: number;
+}
+
 interface RedactionCounts {
   marks: number;
   redactedPages: number;
   /** Each with its popup, which counts too. */
   removedAnnotations: number;
   removed: RemovedAnnotations;
+  named: NamedElsewhere;
   residuals: RedactionResidual[];
 }
 

@@ -32,6 +32,11 @@ export function namedValues(tree: PDFObject): PDFObject[] {
   return treeNodes([tree], kidsOf).flatMap(node => elements(get(node, 'Names')).filter((_, at) => at % 2 === 1));
 }
 
+/** With the outline that holds them. */
+export function bookmarksOf(catalog: PDFObject): PDFObject[] {
+  return treeNodes([get(catalog, 'Outlines')], node => [get(node, 'First'), get(node, 'Next')]);
+}
+
 /** `annotations` are those that stay; `going` holds the identities of the others. */
 export function findActions(findings: Findings, pages: PDFObject[], annotations: PDFObject[], going: Set<number>): void {
   if (!findings.options.javascript && !findings.options.formActions) return;
@@ -40,9 +45,7 @@ export function findActions(findings: Findings, pages: PDFObject[], annotations:
   findings.addEntry('javascript', names, 'JavaScript', Math.max(1, namedValues(get(names, 'JavaScript')).length));
   findInChain(findings, catalog, 'OpenAction', false);
   for (const holder of [catalog, ...pages]) findings.addEntry('javascript', holder, 'AA');
-  for (const bookmark of treeNodes([get(catalog, 'Outlines')], node => [get(node, 'First'), get(node, 'Next')])) {
-    findInChain(findings, bookmark, 'A', false);
-  }
+  for (const bookmark of bookmarksOf(catalog)) findInChain(findings, bookmark, 'A', false);
 
   const fields = treeNodes(elements(get(form, 'Fields')), kidsOf).filter(field => !going.has(identityOf(field)));
   const holders = new Map([

@@ -1,6 +1,7 @@
 // "Apply redactions": lists the marks, lets some be taken back, and removes what lies under the others.
 import { useEffect, useEffectEvent, useState } from 'react';
 import type {
+  NamedElsewhere,
   RedactApplyProgress,
   RedactionMark,
   RedactionOptions,
@@ -90,13 +91,14 @@ function optionsOf({ overlay, overlayText, ...options }: Choices): RedactionOpti
   return overlay && options.blackBoxes ? { ...options, overlayText: overlayText.trim() || USUAL_OVERLAY } : options;
 }
 
-function appliedText({ marks, redactedPages, removed, residuals: [residual] }: RedactionReport): string {
+function appliedText({ marks, redactedPages, removed, named, residuals: [residual] }: RedactionReport): string {
+  const rest = removedText(removed) + namedText(named);
   const redacted = `Redacted ${plural(marks, 'area')}`;
   if (residual) {
     const page = residual.pageIndex + 1;
-    return `${redacted}, but some text under the marks could not be confirmed removed on page ${page}. Check before sharing.${removedText(removed)}`;
+    return `${redacted}, but some text under the marks could not be confirmed removed on page ${page}. Check before sharing.${rest}`;
   }
-  return `${redacted} on ${pageCountText(redactedPages)}.${removedText(removed)} Save to make it permanent.`;
+  return `${redacted} on ${pageCountText(redactedPages)}.${rest} Save to make it permanent.`;
 }
 
 function removedText({ fields, links, comments }: RemovedAnnotations): string {
@@ -107,6 +109,14 @@ function removedText({ fields, links, comments }: RemovedAnnotations): string {
     ...(comments ? [plural(comments, 'comment')] : []),
   ];
   return kinds.length ? ` Removed ${new Intl.ListFormat('en-GB').format(kinds)}.` : '';
+}
+
+function namedText({ inProperties, bookmarks }: NamedElsewhere): string {
+  const places = [
+    ...(inProperties ? ['the document properties (Sanitize clears them)'] : []),
+    ...(bookmarks ? [plural(bookmarks, 'bookmark')] : []),
+  ];
+  return places.length ? ` Some of these words still stand in ${new Intl.ListFormat('en-GB').format(places)}.` : '';
 }
 
 function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemove(ids: string[] | 'all'): void }) {
