@@ -84,9 +84,9 @@ describe('moving', () => {
     { why: 'a clip of its own goes along', content: `2 0 0 2 0 0 cm q 0 0 9 9 re W n q ${PICTURE} Q Q`, boxes: [[100, 0, 118, 18]] },
     { why: 'two of them both do', content: `q 0 0 20 9 re W n q 0 0 9 20 re W n ${PICTURE} Q Q`, boxes: [[100, 0, 109, 9]] },
     { why: 'a shared clip stays', content: `q 0 0 120 40 re W n q ${PICTURE} Q 1 1 1 1 re f Q`, boxes: [[100, 0, 120, 40], [1, 1, 2, 2]] },
-    { why: 'a shared frame that hid nothing does not cut it', content: `q 0 0 60 60 re W n q ${PICTURE} Q 1 1 1 1 re f Q`, boxes: [[100, 0, 150, 50], [1, 1, 2, 2]] },
+    { why: 'a shared frame that hid nothing does not cut it', content: `q -5 -5 65 65 re W n q ${PICTURE} Q 1 1 1 1 re f Q`, boxes: [[100, 0, 150, 50], [1, 1, 2, 2]] },
     { why: 'an own clip inside a shared one', content: `q 0 0 105 99 re W n q 0 0 9 9 re W n ${PICTURE} Q 90 1 50 1 re f Q`, boxes: [[100, 0, 105, 9], [90, 1, 105, 2]] },
-    { why: 'an own clip inside a frame that hid nothing', content: `q 0 0 20 20 re W n q 0 0 9 9 re W n ${PICTURE} Q 1 1 1 1 re f Q`, boxes: [[100, 0, 109, 9], [1, 1, 2, 2]] },
+    { why: 'an own clip inside a frame that hid nothing', content: `q -5 -5 25 25 re W n q 0 0 9 9 re W n ${PICTURE} Q 1 1 1 1 re f Q`, boxes: [[100, 0, 109, 9], [1, 1, 2, 2]] },
     { why: 'a path that clips leaves its clip', content: '0 0 9 9 re W f 0 0 50 50 re f', boxes: [[100, 0, 109, 9], [0, 0, 9, 9]] },
     { why: 'state among the segments stays', content: '0 0 m 2 0 0 2 0 0 cm 5 5 l f 0 0 1 1 re f', boxes: [[100, 0, 110, 10], [0, 0, 2, 2]] },
   ])('$why', ({ content, boxes }) => {

@@ -16,8 +16,8 @@ export interface SetClip {
   hidesNothing: boolean;
 }
 
-/** In points, by which an outline may differ from the clip that was made from it. */
-const SLACK = 0.05;
+/** In points, between a clip and what it surrounds: where both end on one pixel, that looks different without the clip. */
+const GAP = 1;
 
 /** For each clipped object of the page's own content, the clips around it, outer ones first. */
 export function clipsAround(model: PageModel): Map<ObjectDetail, SetClip[]> {
@@ -66,13 +66,12 @@ function noteHidden(model: PageModel, { object }: ObjectDetail, clips: SetClip[]
   let shown = object.kind === 'path' && object.paint.stroke ? strokedBox(model, object) : object.bbox;
   for (const clip of clips.toReversed()) {
     // A shading fills whatever clip it finds.
-    if (object.kind === 'shading' || !holds(clip.box, shown)) clip.hidesNothing = false;
+    if (object.kind === 'shading' || !holds(expand(clip.box, -GAP), shown)) clip.hidesNothing = false;
     shown = intersect(shown, clip.box);
   }
 }
 
-function holds(outer: Rect, inner: Rect): boolean {
-  const [x0, y0, x1, y1] = expand(outer, SLACK);
+function holds([x0, y0, x1, y1]: Rect, inner: Rect): boolean {
   return inner[0] >= x0 && inner[1] >= y0 && inner[2] <= x1 && inner[3] <= y1;
 }
 
