@@ -56,10 +56,18 @@ test('pages saved as a PDF keep their values and comments', async () => {
   await chooseRange(page, '2-9');
   await page.getByText('Pages 2-9 are outside 1-3.').waitFor();
   await chooseRange(page, '3, 2');
+  // Cancel while the pages are being copied: no dialog asks for a place.
+  await page.evaluate(() => {
+    const buttons = [...document.querySelectorAll('button')];
+    for (const name of ['Save as PDF', 'Cancel']) buttons.find(({ textContent }) => textContent === name)!.click();
+  });
+  await page.getByLabel('Pages to export').waitFor({ state: 'detached' });
+  await runCommand(page, 'Save pages as PDF');
+  await chooseRange(page, '3, 2');
   system.dialogs.answers.save.push(join(folder, 'two.pdf'));
   await button(page, 'Save as PDF').click();
   await page.getByText('Saved 2 pages as two.pdf.').waitFor();
-  expect(system.dialogs.shown.save[0]!.defaultPath).toBe(join(folder, 'form (2 pages).pdf'));
+  expect(system.dialogs.shown.save.map(({ defaultPath }) => defaultPath)).toEqual([join(folder, 'form (2 pages).pdf')]);
   const found = await withSecondReader(readFileSync(join(folder, 'two.pdf')), async pdf => [
     (await (await pdf.getPage(1)).getAnnotations())[0].fieldValue,
     (await (await pdf.getPage(2)).getAnnotations())[0].contentsObj.str,

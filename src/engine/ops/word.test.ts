@@ -185,14 +185,39 @@ describe('what is seen stays in', () => {
     });
   });
 
-  test('white text on a shape that is not written turns black', async () => {
+  test('white text on a shape that is not written is shaded in its colour', async () => {
     const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
-    const { page } = await convert([{ content: `60 660 m 400 660 l 410 720 l 60 720 l f 1 g ${text}` }]);
-    expect(
-      paragraphsOf(page)
-        .flatMap(runsOf)
-        .map(run => run.color.join()),
-    ).toEqual(['0,0,0', '0,0,0', '0,0,0']);
+    const { paragraphs } = await convert([{ content: `0 0 1 rg 60 660 m 400 660 l 410 720 l 60 720 l f 1 g ${text}` }]);
+    expect(paragraphs.map(({ xml }) => /<w:shd [^>]*w:fill="(\w+)"/.exec(xml)?.[1])).toEqual(['0000FF']);
+  });
+
+  test("slides keep their text before a ground that all share, and titles lose their shadows' pictures", async () => {
+    const ring = (radius: number) =>
+      `${680 + radius} 500 m ${680 + radius} ${500 + 2 * radius} ${680 - radius} ${500 + 2 * radius} ${680 - radius} 500 c S`;
+    const pattern = '/Pattern cs /P scn 0 0 720 540 re f';
+    const [image, mask, tile] = [3, 3, 3].map((count, index) => `${pageObject(count) + index} 0 R`);
+    const slide = (title: string): PageSketch => ({
+      size: [720, 540],
+      content: `.1 .2 .4 rg 0 0 720 540 re f ${pattern} .8 G ${ring(50)} ${ring(30)} q 300 0 0 40 60 420 cm /S Do Q 1 g ${line(title, 70, 430, 32)}${line('Water', 90, 340, 20)}`,
+      resources: `/XObject<</S ${image}>>/Pattern<</P ${tile}>>`,
+    });
+    const grey = (bytes: string, entries = '') =>
+      stream(bytes, `/Subtype/Image/Width 8/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray${entries}`);
+    const titles = ['Why trees matter', 'What they need', 'What we do'];
+    const { part, texts, page, pictures } = await convert(titles.map(slide), {
+      objects: [
+        grey('0'.repeat(16), `/SMask ${mask}`),
+        grey('\x50' + '\0'.repeat(15)),
+        stream(
+          '.2 .3 .5 rg 0 0 5 5 re f',
+          '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 20 20]/XStep 20/YStep 20/Resources<<>>',
+        ),
+      ],
+    });
+    expect([texts, pictures]).toEqual([titles.flatMap(title => [title, 'Water']), 1]);
+    expect(page.bands.flatMap(({ blocks }) => blocks).map(({ type }) => type)).toEqual(['paragraph', 'paragraph']);
+    expect(part('header1')).toMatch(/behindDoc="1"/);
+    expect(part('document')).not.toContain('<w:drawing>');
   });
 
   test('a chart in a frame is a picture with its labels, and no table', async () => {
@@ -330,6 +355,20 @@ test('a grid with a missing edge has a merged cell, and a rule under a word unde
   expect(part('document')).toMatch(/<w:gridSpan w:val="2"\/>.*<w:u w:val="single"\/><\/w:rPr><w:t[^>]*>Head</s);
 });
 
+test("a clause's number, and a date, stand in their paragraph, with a tab and a hanging indent", async () => {
+  const clause = (label: string, y: number) =>
+    line(label, 72, y) + [0, 13, 26].map(drop => line(SENTENCE, 170, y - drop)).join('');
+  const content =
+    line('1', 72, 740) + line('Rent', 144, 740) + clause('1.1', 700) + clause('1.2', 650) + clause('12 May 2020', 600);
+  const { paragraphs, tables } = await convert([{ content }]);
+  const text = [SENTENCE, SENTENCE, SENTENCE].join(' ');
+  expect(paragraphs.map(({ text }) => text)).toEqual(['1\tRent', `1.1\t${text}`, `1.2\t${text}`, `12 May 2020\t${text}`]);
+  expect([tables, paragraphs.map(({ xml }) => /w:framePr|w:hanging="\d+"/.exec(xml)?.[0])]).toEqual([
+    0,
+    [1440, 1960, 1960, 1960].map(width => `w:hanging="${width}"`),
+  ]);
+});
+
 test('an item that Word would count otherwise opens a list of its own', async () => {
   const items = [
     line('1. First', 72, 700),
@@ -392,10 +431,11 @@ describe('a page holds what it held', () => {
 
   test.each([
     { why: 'a font whose measures we have sets its own line height', name: 'Arial', rule: 'auto' },
-    { why: 'any other keeps its name, and gets lines of a fixed height', name: 'Rarity', rule: 'exact' },
-  ])('$why', async ({ name, rule }) => {
+    { why: 'any other of Word keeps its name, and gets lines of a fixed height', name: 'Georgia', rule: 'exact' },
+    { why: 'for one that Word lacks stands the one whose letters are as wide', name: 'Rarity', standIn: 'Calibri', rule: 'auto' },
+  ])('$why', async ({ name, standIn = name, rule }) => {
     const { xml } = (await convert([inFont(name)])).paragraphs[0]!;
-    expect([/w:ascii="(.*?)"/, /w:lineRule="(.*?)"/].map(pattern => pattern.exec(xml)![1])).toEqual([name, rule]);
+    expect([/w:ascii="(.*?)"/, /w:lineRule="(.*?)"/].map(pattern => pattern.exec(xml)![1])).toEqual([standIn, rule]);
   });
 
   test.each([
@@ -431,6 +471,12 @@ describe('a page holds what it held', () => {
       objects: [jpeg(90).object],
     });
     expect(part('document')).toContain('w:w="23760" w:h="31680"');
+  });
+
+  test('so is a poster, with its text', async () => {
+    const { page } = await convert([{ size: [3168, 1584], content: line('Orchard', 200, 800, 80) }]);
+    const [title] = paragraphsOf(page);
+    expect([page.width, page.height, title!.size, Math.round(title!.bbox[0])]).toEqual([1584, 792, 40, 100]);
   });
 
   test('a footer keeps its distance from the edge on pages of two sizes', async () => {

@@ -3,6 +3,7 @@ import { CANCELLED } from '../../shared/errorCodes';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { writeDocx } from '../word/docx/writeDocx';
 import { LetterWidths } from '../word/fit/LetterWidths';
+import { nameStandIns } from '../word/fit/standIns';
 import { layoutPage } from '../word/layout/layoutPage';
 import { paragraphsOf } from '../word/measures/blocks';
 import { runsOf } from '../word/measures/texts';
@@ -24,6 +25,7 @@ const build: HandlerOf<'word.build'> = async (context, { docId, pages, title }, 
     request.progress({ done, total });
     await request.yield();
   }
+  await nameStandIns(pages);
   const widths = await LetterWidths.of(pages.flatMap(paragraphsOf).flatMap(runsOf));
   return writeDocx(shapeDocument(pages), { title, widths, step });
 };

@@ -11,16 +11,22 @@ export interface Border {
   color: Colour;
 }
 
+export type FontKind = 'sans' | 'serif' | 'fixed';
+
 export interface WordRun {
   /** In reading order. */
   text: string;
   font: string;
   /** The font's single line height, as a multiple of the size. */
   lineHeight: number;
+  /** Of a font that does not come with Word, until another stands in for it. */
+  kind?: FontKind;
   size: number;
   bold: boolean;
   italic: boolean;
   color: Colour;
+  /** The colour behind light letters, which could not be read without. */
+  shading?: Colour;
   script?: 'super' | 'sub';
   rtl: boolean;
   x0: number;
@@ -77,6 +83,7 @@ export interface WordParagraph {
   size: number;
   font: string;
   lineHeight: number;
+  kind?: FontKind;
   bold: boolean;
   /** The text layer of a scan. */
   invisible?: boolean;
@@ -90,6 +97,8 @@ export interface WordParagraph {
   rule?: Border;
   marker?: ListMarker;
   tabs?: TabStop[];
+  /** Where the text stands behind a label, which a tab parts from it. */
+  hang?: number;
   /** A short note beside the main column. */
   side?: boolean;
   onPicture?: boolean;
@@ -113,6 +122,8 @@ export interface WordPicture {
   float?: boolean;
   /** Is the whole page. */
   page?: boolean;
+  /** Nearly clear. */
+  faint?: boolean;
 }
 
 export interface WordCell {
@@ -169,6 +180,8 @@ export interface PageLayout {
   scanned?: true;
   /** A scan whose invisible text is used in place of its picture. */
   recognised?: true;
+  /** What lies behind all of the page. */
+  ground?: WordPicture[];
   /** Stand where they stood on the page, and take no room from the text. */
   overlays?: WordPicture[];
   frame?: PageFrame;

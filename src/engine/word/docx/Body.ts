@@ -21,6 +21,16 @@ function areasOf(columns: Span[], [left, right]: Span): Area[] {
   }));
 }
 
+/**
+ * The space goes before their section, after its last text: inside, word processors differ on whether it counts for one
+ * column or for all. 0 for a band of one column.
+ */
+function gapAboveColumns({ columns, blocks }: LayoutBand, cursor: number): number {
+  const inFlow = blocks.filter(block => block.type !== 'picture' || !block.float);
+  const gap = smallest(inFlow.map(block => extent(block)[0])) - cursor;
+  return columns.length > 1 && gap > 2 && gap < Infinity ? gap : 0;
+}
+
 export class Body {
   readonly sections: Section[] = [];
   /** Both wait for the next element that is written. */
@@ -33,15 +43,15 @@ export class Body {
     const { left, right, top } = geometry.margins;
     const between: Span = [left, geometry.width - right];
     const blank: LayoutBand = { columns: [between], blocks: [], column: [], breaks: false, top, bottom: top };
-    this.unanchored = [...(page.overlays ?? [])];
+    this.unanchored = [...(page.ground ?? []), ...(page.overlays ?? [])];
 
     let cursor = top;
-    (page.bands.length ? page.bands : [blank]).forEach((band, index) => {
+    (page.bands.length ? page.bands : [blank]).forEach((band, index, bands) => {
       const areas = areasOf(band.columns, between);
       const columns = areas.length > 1 ? areas.map(({ left, right }): Span => [left, right]) : undefined;
       if (columns && index > 0) cursor = this.spaceAboveColumns(band, cursor);
       this.enterSection(geometry, columns, index === 0);
-      cursor = this.addBand(band, areas, cursor);
+      cursor = this.addBand(band, areas, cursor, bands[index + 1]);
     });
   }
 
@@ -55,17 +65,15 @@ export class Body {
     else this.sections.push({ geometry, columns, type: open && (startsPage ? 'nextPage' : 'continuous'), children: [] });
   }
 
-  /** It goes before their section: inside, word processors differ on whether it counts for one column or for all. */
-  private spaceAboveColumns({ blocks }: LayoutBand, cursor: number): number {
-    const inFlow = blocks.filter(block => block.type !== 'picture' || !block.float);
-    const gap = smallest(inFlow.map(block => extent(block)[0])) - cursor;
-    if (!(gap > 2 && gap < Infinity)) return cursor;
-    this.children.push(spacer(this.writer, {}, gap));
+  /** For what could not hold it itself, see `addBand`. */
+  private spaceAboveColumns(band: LayoutBand, cursor: number): number {
+    const gap = gapAboveColumns(band, cursor);
+    if (gap) this.children.push(spacer(this.writer, {}, gap));
     return cursor + gap;
   }
 
   /** Answers how far down the band reaches. */
-  private addBand({ blocks, column, breaks }: LayoutBand, areas: Area[], top: number): number {
+  private addBand({ blocks, column, breaks }: LayoutBand, areas: Area[], top: number, next?: LayoutBand): number {
     let cursor = top;
     let lowest = top;
     if (areas.length > 1) cursor = this.fillAbove(blocks[0]!, cursor);
@@ -73,7 +81,8 @@ export class Body {
       const startsColumn = column[index] !== (column[index - 1] ?? 0);
       if (startsColumn) cursor = top;
       if (startsColumn && breaks) cursor += this.breakColumn();
-      cursor = this.addBlock(squeezed(block, cursor), areas[column[index]!] ?? areas.at(-1)!, cursor);
+      const following = index === blocks.length - 1 && areas.length === 1 ? next : undefined;
+      cursor = this.addBlock(squeezed(block, cursor), areas[column[index]!] ?? areas.at(-1)!, cursor, following);
       lowest = Math.max(lowest, cursor);
     });
     if (!blocks.length || this.unanchored.length) this.children.push(spacer(this.writer, this.takeExtras()));
@@ -95,7 +104,7 @@ export class Body {
   }
 
   /** Answers the bottom of what now stands in the flow. */
-  private addBlock(block: WordBlock, area: Area, cursor: number): number {
+  private addBlock(block: WordBlock, area: Area, cursor: number, next?: LayoutBand): number {
     const { writer, children } = this;
     if (block.type === 'picture' && block.float) {
       this.unanchored.push(block);
@@ -112,7 +121,11 @@ export class Body {
     if (block.type === 'table') this.addTable(block, place);
     else if (block.type === 'picture' && block.page)
       children.push(spacer(writer, { ...place, anchored: [...place.anchored, block] }));
-    else children.push(writeBlock(writer, block, place));
+    else {
+      const after = next && block.type === 'paragraph' && !block.rule ? gapAboveColumns(next, bottomAfter(cursor, block)) : 0;
+      children.push(writeBlock(writer, block, { ...place, after }));
+      return bottomAfter(cursor, block) + after;
+    }
     return bottomAfter(cursor, block);
   }
 

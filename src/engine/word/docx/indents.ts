@@ -19,7 +19,7 @@ const JUSTIFIED_SPARE = 0.3;
 const RAGGED_SPARE = 2;
 
 export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used = [left, right] }: Area): Indents {
-  const { lines, rtl, align, bbox, list, marker, size } = paragraph;
+  const { lines, rtl, align, bbox, list, marker, size, hang } = paragraph;
   const [areaStart, areaEnd] = rtl ? [-right, -left] : [left, right];
   const starts = lines.map(line => startOf(line, rtl) - areaStart);
   const ends = lines.map(line => areaEnd - endOf(line, rtl));
@@ -35,7 +35,8 @@ export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used 
 
   const textStart = smallest(isSingle ? starts : starts.slice(1));
   const startAt = (x: number) => (rtl ? -x : x) - areaStart;
-  const { start, shift } = list && marker ? hanging(marker, size, startAt) : { start: textStart, shift: starts[0]! - textStart };
+  const textAt = hang === undefined ? textStart : startAt(hang);
+  const { start, shift } = list && marker ? hanging(marker, size, startAt) : { start: textAt, shift: starts[0]! - textAt };
   if (align === farAligned(rtl)) {
     return {
       start: isSingle ? Math.min(0, start - spare) : Math.max(0, start - Math.max(12, 0.15 * width(bbox))),

@@ -76,10 +76,13 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   const room = place.area.right - place.area.left - indents.start - indents.end;
   if (heading) writer.counts.headings++;
   return paragraphWith(writer, place, {
-    children: inlines(writer, paragraph, { first: list ? room : room - indents.shift, later: room }),
+    children: inlines(writer, paragraph, {
+      first: list || paragraph.hang !== undefined ? room : room - indents.shift,
+      later: room,
+    }),
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
     indent: indentOptions(indents, rtl),
-    spacing: spacingOf(paragraph, place.before),
+    spacing: spacingOf(paragraph, place.before, place.after),
     tabStops: tabs
       ?.slice(0, MOST_TAB_STOPS)
       .map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
@@ -109,12 +112,12 @@ function indentOptions({ start, end, shift }: Indents, rtl: boolean): IParagraph
   };
 }
 
-function spacingOf(paragraph: WordParagraph, before: number): IParagraphOptions['spacing'] {
+function spacingOf(paragraph: WordParagraph, before: number, after = 0): IParagraphOptions['spacing'] {
   const factor = lineFactor(paragraph);
   const line = factor
     ? ({ line: Math.round(SINGLE_LINE * factor), lineRule: 'auto' } as const)
     : ({ line: twips(lineStep(paragraph)), lineRule: 'exact' } as const);
-  return { before: twips(Math.max(0, before)), after: 0, ...line };
+  return { before: twips(Math.max(0, before)), after: twips(after), ...line };
 }
 
 function hairline(before: number): IParagraphOptions['spacing'] {

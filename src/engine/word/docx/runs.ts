@@ -41,12 +41,18 @@ function endBefore(text: string, next: string, above: string, hyphens: Hyphens):
 }
 
 function areAlike(a: WordRun, b: WordRun): boolean {
-  return !a.field && !b.field && LOOK.every(key => a[key] === b[key]) && hex(a.color) === hex(b.color);
+  return (
+    !a.field &&
+    !b.field &&
+    LOOK.every(key => a[key] === b[key]) &&
+    hex(a.color) === hex(b.color) &&
+    a.shading?.join() === b.shading?.join()
+  );
 }
 
 export function inlines({ docx, hyphens, widths }: Writer, paragraph: WordParagraph, room: Room): ParagraphChild[] {
   const flowing = flow(paragraph, hyphens);
-  const narrowing = narrowingOf(paragraph, flowing, room, widths);
+  const narrowing = narrowingOf(paragraph, paragraph.hang === undefined ? flowing : afterLabel(flowing), room, widths);
 
   function textRun(run: WordRun) {
     const options = runOptions(run, paragraph.heading !== undefined, narrowing);
@@ -65,6 +71,11 @@ export function inlines({ docx, hyphens, widths }: Writer, paragraph: WordParagr
   });
 }
 
+function afterLabel(runs: WordRun[]): WordRun[] {
+  const index = runs.findIndex(({ text }) => text.includes('\t'));
+  return runs.slice(index).map((run, place) => (place === 0 ? { ...run, text: run.text.replace(/^.*?\t/s, '') } : run));
+}
+
 /** An explicit run says "not bold" and "black" too, so that a heading's style does not show through. */
 function runOptions(run: WordRun, isExplicit: boolean, narrowing: number): IRunOptions {
   const scale = Math.floor(100 * narrowing + 1e-6);
@@ -77,6 +88,7 @@ function runOptions(run: WordRun, isExplicit: boolean, narrowing: number): IRunO
     ...((run.bold || isExplicit) && { bold: run.bold, boldComplexScript: run.bold }),
     ...((run.italic || isExplicit) && { italics: run.italic, italicsComplexScript: run.italic }),
     ...((isExplicit || run.color.some(channel => channel > 0.02)) && { color: hex(run.color) }),
+    ...(run.shading && { shading: { type: 'clear', color: 'auto', fill: hex(run.shading) } }),
     ...(run.underline && { underline: { type: 'single' } }),
     ...(run.strike && { strike: true }),
     ...(run.script === 'super' && { superScript: true }),

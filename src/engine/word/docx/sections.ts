@@ -1,10 +1,11 @@
 // Sets up a section: its page, margins and columns, and for the first one the header and footer that all others inherit.
 import type { IColumnsAttributes, ISectionOptions, ISectionPropertiesOptions, Paragraph, Table } from 'docx';
-import type { Span, WordParagraph } from '../../../shared/word/pageLayout';
+import type { Span, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { extent } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
 import { largest, mean, smallest, spread } from '../measures/numbers';
 import type { RunningParts, RunningRows } from '../structure/runningLines';
+import type { ShapedDocument } from '../structure/shapeDocument';
 import { stacked } from './heights';
 import type { SectionGeometry } from './pageGeometry';
 import { spacer, writeBlock } from './paragraphs';
@@ -23,22 +24,28 @@ export interface Section {
   children: (Paragraph | Table)[];
 }
 
-export function sectionOptions(writer: Writer, section: Section, parts: RunningParts): ISectionOptions {
+export function sectionOptions(writer: Writer, section: Section, parts: ShapedDocument): ISectionOptions {
   const { docx } = writer;
   const { geometry, columns, type, children } = section;
   const running = type ? undefined : parts;
   const area = { left: geometry.margins.left, right: geometry.width - geometry.margins.right };
-  const linesOf = (paragraphs?: WordParagraph[]) => ({
+  const linesOf = (paragraphs?: WordParagraph[], ground?: WordPicture[]) => ({
     children: paragraphs
-      ? stacked(paragraphs, extent(paragraphs[0]!)[0]).map(({ block, before }) => writeBlock(writer, block, { area, before }))
-      : [spacer(writer)],
+      ? stacked(paragraphs, extent(paragraphs[0]!)[0]).map(({ block, before }, index) =>
+          writeBlock(writer, block, { area, before, anchored: index === 0 ? ground : undefined }),
+        )
+      : [spacer(writer, { anchored: ground })],
   });
 
-  function group<Part>(make: (paragraphs?: WordParagraph[]) => Part, rowsOf: (rows: RunningRows) => WordParagraph[] | undefined) {
+  function group<Part>(
+    make: (paragraphs?: WordParagraph[]) => Part,
+    rowsOf: (rows: RunningRows) => WordParagraph[] | undefined,
+    isNeeded = false,
+  ) {
     if (!running) return undefined;
     const { first, even } = running;
     const usual = rowsOf(running);
-    if (!first && !even) return usual && { default: make(usual) };
+    if (!first && !even) return usual || isNeeded ? { default: make(usual) } : undefined;
     return { default: make(usual), ...(first && { first: make(rowsOf(first)) }), ...(even && { even: make(rowsOf(even)) }) };
   }
   // After a table, the builder would end the section with a line of full height.
@@ -51,8 +58,9 @@ export function sectionOptions(writer: Writer, section: Section, parts: RunningP
       ...(running?.first && { titlePage: true }),
     },
     headers: group(
-      paragraphs => new docx.Header(linesOf(paragraphs)),
+      paragraphs => new docx.Header(linesOf(paragraphs, parts.ground)),
       ({ header }) => header,
+      parts.ground !== undefined,
     ),
     footers: group(
       paragraphs => new docx.Footer(linesOf(paragraphs)),

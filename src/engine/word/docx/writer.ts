@@ -34,4 +34,6 @@ export interface Place extends BlockExtras {
   area: Area;
   /** The space above it, in points. */
   before: number;
+  /** Above columns. */
+  after?: number;
 }

@@ -10,12 +10,15 @@ import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitiv
 import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
 import { drawings, mergeOverlapping } from './drawings';
+import { fitIntoWord } from './fitIntoWord';
+import { takeGround, withoutShadows } from './ground';
 import { joinFills } from './joinFills';
 import { markers, type DrawnBullets } from './lists/markers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
 import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitFigures } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
 import { fillBlanks } from './paragraphs/fillBlanks';
+import { hangingLabels } from './paragraphs/hangingLabels';
 import { joinLines } from './paragraphs/joinLines';
 import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
 import { joinSetLines } from './paragraphs/joinSetLines';
@@ -23,7 +26,7 @@ import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
 import { bodySize, cutParagraph, justifiedLines, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
-import { darkenTextOnLostGrounds, placePictures } from './placePictures';
+import { shadeTextOnLostGrounds, placePictures } from './placePictures';
 import { kindOfPage } from './scannedPages';
 import { untangled } from './sideBySide';
 import { filledBoxes } from './tables/filledBoxes';
@@ -33,17 +36,25 @@ import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
 import { unruledTables } from './tables/unruledTables';
 
 const SHORTEST_SEPARATOR = 30;
-/** Of a page in Word: 22 inches. */
-const LONGEST_SIDE = 1584;
 /** In letters: more than a page holds. */
 const LONGEST_PLACED_VALUE = 5000;
 
 /** Uses the primitives up: their records are changed on the way. */
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  const { width, height, rules, fills, shapes } = primitives;
+  return fitIntoWord(layoutAsDrawn(primitives, index, tools));
+}
+
+function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
+  const { width, height, rules } = primitives;
   const { nextId } = tools;
+  primitives.pictures = withoutShadows(primitives);
   const content = kindOfPage(primitives, tools);
-  if (content.kind === 'scanned') return scannedLayout(content.picture, index);
+  if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
+
+  primitives.pictures = [...content.backgrounds, ...content.pictures];
+  const ground = takeGround(primitives, tools);
+  const { fills, shapes, pictures } = primitives;
+  const backgrounds = pictures.filter(picture => content.backgrounds.includes(picture));
 
   const fields = primitives.fields.filter(field => !isOverlong(field));
   const printed = shapeParagraphs(content.paragraphs, rules, nextId);
@@ -52,7 +63,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
     ...tools,
     page: [0, 0, width, height],
     paragraphs,
-    pictures: content.pictures,
+    pictures: pictures.filter(picture => !backgrounds.includes(picture)),
     rules,
     fills: joinFills(fills),
     shapes,
@@ -74,7 +85,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   const flow = flowOf(work, drawn.bullets);
 
   const placed = placePictures(freePictures(work), flow, work);
-  darkenTextOnLostGrounds(flow, placed, work);
+  shadeTextOnLostGrounds(flow, placed, work);
   const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
   const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...work.taken.tables, ...placed.inline];
   const bands = bandsOf(blocks, placed.floats, { body: work.body, pageWidth: width, nextId });
@@ -82,7 +93,7 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
 
   const overlays = [
-    ...content.backgrounds.map(picture => ({ ...picture, behind: true })),
+    ...backgrounds.map(picture => ({ ...picture, behind: true })),
     ...turned,
     ...placed.pinned,
     ...primitives.comments,
@@ -93,16 +104,10 @@ export function layoutPage(primitives: PagePrimitives, index: number, tools: Lay
     height,
     bands,
     ...(content.kind === 'recognised' && { recognised: true }),
+    ...(ground.length > 0 && { ground }),
     ...(overlays.length > 0 && { overlays }),
     ...(frame && { frame }),
   };
-}
-
-/** Photos often become pages of a point for each pixel, which are larger than Word allows. */
-function scannedLayout(picture: WordPicture, index: number): PageLayout {
-  const scale = Math.min(1, LONGEST_SIDE / largest(picture.bbox));
-  const [width, height] = [scale * picture.bbox[2], scale * picture.bbox[3]];
-  return { index, width, height, scanned: true, bands: [singleBand([{ ...picture, bbox: [0, 0, width, height] }])] };
 }
 
 /** Such a value follows the page's text, a paragraph for each of its lines: in a cell it keeps a word processor busy for minutes. */
@@ -112,7 +117,8 @@ const isOverlong = (field: WordParagraph) => paragraphText(field).length > LONGE
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const inked = detected.flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
   const parted = joinPageNumbers(partColumns(inked, rules, nextId), nextId);
-  const whole = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
+  const pieced = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
+  const whole = hangingLabels(pieced, rules, nextId);
   for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
   return joinLines(whole, rules, nextId)
     .flatMap(paragraph => splitLeaders(paragraph, nextId))

@@ -57,7 +57,7 @@ function standsBeside(text: Box, picture: Box): boolean {
   return isClear && overlapY(text, picture) >= 0.4 * Math.min(height(text), height(picture));
 }
 
-export function darkenTextOnLostGrounds(flow: WordParagraph[], { inline, floats }: PlacedPictures, work: PageWork): void {
+export function shadeTextOnLostGrounds(flow: WordParagraph[], { inline, floats }: PlacedPictures, work: PageWork): void {
   const grounds = [
     ...work.fills.map(({ rect }) => rect),
     ...[...work.shapes, ...inline, ...floats.map(({ picture }) => picture)].map(({ bbox }) => bbox),
@@ -66,6 +66,11 @@ export function darkenTextOnLostGrounds(flow: WordParagraph[], { inline, floats 
   for (const paragraph of [...flow, ...unshadedCells.flatMap(({ blocks }) => blocks.filter(isParagraph))]) {
     const pale = runsOf(paragraph).filter(run => unreadableOnWhite(run.color));
     if (!pale.length || !grounds.some(ground => holdsCentre(ground, paragraph.bbox))) continue;
-    for (const run of pale) run.color = BLACK;
+    const behind = work.colourBehind(paragraph.bbox);
+    for (const run of pale) {
+      // Where the page shows as light a colour, the text could not be read there either.
+      if (unreadableOnWhite(behind)) run.color = BLACK;
+      else run.shading = behind;
+    }
   }
 }

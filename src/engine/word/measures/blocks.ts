@@ -1,6 +1,15 @@
 // Questions about the blocks of a page, and the ways through them.
-import type { Box, PageLayout, WordBlock, WordLine, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import type {
+  Box,
+  PageLayout,
+  WordBlock,
+  WordLine,
+  WordParagraph,
+  WordPicture,
+  WordTable,
+} from '../../../shared/word/pageLayout';
 import { union } from '../../base/geometry';
+import { isNear } from './numbers';
 
 /** The share of a paragraph's leading that lies above the baseline. */
 export const ASCENT = 0.8;
@@ -16,6 +25,13 @@ export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
 /** In reading order, those in cells too. */
 function paragraphsIn(blocks: WordBlock[]): WordParagraph[] {
   return blocks.flatMap(block => (block.type === 'table' ? paragraphsInCells(block) : isParagraph(block) ? [block] : []));
+}
+
+/** The same bytes in the same place. */
+export function isSamePicture(a: Pick<WordPicture, 'bbox' | 'data'>, b: Pick<WordPicture, 'bbox' | 'data'>): boolean {
+  const [one, other] = [new Uint8Array(a.data), new Uint8Array(b.data)];
+  const isThere = a.bbox.every((edge, side) => isNear(edge, b.bbox[side]!, 1));
+  return isThere && one.length === other.length && one.every((byte, index) => byte === other[index]);
 }
 
 /** The room without which a block cannot be set: a single line needs only its letters' size, whatever its leading. */

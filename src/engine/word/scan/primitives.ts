@@ -56,5 +56,9 @@ export interface LayoutTools {
   renderTurned(rect: Box): WordPicture;
   /** As JPEG. */
   renderPage(): WordPicture;
+  /** Without text, and without what is no ground. */
+  renderGround(rect: Box, isGround: (box: Box) => boolean): WordPicture;
+  /** As the page is painted there, apart from its text. */
+  colourBehind(rect: Box): Colour;
   nextId: NextId;
 }

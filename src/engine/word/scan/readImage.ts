@@ -8,7 +8,7 @@ import { concat, intersect, transformRect, type Matrix } from '../../base/geomet
 import type { ImageObject } from '../../content/model';
 import { height, width } from '../measures/boxes';
 import { isNear } from '../measures/numbers';
-import { asJpeg, asPng, paint, RENDER_SCALE, type Encoded } from './renders';
+import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
 
 /** An image of the page model, with its box in layout space. */
 export interface PlacedImage {
@@ -26,6 +26,7 @@ export interface DrawnImage {
 
 export const UNIT_SQUARE: Box = [0, 0, 1, 1];
 const PHOTO_QUALITY = 92;
+const FAINT = 0.15;
 
 export function readImage(
   pdf: PDFDocument,
@@ -47,7 +48,8 @@ export function readImage(
 
     const canvas = { box: bbox, scale: ownScale(drawn) };
     const draw = (device: Device, toPixels: Matrix) => drawImage(device, drawn, mask, concat(drawn.ctm, toPixels));
-    const withHoles = (pixmap: Pixmap) => (hasHoles(pixmap) ? asPng(pixmap) : undefined);
+    const withHoles = (pixmap: Pixmap) =>
+      hasHoles(pixmap) ? { ...asPng(pixmap), ...(coverOf(pixmap) < FAINT && { faint: true }) } : undefined;
     const opaque = (pixmap: Pixmap): Encoded => (isJpeg ? asJpeg(pixmap, PHOTO_QUALITY) : asPng(pixmap));
     const seeThrough = isOpaque ? undefined : paint({ ...canvas, seeThrough: true }, draw, withHoles);
     return { bbox, ...(seeThrough ?? paint({ ...canvas, seeThrough: false }, draw, opaque)) };
@@ -111,8 +113,10 @@ function drawImage(device: Device, { image, alpha, stencil }: DrawnImage, mask: 
   if (mask) device.popClip();
 }
 
-function hasHoles(pixmap: Pixmap): boolean {
+/** The share of a picture's paint. */
+function coverOf(pixmap: Pixmap): number {
   const pixels = pixmap.getPixels();
-  for (let alpha = 3; alpha < pixels.length; alpha += 4) if (pixels[alpha] !== 255) return true;
-  return false;
+  let cover = 0;
+  for (let alpha = 3; alpha < pixels.length; alpha += 4) cover += pixels[alpha]!;
+  return (4 * cover) / (255 * pixels.length);
 }

@@ -52,6 +52,13 @@ export const asJpeg = (pixmap: Pixmap, quality: number): Encoded => ({
   format: 'jpg',
 });
 
+/** For a pixmap with an alpha channel. */
+export function hasHoles(pixmap: Pixmap): boolean {
+  const pixels = pixmap.getPixels();
+  for (let alpha = 3; alpha < pixels.length; alpha += 4) if (pixels[alpha] !== 255) return true;
+  return false;
+}
+
 export function render(
   page: DisplayList,
   pageToLayout: Matrix,

@@ -5,6 +5,7 @@ import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
 import { expansion, isEmpty } from '../measures/boxes';
 import { NO_STROKE, toRGB, withListener } from './devices';
+import { isSamePicture } from '../measures/blocks';
 import { isNear } from '../measures/numbers';
 import { isDrawnComment } from './drawnComments';
 import type { Drawing, NextId } from './primitives';
@@ -82,13 +83,10 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
   return drawing;
 }
 
-/** Some programs paint a picture several times in one place, or another over it. */
-function isRepeated({ bbox, data }: WordPicture, later: WordPicture[]): boolean {
-  const bytes = new Uint8Array(data);
-  const isSame = (other: Uint8Array) => other.length === bytes.length && other.every((byte, index) => byte === bytes[index]);
-  // Only PNG pictures can be seen through.
-  const hides = (picture: WordPicture) => picture.format === 'jpg' || isSame(new Uint8Array(picture.data));
-  return later.some(picture => picture.bbox.every((edge, side) => isNear(edge, bbox[side]!, 1)) && hides(picture));
+/** Some programs paint a picture several times in one place, or another over it. Only PNG pictures can be seen through. */
+function isRepeated(picture: WordPicture, later: WordPicture[]): boolean {
+  const isThere = ({ bbox }: WordPicture) => bbox.every((edge, side) => isNear(edge, picture.bbox[side]!, 1));
+  return later.some(other => (other.format === 'jpg' ? isThere(other) : isSamePicture(other, picture)));
 }
 
 /** A mark on the text would count as a drawing, and turn the words under it into a picture. A check box is written as a sign. */

@@ -14,6 +14,7 @@ import { INVISIBLE_MODE } from '../../text/paragraphs/runs';
 import { trueTextColours } from '../../text/paragraphs/trueTextColours';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
+import { colourBehind, renderGround } from './ground';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
@@ -75,6 +76,8 @@ export function scanPage<Result>(
       return use(primitives, {
         nextId,
         render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
+        renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
+        colourBehind: box => colourBehind(recorded(), pageToLayout, box),
         renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
         renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
       });

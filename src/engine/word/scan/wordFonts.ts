@@ -1,8 +1,11 @@
 // The family that a Word file names for a PDF font, and how high Word sets its lines.
 import { spokenFamily } from '../../../shared/text/fontNames';
+import type { FontKind } from '../../../shared/word/pageLayout';
 import type { FontInfo } from '../../fonts/types';
 
 export type FontFacts = Pick<FontInfo, 'baseName' | 'serif' | 'fixedPitch' | 'ascent' | 'descent'>;
+
+const keyOf = (family: string) => family.toLowerCase().replace(/[\s_-]+/g, '');
 
 const STANDS_FOR = {
   Arial: 'helvetica helveticaneue arial arialmt liberationsans arimo nimbussans nimbussansl freesans',
@@ -13,7 +16,6 @@ const STANDS_FOR = {
   Symbol: 'symbol',
   'Segoe UI Symbol': 'zapfdingbats dingbats',
 };
-const WORD_FONTS = new Map(Object.entries(STANDS_FOR).flatMap(([family, keys]) => keys.split(' ').map(key => [key, family])));
 
 // prettier-ignore
 const LINE_HEIGHT = new Map(Object.entries({
@@ -21,6 +23,30 @@ const LINE_HEIGHT = new Map(Object.entries({
   dejavusansmono: 1.165, notosans: 1.362, notoserif: 1.362, verdana: 1.215, georgia: 1.136, tahoma: 1.207, segoeui: 1.33,
   trebuchetms: 1.161, garamond: 1.12, cairo: 1.875,
 }));
+
+/** What Word brings along, besides those above. */
+// prettier-ignore
+const WITH_WORD = [
+  'Agency FB', 'Algerian', 'Aptos', 'Aptos Display', 'Aptos Narrow', 'Arial Black', 'Arial Narrow', 'Arial Rounded MT', 'Arial Unicode MS',
+  'Bahnschrift', 'Baskerville Old Face', 'Bauhaus 93', 'Bell MT', 'Berlin Sans FB', 'Bernard MT', 'Blackadder ITC', 'Bodoni MT',
+  'Book Antiqua', 'Bookman Old Style', 'Bookshelf Symbol 7', 'Bradley Hand ITC', 'Britannic', 'Broadway', 'Brush Script MT',
+  'Calibri Light', 'Calisto MT', 'Cambria Math', 'Candara', 'Candara Light', 'Castellar', 'Centaur', 'Century', 'Century Gothic',
+  'Century Schoolbook', 'Chiller', 'Colonna MT', 'Comic Sans MS', 'Consolas', 'Constantia', 'Cooper Black', 'Copperplate Gothic',
+  'Corbel', 'Corbel Light', 'Curlz MT', 'Ebrima', 'Edwardian Script ITC', 'Elephant', 'Engravers MT', 'Eras ITC', 'Felix Titling',
+  'Footlight MT', 'Forte', 'Franklin Gothic', 'Franklin Gothic Book', 'Franklin Gothic Demi', 'Franklin Gothic Heavy',
+  'Franklin Gothic Medium', 'Freestyle Script', 'French Script MT', 'Gabriola', 'Gadugi', 'Garamond', 'Georgia', 'Gigi', 'Gill Sans MT',
+  'Gill Sans MT Condensed', 'Gloucester MT', 'Goudy Old Style', 'Goudy Stout', 'Haettenschweiler', 'Harlow Solid', 'Harrington',
+  'High Tower Text', 'Impact', 'Imprint MT Shadow', 'Informal Roman', 'Ink Free', 'Jokerman', 'Juice ITC', 'Kristen ITC',
+  'Kunstler Script', 'Lucida Bright', 'Lucida Calligraphy', 'Lucida Console', 'Lucida Fax', 'Lucida Handwriting', 'Lucida Sans',
+  'Lucida Sans Typewriter', 'Lucida Sans Unicode', 'Magneto', 'Maiandra GD', 'Marlett', 'Matura MT Script Capitals',
+  'Microsoft Sans Serif', 'Mistral', 'Modern No. 20', 'Monotype Corsiva', 'MS Reference Sans Serif', 'MS Reference Specialty',
+  'MS Outlook', 'MV Boli', 'Niagara Solid', 'OCR A Extended', 'Old English Text MT', 'Onyx', 'Palace Script MT', 'Palatino Linotype',
+  'Papyrus', 'Parchment', 'Perpetua', 'Perpetua Titling MT', 'Playbill', 'Poor Richard', 'Pristina', 'Rage', 'Ravie', 'Rockwell',
+  'Rockwell Condensed', 'Script MT', 'Segoe Print', 'Segoe Script', 'Segoe UI', 'Segoe UI Emoji', 'Segoe UI Historic',
+  'Segoe UI Light', 'Segoe UI Symbol', 'Showcard Gothic', 'Sitka Text', 'Snap ITC', 'Stencil', 'Sylfaen', 'Tahoma', 'Tempus Sans ITC',
+  'Trebuchet MS', 'Tw Cen MT', 'Tw Cen MT Condensed', 'Verdana', 'Viner Hand ITC', 'Vivaldi', 'Vladimir Script', 'Webdings',
+  'Wide Latin', 'Wingdings', 'Wingdings 2', 'Wingdings 3',
+];
 
 /** TeX's own fonts, which no word processor has. */
 const TEX_FONTS: [name: RegExp, family: string][] = [
@@ -31,13 +57,27 @@ const TEX_FONTS: [name: RegExp, family: string][] = [
 /** What some producers leave behind the name of a family. */
 const STYLE_ENDING = /( (Identity [HV]|Bold|Semibold|Regular|Italic|It))+$/;
 
-const keyOf = (family: string) => family.toLowerCase().replace(/[\s_-]+/g, '');
+const WORD_FONTS = new Map([
+  ...WITH_WORD.map(family => [keyOf(family), family] as const),
+  ...Object.entries(STANDS_FOR).flatMap(([family, keys]) => keys.split(' ').map(key => [key, family] as const)),
+]);
+const KNOWN = new Set([...Object.keys(STANDS_FOR), ...WITH_WORD]);
 
-export function wordFont(facts?: FontFacts): { font: string; lineHeight: number } {
+export interface WordFont {
+  font: string;
+  lineHeight: number;
+  /** Of a family that does not come with Word. */
+  kind?: FontKind;
+}
+
+export function wordFont(facts?: FontFacts): WordFont {
   // The font of recognised text has no look of its own.
   const font = facts && !/glyphless/i.test(facts.baseName) ? wordFamily(facts) : 'Arial';
-  return { font, lineHeight: LINE_HEIGHT.get(keyOf(font)) ?? ownLineHeight(facts) };
+  const lineHeight = LINE_HEIGHT.get(keyOf(font)) ?? ownLineHeight(facts);
+  return { font, lineHeight, ...(facts && !KNOWN.has(font) && { kind: kindOf(facts) }) };
 }
+
+const kindOf = ({ fixedPitch, serif }: FontFacts): FontKind => (fixedPitch ? 'fixed' : serif ? 'serif' : 'sans');
 
 function wordFamily({ baseName, fixedPitch, serif }: FontFacts): string {
   const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1];

@@ -1,6 +1,6 @@
 // Gives the pages what no single one can tell: the body's look, header and footer, headings and lists.
-import type { PageLayout, WordRun } from '../../../shared/word/pageLayout';
-import { paragraphsOf } from '../measures/blocks';
+import type { PageLayout, WordPicture, WordRun } from '../../../shared/word/pageLayout';
+import { isSamePicture, paragraphsOf } from '../measures/blocks';
 import { BLACK } from '../measures/colours';
 import { commonest, toHalfPoints } from '../measures/numbers';
 import { hasInk, inkCount, runsOf } from '../measures/texts';
@@ -12,6 +12,8 @@ import { takeRunningLines, type RunningParts } from './runningLines';
 
 export interface ShapedDocument extends RunningParts {
   pages: PageLayout[];
+  /** What lies behind every page. */
+  ground?: WordPicture[];
   body: WordLook;
   /** For the levels that occur, from the first. */
   headings: WordLook[];
@@ -21,10 +23,22 @@ export interface ShapedDocument extends RunningParts {
 /** Changes the pages. */
 export function shapeDocument(pages: PageLayout[]): ShapedDocument {
   const body = bodyLook(pages);
+  const ground = takeSharedGround(pages);
   const running = takeRunningLines(pages);
   pinBesideRunning(pages, running);
   // Headings come before lists, so that a numbered heading is no list item.
-  return { pages, body, ...running, headings: headings(pages, body), lists: lists(pages) };
+  return { pages, body, ground, ...running, headings: headings(pages, body), lists: lists(pages) };
+}
+
+/** On a page it would go with the paragraph that holds it. In the header it stays. */
+function takeSharedGround(pages: PageLayout[]): WordPicture[] | undefined {
+  const [first, ...others] = pages;
+  const ground = first?.ground;
+  const isShared = ({ ground: own = [] }: PageLayout) =>
+    own.length === ground?.length && own.every((picture, index) => isSamePicture(picture, ground[index]!));
+  if (!ground || !others.length || !others.every(isShared)) return undefined;
+  for (const page of pages) delete page.ground;
+  return ground;
 }
 
 function bodyLook(pages: PageLayout[]): WordLook {

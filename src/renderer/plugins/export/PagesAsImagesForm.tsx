@@ -49,7 +49,11 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
 
   function chooseFolder(): void {
     bridge.p4b.pickFolder().then(
-      chosen => chosen && setFolder(chosen),
+      chosen => {
+        if (!chosen) return;
+        setFolder(chosen);
+        setError('');
+      },
       failure => setError(errorText(failure)),
     );
   }

@@ -4,11 +4,12 @@ import { bridge } from '../../bridge';
 import type { PluginContext } from '../../host/types';
 import { DialogForm } from '../../kit/dialogs/DialogForm';
 import { openDialog } from '../../kit/dialogs/openDialog';
-import { useAttempt } from '../../kit/dialogs/useAttempt';
+import { Progress } from '../../kit/forms';
 import { Note } from '../../kit/messages';
-import { safeBaseName } from '../../services/export/exportNames';
+import { partFileName } from '../../services/export/exportNames';
 import { PagePicker, usePages } from '../../services/export/PagePicker';
 import { UnprotectedNote } from '../../services/export/UnprotectedNote';
+import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
 import { tabFor } from '../../state/store';
 
@@ -18,15 +19,19 @@ export function savePagesAsPdf(context: PluginContext, docId: string): Promise<v
 
 function PagesAsPdfForm({ context, docId, close }: { context: PluginContext; docId: string; close(): void }) {
   const pages = usePages(docId, 'current');
-  const { busy, error, attempt } = useAttempt(context.ui.toast);
+  const { progress, error, run } = useExportRun();
   const { indices } = pages;
 
-  async function save(): Promise<void> {
-    const { bytes, pageCount } = await withIsolatedCopy(context, docId, (client, copy) =>
-      client.call('export.extractPages', { docId: copy.docId, pageIds: indices.map(index => copy.pages[index]!.id) }),
-    );
+  async function save(signal: AbortSignal, show: (progress: ExportProgress) => void): Promise<void> {
+    show({ label: 'Copying pages', done: 0, total: 0 });
+    const { bytes, pageCount } = await withIsolatedCopy(context, docId, (client, copy) => {
+      signal.throwIfAborted();
+      signal.addEventListener('abort', () => client.terminate());
+      return client.call('export.extractPages', { docId: copy.docId, pageIds: indices.map(index => copy.pages[index]!.id) });
+    });
+    signal.throwIfAborted();
     const label = pageCount === 1 ? `page ${indices[0]! + 1}` : pageCountText(pageCount);
-    const suggestedName = `${safeBaseName(tabFor(docId)?.file.name ?? '')} (${label}).pdf`;
+    const suggestedName = partFileName(tabFor(docId)?.file.name ?? '', label);
     const saved = await bridge.p4b.saveAs({ suggestedName, bytes, kind: 'pdf', expectedPageCount: pageCount });
     if (!saved) return;
     context.ui.toast(`Saved ${pageCountText(pageCount)} as ${saved.name}.`);
@@ -36,15 +41,15 @@ function PagesAsPdfForm({ context, docId, close }: { context: PluginContext; doc
   return (
     <DialogForm
       action="Save as PDF"
-      busy={busy}
-      disabled={!indices.length}
+      disabled={progress !== undefined || !indices.length}
       error={error || pages.error}
-      onAction={() => attempt(save)}
+      onAction={() => void run(save, () => {})}
       onClose={close}
     >
       <PagePicker pages={pages} />
       <Note>The chosen pages are copied into a new PDF in document order. This document is not changed.</Note>
       <UnprotectedNote docId={docId} />
+      {progress && <Progress {...progress} />}
     </DialogForm>
   );
 }

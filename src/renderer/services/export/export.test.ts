@@ -27,6 +27,8 @@ test.each([
   ['{label}.draft', 'Report.pdf', '', '7.draft.png'],
   ['{name}', 'a:b*c $& {page}.pdf', '', 'a b c $& {page}.png'],
   ['../{label}', 'Report.pdf', '/', 'Document.png'],
+  ['', `${'a'.repeat(200)}.pdf`, '', `${'a'.repeat(116)}-007.png`],
+  ['', `${'年'.repeat(100)}.pdf`, '', `${'年'.repeat(63)}-007.png`],
 ])('"%s" of %s with the label "%s" is %s', (pattern, name, label, fileName) => {
   expect(exportFileName(pattern, name, 6, 120, label, 'png')).toBe(fileName);
 });

@@ -16,14 +16,17 @@ export interface LineSign {
   length: number;
 }
 
-/** What symbol fonts put into a PDF's text, and what a reader sees. */
+/** What symbol fonts put into a PDF's text, and what a reader sees. Other such signs become round. */
 const PRIVATE_BULLETS: Record<string, string> = { '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf076': '❖', '\uf0fc': '✓' };
-const BULLET_SIGNS = `•◦▪▫■□●○◆◇►▸▹➢➤✓✔✗✘‣⁃∙·${Object.keys(PRIVATE_BULLETS).join('')}`;
+const BULLET_SIGNS = '•◦▪▫■□●○◆◇►▸▹➢➤✓✔✗✘‣⁃∙·\ue000-\uf8ff';
 const BULLET = new RegExp(`^[${BULLET_SIGNS}–—*-]$`);
 const BULLET_START = new RegExp(`^[${BULLET_SIGNS}]\\s*(?=\\S)`);
 const WEAK_START = /^[-–—*o]\s+(?=\S)/;
 
-const bullet = (sign: string): Sign => ({ kind: 'bullet', text: PRIVATE_BULLETS[sign] ?? sign });
+const bullet = (sign: string): Sign => ({
+  kind: 'bullet',
+  text: PRIVATE_BULLETS[sign] ?? (/[\ue000-\uf8ff]/.test(sign) ? '•' : sign),
+});
 
 function number({ text, value, format, pattern, alt }: NumberReading): Sign {
   return { kind: 'number', text, value, format, pattern, ...(alt && { alt }) };

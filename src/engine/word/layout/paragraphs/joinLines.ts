@@ -51,14 +51,15 @@ export function joinLines(paragraphs: WordParagraph[], rules: Rule[], nextId: Ne
     if (step === undefined || step > 2.4 * size || drop > 1.08 * step + 0.5) return false;
 
     const { rtl } = above;
-    const start = startOf(above.lines[1] ?? last, rtl);
+    const start = above.hang ?? startOf(above.lines[1] ?? last, rtl);
     const indent = start - startOf(first, rtl);
-    if (Math.abs(indent) > 2 && !(above.lines.length === 1 && indent > 0 && indent <= 4 * size)) return false;
+    if (Math.abs(indent) > 2 && !(above.lines.length === 1 && above.hang === undefined && indent > 0 && indent <= 4 * size))
+      return false;
     if (!isNear(lineSize(first), size, 0.3) || lookKey(first.runs.find(hasInk)) !== lookKey(last.runs.findLast(hasInk)))
       return false;
     if (startsItem(first) || standsBesideOthers(last) || standsBesideOthers(first)) return false;
 
-    const end = columnEnd(last, rtl, all);
+    const end = columnEnd(above.hang === undefined ? last : first, rtl, all);
     if (end - start < NARROWEST_COLUMN * size || (emsToSpare(end - endOf(last, rtl), last, first) ?? 0) > 0.5) return false;
     return !isParted(above, below, rules, all);
   }

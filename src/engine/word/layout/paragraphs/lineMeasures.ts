@@ -33,6 +33,8 @@ export function remake(source: WordParagraph, lines: WordLine[], id: number): Wo
   if (lines[0] !== source.lines[0]) {
     delete made.numberStop;
     delete made.marker;
+    if (made.hang !== undefined) delete made.tabs;
+    delete made.hang;
   }
   return made;
 }

@@ -21,6 +21,8 @@ export type EdgeTest = (position: number, from: number, to: number) => Border | 
 /** Word refuses a file with a wider table. */
 export const MOST_WORD_COLUMNS = 63;
 const TOLERANCE = 2.5;
+/** Between the edges of rows: no text fits into a lower one. */
+export const ROW_TOLERANCE = 4.5;
 
 /** The groups of segments that touch each other; in each, the level ones come first. */
 export function touchingSegments(rules: Rule[]): Segment[][] {
@@ -63,9 +65,9 @@ function extend(whole: Segment, piece: Segment): void {
 }
 
 /** The means of the values that lie close together, ascending. */
-export function cluster(values: number[]): number[] {
+export function cluster(values: number[], tolerance = TOLERANCE): number[] {
   const ascending = values.toSorted((a, b) => a - b);
-  return stretches(ascending, (value, group) => value - group.at(-1)! <= TOLERANCE).map(mean);
+  return stretches(ascending, (value, group) => value - group.at(-1)! <= tolerance).map(mean);
 }
 
 export function thickest(candidates: Segment[]): Border {
@@ -73,10 +75,10 @@ export function thickest(candidates: Segment[]): Border {
   return { width, color };
 }
 
-export function edgeTest(parallel: Segment[]): EdgeTest {
+export function edgeTest(parallel: Segment[], tolerance = TOLERANCE): EdgeTest {
   return (position, from, to) => {
     const covered = ({ start, end }: Segment) => overlap(start, end, from, to);
-    const along = parallel.filter(segment => isNear(segment.position, position, TOLERANCE) && covered(segment) > 0);
+    const along = parallel.filter(segment => isNear(segment.position, position, tolerance) && covered(segment) > 0);
     return along.length && sum(along.map(covered)) >= 0.6 * (to - from) ? thickest(along) : undefined;
   };
 }

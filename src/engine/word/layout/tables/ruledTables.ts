@@ -8,7 +8,7 @@ import { paragraphText } from '../../measures/texts';
 import { isBar } from '../drawings';
 import { freeFills, freeRules, type PageWork } from '../pageWork';
 import { fillCells, freeLinesIn } from './fillCells';
-import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, thickest, touchingSegments, type Segment } from './grid';
+import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickest, touchingSegments, type Segment } from './grid';
 
 type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 
@@ -42,12 +42,12 @@ function gridOf(group: Segment[]): Grid | undefined {
   ];
   const [across, down] = [places(upright, level), places(level, upright)];
   const bbox: Box = [smallest(across), smallest(down), largest(across), largest(down)];
-  const [xs, ys] = [cluster(across), cluster(down)];
+  const [xs, ys] = [cluster(across), cluster(down, ROW_TOLERANCE)];
   const count = (xs.length - 1) * (ys.length - 1);
   if (width(bbox) < 8 || height(bbox) < 6 || count < 1 || count > MOST_CELLS) return undefined;
   if (xs.length - 1 > MOST_WORD_COLUMNS) return undefined;
 
-  const [levelEdge, uprightEdge] = [edgeTest(level), edgeTest(upright)];
+  const [levelEdge, uprightEdge] = [edgeTest(level, ROW_TOLERANCE), edgeTest(upright)];
   const cells = gridCells(xs, ys, levelEdge, uprightEdge).map((cell): WordCell => {
     const [x0, y0, x1, y1] = [xs[cell.col]!, ys[cell.row]!, xs[cell.col + cell.colSpan]!, ys[cell.row + cell.rowSpan]!];
     const borders = {

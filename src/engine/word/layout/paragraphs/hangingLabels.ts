@@ -1,0 +1,85 @@
+// Puts a label, such as a clause's "1.1" or a date, into the paragraph beside whose first line it stands. As a cell, it would
+// have to be cleaned up by whoever goes on writing.
+import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import { boxAround } from '../../measures/boxes';
+import { isNear } from '../../measures/numbers';
+import { inkCount, isFigure, lineText, tabBefore, wordCount } from '../../measures/texts';
+import type { NextId, Rule } from '../../scan/primitives';
+import { readNumber } from '../lists/readNumber';
+import { ownedLines, type OwnedLine } from '../pageWork';
+import { isPlainText, remake } from './lineMeasures';
+
+const LONGEST_LABEL = 14;
+const CLAUSE_NUMBER = /^(§ ?)?(\d{1,3}|[A-Z])(\.\d{1,3})*\.?$/;
+// In text sizes.
+const WIDEST_GAP = 8;
+const [LEAST_GAP, LONGEST_STEP] = [0.5, 1.6];
+
+export function hangingLabels(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
+  const all = ownedLines(paragraphs.filter(paragraph => isPlainText(paragraph) && !paragraph.rtl));
+  const level = ({ line }: OwnedLine) => all.filter(other => isNear(other.line.baseline, line.baseline, 1));
+  const labels = new Map<WordLine, WordLine>();
+  for (const label of all) {
+    const text = lineText(label.line).trim();
+    if (inkCount(text) > LONGEST_LABEL || label.paragraph.tabs || readNumber(text)) continue;
+    const [first, second, third] = level(label).sort((a, b) => a.line.bbox[0] - b.line.bbox[0]);
+    if (first !== label || !second || third || second.paragraph.lines[0] !== second.line) continue;
+    if (isBeside(label, second, rules) && introduces(text, second, all)) labels.set(second.line, label.line);
+  }
+  if (!labels.size) return paragraphs;
+
+  const taken = new Set(labels.values());
+  const left = paragraphs.flatMap(paragraph => {
+    const lines = paragraph.lines.filter(line => !taken.has(line));
+    if (lines.length === paragraph.lines.length) return paragraph;
+    return lines.length ? remake(paragraph, lines, nextId()) : [];
+  });
+  return left.map(paragraph => {
+    const label = labels.get(paragraph.lines[0]!);
+    return label ? withLabel(paragraph, label, nextId()) : paragraph;
+  });
+}
+
+function isBeside({ line: label }: OwnedLine, { line, paragraph }: OwnedLine, rules: Rule[]): boolean {
+  const [from, to] = [label.bbox[2], line.bbox[0]];
+  const parts = ({ vertical, x0, y0, y1 }: Rule) =>
+    vertical && x0 > from - 2 && x0 < to + 2 && y0 < line.baseline && y1 > line.bbox[1];
+  return to - from >= LEAST_GAP * paragraph.size && to - from <= WIDEST_GAP * paragraph.size && !rules.some(parts);
+}
+
+/** Beside a single line, only a clause's number is a label: other things would rather be a table's. */
+function introduces(label: string, { line, paragraph }: OwnedLine, all: OwnedLine[]): boolean {
+  const text = lineText(line);
+  if (isFigure(text) || !/\p{L}/u.test(text)) return false;
+  if (CLAUSE_NUMBER.test(label)) return true;
+  const goesOn = ({ line: below }: OwnedLine) =>
+    below.baseline > line.baseline + 1 &&
+    below.baseline - line.baseline <= LONGEST_STEP * paragraph.size &&
+    isNear(below.bbox[0], line.bbox[0], 2);
+  return wordCount(text) > 5 && all.some(goesOn);
+}
+
+function withLabel(paragraph: WordParagraph, label: WordLine, id: number): WordParagraph {
+  const [first, ...later] = paragraph.lines;
+  const hang = first!.bbox[0];
+  const runs = label.runs.map((run, index) =>
+    index === label.runs.length - 1 ? { ...run, text: run.text.trimEnd(), xs: undefined } : run,
+  );
+  const line: WordLine = {
+    ...first!,
+    bbox: boxAround([label, first!]),
+    runs: [...runs, tabBefore(first!.runs[0]!), ...first!.runs],
+  };
+  const lines = [line, ...later];
+  const align = paragraph.align === 'justified' ? 'justified' : 'left';
+  return {
+    ...paragraph,
+    id,
+    lines,
+    bbox: boxAround(lines),
+    align,
+    hang,
+    tabs: [{ x: hang, align: 'left' }],
+    numberStop: undefined,
+  };
+}

@@ -1,0 +1,132 @@
+// Paints what lies behind a page's text: without the text, and without what is written as pictures or tables.
+import type { Color, ColorSpace, Device, DisplayList, Path } from 'mupdf';
+import type { DeviceCallbacks } from '../../../mupdf/listen';
+import type { Box, Colour } from '../../../shared/word/pageLayout';
+import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
+import { expansion } from '../measures/boxes';
+import { BLACK } from '../measures/colours';
+import { NO_STROKE, toRGB, withListener } from './devices';
+import type { Drawing } from './primitives';
+import { UNIT_SQUARE } from './readImage';
+import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
+import { sortPath, walkPath, type Paint } from './sortPath';
+
+type BoxTest = (box: Box) => boolean;
+
+const QUALITY = 85;
+/** Pixels for each point: enough to tell a colour. */
+const COARSE = 0.5;
+
+export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest): Encoded {
+  return paint(
+    { box, scale: RENDER_SCALE, seeThrough: true },
+    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, box, isGround),
+    pixmap => (hasHoles(pixmap) ? asPng(pixmap) : asJpeg(pixmap, QUALITY)),
+  );
+}
+
+/** The commonest colour of the page there, apart from its text. */
+export function colourBehind(page: DisplayList, pageToLayout: Matrix, box: Box): Colour {
+  return paint(
+    { box, scale: COARSE, seeThrough: false },
+    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, box, () => true),
+    pixmap => {
+      const pixels = pixmap.getPixels();
+      const counts = new Map<number, number>();
+      for (let at = 0; at + 2 < pixels.length; at += 3) {
+        const key = (pixels[at]! << 16) | (pixels[at + 1]! << 8) | pixels[at + 2]!;
+        counts.set(key, (counts.get(key) ?? 0) + 1);
+      }
+      const [key = 0] = [...counts].sort(([, a], [, b]) => b - a)[0] ?? [];
+      return [key >> 16, (key >> 8) & 255, key & 255].map(channel => channel / 255) as Colour;
+    },
+  );
+}
+
+function runWithoutText(
+  page: DisplayList,
+  device: Device,
+  pageToLayout: Matrix,
+  toPixels: Matrix,
+  visible: Box,
+  isGround: BoxTest,
+): void {
+  const clips = [visible];
+  const clip = () => clips.at(-1)!;
+  const pushClip = (box: Box) => clips.push(intersect(clip(), box));
+  const onDevice = (matrix: Matrix) => concat(matrix, toPixels);
+  /** Of the tiles and masks that are being drawn. They are painted whole, or not at all. */
+  const open: boolean[] = [];
+  const isPainted = (box: () => Box) => (open.length ? open.at(-1)! : isGround(intersect(box(), clip())));
+
+  function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
+    if (open.length) return open.at(-1)!;
+    const drawing: Drawing = { rules: [], fills: [], shapes: [], pictures: [], paintsOverPictures: false };
+    sortPath(walkPath(path, ctm), look, clip(), drawing);
+    return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox)].some(isGround);
+  }
+  const callbacks: DeviceCallbacks = {
+    fillPath(path, evenOdd, ctm, space, colour, alpha) {
+      if (paintsGround(path, ctm, { color: toRGB(space, colour) }))
+        device.fillPath(path, evenOdd, onDevice(ctm), space, colour as Color, alpha);
+    },
+    strokePath(path, stroke, ctm, space, colour, alpha) {
+      if (paintsGround(path, ctm, { color: BLACK, stroke: stroke.getLineWidth() * expansion(ctm) }))
+        device.strokePath(path, stroke, onDevice(ctm), space, colour as Color, alpha);
+    },
+    fillShade: (shade, ctm, alpha) => isPainted(clip) && device.fillShade(shade, onDevice(ctm), alpha),
+    fillImage(image, ctm, alpha) {
+      if (isPainted(() => transformRect(UNIT_SQUARE, ctm))) device.fillImage(image, onDevice(ctm), alpha);
+    },
+    fillImageMask(image, ctm, space, colour, alpha) {
+      if (isPainted(() => transformRect(UNIT_SQUARE, ctm)))
+        device.fillImageMask(image, onDevice(ctm), space, colour as Color, alpha);
+    },
+    clipPath(path, evenOdd, ctm) {
+      pushClip(path.getBounds(NO_STROKE, ctm));
+      device.clipPath(path, evenOdd, onDevice(ctm));
+    },
+    clipStrokePath(path, stroke, ctm) {
+      pushClip(path.getBounds(stroke, ctm));
+      device.clipStrokePath(path, stroke, onDevice(ctm));
+    },
+    clipText(text, ctm) {
+      pushClip(text.getBounds(NO_STROKE, ctm));
+      device.clipText(text, onDevice(ctm));
+    },
+    clipStrokeText(text, stroke, ctm) {
+      pushClip(text.getBounds(stroke, ctm));
+      device.clipStrokeText(text, stroke, onDevice(ctm));
+    },
+    clipImageMask(image, ctm) {
+      pushClip(transformRect(UNIT_SQUARE, ctm));
+      device.clipImageMask(image, onDevice(ctm));
+    },
+    popClip() {
+      if (clips.length > 1) clips.pop();
+      device.popClip();
+    },
+    beginMask(area, luminosity, space, colour) {
+      open.push(true);
+      device.beginMask(transformRect(area, toPixels), luminosity, space, colour as Color);
+    },
+    endMask() {
+      open.pop();
+      pushClip(clip()); // a mask ends with a `popClip` of its own
+      device.endMask();
+    },
+    beginGroup: (area, space: ColorSpace, isolated, knockout, mode, alpha) =>
+      device.beginGroup(transformRect(area, toPixels), space, isolated, knockout, mode, alpha),
+    endGroup: () => device.endGroup(),
+    beginTile(area, view, xStep, yStep, ctm) {
+      open.push(isPainted(() => transformRect(area, ctm)));
+      // Without an id, no tile is kept: another run may need all of it.
+      return device.beginTile(area, view, xStep, yStep, onDevice(ctm), 0, 0);
+    },
+    endTile() {
+      open.pop();
+      device.endTile();
+    },
+  };
+  withListener(callbacks, filter => page.run(filter, pageToLayout));
+}
