@@ -186,6 +186,15 @@ describe('Save As', () => {
   });
 });
 
+test('a file whose drive is gone can be saved elsewhere', async () => {
+  rmSync(path);
+  symlinkSync(path, path); // nobody can read it, and yet it isn't missing
+  dialogs.answers.message.push('Save As');
+  dialogs.answers.save.push(at('b.pdf'));
+  expect(await save()).toMatchObject({ name: 'b.pdf' });
+  expect(dialogs.shown.message).toMatchObject([{ detail: 'The file cannot be reached. Use Save As.' }]);
+});
+
 describe('a file that changed outside', () => {
   test.each([
     { answer: 'Cancel', name: undefined, file: THEIRS, kept: [] },

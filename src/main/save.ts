@@ -26,7 +26,7 @@ interface Target {
 
 const HOUR_MS = 3_600_000;
 /** The failures that another place would mend. */
-const CANNOT_BE_REPLACED = /read-only|locked|cannot be written|does not answer/;
+const CANNOT_BE_REPLACED = /read-only|locked|cannot be written|does not answer|cannot be reached/;
 
 /** The user has thought better of it while the file was being written. */
 class DeclinedError extends SaveError {}
@@ -73,7 +73,7 @@ export class DocumentSaver {
     if (kindOf(path) !== 'pdf') return this.chooseTarget(request); // the picture that a document was made from stays a picture
 
     // In the queue, or a save that is under way would look like another program's change.
-    const present = await this.saveQueues.run(path, () => fingerprintAtPath(path));
+    const present = await this.saveQueues.run(path, () => fingerprintAtPath(path).catch(outOfReach));
     const answer = files.differsFromKnown(handle, present) ? await this.askAboutOutsideChange(present !== null) : undefined;
     if (answer === 'Cancel') return null;
     if (answer === 'Save As' || (await openFiles.isOpenInTab(path, path))) return this.chooseTarget(request);
@@ -202,6 +202,11 @@ export class DocumentSaver {
 function proposedPath(ownPath: string | undefined, suggestedName = ''): string {
   const name = basename(suggestedName || ownPath || 'Untitled.pdf');
   return ownPath ? join(dirname(ownPath), name) : name;
+}
+
+/** The drive may have been taken off, or its network be gone. */
+function outOfReach(error: unknown): never {
+  throw error instanceof SaveError ? error : new SaveError('The file cannot be reached. Use Save As.', { cause: error });
 }
 
 function logFailure(error: unknown): void {
