@@ -8,10 +8,15 @@ import { catalogOf, elements, get, nameOf } from '../../base/pdfObjects';
 
 const JPEG = ['DCTDecode', 'DCT'];
 const MARKER = 0xff;
+const END_OF_PICTURE = 0xd9;
 const START_OF_SCAN = 0xda;
-/** Exif and XMP; the photo program's resources with IPTC; comments. The colour profile and what tells the colours stay. */
-const TELLING_SEGMENTS = [0xe1, 0xed, 0xfe];
-const WITHOUT_LENGTH = (marker: number) => marker === 0x01 || (marker >= 0xd0 && marker <= 0xd9);
+const COMMENT = 0xfe;
+const isRestart = (marker: number) => marker >= 0xd0 && marker <= 0xd7;
+const isOfPrograms = (marker: number) => marker >= 0xe0 && marker <= 0xef;
+/** What programs write tells of the picture's making, but for these: they tell the size and the colours. */
+const KEPT = /^(JFIF|ICC_PROFILE|Adobe)/;
+/** Behind its end a phone may store a second picture or a film. Fewer bytes only fill up. */
+const LEAST_BEHIND = 16;
 
 /** The pictures that carry such data. */
 export function photosWithData(pdf: PDFDocument): PDFObject[] {
@@ -53,24 +58,35 @@ function jpegOf(photo: PDFObject, filters: string[]): Uint8Array {
   });
 }
 
-/** Up to the first scan. What can't be read stays as it is. */
+/** What can't be read stays as it is. */
 export function withoutPhotoData(jpeg: Uint8Array): Uint8Array {
   const kept: Uint8Array[] = [];
   let keptFrom = 0;
   for (let at = 2; jpeg[at] === MARKER;) {
     const marker = jpeg[at + 1]!;
-    if (marker === START_OF_SCAN) break;
-    if (marker === MARKER || WITHOUT_LENGTH(marker)) {
+    if (marker === END_OF_PICTURE) {
+      if (jpeg.length - at - 2 < LEAST_BEHIND) break;
+      return joinBytes([...kept, jpeg.subarray(keptFrom, at + 2)]);
+    }
+    if (marker === MARKER || marker === 0x01) {
       at += marker === MARKER ? 1 : 2;
       continue;
     }
     const end = at + 2 + jpeg[at + 2]! * 256 + jpeg[at + 3]!;
     if (!(end > at + 3 && end <= jpeg.length)) break;
-    if (TELLING_SEGMENTS.includes(marker)) {
+    const name = String.fromCharCode(...jpeg.subarray(at + 4, Math.min(end, at + 16)));
+    if (marker === COMMENT || (isOfPrograms(marker) && !KEPT.test(name))) {
       kept.push(jpeg.subarray(keptFrom, at));
       keptFrom = end;
     }
-    at = end;
+    at = marker === START_OF_SCAN ? endOfScan(jpeg, end) : end;
   }
   return kept.length ? joinBytes([...kept, jpeg.subarray(keptFrom)]) : jpeg;
+}
+
+/** Where the next marker stands that belongs to no pixels. */
+function endOfScan(jpeg: Uint8Array, from: number): number {
+  let at = jpeg.indexOf(MARKER, from);
+  while (at >= 0 && (jpeg[at + 1] === 0 || isRestart(jpeg[at + 1]!))) at = jpeg.indexOf(MARKER, at + 2);
+  return at < 0 ? jpeg.length : at;
 }

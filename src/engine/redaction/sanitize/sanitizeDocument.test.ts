@@ -26,8 +26,8 @@ const HIDDEN = `/OC /H BDC ${SECRET} EMC`;
 const PROPERTIES = '/Properties<</H 6 0 R>>';
 const OWN = `/BBox[0 0 99 99]/Resources<</Font<</F1 3 0 R>>${PROPERTIES}>>`;
 const PICTURE = '/Subtype/Image/Width 6/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray';
-/** With the camera's data behind its first two bytes. */
-const PHOTO = `\xff\xd8\xff\xe1\0\x0eExif\0\0Secret${photo('jpeg').slice(2)}`;
+/** With the camera's data behind its first two bytes, and a second picture behind its end. */
+const PHOTO = `\xff\xd8\xff\xe1\0\x0eExif\0\0Secret\xff\xeb\0\x0aJPSecret${photo('jpeg').slice(2)}\xff\xd8 Secret of another picture`;
 const PHOTO_ENTRIES = '/Subtype/Image/Width 300/Height 300/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode';
 const FILE = ['<</Type/Filespec/F(a)/EF<</F 9 0 R>>>>', stream('Secret')];
 const annotation = (subtype: string, entries: string) => `<</Subtype/${subtype}/Rect[0 0 99 99]${entries}>>`;
