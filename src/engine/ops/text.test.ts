@@ -92,6 +92,15 @@ describe('a correction', () => {
     expect((await page.paragraphs())[0]!.text).toBe(text);
   });
 
+  test('of a date in a row of a table leaves the other cells in their places', async () => {
+    const page = await open(textPage(linesAt(50, 100, '214 )-2700(GHS )-4000(13-May')));
+    const before = lettersOf(page);
+    const { stops = {} } = (await linesOf(page))[0]!;
+    const tab = (offset: number) => ({ text: ' ', style: { stop: stops[offset] } });
+    await page.retype([{ text: '214' }, tab(3), { text: 'GHS' }, tab(7), { text: '15-May' }]);
+    expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
+  });
+
   test('takes only the word with a foreign letter out of its font', async () => {
     const page = await open(textPage(linesAt(50, 100, 'a cat sat')));
     await page.retype('a caЖ sat');
@@ -161,13 +170,25 @@ describe('a correction in a paragraph of several lines', () => {
   test('keeps a block flush', async () => {
     const page = await open(textPage(stretched()));
     const before = await edgesOf(page);
-    await page.retype(soft(BLOCK).replace('three', 'three and'));
+    await page.retype(soft(BLOCK).replace('three', 'three and so'));
     expect((await edgesOf(page)).slice(0, 3)).toEqual(before.slice(0, 3));
     expect((await linesOf(page)).map(line => line.text)).toEqual([
-      'one two three and four five six',
+      'one two three and so four five six',
       'seven eight nine ten eleven twelve',
-      'and so on and on until the very',
-      'last end',
+      'and so on and on until the very last',
+      'end',
+    ]);
+  });
+
+  test('stays in sight where each line stands on a ground of its own', async () => {
+    const [first, second] = ['one two three four five six seven eight nine', 'ten eleven twelve'];
+    const page = await open(textPage(`${linesAt(50, 100, first)}0.9 g 40 684 400 14 re f 0 g ${linesAt(50, 112, second)}`));
+    await page.retype(soft([first.replace('four', 'four hundred'), second]));
+    expect((await linesOf(page))[1]!.text).toBe('eight nine ten eleven twelve');
+    const { objects } = modelOf(page);
+    const ground = objects.findIndex(object => object.kind === 'path');
+    expect(objects.slice(ground).flatMap(object => (object.kind === 'text' ? object.text.trim() || [] : []))).toEqual([
+      'eight nine ten eleven twelve',
     ]);
   });
 

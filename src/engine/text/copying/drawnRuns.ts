@@ -1,10 +1,11 @@
 // Hands the letters of flown lines back to the runs that draw them, so that runs in which nothing moved stay untouched.
-import { distance, point, type Point } from '../../base/geometry';
+import { distance, point, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import type { Flow, SetLetter } from './flowLines';
 import { FramingClips } from './framingClips';
+import { LaterGrounds } from './LaterGrounds';
 import type { LetterLook } from './letterLooks';
 import type { LetterCode, LetterFonts } from './LetterFonts';
 import type { NewInk, OtherFont } from './newInks';
@@ -40,6 +41,9 @@ export interface LetterFacts {
   ink?: NewInk;
 }
 
+/** In text sizes. */
+const UNSEEN_SPACING = 0.005;
+
 /** Nothing when a letter would be hidden, or when a text that is stored beside the letters would no longer be true. */
 export function drawnRuns(
   model: PageModel,
@@ -53,15 +57,16 @@ export function drawnRuns(
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
   const clips = new FramingClips(model);
+  const grounds = new LaterGrounds(model, own, areaOf(flow, paragraph.dominantStyle.size));
   const liftedClips = new Set<string>();
   let isHidden = false;
   const endWithBlanks = oldLines.some(line => line.letters.at(-1)!.blanks.length > 0);
 
   const hostFor = (run: TextRun, middle: Point) => {
-    const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0;
+    const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !grounds.hide(other, middle);
     const host = isFree(run) ? run : own.find(other => isFree(other) && haveSameFace(run, other));
     if (host) return host;
-    const hiding = clips.hiding(run, middle);
+    const hiding = grounds.hide(run, middle) ? undefined : clips.hiding(run, middle);
     for (const clip of hiding ?? []) liftedClips.add(clip);
     isHidden ||= !hiding;
     return run;
@@ -113,11 +118,23 @@ export function drawnRuns(
   return { runs, liftedClips };
 }
 
+function areaOf({ lines }: Flow, size: number): Rect {
+  const baselines = lines.map(line => line.baseline);
+  return [
+    Math.min(...lines.map(line => line.left)),
+    Math.min(...baselines) - size,
+    Math.max(...lines.map(line => line.right)),
+    Math.max(...baselines),
+  ];
+}
+
+/** Every letter has a place of its own, so that a hair of other letter spacing makes no difference. */
 function haveSameFace(a: TextRun, b: TextRun): boolean {
-  const lengths = ({ size, hScale, charSpacing, userSize, rise, renderMode, fill, textMatrix, ctm }: TextRun) => [
-    ...[size, hScale, charSpacing, userSize, rise, renderMode, ...fill],
+  const lengths = ({ size, hScale, userSize, rise, renderMode, fill, textMatrix, ctm }: TextRun) => [
+    ...[size, hScale, userSize, rise, renderMode, ...fill],
     ...[...textMatrix.slice(0, 4), ...ctm.slice(0, 4)],
   ];
   const others = lengths(b);
-  return a.fontKey === b.fontKey && lengths(a).every((value, index) => Math.abs(value - others[index]!) < 1e-4);
+  const isAlike = Math.abs(a.charSpacing - b.charSpacing) <= UNSEEN_SPACING * a.size;
+  return a.fontKey === b.fontKey && isAlike && lengths(a).every((value, index) => Math.abs(value - others[index]!) < 1e-4);
 }

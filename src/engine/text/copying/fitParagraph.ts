@@ -17,8 +17,6 @@ export interface FittedParagraph {
   collides: boolean;
 }
 
-/** In text sizes. */
-const USUAL_SPACE = 0.25;
 /** In text sizes: a line that came closer to the next text would be read as one with it. */
 const KEPT_CLEAR = COLUMN_GAP + 0.2;
 /** Of its width: how much further a ragged line may reach; and of the free space beside it. */
@@ -48,6 +46,7 @@ export function fitParagraph(
   lines: readonly OldLine[],
   soft: readonly boolean[],
   letters: readonly SetLetter[],
+  spaceWidth: number,
 ): FittedParagraph {
   const { growth, width, alignment, leading } = edit;
   const basis = layoutBasis(model);
@@ -74,7 +73,7 @@ export function fitParagraph(
     size,
     leading: leading ?? paragraph.leading,
     keepsSteps: leading === undefined,
-    spaceWidth: USUAL_SPACE * size,
+    spaceWidth,
     keepsHyphen: word => keepsHyphen(word, paragraphs),
   };
   const relaxed = flowLines(letters, setting, NO_STRAIN);

@@ -25,7 +25,7 @@ export interface Column {
   leading: number;
   /** Lines that still follow each other stand as far apart as they did. */
   keepsSteps: boolean;
-  /** In a font of its own; only where the lines show none. */
+  /** As its font has it; for where the lines show none that isn't stretched. */
   spaceWidth: number;
   /** Whether a hyphen stays when the word that it divided is whole again. */
   keepsHyphen(word: string): boolean;
@@ -77,6 +77,8 @@ interface Gap {
 /** In text sizes. A wider gap is a tab's or a table's, and the letter behind it keeps its place. */
 const LEAST_TAB = 1;
 const TAB_TO_SPACE = 1.8;
+/** In text sizes: in a row of a table, no gap may be a space. */
+const WIDEST_SPACE = 2;
 /** In text sizes: a change of place that nobody sees. */
 const UNSEEN = 0.02;
 /** Of the usual space: a line of a block that is looser takes words from the next. */
@@ -144,11 +146,7 @@ class Flowing {
     const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
     const all = spaces.flat();
     // Only the last line of a block isn't stretched.
-    const unstretched = wasStretched
-      ? spaces.at(-1)!.length > 0
-        ? spaces.at(-1)!
-        : all.filter(space => space === Math.min(...all))
-      : all;
+    const unstretched = wasStretched ? (spaces.at(-1)!.length > 0 ? spaces.at(-1)! : [Math.min(spaceWidth, ...all)]) : all;
     this.usualSpace = unstretched.length > 0 ? mean(unstretched) : spaceWidth;
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
     this.widestSpace = Math.max(this.usualSpace, ...all);
@@ -302,7 +300,8 @@ class Flowing {
       const before = letters[index - 1];
       return before && letter.spaces > 0 ? [letter.x - before.x - before.width] : [];
     });
-    return gaps.filter(gap => gap <= Math.max(LEAST_TAB * this.column.size, TAB_TO_SPACE * Math.min(...gaps)));
+    const widest = Math.min(WIDEST_SPACE, Math.max(LEAST_TAB, (TAB_TO_SPACE * Math.min(...gaps)) / this.column.size));
+    return gaps.filter(gap => gap <= widest * this.column.size);
   }
 
   /** Where each letter stands, from the line's start. `spaces` is the part of the width that may be stretched. */
@@ -312,7 +311,7 @@ class Flowing {
     const places = letters.map((letter, index) => {
       if (index > 0) {
         const { fixed, space, stop } = this.gapBefore(letters, index, line);
-        if (stop !== undefined) width = Math.max(stop, width + this.usualSpace);
+        if (stop !== undefined) width = Math.max(stop, width + Math.min(this.usualSpace, this.column.spaceWidth));
         else width += fixed * strain.letters + space * strain.spaces;
         spaces += space * strain.spaces;
       }

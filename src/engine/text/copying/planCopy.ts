@@ -14,7 +14,7 @@ import type { FlownLine, SetLetter } from './flowLines';
 import { LetterFonts } from './LetterFonts';
 import { letterLooks, type LetterLook } from './letterLooks';
 import { newInks, type NewInk } from './newInks';
-import { oldLines } from './oldLetters';
+import { oldLines, type OldLine } from './oldLetters';
 import { typedLetters } from './typedLetters';
 
 export interface CopyPlan extends DrawnRuns {
@@ -23,6 +23,9 @@ export interface CopyPlan extends DrawnRuns {
   /** It now runs into something else, or out of its room. */
   collides: boolean;
 }
+
+/** In text sizes, where the page draws no spaces. */
+const USUAL_SPACE = 0.25;
 
 /** Nothing when the paragraph must be set anew. */
 export async function planCopy({ pdf, model, paragraphs }: PageState, edit: TextEdit): Promise<CopyPlan | undefined> {
@@ -59,7 +62,8 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     facts.set(set, { look, ink });
     return set;
   });
-  const { flow, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters);
+  const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
+  const { flow, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, spaceWidth);
   const drawn = drawnRuns(model, fonts, paragraph, lines, flow, facts);
   return drawn && { ...drawn, lines: plannedLines(text, flow.lines), notices: noticesFor(written.standIns), collides };
 }
@@ -78,6 +82,13 @@ function widthOf(model: PageModel, { like, scale, tracking }: LetterLook, { code
   const isUpright = font && model.fonts.get(run.fontKey)!.subtype === 'Type3';
   const size = isUpright ? run.userSize : Math.abs(run.size) * (run.hScale / 100) * run.userScale[0];
   return scale * ((code.width / 1000) * size + Math.max(0, letterSpacing(run))) + tracking;
+}
+
+/** As the font of the last line has it. */
+function spaceWidthIn(model: PageModel, fonts: LetterFonts, lines: readonly OldLine[]): number | undefined {
+  const { run } = lines.at(-1)!.letters[0]!.glyphs[0]!;
+  const space = fonts.spaceIn(model.fonts.get(run.fontKey)!);
+  return space && space.width > 0 ? (space.width / 1000) * Math.abs(run.size) * (run.hScale / 100) * run.userScale[0] : undefined;
 }
 
 /** With the lines that were left empty, and without the breaks between lines. */

@@ -1,0 +1,46 @@
+// Finds the grounds that are painted between or after a paragraph's lines, as office programs shade the lines of a cell:
+// a letter that an earlier line draws would vanish under them.
+import { transformRect, type Point, type Rect } from '../../base/geometry';
+import { flattenObjects, type ContentObject, type PageModel, type TextRun } from '../../content/model';
+import { seenBox } from '../../content/seenBox';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import { isLetter } from '../paragraphs/runs';
+
+interface Ground {
+  z: number;
+  box: Rect;
+}
+
+export class LaterGrounds {
+  private readonly grounds: Ground[];
+
+  /** `area` is where letters will stand, in layout space. */
+  constructor(model: PageModel, own: readonly TextRun[], area: Rect) {
+    const { layoutToUser } = layoutBasis(model);
+    const reached = transformRect(area, layoutToUser);
+    const first = Math.min(...own.map(run => run.z));
+    this.grounds = flattenObjects(model.objects)
+      .filter(object => object.z > first && isOpaque(object))
+      .map(object => ({ z: object.z, box: seenBox(model, object) }))
+      // What covers old letters as well, as a scan does, says nothing about new ones.
+      .filter(ground => meet(ground.box, reached) && !own.some(run => run.z < ground.z && hasLetterIn(run, ground.box)));
+  }
+
+  hide(run: TextRun, place: Point): boolean {
+    return this.grounds.some(({ z, box }) => z > run.z && holds(box, place));
+  }
+}
+
+function isOpaque(object: ContentObject): boolean {
+  if (object.kind === 'text' || object.kind === 'form' || object.opacity.fill < 1) return false;
+  return object.kind === 'path' ? object.paint.fill : object.kind !== 'image' || !(object.hasSMask || object.isMask);
+}
+
+const holds = ([left, top, right, bottom]: Rect, [x, y]: Point) => x >= left && x <= right && y >= top && y <= bottom;
+const meet = (a: Rect, b: Rect) => a[0] < b[2] && a[2] > b[0] && a[1] < b[3] && a[3] > b[1];
+
+function hasLetterIn({ glyphs }: TextRun, box: Rect): boolean {
+  return glyphs.some(
+    glyph => isLetter(glyph) && holds(box, [(glyph.bbox[0] + glyph.bbox[2]) / 2, (glyph.bbox[1] + glyph.bbox[3]) / 2]),
+  );
+}
