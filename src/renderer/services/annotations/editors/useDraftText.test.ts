@@ -6,7 +6,7 @@ import { openTab, operations, resetWindow } from '../../../../../test/support/fa
 import { host } from '../../../state/host';
 import { commitDrafts, discardsOf, saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
 import { activateTab } from '../../../state/store';
-import { annotFollower, connectAnnotStore, useAnnots, type AnnotationDraft } from '../store/annotationStore';
+import { annotFollower, connectAnnotStore, reopenEditor, useAnnots, type AnnotationDraft } from '../store/annotationStore';
 import { creation } from '../store/changes';
 import { draftTarget, useDraftText } from './useDraftText';
 
@@ -82,6 +82,13 @@ test('text that was refused while its document left the front comes back with it
   const refused = { ...draft, refusedText: 'Refused' };
   expect(useAnnots.getState().draft).toEqual(refused);
   renderHook(() => useDraftText(draftTarget(refused, 'Edit note', undefined)));
+  await commitDrafts(docId);
+  expect(discardsOf(docId)).toEqual([]);
+});
+
+test('closing does not ask about refused text of a comment that is gone', async () => {
+  await annotFollower.refresh();
+  reopenEditor(docId, { editing: { docId, pageId: 1, id: 7, refusedText: 'Refused' } });
   await commitDrafts(docId);
   expect(discardsOf(docId)).toEqual([]);
 });

@@ -55,6 +55,8 @@ const refusedEditors = new Map<string, { editor: OpenEditor; release: Dispose }>
 /** For an editor whose text was refused after it had closed. A new one that has taken its place hands over what it holds and goes. */
 export function reopenEditor(docId: string, editor: OpenEditor): void {
   forgetRefusedEditor(docId);
+  const isGone = editor.editing && useAnnots.getState().docId === docId && !findItem(editor.editing);
+  if (isGone) return;
   const release = holdDraft(docId, () => false, { discard: () => forgetRefusedEditor(docId) });
   refusedEditors.set(docId, { editor, release });
   if (useApp.getState().activeId !== docId) return;
