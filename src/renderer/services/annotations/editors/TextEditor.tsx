@@ -43,8 +43,10 @@ function Editor({ page, scale, fontSize, color, label, box: [x0, y0, x1, y1], ta
   useFocusReturn(field);
   useLayoutEffect(() => takeFocusAndSelect(field.current), []);
   useTextFonts(text);
-  const [width, height] = fitText(text, fontSize, Math.max(x1 - x0 - sideRoom(fontSize), 6 * fontSize));
-  const area = ontoPage([x0, y0, x0 + width, Math.max(y0 + height, y1)], pageSize(page));
+  const [pageWidth, pageHeight] = pageSize(page);
+  const most = Math.max(pageWidth, x1 - x0);
+  const [width, height] = fitText(text, fontSize, Math.max(x1 - x0 - sideRoom(fontSize), 6 * fontSize), most);
+  const area = ontoPage([x0, y0, x0 + width, Math.max(y0 + height, y1)], [pageWidth, pageHeight]);
   return (
     <textarea
       {...EDITOR_PROPS}
@@ -52,7 +54,7 @@ function Editor({ page, scale, fontSize, color, label, box: [x0, y0, x1, y1], ta
       className="annot-text-editor"
       aria-label={label}
       dir="auto"
-      wrap="off"
+      wrap={width < most ? 'off' : 'soft'}
       spellCheck
       style={{
         ...pctRect(page, area),

@@ -10,6 +10,11 @@ test.each([
   { why: 'a tab counts as four blanks', box: { ...typewriter, contents: `${'x'.repeat(17)}\t` }, size: [128, 30] },
   { why: 'it follows a larger font', box: { ...typewriter, contents: 'x'.repeat(10), fontSize: 20 }, size: [128, 38] },
   {
+    why: 'where the page ends, its lines wrap',
+    box: { ...typewriter, contents: 'some words that go on and on, past the edge of the page' },
+    size: [200, 33],
+  },
+  {
     why: 'another box deepens for lines that wrap',
     box: { contents: 'some words that need three lines in here' },
     size: [100, 45],
@@ -18,7 +23,7 @@ test.each([
   { why: "another program's line ends count", box: { contents: 'a\rb\rc' }, size: [100, 45] },
 ])('$why', ({ box, size }) => {
   const item = { type: 'FreeText', rect: [0, 0, 100, 30], fontSize: 10, ...box } as Annotation;
-  expect(grownRect(item)).toEqual([0, 0, ...size]);
+  expect(grownRect(item, 200)).toEqual([0, 0, ...size]);
 });
 
 test.each([

@@ -61,12 +61,15 @@ export function lineWidth(line: string, fontSize: number): number {
   return (ruler.measureText(line).width * fontSize) / RULER_SIZE;
 }
 
-export function fitText(text: string, fontSize: number, minWidth = 0): [width: number, height: number] {
+/** `minWidth` is that of the text, `most` that of the box: it becomes that wide when a line would be longer, which then wraps. */
+export function fitText(text: string, fontSize: number, minWidth = 0, most = Infinity): [width: number, height: number] {
+  const fits = (part: string) => lineWidth(part, fontSize) <= most - 2 * BOX_PADDING.side;
   const lines = linesOf(text);
-  const width = Math.max(minWidth, ...lines.map(line => lineWidth(line || ' ', fontSize)));
+  const rows = lines.flatMap(line => (fits(line) ? line : wrapLine(line, fits)));
+  const width = Math.max(minWidth, ...rows.map(row => lineWidth(row || ' ', fontSize)));
   return [
-    Math.ceil(width + sideRoom(fontSize)),
-    Math.ceil(lines.length * fontSize * LINE_HEIGHT + 0.5 * fontSize + SPARE_HEIGHT),
+    rows.length > lines.length ? most : Math.min(most, Math.ceil(width + sideRoom(fontSize))),
+    Math.ceil(rows.length * fontSize * LINE_HEIGHT + 0.5 * fontSize + SPARE_HEIGHT),
   ];
 }
 
@@ -90,12 +93,12 @@ export function calloutLine(tip: Point<'shown'>, [x0, y0, x1, y1]: Rect<'shown'>
   return [tip, [x + KNEE_LENGTH * outX, y + KNEE_LENGTH * outY], [x, y]];
 }
 
-/** The rectangle in which none of the box's text is cut off. A typewriter box widens; in any other the lines wrap. */
-export function grownRect(box: TextHolder): Rect<'shown'> {
+/** The rectangle in which none of the box's text is cut off. A typewriter box widens up to `most`; in any other the lines wrap. */
+export function grownRect(box: TextHolder, most = Infinity): Rect<'shown'> {
   const [x0, y0, x1, y1] = rectOf(box);
   const { fontSize } = letteringOf(box);
   if (isTypewriter(box)) {
-    const [width, height] = fitText(box.contents, fontSize, x1 - x0 - sideRoom(fontSize));
+    const [width, height] = fitText(box.contents, fontSize, x1 - x0 - sideRoom(fontSize), Math.max(most, x1 - x0));
     return [x0, y0, x0 + width, Math.max(y1, y0 + height)];
   }
   const room = x1 - x0 - 2 * (BOX_PADDING.side + (box.borderWidth ?? 0));

@@ -10,7 +10,7 @@ import { browserRaster } from '../pictures/raster';
 import { firstUndrawable, renderTextBlock } from '../pictures/renderPictures';
 import type { AnnotationDraft, PageRef } from '../store/annotationStore';
 import { creation, report, sendCreation, updateAnnotation } from '../store/changes';
-import { isTextPicture } from '../store/descriptions';
+import { isTextPicture, isTypewriter } from '../store/descriptions';
 import {
   borderRoom,
   calloutLine,
@@ -40,9 +40,10 @@ export async function newTextCall(draft: AnnotationDraft, text: string): Promise
   const [x, y] = draft.point;
   const { fontSize, color } = letteringOf(draft.spec);
   if (OUTSIDE_OUR_FONTS.test(text)) return pictureCall(draft, [x, y], text, { ...draft.spec, fontSize, color });
-  const [width, height] = fitText(text, fontSize);
   const border = borderRoom(draft.spec.borderWidth);
-  const rect = ontoPage([x, y, x + width + border, y + height + border], sizeOfPage(draft));
+  const shown = sizeOfPage(draft);
+  const [width, height] = fitText(text, fontSize, 0, shown[0] - border);
+  const rect = ontoPage([x, y, x + width + border, y + height + border], shown);
   const spec: AnnotationSpec = {
     type: 'FreeText',
     intent: 'FreeTextTypeWriter',
@@ -72,8 +73,12 @@ export async function changedTextCall(item: TextHolder, text: string, label: str
   const { author, fillSign, opacity } = item;
   if (OUTSIDE_OUR_FONTS.test(text))
     return pictureCall(item, [x, y], text, { author, fillSign, opacity, fontSize, color }, options);
-  if (!isPicture) return update({ contents: text, rect: grownRect({ ...item, contents: text }) });
-  const [width, height] = fitText(text, fontSize);
+  const shown = sizeOfPage(item);
+  if (!isPicture) {
+    const rect = grownRect({ ...item, contents: text }, shown[0]);
+    return update({ contents: text, rect: isTypewriter(item) ? ontoPage(rect, shown) : rect });
+  }
+  const [width, height] = fitText(text, fontSize, 0, shown[0]);
   const look = { type: 'FreeText', intent: 'FreeTextTypeWriter', borderWidth: 0, fontSize, textColor: color } as const;
   return creation(item, { ...look, author, fillSign, opacity, contents: text, rect: [x, y, x + width, y + height] }, options);
 }
