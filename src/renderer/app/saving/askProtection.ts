@@ -11,10 +11,9 @@ import { host } from '../../state/host';
 import { toast } from '../../state/ui';
 import { encryptionChoice } from '../questions';
 
-const PROMPTS = {
-  keep: { user: 'Current password for opening the document', owner: 'Current owner password' },
-  set: { user: 'New password for opening the saved copy', owner: 'New owner password' },
-};
+const CURRENT = { user: 'Current password for opening the document', owner: 'Current owner password' };
+const NEW = { user: 'New password for opening the saved copy', owner: 'New owner password' };
+const REPEATED = { user: 'Repeat the new password for opening the saved copy', owner: 'Repeat the new owner password' };
 
 const REFUSALS = {
   [USER_PASSWORD_REQUIRED]: 'The password for opening the document is needed. Nothing was saved.',
@@ -29,11 +28,27 @@ export async function askProtection(restored: boolean): Promise<EncryptionDecisi
   if (mode === null) return null;
   if (mode === 'remove') return { mode };
 
-  const userPassword = await host.ctx.ui.prompt(PROMPTS[mode].user);
+  const ask = mode === 'set' ? askNew : askCurrent;
+  const userPassword = await ask('user', '');
   if (userPassword === null) return null;
-  const ownerPassword = await host.ctx.ui.prompt(PROMPTS[mode].owner, mode === 'set' ? userPassword : '');
+  const ownerPassword = await ask('owner', userPassword);
   if (ownerPassword === '') toast('Enter an owner password or cancel the save.');
   return ownerPassword ? { mode, userPassword, ownerPassword } : null;
+}
+
+function askCurrent(whose: keyof typeof CURRENT): Promise<string | null> {
+  return host.ctx.ui.prompt(CURRENT[whose]);
+}
+
+/** Asks twice, since nobody could open the file again after a slip. What stays as `offered` has been given twice before. */
+async function askNew(whose: keyof typeof NEW, offered: string): Promise<string | null> {
+  for (;;) {
+    const password = await host.ctx.ui.prompt(NEW[whose], offered);
+    if (!password || password === offered) return password;
+    const repeated = await host.ctx.ui.prompt(REPEATED[whose]);
+    if (repeated === null || repeated === password) return repeated;
+    toast('The passwords do not match. Enter them again.');
+  }
 }
 
 /** The engine refuses passwords with bare codes. Any other failure is answered as it is. */

@@ -144,13 +144,18 @@ test('a failed clean-up leaves a good save a good one', async () => {
   expect(redactionPending.has(docId)).toBe(true);
 });
 
-test('a new password is offered as the owner password too, and later saves ask nothing', async () => {
+test('a new password counts once it was given twice, is offered as the owner password too, and later saves ask nothing', async () => {
   const docId = openTab('a.pdf', { encrypted: true });
   const saving = save(docId);
   await answerQuestion('Save encrypted document', 'set');
+  await answerQuestion('New password for opening the saved copy', 'opne');
+  await answerQuestion('Repeat the new password for opening the saved copy', 'open');
   await answerQuestion('New password for opening the saved copy', 'open');
+  expect(shownToast()).toBe('The passwords do not match. Enter them again.');
+  await answerQuestion('Repeat the new password for opening the saved copy', 'open');
   await vi.waitFor(() => expect(useUI.getState().request?.initial).toBe('open'));
   await answerQuestion('New owner password', 'owner');
+  await answerQuestion('Repeat the new owner password', 'owner');
   await saving;
   await save(docId);
   const encryption = { mode: 'set', userPassword: 'open', ownerPassword: 'owner' };

@@ -1,11 +1,13 @@
 // What to print, and how.
 import { useState } from 'react';
+import { parsePrintRange } from '../../app/print/parsePrintRange';
 import type { PrintChoice } from '../../app/questions';
 import { Select, type Option } from '../../kit/choices';
 import { DialogForm } from '../../kit/dialogs/DialogForm';
 import { Check, Field } from '../../kit/forms';
 import { NumberInput } from '../../kit/inputs';
-import { Note } from '../../kit/messages';
+import { errorText } from '../../kit/errorText';
+import { ErrorText, Note } from '../../kit/messages';
 
 const SIZINGS: Option<PrintChoice['sizing']>[] = [
   ['fit', 'Fit to printer paper'],
@@ -22,22 +24,34 @@ export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps)
   const [copies, setCopies] = useState('1');
   const [sizing, setSizing] = useState<PrintChoice['sizing']>('fit');
   const [grayscale, setGrayscale] = useState(false);
+  const [rangeError, setRangeError] = useState('');
+
+  function finish(): void {
+    try {
+      parsePrintRange(range, pageCount);
+    } catch (error) {
+      return setRangeError(errorText(error));
+    }
+    onAnswer({ range, copies: Number(copies), sizing, grayscale });
+  }
+
+  function changeRange(text: string): void {
+    setRange(text);
+    setRangeError('');
+  }
 
   return (
-    <DialogForm
-      action="Continue to print"
-      checksBounds
-      onAction={() => onAnswer({ range, copies: Number(copies), sizing, grayscale })}
-      onClose={() => onAnswer(null)}
-    >
+    <DialogForm action="Continue to print" checksBounds onAction={finish} onClose={() => onAnswer(null)}>
       <Field label="Pages">
         <input
           aria-label="Print pages"
+          aria-invalid={Boolean(rangeError)}
           spellCheck={false}
           value={range}
           onFocus={event => event.target.select()}
-          onChange={event => setRange(event.target.value)}
+          onChange={event => changeRange(event.target.value)}
         />
+        <ErrorText>{rangeError}</ErrorText>
       </Field>
       <Field label="Copies">
         <div className="inline">
@@ -48,7 +62,7 @@ export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps)
         <Select options={SIZINGS} value={sizing} onChange={setSizing} />
       </Field>
       <Check label="Grayscale" checked={grayscale} onChange={setGrayscale} />
-      <Note>Choose your printer and the number of copies in the next step.</Note>
+      <Note>In the next step, choose your printer.</Note>
     </DialogForm>
   );
 }
