@@ -92,7 +92,7 @@ function EntryRow({ entries, position, onChange }: EntryRowProps) {
   const { name, range, bytes, docId } = entry;
   return (
     <li>
-      <small className="muted position">{position + 1}</small>
+      <span className="muted small position">{position + 1}</span>
       <FileName name={name} />
       {docId ? <Tag>Open document</Tag> : <span className="muted small size"> · {roughSize(bytes.byteLength)}</span>}
       <input
