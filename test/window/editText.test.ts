@@ -213,6 +213,21 @@ test('what is typed right after a click goes into the paragraph, and no key acts
   ]);
 });
 
+test('who clicks from paragraph to paragraph while typing loses no letter', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  // All of it comes before the first paragraph is found.
+  const places = await Promise.all([DATE, LEFT_COLUMN, RIGHT_COLUMN].map(place => window.inWindow(place)));
+  await Promise.all(
+    places.flatMap((place, index) => [
+      page.mouse.click(...place),
+      ...['Home', `${index}`, 'h'].map(key => page.keyboard.press(key)),
+    ]),
+  );
+  await editorOf(window).filter({ hasText: '2h' }).waitFor();
+  expect(await wordsOf(await window.save())).toMatch(/0hSigned .*1h.*2h/);
+});
+
 test('saving leaves the caret where it was, and an undo on its way is waited for', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;

@@ -4,6 +4,7 @@ import { takesOwnKeys } from './pageInput';
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
 
 let newest: KeysAhead | undefined;
+let offered: KeysAhead | undefined;
 
 export class KeysAhead {
   /** Copies that can be sent on: a key press, or what Ctrl+V brought. */
@@ -21,11 +22,17 @@ export class KeysAhead {
     window.addEventListener('paste', event => this.takePaste(event), options);
   }
 
-  /** Whoever opens something for the newest press gets its keys, and has to end the waiting. */
+  /** Whoever opens something for a press gets its keys, and has to end the waiting. */
   static claim(): KeysAhead {
-    const keys = newest ?? new KeysAhead();
+    const keys = offered ?? new KeysAhead();
+    offered = undefined;
     keys.isClaimed = true;
     return keys;
+  }
+
+  /** Comes right before the press activates an item. Another press, with keys of its own, may be the newest by then. */
+  offer(): void {
+    offered = this;
   }
 
   /** Settles at once while there is none. */
@@ -37,6 +44,7 @@ export class KeysAhead {
   end(): Event[] {
     this.listening.abort();
     if (newest === this) newest = undefined;
+    if (offered === this) offered = undefined;
     this.ending.resolve();
     return this.events.splice(0);
   }

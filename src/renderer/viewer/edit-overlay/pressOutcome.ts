@@ -5,13 +5,12 @@ export type PressOutcome = 'click' | 'drag' | 'cancelled';
 
 let outcome: Promise<PressOutcome> = Promise.resolve('click');
 
+/** Of the press that activates an item just now. */
 export function whenPressEnds(): Promise<PressOutcome> {
   return outcome;
 }
 
-/** Answers the function that ends the press. */
-export function announcePress(): (how: PressOutcome) => void {
-  const { promise, resolve } = Promise.withResolvers<PressOutcome>();
-  outcome = promise;
-  return resolve;
+/** Comes right before a provider is told to activate an item: a later press may have begun meanwhile. */
+export function announcePress(ended: Promise<PressOutcome>): void {
+  outcome = ended;
 }

@@ -18,19 +18,27 @@ interface Press {
   point: Point<'page'>;
   shift: boolean;
   released: boolean;
+  cancelled: boolean;
   gesture?: EditGesture;
   targets: Rect<'page'>[];
-  end(how: PressOutcome): void;
+  readonly outcome: PromiseWithResolvers<PressOutcome>;
+  /** Typed since, and meant for what it opens. */
+  readonly keys: KeysAhead;
 }
+
+/** Settles once the newest press has activated what it hit. The next one comes after it, on whatever page. */
+let turn: Promise<unknown> = Promise.resolve();
 
 export function useGesture(page: PageGeometry, scale: number, candidates: SelectionItem[]) {
   const press = useRef<Press>(undefined);
   const [gesture, setGesture] = useState<EditGesture>();
   const pointOf = (event: PointerEvent) => pointOnPage(page, event.currentTarget, scale, event);
-  useEffect(() => () => press.current?.end('cancelled'), []);
+  useEffect(() => () => press.current?.outcome.resolve('cancelled'), []);
 
-  function cancel(): void {
-    press.current?.end('cancelled');
+  function cancel(own = press.current): void {
+    own?.outcome.resolve('cancelled');
+    if (own) own.cancelled = true;
+    if (press.current !== own) return;
     press.current = undefined;
     setGesture(undefined);
   }
@@ -38,16 +46,27 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
   async function onPointerDown(event: PointerEvent<HTMLElement>): Promise<void> {
     const target = event.target as HTMLElement;
     if (event.button !== 0 || !event.currentTarget.contains(target)) return;
-    cancel();
+    // One that is released already goes on by itself, or what was typed behind it would be lost.
+    if (!press.current?.released) cancel();
     event.currentTarget.focus({ preventScroll: true });
     event.currentTarget.setPointerCapture(event.pointerId);
-    const own: Press = { point: pointOf(event), shift: event.shiftKey, released: false, targets: [], end: announcePress() };
+    const own: Press = {
+      point: pointOf(event),
+      shift: event.shiftKey,
+      released: false,
+      cancelled: false,
+      targets: [],
+      outcome: Promise.withResolvers(),
+      keys: new KeysAhead(),
+    };
     press.current = own;
-    const keys = new KeysAhead();
-    const begun = await gestureOfPress(page, own.point, own.shift, target.dataset.handle).catch(() => undefined);
-    void keys.passOn();
-    if (press.current !== own) return;
-    if (!begun) return cancel();
+    const pressed = { ...own };
+    const beginning = turn.then(() => gestureOfPress(page, pressed, target.dataset.handle)).catch(() => undefined);
+    turn = beginning;
+    const begun = await beginning;
+    void own.keys.passOn();
+    if (own.cancelled) return;
+    if (!begun) return cancel(own);
     const moving = new Set(begun.selection.map(itemKey));
     // After an edit the candidates may still be those of before, with other ids for the same things.
     const movingBoxes = new Set(begun.selection.map(item => item.bounds.join()));
@@ -67,8 +86,8 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     const scene = { page: [0, 0, page.width, page.height] as Rect<'page'>, targets: own.targets, scale };
     own.gesture = followPointer(own.gesture, own.point, own.shift, scene);
     if (!own.released) return setGesture(own.gesture);
-    press.current = undefined;
-    own.end(own.gesture.dragged ? 'drag' : 'click');
+    if (press.current === own) press.current = undefined;
+    own.outcome.resolve(own.gesture.dragged ? 'drag' : 'click');
     void finish(own.gesture);
   }
 
@@ -86,7 +105,7 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
 
   return {
     gesture,
-    cancel,
+    cancel: () => cancel(),
     onPointerDown,
     onPointerMove: (event: PointerEvent) => follow(event, false),
     onPointerUp: (event: PointerEvent) => follow(event, true),
@@ -99,9 +118,10 @@ function labelOf({ kind }: EditGesture): string {
 }
 
 /** What is on its way into the document comes first: it changes what lies under the pointer. */
-async function gestureOfPress(page: PageGeometry, point: Point<'page'>, shift: boolean, handle: string | undefined) {
+async function gestureOfPress(page: PageGeometry, press: Press, handle: string | undefined) {
   if (!(await settleEdits(page.docId))) return undefined;
-  if (!handle) return pressOnSurface(page, point, shift);
+  if (!handle) return pressOnSurface(page, press);
+  const { point, shift } = press;
   const selected = selectedOn(page);
   if (selected.length === 0) return undefined;
   if (handle === 'rotate') return beginGesture('rotate', point, selected);
@@ -114,7 +134,7 @@ async function gestureOfPress(page: PageGeometry, point: Point<'page'>, shift: b
   return beginGesture(userHandle(page, boundsOf(selected), handle as ResizeHandle), point, selected, rule);
 }
 
-async function pressOnSurface(page: PageGeometry, point: Point<'page'>, shift: boolean): Promise<EditGesture> {
+async function pressOnSurface(page: PageGeometry, { point, shift, outcome, keys }: Press): Promise<EditGesture> {
   const hits = await Promise.all([...host.providers.values()].map(provider => provider.hitTest(page, point)));
   const selected = selectedOn(page);
   const picked = pick(
@@ -125,6 +145,8 @@ async function pressOnSurface(page: PageGeometry, point: Point<'page'>, shift: b
   if (picked) {
     const provider = host.providers.get(picked.winner.providerId)!;
     host.ctx.selection.set(picked.selection);
+    announcePress(outcome.promise);
+    keys.offer();
     await provider.onActivate?.(itemsOf(provider, picked.selection), page);
     return beginGesture('move', point, picked.selection);
   }
