@@ -87,6 +87,15 @@ test('a document that MuPDF cannot write is copied object by object, with the sa
   expect(saved.loadPage(1).toStructuredText('').asText().trim()).toBe('Page 3');
 });
 
+test('a save that runs out of memory on its way says so, and the next one is whole', () => {
+  const pdf = open(numberedPages(3));
+  vi.spyOn(Uint8Array.prototype, 'set').mockImplementationOnce(() => {
+    throw new RangeError('Array buffer allocation failed');
+  });
+  expect(() => save(pdf)).toThrow('Array buffer allocation failed');
+  expect(open(save(pdf)).countPages()).toBe(3);
+});
+
 test('a stream whose length times 200 overflows 32 bits is saved whole', () => {
   const length = Math.ceil((5 * 2 ** 32) / 200);
   // Named as a picture, so that saving does not compress it.

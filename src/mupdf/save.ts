@@ -5,13 +5,10 @@ import { attempt } from './attempt';
 import { copier } from './copier';
 import { decryptCopies } from './cryptFilter';
 import { destroyAfter } from './destroyAfter';
-import { lib, mupdf } from './library';
+import { lacksMemory, lib, mupdf, trapped } from './library';
 import { readObjects } from './readObjects';
 import { followReferences, NULL, ROOTS, type Visit } from './references';
-import { openPdf, writePdf } from './wholeFiles';
-
-/** MuPDF's write options by name, such as `encrypt`, `user-password` and `permissions`. */
-export type WriteOptions = Record<string, string | number | boolean>;
+import { reopenPdf, writePdf, type WriteOptions } from './wholeFiles';
 
 /** Of the trailer, a copy keeps only these. */
 const KEPT_IN_TRAILER = ['Size', 'ID', ...ROOTS];
@@ -45,8 +42,14 @@ export function saveThrowAway(doc: PDFDocument, options: WriteOptions = {}): Uin
 /** An independent, unencrypted copy with the same object numbers. The document and its journal stay as they are. */
 export function copyDocument(doc: PDFDocument): PDFDocument {
   readObjects(doc); // so that no repair happens in the middle of writing
-  const copy = attempt(() => openPdf(writePdf(doc, { encrypt: 'none', ...SAME_ID, ...SPACED_OUT })) as PDFDocument);
-  if (!copy) return copyObjectByObject(doc);
+  let copy: PDFDocument;
+  try {
+    copy = reopenPdf(doc, { encrypt: 'none', ...SAME_ID, ...SPACED_OUT });
+  } catch (error) {
+    // The other way takes the whole file into MuPDF's heap, which would stay as large for good.
+    if (trapped(error) || lacksMemory(error)) throw error;
+    return copyObjectByObject(doc);
+  }
   try {
     decryptCopies(doc, copy);
     return copy;

@@ -27,8 +27,20 @@ export function openPdf(bytes: Uint8Array): Document {
   return document;
 }
 
+/** MuPDF's write options by name, such as `encrypt`, `user-password` and `permissions`. */
+export type WriteOptions = Record<string, string | number | boolean>;
+
 /** As `pdf.saveToBuffer`. The bytes have a buffer of their own. */
-export function writePdf(pdf: PDFDocument, options: Record<string, string | number | boolean>): Uint8Array<ArrayBuffer> {
+export function writePdf(pdf: PDFDocument, options: WriteOptions): Uint8Array<ArrayBuffer> {
+  return write(pdf, options).cut();
+}
+
+/** Opens what `writePdf` would answer. */
+export function reopenPdf(pdf: PDFDocument, options: WriteOptions): PDFDocument {
+  return openPdf(write(pdf, options).bytes) as PDFDocument;
+}
+
+function write(pdf: PDFDocument, options: WriteOptions): Output {
   const output = new Output(1.05 * (fileLengths.get(pdf) ?? 0));
   let file: number | undefined;
   let failure: { error: unknown } | undefined;
@@ -50,7 +62,7 @@ export function writePdf(pdf: PDFDocument, options: Record<string, string | numb
     lib.HEAPU32[(buffer.pointer + LENGTH_IN_BUFFER) >>> 2] = 0;
     buffer.destroy();
     if (failure) throw failure.error;
-    return output.bytes();
+    return output;
   } finally {
     outputTaker.take = undefined;
   }
@@ -75,9 +87,14 @@ class Output {
     this.length += data.length;
   }
 
-  bytes(): Uint8Array<ArrayBuffer> {
+  /** A part of the room. */
+  get bytes(): Uint8Array {
+    return this.room.subarray(0, this.length);
+  }
+
+  /** Copies them, and lets go of the room at once where the thread knows how: Node 20 doesn't. */
+  cut(): Uint8Array<ArrayBuffer> {
     const { buffer } = this.room;
-    // Node 20 can't cut a buffer without copying it.
     if ('transferToFixedLength' in buffer) return new Uint8Array(buffer.transferToFixedLength(this.length));
     return this.room.slice(0, this.length);
   }

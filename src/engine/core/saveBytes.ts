@@ -1,7 +1,8 @@
 // Writes a document as the bytes of a new file. Neither the document nor its history changes.
 import { complainsOf } from '../../mupdf/diagnostics';
 import { reachesBrokenObject } from '../../mupdf/references';
-import { save, type WriteOptions } from '../../mupdf/save';
+import { save } from '../../mupdf/save';
+import type { WriteOptions } from '../../mupdf/wholeFiles';
 import type { EncryptionDecision } from '../../shared/documents';
 import { ENCRYPTION_DECISION_REQUIRED } from '../../shared/errorCodes';
 import type { SaveArgs, SaveResult } from '../../shared/operations/core';

@@ -66,7 +66,7 @@ async function mix(trial: FileTrial, twin: EngineCaller, seed: number, sent: Sen
   }
 
   const saved = await trial.save();
-  await verifyPdf(await saved.bytes(), saved.pages.length);
+  await verifyPdf((await saved.bytes()).slice(), saved.pages.length);
   if ((await savedByTwin(trial, twin, sent)) !== (await snapshot(engine, docId))) throw new Error('A twin saves other bytes.');
   const { dirty } = await engine.call('core.gotoHistory', { docId, position: 0 });
   if (dirty && !trial.info.dirty) throw trial.excuseLostHistory();

@@ -31,7 +31,7 @@ async function roundTrip(trial: FileTrial): Promise<void> {
 
   const encryption = decisionFor(file, opened);
   const saved = new Uint8Array((await engine.call('core.save', { docId, encryption })).bytes);
-  await verifyPdf(saved, pageCount, file.password);
+  await verifyPdf(saved.slice(), pageCount, file.password);
   await compareReopened(engine, saved, file, texts, docId);
   await new JudgedFile(await trial.write(saved), pages, file.password).assertNoWorseThan(trial.original);
 }

@@ -39,10 +39,8 @@ test.each([
     ]),
     pages: 1,
   },
-])('passes $why, and leaves the bytes to the caller', async ({ bytes, pages }) => {
-  const { length } = bytes;
+])('passes $why', async ({ bytes, pages }) => {
   await verifyPdf(bytes, pages);
-  expect(bytes.length).toBe(length);
 });
 
 test.each([
@@ -79,17 +77,17 @@ test.each([
   { method: 'rc4-128', password: 'secret' },
 ])('a file under $method passes only with its password "$password"', async ({ method, password }) => {
   const bytes = encrypted(`encrypt=${method},user-password=${password},owner-password=owner`);
-  await verifyPdf(bytes, 2, password);
+  await verifyPdf(bytes.slice(), 2, password);
   for (const wrong of [undefined, 'wrong']) {
-    await expect(verifyPdf(bytes, 2, wrong)).rejects.toThrow('Saved file could not be unlocked for verification.');
+    await expect(verifyPdf(bytes.slice(), 2, wrong)).rejects.toThrow('Saved file could not be unlocked for verification.');
   }
 });
 
 test('a check that takes too long is ended, and the next file gets a fresh thread', async () => {
   const limits = [1, 60_000];
   const verifier = new PdfVerifier(() => limits.shift()!);
-  const request = { bytes: numberedPages(1), expectedPageCount: 1 };
-  const [slow, next] = [verifier.verify(request), verifier.verify(request)];
+  const verify = () => verifier.verify({ bytes: numberedPages(1), expectedPageCount: 1 });
+  const [slow, next] = [verify(), verify()];
   await expect(slow).rejects.toThrow('Saved PDF could not be checked to its end.');
   await next;
 });

@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { Queue } from '../../../shared/Queues';
 import { threadScript } from '../../programFolder';
+import { wholeBuffer } from '../bytes';
 import type { ReadBackReply, ReadBackRequest } from './readBack.thread';
 
 /** The thread holds both parsers and their memory, so it stays only while files follow each other, or a save is expected. */
@@ -56,7 +57,8 @@ export class PdfVerifier {
     const timer = setTimeout(stop, this.timeLimitMs(request.bytes.length));
     thread.once('exit', stop);
     try {
-      thread.postMessage(request);
+      const bytes = new Uint8Array(wholeBuffer(request.bytes));
+      thread.postMessage({ ...request, bytes }, [bytes.buffer]);
       const [reply] = await once(thread, 'message', { signal: stopped.signal });
       return reply as ReadBackReply;
     } catch (error) {
@@ -86,7 +88,10 @@ const verifier = new PdfVerifier();
 
 export const expectSave = (isExpected: boolean): void => verifier.expectSave(isExpected);
 
-/** Fails unless MuPDF and a second parser both open the bytes and find this many pages. */
+/**
+ * Fails unless MuPDF and a second parser both open the bytes and find this many pages. The bytes are the caller's no longer:
+ * to copy those of a scanned book would hold up the whole process.
+ */
 export function verifyPdf(bytes: Uint8Array, expectedPageCount: number, password?: string): Promise<void> {
   return verifier.verify({ bytes, expectedPageCount, password });
 }
