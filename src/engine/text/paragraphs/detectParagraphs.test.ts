@@ -53,6 +53,7 @@ test.each([
   ['a spacing that is taken back inside words makes gaps', `3 Tc ${at(50, 100, 'o)300(n)300(et)300(w)300(o')}`, ['one two']],
   ['a span gives its text once', `/Span<</ActualText(whole)>>BDC ${at(50, 100, 'x')}${at(56, 100, 'y')} EMC`, ['whole']],
   ['right to left, with two numbers', at(50, 100, '34 12 ') + at(86, 100, 'c)-400(ba', '/F4 10'), ['אב ג 12 34']],
+  ['right to left within a line', at(50, 100, 'To ') + at(68, 100, 'c ba', '/F4 10') + at(92, 100, ' \\(') + at(104, 100, 'ba', '/F4 10') + at(116, 100, '\\) now'), ['To אב ג (אב) now']],
   ['an own box is one paragraph', `/PellixTextBox_1 BMC ${at(50, 100, 'far')}${at(300, 400, 'apart')} EMC`, ['far apart']],
 ])('%s', (_, content, texts) => {
   expect(paragraphsOf(content).map(({ text }) => text)).toEqual(texts);

@@ -46,11 +46,13 @@ export interface DrawnGlyph {
 /** The runs come from left to right. After `spaceAfter`, the end of an item's number, stands a space however small the gap. */
 export function linePieces(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): LinePiece[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return piecesOf(clustersOf(runs.toSorted((a, b) => a.z - b.z)));
-  if (direction === 'ltr') return piecesOf(withSpaces(clustersOf(runs), spaceAfter));
-  const fromTheLeft = withMarksJoined(clustersOf(runs))
+  const clusters = clustersOf(runs);
+  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return piecesOf(withSpaces(clusters, spaceAfter));
+  const fromTheLeft = withMarksJoined(clusters)
     .sort((a, b) => b.start - a.start)
     .reverse();
-  return piecesOf(inReadingOrder(withSpaces(withLooseMarksJoined(fromTheLeft)).reverse()));
+  const spaced = withSpaces(withLooseMarksJoined(fromTheLeft), direction === 'ltr' ? spaceAfter : undefined);
+  return piecesOf(direction === 'ltr' ? withWordsTurned(spaced) : inReadingOrder(spaced.reverse()));
 }
 
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
@@ -173,6 +175,22 @@ function withLooseMarksJoined(clusters: readonly Cluster[]): Cluster[] {
     else joined.push(cluster);
   }
   return joined;
+}
+
+/** The clusters come from left to right. Hebrew and Arabic words among them are read the other way. */
+function withWordsTurned(clusters: readonly Cluster[]): Cluster[] {
+  const signOf = ({ text }: Cluster) => {
+    if (RIGHT_TO_LEFT.test(text)) return 'R';
+    return /^[()]$/.test(text) ? text : /\p{L}/u.test(text) ? 'L' : 'n';
+  };
+  const signs = clusters.map(signOf).join('');
+  // Brackets that open on the right of such words belong to them, others to the line.
+  const classes = signs.replace(/\)(R|R[Rn]*R)\(/g, 'R$1R').replace(/[()]/g, 'L');
+  const ordered = [...clusters];
+  for (const { 0: words, index } of classes.matchAll(/R(n*R)*/g)) {
+    ordered.splice(index, words.length, ...inReadingOrder(clusters.slice(index, index + words.length).reverse()));
+  }
+  return ordered;
 }
 
 /** The clusters come from right to left. Latin words and numbers among them are turned round again. */

@@ -58,15 +58,20 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   const mainSize = largest((unraised.length ? unraised : detected.runs).map(run => run.userSize));
   const texts = cleanPieces(pieces.map(piece => piece.text));
 
+  const places = pieces.map(({ text, runId }, index) => {
+    // A tab or a line feed among the glyphs is drawn as a space, and no wider.
+    const read = texts[index]!.replace(/[\t\n]/g, ' ');
+    return place(read, sources.get(runId)!, !RIGHT_TO_LEFT.test(read) && !rtl && texts[index] === text, setting);
+  });
+  if (!rtl && pieces.some(({ text }) => RIGHT_TO_LEFT.test(text))) putFromTheLeft(places.filter(placed => placed !== undefined));
+
   const runs: WordRun[] = [];
   let before: { source: TextRun; x1: number } | undefined;
   let isCut = false;
   for (const [index, piece] of pieces.entries()) {
     const source = sources.get(piece.runId)!;
-    const text = texts[index]!;
     isCut ||= !holds(setting.visible, transformRect(source.bbox, setting.userToLayout));
-    // A tab or a line feed among the glyphs is drawn as a space, and no wider.
-    const placed = place(text.replace(/[\t\n]/g, ' '), source, !rtl && text === piece.text, setting);
+    const placed = places[index];
     if (!placed?.text) continue;
 
     const rise = rises[source.id] ?? 0;
@@ -89,6 +94,28 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   const [x0, x1] = isCut ? [smallest(runs.map(run => run.x0)), largest(runs.map(run => run.x1))] : [left, right];
   const line: WordLine = { bbox: [x0, top, x1, bottom], baseline: detected.layoutBaseline, runs, rtl };
   return rtl ? line : withoutOuterSpaces(line);
+}
+
+/**
+ * Hebrew or Arabic words in a Latin line are read from the right, while the layout looks for gaps from the left. They change
+ * places among themselves: Word sets them by their text.
+ */
+function putFromTheLeft(places: Placed[]): void {
+  const seen = places.toSorted((a, b) => a.x0 - b.x0);
+  const gaps = seen.map(({ x1 }, index) => (seen[index + 1]?.x0 ?? x1) - x1);
+  const rank = new Map(seen.map((placed, index) => [placed, index]));
+  let [from, reach] = [0, 0];
+  places.forEach((placed, index) => {
+    reach = Math.max(reach, rank.get(placed)!);
+    if (reach > index) return;
+    let x = seen[from]!.x0;
+    for (; from <= index; from++) {
+      const own = places[from]!;
+      const shift = x - own.x0;
+      x = own.x1 + shift + gaps[from]!;
+      Object.assign(own, { x0: own.x0 + shift, x1: own.x1 + shift, xs: own.xs?.map(at => at + shift) });
+    }
+  });
 }
 
 /** Indents put a line in its place. Spaces before it would move it once more, and those behind it reach into a gutter. */
