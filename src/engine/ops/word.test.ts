@@ -9,6 +9,7 @@ import type { Box, PageLayout, WordParagraph } from '../../shared/word/pageLayou
 import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
+import { printPage } from '../../../test/support/printPage';
 import { paragraphText, runsOf } from '../word/measures/texts';
 
 const engine = await startTestEngine();
@@ -238,6 +239,11 @@ describe('what is seen stays in', () => {
     const content = line('2.', 72, 700, 18) + line('Methods', 140, 700, 18) + line(SENTENCE, 72, 660) + line(SENTENCE, 72, 647);
     const { texts, headings } = await convert([{ content }]);
     expect([texts[0], headings]).toEqual(['2. Methods', 1]);
+  });
+
+  test('Hebrew and Arabic words in a Latin line stay in it, the right way round', async () => {
+    const page = '<style>body { font: 16px DejaVu Sans }</style><p>Dear <b>שרה</b> לוי and <i>علاء</i> السلام, thank you';
+    expect((await convertFile(await printPage(page))).texts).toEqual(['Dear שרה לוי and علاء السلام, thank you']);
   });
 
   test('rows that are each drawn in one go make a table', async () => {
