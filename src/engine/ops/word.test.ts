@@ -145,7 +145,7 @@ describe('what is seen stays in', () => {
     const strips = [0, 421].map(y => `q 595 0 0 421 0 ${y} cm /I Do Q`).join(' ');
     const added = line('Exhibit 12 to the contract of the 3rd of May', 72, 800) + line('RECEIVED', 200, 690, 20);
     const lines = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
-    const { page, texts, pictures } = await convert([withImage(`${strips} ${added} 3 Tr ${lines}`)], {
+    const { page, texts, pictures } = await convert([withImage(`${strips} 72 60 m 300 60 l S ${added} 3 Tr ${lines}`)], {
       objects: [jpeg(250).object],
     });
     expect({ recognised: page.recognised, pictures }).toEqual({ recognised: true, pictures: 0 });
@@ -168,6 +168,11 @@ describe('what is seen stays in', () => {
     expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
   });
 
+  test('boxes and texts on one line stay on one', async () => {
+    const content = `72 698 10 10 re S 172 698 10 10 re S ${line('Single', 90, 700)}${line('Married', 190, 700)}${line('Code', 72, 680)}`;
+    expect((await convert([{ content }])).texts).toEqual(['☐ Single\t☐ Married', 'Code']);
+  });
+
   test('the black bars of a chart are no blacked-out words, and a picture that is painted three times is one', async () => {
     const bars = ['Germany', 'France', 'Italy'].map(
       (name, index) => `${line(name, 72, 700 - 20 * index)} 130 ${697 - 20 * index} ${150 - 40 * index} 12 re f`,
@@ -176,6 +181,12 @@ describe('what is seen stays in', () => {
     const { part, page } = await convert([withImage(bars.join(' ') + picture.repeat(3))], { objects: [jpeg(90).object] });
     expect(part('document')).not.toContain('█');
     expect(picturesOf(page).filter(({ drawing }) => !drawing)).toHaveLength(1);
+  });
+
+  test('a boxed word leaves its paragraph whole', async () => {
+    const text = [700, 687, 674].map(y => line(SENTENCE, 72, y)).join('');
+    const { texts } = await convert([{ content: `${text} 91.3 684 29.5 12 re S` }]);
+    expect(texts).toEqual([[SENTENCE, SENTENCE, SENTENCE].join(' ')]);
   });
 
   test('highlighted words are text', async () => {
@@ -221,10 +232,24 @@ describe('what is seen stays in', () => {
     expect(part('document')).not.toContain('<w:drawing>');
   });
 
+  test('a page in one colour keeps it, behind its text', async () => {
+    const { page, texts } = await convert([{ content: `0 0 1 rg -9 -9 900 900 re f 1 g ${line('Orchard', 72, 700)}` }]);
+    expect([texts, page.ground?.map(({ format, behind }) => [format, behind])]).toEqual([['Orchard'], [['jpg', true]]]);
+  });
+
   test('a chart in a frame is a picture with its labels, and no table', async () => {
     const bars = [40, 80, 60].map((height, index) => `${110 + 40 * index} 520 20 ${height} re f`).join(' ');
     const chart = `100 500 140 120 re S 100 520 m 240 520 l S 0 0 1 rg ${bars} ${line('2024', 110, 505, 8)}`;
     expect(await convert([{ content: chart }])).toMatchObject({ pictures: 1, tables: 0, texts: [] });
+  });
+
+  test.each([
+    { why: 'filled', box: (x: number) => `.85 g ${x} 600 90 40 re f 0 g` },
+    { why: 'outlined', box: (x: number) => `${x} 600 90 40 re S` },
+  ])('a diagram whose boxes are $why is one picture', async ({ box }) => {
+    const arrow = '162 620 m 194 620 l S 194 624 m 200 620 l 194 616 l f';
+    const content = `${box(72)} ${line('Read', 80, 616)} ${arrow} ${box(200)} ${line('Write', 210, 616)} ${line(SENTENCE, 72, 500)}`;
+    expect(await convert([{ content }])).toMatchObject({ texts: [SENTENCE], pictures: 1, tables: 0 });
   });
 
   test("a framed chart's grid lines and bars make no table", async () => {

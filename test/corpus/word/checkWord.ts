@@ -1,9 +1,11 @@
 // Converts every file to Word. Of those tagged "word-conversion", LibreOffice lays out the first pages, and their words are
-// compared with the source's.
+// compared with the source's. Behind each name stands, for each page, how things side by side were written.
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { blocksOf, paragraphsOf } from '../../../src/engine/word/measures/blocks';
 import { programFolder } from '../../../src/main/programFolder';
+import type { PageLayout } from '../../../src/shared/word/pageLayout';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
 import type { FileTrial } from '../frame/FileTrial';
 import { JudgedFile, runReader, type Word } from '../frame/JudgedFile';
@@ -28,9 +30,22 @@ export async function checkWord(trial: FileTrial): Promise<void> {
     console.log(
       `${Object.values(figures)
         .map(share => share.toFixed(2).padStart(6))
-        .join('')}  ${trial.file.name}`,
+        .join('')}  ${trial.file.name}  ${layouts.map(waysSideBySide).join(' ')}`,
     );
   });
+}
+
+/** How a page's things that stood side by side are written. */
+function waysSideBySide(page: PageLayout): string {
+  const blocks = blocksOf(page);
+  const ways = {
+    tabs: paragraphsOf(page).some(({ tabs }) => tabs),
+    columns: page.bands.some(({ columns }) => columns.length > 1),
+    table: blocks.some(block => block.type === 'table' && !block.ruled),
+    notes: blocks.some(block => block.type === 'paragraph' && block.side),
+  };
+  const used = Object.entries(ways).flatMap(([way, isUsed]) => (isUsed ? way : []));
+  return used.join('+') || '-';
 }
 
 /** The words of each page, as LibreOffice sets the file. */

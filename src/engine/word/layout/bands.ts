@@ -6,7 +6,7 @@ import { stretches } from '../measures/groups';
 import { smallest, sum } from '../measures/numbers';
 import { wordsIn } from '../measures/texts';
 import type { NextId } from '../scan/primitives';
-import { areOneLine, joinSideBySide, rowTable, slabsOf, tabbed, untangled } from './sideBySide';
+import { areOneLine, joinSideBySide, rowTable, slabsOf, untangled } from './sideBySide';
 
 export interface FloatingPicture {
   picture: WordPicture;
@@ -75,14 +75,16 @@ function runsOfSlabs(blocks: WordBlock[], body: number): { blocks: WordBlock[]; 
 function bandOf(blocks: WordBlock[], hasGutters: boolean, { body, pageWidth, nextId }: Setting): LayoutBand {
   const box = boxAround(blocks);
   const span: Span = [box[0], Math.max(pageWidth - 36, box[2])];
-  if (!hasGutters) return singleBand(joinSideBySide(blocks, span, nextId));
+  // One line of pieces makes no columns of what stands above and below it.
+  const rows = slabsOf(blocks).filter(slab => slab.length > 1);
+  const isLoneLine = rows.length === 1 && areOneLine(rows[0]!, () => 2);
+  if (!hasGutters || isLoneLine) return singleBand(joinSideBySide(blocks, span, nextId));
 
   const edges = [box[0], ...gutters(blocks, leastGutter(body)).flat(), box[2]];
   const columns = edges.flatMap((edge, index): Span[] => (index % 2 ? [] : [[edge, edges[index + 1]!]]));
   const standIn = ([x0, x1]: Span) => blocks.filter(({ bbox }) => middleX(bbox) >= x0 - 0.5 && middleX(bbox) <= x1 + 0.5);
   const lists = columns.map(column => joinSideBySide(standIn(column), column, nextId).sort(byTop));
 
-  if (lists.every(list => list.length === 1) && areOneLine(blocks, () => 2)) return singleBand([tabbed(blocks, span, nextId)]);
   if (columns.length > MOST_COLUMNS || lists.some(list => !list.length)) {
     return singleBand(untangled(blocks, span, nextId));
   }

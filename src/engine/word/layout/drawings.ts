@@ -139,7 +139,7 @@ function withLabels(region: Box, texts: WordParagraph[], { body, page, taken }: 
 }
 
 /** The render grows over what lies mostly in it, long text aside, and takes only what it then holds. */
-function renderRegion(region: Box, work: PageWork): WordPicture[] {
+export function renderRegion(region: Box, work: PageWork): WordPicture[] {
   const liesMostlyIn = ({ bbox }: { bbox: Box }) => holdsCentre(region, bbox, 1.5);
   const texts = work.paragraphs.filter(paragraph => liesMostlyIn(paragraph) && isWhole(paragraph, work));
   const pictures = freePictures(work);

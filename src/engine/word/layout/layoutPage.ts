@@ -9,6 +9,7 @@ import { paragraphText } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
 import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
+import { diagrams } from './diagrams';
 import { drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
 import { takeGround, withoutShadows } from './ground';
@@ -67,6 +68,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     rules,
     fills: joinFills(fills),
     shapes,
+    outlines: primitives.outlines,
     body: bodySize(paragraphs),
     used: new Set(),
     usedFills: new Set(),
@@ -77,8 +79,10 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   markLines(lines, rules, work.used);
   markLinks(lines, primitives.links);
 
+  const diagramPictures = diagrams(work);
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
-  const drawn = drawings(work);
+  const found = drawings(work);
+  const drawn = { ...found, pictures: [...diagramPictures, ...found.pictures] };
   const turned = renderTurnedText(work, primitives.watermarks);
   work.pictures = [...work.pictures, ...drawn.pictures];
   filledBoxes(work);

@@ -9,6 +9,8 @@ export interface PageWork extends LayoutTools {
   rules: Rule[];
   fills: Fill[];
   shapes: Shape[];
+  /** Of drawn boxes. */
+  outlines: Box[];
   /** The size of most of the page's text. */
   body: number;
   used: Set<Rule>;

@@ -1,5 +1,5 @@
 // Paints what lies behind a page's text: without the text, and without what is written as pictures or tables.
-import type { Color, ColorSpace, Device, DisplayList, Path } from 'mupdf';
+import type { Color, ColorSpace, Device, DisplayList, Path, Pixmap } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
 import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
@@ -18,10 +18,12 @@ const QUALITY = 85;
 const COARSE = 0.5;
 
 export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest): Encoded {
-  return paint(
-    { box, scale: RENDER_SCALE, seeThrough: true },
-    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, box, isGround),
-    pixmap => (hasHoles(pixmap) ? asPng(pixmap) : asJpeg(pixmap, QUALITY)),
+  const canvas = { box, scale: RENDER_SCALE };
+  const draw = (device: Device, toPixels: Matrix) => runWithoutText(page, device, pageToLayout, toPixels, box, isGround);
+  const withHoles = (pixmap: Pixmap) => (hasHoles(pixmap) ? asPng(pixmap) : undefined);
+  return (
+    paint({ ...canvas, seeThrough: true }, draw, withHoles) ??
+    paint({ ...canvas, seeThrough: false }, draw, pixmap => asJpeg(pixmap, QUALITY))
   );
 }
 
@@ -61,7 +63,7 @@ function runWithoutText(
 
   function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
     if (open.length) return open.at(-1)!;
-    const drawing: Drawing = { rules: [], fills: [], shapes: [], pictures: [], paintsOverPictures: false };
+    const drawing: Drawing = { rules: [], fills: [], shapes: [], outlines: [], pictures: [], paintsOverPictures: false };
     sortPath(walkPath(path, ctm), look, clip(), drawing);
     return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox)].some(isGround);
   }

@@ -25,6 +25,8 @@ export interface Drawing {
   rules: Rule[];
   fills: Fill[];
   shapes: Shape[];
+  /** The stroked rectangles. Their sides are among the rules too. */
+  outlines: Box[];
   pictures: WordPicture[];
   /** Something is painted after the first picture, be it only a white box. */
   paintsOverPictures: boolean;

@@ -8,6 +8,7 @@ import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { concat, invert, transformRect, type Matrix } from '../../base/geometry';
 import { interpretPage } from '../../content/interpretPage';
 import type { ContentObject, PageModel } from '../../content/model';
+import { getPageDetails, keepPageDetails } from '../../content/pageDetails';
 import { detectParagraphs } from '../../text/paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../../text/paragraphs/layoutBasis';
 import { INVISIBLE_MODE } from '../../text/paragraphs/runs';
@@ -93,7 +94,10 @@ function apartFromHidden(model: PageModel): PageModel[] {
   const [hidden, shown] = [true, false].map(side => model.objects.filter(object => isHidden(object) === side));
   if (!hidden!.length) return [model];
   const layers = [shown!, hidden!].map(objects => ({ ...model, objects }));
-  for (const layer of layers) shareBasis(model, layer);
+  for (const layer of layers) {
+    shareBasis(model, layer);
+    keepPageDetails(layer, getPageDetails(model));
+  }
   return layers;
 }
 

@@ -78,6 +78,8 @@ function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boole
 
 /** False when a side runs at an angle. */
 function takeStroked({ points, closed }: Subpath, stroke: number, color: Colour, drawing: Drawing): boolean {
+  const outline = closed || points.length > 4 ? asRect(points) : undefined;
+  if (outline) drawing.outlines.push(outline);
   const sides = neighbours(closed && points.length > 2 ? [...points, points[0]!] : points);
   const straight = sides.filter(([a, b]) => Math.abs(a[0] - b[0]) < 0.5 || Math.abs(a[1] - b[1]) < 0.5);
   for (const side of straight) if (distance(...side) > 0.5) drawing.rules.push(ruleAlong(bounds(side), stroke, color));

@@ -21,12 +21,14 @@ const BEGINS_WITH_TICK_BOX = /^\s*[☐☑☒]/;
 
 /**
  * Word processors draw a space on each empty line. The distance to the next paragraph stands for those. Each tick box
- * begins a paragraph as well.
+ * begins a paragraph as well, in which later lines stand under the text.
  */
 export function splitAtBlankLines(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const isInked = (line: WordLine) => line.runs.some(hasInk);
   const isCutBefore = (line: WordLine, above: WordLine) =>
-    isInked(line) !== isInked(above) || BEGINS_WITH_TICK_BOX.test(lineText(line));
+    isInked(line) !== isInked(above) ||
+    BEGINS_WITH_TICK_BOX.test(lineText(line)) ||
+    (BEGINS_WITH_TICK_BOX.test(lineText(above)) && line.bbox[0] < above.bbox[0] + 2);
   const parts = cutParagraph(paragraph, isCutBefore, nextId);
   return parts.filter(({ lines }) => lines.some(isInked));
 }

@@ -47,11 +47,11 @@ function isBeside({ line: label }: OwnedLine, { line, paragraph }: OwnedLine, ru
   return to - from >= LEAST_GAP * paragraph.size && to - from <= WIDEST_GAP * paragraph.size && !rules.some(parts);
 }
 
-/** Beside a single line, only a clause's number is a label: other things would rather be a table's. */
+/** Beside a single line, only a clause's number is a label, or "Note:". Other things would rather be a table's. */
 function introduces(label: string, { line, paragraph }: OwnedLine, all: OwnedLine[]): boolean {
   const text = lineText(line);
   if (isFigure(text) || !/\p{L}/u.test(text)) return false;
-  if (CLAUSE_NUMBER.test(label)) return true;
+  if (CLAUSE_NUMBER.test(label) || label.endsWith(':')) return true;
   const goesOn = ({ line: below }: OwnedLine) =>
     below.baseline > line.baseline + 1 &&
     below.baseline - line.baseline <= LONGEST_STEP * paragraph.size &&

@@ -4,6 +4,7 @@ import { groupBy, neighbours, stretches } from '../../measures/groups';
 import { isNear, smallest } from '../../measures/numbers';
 import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
+import { segments, type Segment } from '../tables/grid';
 import { isPlainText, lineSize, remake, withOwnLeading } from './lineMeasures';
 import { cutAt } from './runCuts';
 
@@ -16,12 +17,13 @@ interface Gap {
 
 // In text sizes.
 const NEARBY = 6;
+const SHORTEST_WALL = 1.9;
 const NARROWEST_GUTTER = 0.8;
 /** No justified line is as loose: such a gap was a tab. */
 const CELL_GAP = 2;
 
 export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const upright = rules.filter(rule => rule.vertical);
+  const upright = segments(rules, true);
   const allLines = paragraphs.flatMap(({ lines }) => lines);
   const wallsOf = (line: WordLine) =>
     gapsOf(line).flatMap(gap => ruleIn(gap, line, upright) ?? gutterIn(gap, line, allLines) ?? []);
@@ -94,9 +96,13 @@ function wordsOf(run: WordRun): Pick<WordRun, 'text' | 'x0' | 'x1'>[] {
   }));
 }
 
-function ruleIn({ from, to }: Gap, { bbox, baseline }: WordLine, upright: Rule[]): number | undefined {
+/** A rule that runs past one line only is the side of a boxed word. */
+function ruleIn({ from, to }: Gap, line: WordLine, upright: Segment[]): number | undefined {
+  const { bbox, baseline } = line;
   if (to - from < 1) return undefined;
-  return upright.find(({ x0, y0, y1 }) => x0 >= from - 0.5 && x0 <= to + 0.5 && y0 <= bbox[1] + 2 && y1 >= baseline)?.x0;
+  const passes = ({ start, end }: Segment) =>
+    start <= bbox[1] + 2 && end >= baseline && end - start >= SHORTEST_WALL * lineSize(line);
+  return upright.find(rule => rule.position >= from - 0.5 && rule.position <= to + 0.5 && passes(rule))?.position;
 }
 
 /** A gap in which more lines nearby begin than run across it. */

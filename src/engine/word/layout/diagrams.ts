@@ -1,0 +1,72 @@
+// Keeps diagrams as pictures: boxes with a few words each, which arrows or lines join. Taken apart, each box would become a
+// table of its own, and the arrows would lie about.
+import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import { area, expand } from '../../base/geometry';
+import { boxAround, height, holds, holdsCentre, meet, width } from '../measures/boxes';
+import { ConnectedSets } from '../measures/groups';
+import { sum } from '../measures/numbers';
+import { lineText, wordCount } from '../measures/texts';
+import { renderRegion } from './drawings';
+import { freeLines, type PageWork } from './pageWork';
+
+/** In points. */
+const REACH = 3;
+const MOST_WORDS = 25;
+
+interface Part {
+  bbox: Box;
+  kind: 'box' | 'arrow' | 'line';
+}
+
+/** Takes what they are drawn with. */
+export function diagrams(work: PageWork): WordPicture[] {
+  if (!work.shapes.length) return [];
+  const boxes = boxesWithText(work);
+  const isOutside = (bbox: Box) => !boxes.some(box => holds(expand(box, 1), bbox)) && boxes.some(box => meet(box, bbox, 60));
+  const parts: Part[] = [
+    ...boxes.map((bbox): Part => ({ bbox, kind: 'box' })),
+    ...work.shapes.filter(({ bbox }) => isOutside(bbox)).map(({ bbox }): Part => ({ bbox, kind: 'arrow' })),
+    ...work.rules
+      .map(({ x0, y0, x1, y1 }): Part => ({ bbox: [x0, y0, x1, y1], kind: 'line' }))
+      .filter(({ bbox }) => isOutside(bbox)),
+  ];
+  if (boxes.length < 2 || parts.length > 1000) return [];
+
+  const sets = new ConnectedSets(parts);
+  parts.forEach((part, index) => {
+    for (let later = index + 1; later < parts.length; later++)
+      if (meet(part.bbox, parts[later]!.bbox, REACH)) sets.join(index, later);
+  });
+  return sets
+    .groups()
+    .filter(isDiagram)
+    .flatMap(group => take(boxAround(group), work));
+}
+
+/** Boxes that touch are cells. */
+function isDiagram(group: Part[]): boolean {
+  const boxes = group.filter(({ kind }) => kind === 'box').map(({ bbox }) => bbox);
+  const areApart = boxes.every((box, index) => !boxes.slice(index + 1).some(other => meet(box, other, 2)));
+  return boxes.length >= 2 && areApart && group.some(({ kind }) => kind === 'arrow');
+}
+
+function boxesWithText(work: PageWork): Box[] {
+  const lines = freeLines(work).map(({ line }) => line);
+  function isBox(box: Box): boolean {
+    if (width(box) < 20 || height(box) < 10 || area(box) > area(work.page) / 4) return false;
+    const held = lines.filter(line => holdsCentre(box, line.bbox));
+    return held.length > 0 && sum(held.map(line => wordCount(lineText(line)))) <= MOST_WORDS;
+  }
+  const all = [...work.fills.map(({ rect }) => rect), ...work.outlines].filter(isBox);
+  // A filled box often has an outline too.
+  return all.filter((box, index) => !all.slice(0, index).some(other => holdsCentre(other, box) && holdsCentre(box, other)));
+}
+
+function take(region: Box, work: PageWork): WordPicture[] {
+  const isHeld = (box: Box) => holds(region, box, REACH);
+  const pictures = renderRegion(region, work);
+  for (const rule of work.rules) if (isHeld([rule.x0, rule.y0, rule.x1, rule.y1])) work.used.add(rule);
+  for (const fill of work.fills) if (isHeld(fill.rect)) work.usedFills.add(fill);
+  work.shapes = work.shapes.filter(({ bbox }) => !isHeld(bbox));
+  return pictures;
+}
