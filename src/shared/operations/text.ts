@@ -45,8 +45,6 @@ export interface TextEditRequest extends OnPage {
   width?: number;
   alignment?: Alignment;
   leading?: number;
-  /** How the editor showed a growing line, so that it is broken the same way. */
-  shown?: 'one-line' | 'wrapped';
 }
 
 export interface TextMoveResult extends OpResult {

@@ -11,7 +11,7 @@ import { WIDEST_FRAME } from '../paragraphs/storedBoxes';
 import { ARABIC_OR_HEBREW } from '../scripts';
 import { loadBidi, type BidiText } from '../shaping/bidi';
 import { loadShaper } from '../shaping/shape';
-import { breakLines, withoutTrailingSpace, type LineRange } from './breakLines';
+import { breakLines, type LineRange } from './breakLines';
 import { condensed, rangeShaper, widthOfRuns, withSpacesWidened, type ShapedRun } from './laidRuns';
 import { byLineStart, flushMargin, keptLinesOf } from './oldLines';
 import { segmentsOf } from './segments';
@@ -69,8 +69,6 @@ interface Setting extends Frame {
 }
 
 export const LONGEST_TEXT = 100_000;
-/** The share by which the editor's measure of a line may differ from ours. */
-const EDITOR_TOLERANCE = 0.04;
 
 export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: TextEdit): Promise<ParagraphLayout> {
   const { paragraph } = edit;
@@ -90,10 +88,9 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
   const tabs = segments.flatMap(({ start, style }) => (style.stop === undefined ? [] : { space: start, x: style.stop }));
   const shaped = rangeShaper(await loadShaper(), segments);
   const runsOf = withStops(shaped, text, stop ? [stop, ...tabs] : tabs);
-  const keepsWidth = paragraph !== undefined && edit.width === undefined && edit.shown !== 'wrapped';
+  const keepsWidth = paragraph !== undefined && edit.width === undefined;
   const setting: Setting = {
     ...frame,
-    ...(edit.growth && !text.includes('\n') && frameAsShown(frame, edit.shown, text, runsOf)),
     text,
     direction,
     bidi,
@@ -134,16 +131,6 @@ function frameOf({ paragraph, growth, frame, width, alignment: asked }: TextEdit
   const anchor = growthAnchor(alignment, paragraph?.direction ?? 'ltr');
   const box = growthBox(growth, anchor);
   return { left: box.left, width: Math.max(1, box.width), alignment: anchor };
-}
-
-/** A growing line that only just fits, or only just doesn't, is broken as the editor showed it. Its anchor stays put. */
-function frameAsShown(frame: Frame, shown: TextEdit['shown'], text: string, runsOf: Setting['runsOf']): Frame {
-  if (!shown) return frame;
-  const natural = widthOfRuns(runsOf(0, withoutTrailingSpace(text, 0, text.length)));
-  const agrees = shown === 'one-line' ? natural <= frame.width : natural > frame.width;
-  if (agrees || Math.abs(natural - frame.width) > EDITOR_TOLERANCE * frame.width) return frame;
-  const width = shown === 'one-line' ? natural : natural - 0.05;
-  return { ...frame, left: frame.left + indentFor(frame.alignment, frame.width - width), width };
 }
 
 /** `space` is the offset of a tab's space, or that after an item's number; `x` is where in its line the text after it starts. */

@@ -12,7 +12,7 @@ import { CJK } from '../scripts';
 import { boxGrowthFrame, growsAlongLine, growthFrame } from './growthRoom';
 import { defaultStyle, overlaid } from './defaultStyle';
 
-export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'width' | 'alignment' | 'leading' | 'shown'> {
+export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'width' | 'alignment' | 'leading'> {
   /** None for a new box. */
   paragraph?: PageParagraph;
   /** The spans' texts, joined. Old line ends are line breaks, but in our own boxes only those that were typed. */
@@ -29,7 +29,7 @@ export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'wid
 }
 
 export function textEdit(state: PageState, request: TextEditRequest): TextEdit {
-  const { paragraphId, box, width, alignment, leading, shown } = request;
+  const { paragraphId, box, width, alignment, leading } = request;
   const paragraph = paragraphId === undefined ? undefined : pick(state, paragraphId);
   const typed = request.spans.map(span => span.text).join('');
   // One unit for one, so that places in the text stay.
@@ -45,7 +45,7 @@ export function textEdit(state: PageState, request: TextEditRequest): TextEdit {
   const baseStyle = overlaid(defaultStyle, paragraph?.dominantStyle, style);
   const stored = typed.replaceAll(SOFT_END, (_: string, at: number) => (joinsIdeographs(typed, at) ? '' : ' '));
   const text = spans.map(span => span.text).join('');
-  const common = { spans, style, alignment, leading, shown, baseStyle, text, typed, stored };
+  const common = { spans, style, alignment, leading, baseStyle, text, typed, stored };
   if (paragraph) return { ...common, paragraph, ...placeOfParagraph(state, paragraph, width) };
   if (box) return { ...common, ...placeOfBox(state, box, baseStyle.size) };
   throw new Error('A paragraph or new text box is required.');
