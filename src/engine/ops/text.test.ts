@@ -192,26 +192,41 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
   });
 
-  test('joins a word that a hyphen divided', async () => {
+  // prettier-ignore
+  test.each([
+    ['joins a word that a hyphen divided', ['a long exam-', 'ple of it all'], [], 'a very long example of it all'],
+    ['also before a comma, where the page shows it whole', ['a long Exam-', 'Ple, of it all'], ['the ExamPle'], 'a very long ExamPle, of it all'],
+    ['keeps the hyphen of a compound', ['a long well-', 'known, of it all'], ['a well-known one'], 'a very long well-known, of it all'],
+    ['and of one whose first half begins another', ['a long well-', 'known of it all'], ['a well-spoken one'], 'a very long well-known of it all'],
+    ['adds no blank behind a dash', ['a long 1914–', '18 of it all'], [], 'a very long 1914–18 of it all'],
+  ])('%s', async (_, [first, second], others, expected) => {
+    const lines = [`there are some words and then there is ${first}`, `${second} that goes on and on until it is there`, 'and ends'];
+    const drawn = [linesAt(50, 100, ...lines), linesAt(50, 300, ...others)].join('').replaceAll('–', '\\226');
+    const page = await open(textPage(drawn, { fonts: '/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>' }));
+    await page.retype(soft(lines).replace('a long', 'a very long'));
+    expect((await page.paragraphs())[0]!.text).toContain(expected);
+  });
+
+  test('flows on also where the next line begins with a capital, or an old line ended early amid its sentence', async () => {
+    const lines = [
+      'the first line of this paragraph is full of words',
+      'Andromeda is so as well as it ever can be, while',
+      'this one ends early and only then',
+      'it goes on with all of its words until the very end',
+      'of what it has to say',
+    ];
     const page = await open(
-      textPage(
-        linesAt(
-          50,
-          100,
-          'there are some words and then there is a long exam-',
-          'ple of it all that goes on and on until it is there',
-          'and ends',
-        ),
-      ),
+      textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }),
     );
-    await page.retype(
-      soft([
-        'there are some words and then there is a very long exam-',
-        'ple of it all that goes on and on until it is there',
-        'and ends',
-      ]),
-    );
-    expect((await page.paragraphs())[0]!.text).toContain('a very long example of it all');
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, true, true, true, undefined]);
+  });
+
+  test('keeps also a paragraph of two lines flush, as those around it are', async () => {
+    const pair = (down: number) => linesAt(50, down, 'eight nine ten eleven)-900(twelve and', 'end of what it says here');
+    const page = await open(textPage(pair(100) + pair(135) + pair(170)));
+    const before = await edgesOf(page);
+    await page.retype(soft(['eight nine ten eleven twelve an', 'end of what it says here']));
+    expect((await edgesOf(page))[0]).toBe(before[0]);
   });
 
   test('flows again in a text box, where only typed breaks stay', async () => {

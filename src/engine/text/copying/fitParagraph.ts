@@ -46,7 +46,7 @@ export function fitParagraph(
   lines: readonly OldLine[],
   soft: readonly boolean[],
   letters: readonly SetLetter[],
-  spaceWidth: number,
+  writing: Pick<Column, 'spaceWidth' | 'isDividedWord'>,
 ): FittedParagraph {
   const { growth, width, alignment, leading } = edit;
   const basis = layoutBasis(model);
@@ -73,8 +73,7 @@ export function fitParagraph(
     size,
     leading: leading ?? paragraph.leading,
     keepsSteps: leading === undefined,
-    spaceWidth,
-    keepsHyphen: word => keepsHyphen(word, paragraphs),
+    ...writing,
   };
   const relaxed = flowLines(letters, setting, NO_STRAIN);
   const overflows = (flow: Flow) => flow.lines.some(line => line.overflows);
@@ -99,11 +98,4 @@ export function fitParagraph(
     }
   }
   return { flow: relaxed, collides: overflows(relaxed) || meetsOthers(relaxed) };
-}
-
-/** Most hyphens at line ends only divide a word. The page may show one that doesn't. */
-function keepsHyphen(word: string, paragraphs: readonly PageParagraph[]): boolean {
-  const lines = paragraphs.flatMap(paragraph => paragraph.lines.map(line => line.text));
-  const shows = (text: string) => lines.some(line => line.includes(text));
-  return shows(word) && !shows(word.replace(/[-\u00ad\u2010]/, ''));
 }

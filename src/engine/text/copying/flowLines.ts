@@ -1,4 +1,5 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can, and their letters' distances.
+import type { IsDividedWord } from './dividedWords';
 import type { OldLine } from './oldLetters';
 import type { LineEnd, TypedLetter } from './typedLetters';
 
@@ -27,8 +28,7 @@ export interface Column {
   keepsSteps: boolean;
   /** As its font has it; for where the lines show none that isn't stretched. */
   spaceWidth: number;
-  /** Whether a hyphen stays when the word that it divided is whole again. */
-  keepsHyphen(word: string): boolean;
+  isDividedWord: IsDividedWord;
 }
 
 /** What lines may bear before the paragraph needs another. */
@@ -251,10 +251,10 @@ class Flowing {
     return best || letters.length;
   }
 
+  /** Not behind a word's own hyphen: the next correction couldn't tell it from one that divides a word. */
   private mayBreakAt(letters: readonly SetLetter[], index: number): boolean {
     const [before, after] = [letters[index - 1]!, letters[index]!];
     if (after.spaces > 0 || after.after) return true;
-    if (HYPHEN.test(before.text)) return /\p{L}/u.test(letters[index - 2]?.text ?? '') && /\p{L}/u.test(after.text);
     if (HANGUL.test(before.text) && HANGUL.test(after.text)) return this.breaksHangul;
     return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text) && !/^[、。，．）」』】〉》！？：；]/.test(after.text);
   }
@@ -262,13 +262,17 @@ class Flowing {
   /** A hyphen at an old line's end that is not needed any more. */
   private isLeftOut(letters: readonly SetLetter[], index: number): boolean {
     const next = letters[index + 1];
-    if (!next?.after || !HYPHEN.test(letters[index]!.text) || !/^\p{Ll}/u.test(next.text)) return false;
+    if (!next?.after || !HYPHEN.test(letters[index]!.text) || !/^\p{L}/u.test(next.text)) return false;
     let start = index;
     while (start > 0 && letters[start]!.spaces === 0 && !letters[start]!.after) start--;
     let end = index + 2;
     while (end < letters.length && letters[end]!.spaces === 0) end++;
-    const word = letters.slice(start, end).map(letter => letter.text);
-    return /\p{L}/u.test(word[0]!) && !this.column.keepsHyphen(word.join(''));
+    const textOf = (from: number, to: number) =>
+      letters
+        .slice(from, to)
+        .map(letter => letter.text)
+        .join('');
+    return /^\P{L}*\p{L}/u.test(textOf(start, index)) && this.column.isDividedWord(textOf(start, index), textOf(index + 1, end));
   }
 
   /** Between two letters of a line. */

@@ -8,6 +8,7 @@ import type { TextEdit } from '../layout/textEdit';
 import type { PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { letterSpacing } from '../paragraphs/runs';
+import { wordDivisions } from './dividedWords';
 import { drawnRuns, type DrawnRuns, type LetterFacts } from './drawnRuns';
 import { fitParagraph } from './fitParagraph';
 import type { FlownLine, SetLetter } from './flowLines';
@@ -63,7 +64,10 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     return set;
   });
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
-  const { flow, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, spaceWidth);
+  const { flow, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, {
+    spaceWidth,
+    isDividedWord: wordDivisions(pdf, model.pageIndex, paragraphs),
+  });
   const drawn = drawnRuns(model, fonts, paragraph, lines, flow, facts);
   return drawn && { ...drawn, lines: plannedLines(text, flow.lines), notices: noticesFor(written.standIns), collides };
 }

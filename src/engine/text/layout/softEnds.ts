@@ -25,6 +25,14 @@ const FIRST_LINE_INDENT = 0.5;
 /** In letters, and the share of its width that must be free beside a list of short lines. */
 const SHORT_LINE = 25;
 const FREE_SHARE = 0.5;
+/** The share of a paragraph's lines that may end early without a meaning. */
+const MOST_ENDED_EARLY = 0.2;
+/** How full a line is at least that ended early amid its sentence, and how many words it has. */
+const LEAST_FILLED = 0.6;
+const WORDS_OF_PROSE = 4;
+const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?'"\u2018-\u201f\u2013\u2014-]+$/u;
+/** Behind a hyphen, a dash or a slash without a blank. */
+const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 
@@ -36,10 +44,14 @@ export function lineRoom(paragraph: PageParagraph, all: readonly PageParagraph[]
     return { widthOf: () => longest, isBlock: false };
   }
   const reachOf = (line: PageLine) => reach(line, direction, userToLayout);
-  const inner = lines.slice(0, -1).map(reachOf);
+  const own = lines.slice(0, -1).map(reachOf);
+  // Two lines show only with those around them whether they were stretched.
+  const inner =
+    own.length === 1 ? [...own, ...neighbours(paragraph, all).flatMap(other => other.lines.slice(0, -1).map(reachOf))] : own;
   const middle = inner.toSorted((a, b) => a - b)[inner.length >> 1] ?? 0;
-  const flush = inner.filter(end => Math.abs(end - middle) <= SAME_END).length;
-  const isBlock = flush >= 2 && flush >= FLUSH_SHARE * inner.length;
+  const isFlush = (end: number) => Math.abs(end - middle) <= SAME_END;
+  const flush = inner.filter(isFlush).length;
+  const isBlock = flush >= 2 && flush >= FLUSH_SHARE * inner.length && (own.length > 1 || isFlush(own[0]!));
   const inColumn = isBlock ? [] : neighbours(paragraph, all).flatMap(other => other.lines);
   const edge = isBlock ? middle : Math.max(...[...lines, ...inColumn].map(reachOf));
   return { widthOf: ({ layoutBBox: [left, , right] }) => edge - (direction === 'rtl' ? -right : left), isBlock };
@@ -53,18 +65,26 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const { userToLayout } = layoutBasis(model);
   const room = lineRoom(paragraph, all, userToLayout);
   if (isShortList(model, paragraph, all)) return lines.slice(1).map(() => false);
-  const wasFull = lines.slice(0, -1).map((line, index) => {
-    const spare = room.widthOf(line) - widthOf(line, userToLayout);
-    return spare < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(lines[index + 1]!);
-  });
-  const isRaggedOnPurpose = !room.isBlock && wasFull.includes(false);
-  return wasFull.map((full, index) => {
+  const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
-    if (!full || isLabel(lines[index]!) || beginsAnew(paragraph, index + 1)) return false;
-    return (
-      !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || /\p{L}[-\u00ad\u2010]$/u.test(lines[index]!.text)
-    );
+    const [width, most] = [widthOf(line, userToLayout), room.widthOf(line)];
+    const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
+    return isFull || (width >= LEAST_FILLED * most && isAmidSentence(line, next));
   });
+  const isRaggedOnPurpose = !room.isBlock && runsOn.filter(one => !one).length > MOST_ENDED_EARLY * runsOn.length;
+  return runsOn.map((one, index) => {
+    const [line, next] = [lines[index]!, lines[index + 1]!];
+    if (!one || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
+    return !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || ENDS_IN_WORD.test(line.text);
+  });
+}
+
+/** Running text, and no list, verse or code. */
+function isAmidSentence({ text }: PageLine, next: PageLine): boolean {
+  const isProse = [text, next.text].every(one => PROSE.test(one));
+  return (
+    isProse && text.trim().split(/\s+/).length >= WORDS_OF_PROSE && /[\p{L}\p{N},]\s*$/u.test(text) && /^\p{Ll}/u.test(next.text)
+  );
 }
 
 const isLabel = ({ text }: PageLine) => text.length < SHORT_LINE && /[:\uff1a]\s*$/.test(text);
@@ -116,7 +136,7 @@ function reach(line: PageLine, direction: PageParagraph['direction'], userToLayo
 
 /** Among ideographs, a line may end after each. */
 function firstWordWidth({ text, runs, direction, layoutBBox: [left, , right] }: PageLine): number {
-  const word = new RegExp(`^\\s*(${CJK.source}|[^\\s-]+-?)`, 'u').exec(text)?.[1] ?? '';
+  const word = new RegExp(`^\\s*(${CJK.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';
   if (direction === 'rtl') return ((right - left) * word.length) / text.length;
   const letters = clustersOf(runs).filter(cluster => cluster.text.trim());
   let length = 0;

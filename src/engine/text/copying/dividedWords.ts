@@ -1,0 +1,61 @@
+// Judges by the text around it whether a hyphen at a line's end only divided its word, and goes when that is whole again.
+import type { PDFDocument } from 'mupdf';
+import { attempt } from '../../../mupdf/attempt';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import type { PageParagraph } from '../paragraphs/runs';
+
+/** Whether "start-" and "end" are one word without the hyphen. */
+export type IsDividedWord = (start: string, end: string) => boolean;
+
+/** How many pages before and behind are asked when this one doesn't tell. */
+const NEARBY_PAGES = 2;
+/** A text of fewer lines doesn't show whether its program divides words. */
+const FEW_LINES = 12;
+const LEAST_SHARE = 0.02;
+
+export function wordDivisions(pdf: PDFDocument, index: number, paragraphs: readonly PageParagraph[]): IsDividedWord {
+  const here = paragraphs.flatMap(paragraph => paragraph.lines.map(line => line.text.toLowerCase()));
+  let around: string[] | undefined;
+  const judge = (start: string, end: string): boolean => {
+    const told = verdict(here, start, end) ?? verdict((around ??= [...here, ...linesNearby(pdf, index)]), start, end);
+    if (told !== undefined) return told;
+    // Two names are joined by a hyphen; and "well-" begins more than one compound.
+    if (/^\p{Lu}/u.test(end) || around!.some(line => beginsCompound(line, start))) return false;
+    return dividesWords(around!);
+  };
+  const known = new Map<string, boolean>();
+  return (start, end) => {
+    const [first] = /[\p{L}\p{M}\p{N}-]*$/u.exec(start)!;
+    const [second] = /^[\p{L}\p{M}\p{N}]*/u.exec(end)!;
+    const key = `${first} ${second}`;
+    if (!known.has(key)) known.set(key, judge(first, second));
+    return known.get(key)!;
+  };
+}
+
+function verdict(lines: readonly string[], start: string, end: string): boolean | undefined {
+  const shows = (word: string) => lines.some(line => line.includes(word.toLowerCase()));
+  return shows(start + end) || (shows(`${start}-${end}`) ? false : undefined);
+}
+
+function beginsCompound(line: string, start: string): boolean {
+  const at = ` ${line}`.indexOf(` ${start.toLowerCase()}-`);
+  return at >= 0 && /^\p{L}/u.test(line.slice(at + start.length + 1));
+}
+
+function dividesWords(lines: readonly string[]): boolean {
+  const divided = lines.filter(line => /\p{Ll}[-\u00ad\u2010]\s*$/u.test(line)).length;
+  return lines.length < FEW_LINES || (divided > 1 && divided >= LEAST_SHARE * lines.length);
+}
+
+function linesNearby(pdf: PDFDocument, index: number): string[] {
+  const pages = Array.from({ length: 2 * NEARBY_PAGES + 1 }, (_, place) => index - NEARBY_PAGES + place);
+  return pages
+    .filter(page => page !== index && page >= 0 && page < pdf.countPages())
+    .flatMap(page => attempt(() => textOf(pdf, page)) ?? [])
+    .flatMap(text => text.toLowerCase().split('\n'));
+}
+
+function textOf(pdf: PDFDocument, index: number): string {
+  return destroyAfter(pdf.loadPage(index), page => destroyAfter(page.toStructuredText(''), text => text.asText()));
+}
