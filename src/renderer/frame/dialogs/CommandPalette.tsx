@@ -34,7 +34,7 @@ export function CommandPalette() {
   }
 
   return (
-    <Dialog title="Commands" className="commands" top onClose={close}>
+    <Dialog title="Commands" className="commands" top clickBesideCloses onClose={close}>
       <div className="body">
         <input
           role="combobox"

@@ -13,6 +13,8 @@ interface DialogProps {
   wide?: boolean;
   /** Hangs from the top of the window, so that it stays still while its content grows and shrinks. */
   top?: boolean;
+  /** Whether a click beside it closes it. If not told, it does while nothing was changed in it and no work is under way. */
+  clickBesideCloses?: boolean;
   className?: string;
 }
 
@@ -21,17 +23,23 @@ type KeyPress = Pick<
   'key' | 'shiftKey' | 'repeat' | 'defaultPrevented' | 'target' | 'preventDefault' | 'stopPropagation'
 >;
 
+/** In a group of buttons or tabs, the one that is chosen. To press it again does nothing. */
+const CHOSEN = '[role="tab"][aria-selected="true"], .segmented [aria-pressed="true"]';
+const NO_TEXT_FIELD = ['checkbox', 'radio', 'range', 'color', 'file'].map(type => `[type="${type}"]`).join();
+
 /** While this holds, the window's own keys stand back. */
 export function anyDialogOpen(): boolean {
   return document.querySelector('[role="dialog"]') !== null;
 }
 
-/** The focus goes to the control with `autoFocus`, else to the content's first one. */
-export function Dialog({ title, onClose, children, wide, top, className }: DialogProps) {
+/** The focus goes to the control with `autoFocus`, else to the first field to fill in, else to the chosen one of the first group. */
+export function Dialog({ title, onClose, children, wide, top, clickBesideCloses, className }: DialogProps) {
   const ref = useRef<HTMLDivElement>(null);
+  const wasChanged = useRef(false);
   useFocusReturn(ref);
   useLayoutEffect(() => takeFocus(ref.current!), []);
   useEffect(() => holdFocus(ref.current!), []);
+  useEffect(() => onFirstChange(ref.current!, () => (wasChanged.current = true)), []);
 
   function onKeyDown(event: KeyPress): void {
     if (event.key === 'Tab') keepFocusInside(ref.current!, event);
@@ -55,7 +63,7 @@ export function Dialog({ title, onClose, children, wide, top, className }: Dialo
   function onBackdropPress(event: MouseEvent): void {
     if (event.target !== event.currentTarget) return;
     event.preventDefault(); // or the press would take the focus from where it is given back to
-    onClose();
+    if (clickBesideCloses ?? !(wasChanged.current || isWorking(ref.current!))) onClose();
   }
 
   // At the end of the body, a later dialog lies above an earlier one, whichever component has opened it.
@@ -96,8 +104,32 @@ function Heading({ title }: { title: string }) {
 
 function takeFocus(dialog: HTMLElement): void {
   if (dialog.contains(document.activeElement)) return;
-  const [closeButton, firstOfContent] = tabStops(dialog);
-  (firstOfContent ?? closeButton)?.focus();
+  const [closeButton, ...content] = tabStops(dialog);
+  const [first = closeButton] = content;
+  const toFillIn = content.find(stop => isTextField(stop) && !stop.value);
+  const chosen = first?.closest('[role="group"], [role="tablist"]')?.querySelector<HTMLElement>(CHOSEN);
+  (toFillIn ?? chosen ?? first)?.focus();
+}
+
+function isTextField(control: Element): control is HTMLInputElement | HTMLTextAreaElement {
+  return control.matches(`textarea, input:not(${NO_TEXT_FIELD})`);
+}
+
+/** A press on a button or a drawing area of the content counts too: it may have added a file or a stroke. */
+function onFirstChange(dialog: HTMLElement, tell: () => void): () => void {
+  const listening = new AbortController();
+  for (const type of ['input', 'change', 'drop', 'click', 'pointerdown']) {
+    const listener = ({ target }: Event) => {
+      const isPress = type === 'click' || type === 'pointerdown';
+      if (!isPress || (target as Element).closest('.body :is(button, canvas)')) tell();
+    };
+    dialog.addEventListener(type, listener, { capture: true, signal: listening.signal });
+  }
+  return () => listening.abort();
+}
+
+function isWorking(dialog: HTMLElement): boolean {
+  return dialog.querySelector('[role="progressbar"], .working') !== null;
 }
 
 /** The dialog itself takes the focus of a control that goes or is disabled, and gives it back when that is enabled again. */
@@ -114,13 +146,16 @@ function holdFocus(dialog: HTMLElement): () => void {
   return () => observer.disconnect();
 }
 
-/** Enter presses the finishing button, as the browser does for the fields of a form. */
+/**
+ * Enter presses the finishing button, as the browser does for the fields of a form. A form inside the content has its own.
+ * On any other button, Enter does what that says.
+ */
 function finishOnEnter(dialog: HTMLElement, event: KeyPress): void {
   const from = event.target as Element;
-  const isLooseField = dialog.contains(from) && from.matches('input:not(form *, [type="color"])');
-  if (from !== dialog && !isLooseField) return;
+  const isLooseField = from.matches('input:not(form *, [type="color"])');
+  if (from !== dialog && !(dialog.contains(from) && (isLooseField || from.matches(`select, ${CHOSEN}`)))) return;
   event.preventDefault();
-  dialog.querySelector<HTMLElement>('footer .primary')?.click();
+  from.closest('form, .dialog')!.querySelector<HTMLElement>('[type="submit"], footer .primary')?.click();
 }
 
 function keepFocusInside(dialog: HTMLElement, event: KeyPress): void {

@@ -24,7 +24,8 @@ export function FolderSaveSteps({ title, save, onClose }: ScreenProps & { title:
   if (!step) return null;
   const leave = step.kind === 'saving' ? () => save.stop() : onClose;
   return (
-    <Dialog title={title} wide className="page-tool folder-save" onClose={leave}>
+    // Until all is saved, it stands for the choices of the dialog whose place it takes.
+    <Dialog title={title} wide clickBesideCloses={step.kind === 'done'} className="page-tool folder-save" onClose={leave}>
       {step.kind === 'done' ? <Summary save={save} onClose={leave} /> : <Review save={save} step={step} onClose={leave} />}
     </Dialog>
   );
