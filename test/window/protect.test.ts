@@ -46,9 +46,13 @@ async function dragOver(page: Page, number: number, [left, top, right, bottom]: 
 async function markAddresses(page: Page, finishWith: string): Promise<void> {
   await runCommand(page, 'Find and redact');
   const dialog = page.getByRole('dialog', { name: 'Find and redact' });
-  await button(dialog, 'Common information').click();
+  await dialog.getByLabel('Text to find').fill('example');
   await button(dialog, 'Find').click();
-  await dialog.getByText('3 results on 2 pages').waitFor();
+  await dialog.getByText('3 results for "example" on 2 pages').waitFor();
+  await button(dialog, 'Common information').click();
+  await button(dialog, 'Mark results').and(dialog.locator(':disabled')).waitFor();
+  await button(dialog, 'Find').click();
+  await dialog.getByText('3 results for email addresses on 2 pages').waitFor();
   await dialog.getByLabel('office@example.org').uncheck();
   await button(dialog, finishWith).click();
 }

@@ -7,6 +7,8 @@ import { ErrorText, Working } from '../messages';
 export interface DialogFormProps {
   /** The label of the primary button. */
   action: string;
+  /** The action destroys for good. */
+  destroys?: boolean;
   disabled?: boolean;
   /** The action is under way: the footer says so, in the words of `progress` where there are any. */
   busy?: boolean;
@@ -25,7 +27,7 @@ export interface DialogFormProps {
 
 /** Enter in a field does what the action's button does. */
 export function DialogForm({ checksBounds, bodyClassName, ref, onAction, children, ...footer }: DialogFormProps) {
-  const { action, disabled, busy, progress, error, extra, onClose } = footer;
+  const { action, destroys, disabled, busy, progress, error, extra, onClose } = footer;
 
   function submit(event: SyntheticEvent): void {
     event.preventDefault();
@@ -42,7 +44,7 @@ export function DialogForm({ checksBounds, bodyClassName, ref, onAction, childre
           {busy && <Working progress={progress} />}
         </div>
         <Button onClick={() => onClose()}>Cancel</Button>
-        <Button type="submit" className="primary" disabled={busy || disabled}>
+        <Button type="submit" className={classNames('primary', destroys && 'danger')} disabled={busy || disabled}>
           {action}
         </Button>
       </footer>

@@ -67,6 +67,7 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
   return (
     <DialogForm
       action={`Apply ${marks?.length ? plural(marks.length, 'redaction') : 'redactions'}`}
+      destroys
       busy={busy && !progress}
       disabled={busy || !marks?.length}
       error={error}

@@ -12,13 +12,18 @@ import { Progress } from '../../../kit/forms';
 import { ErrorText, Note, Notice } from '../../../kit/messages';
 import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
-import { FindQuestion, FIRST_QUESTION, specOf } from './FindQuestion';
+import { FindQuestion, FIRST_QUESTION, nameOf, specOf } from './FindQuestion';
 import { pagesAmong, RowList } from './RowList';
 
 export async function findAndRedact(context: PluginContext, docId: string): Promise<void> {
   if (!(await settleDocument(docId))) return;
   const render = (close: FindFormProps['close']) => <FindForm context={context} docId={docId} close={close} />;
   if (await openDialog<boolean>('Find and redact', render, { wide: true })) await applyRedactions(context, docId);
+}
+
+/** What was found, and what it answers. */
+interface Answer extends RedactionFindResult {
+  spec: FindSpec;
 }
 
 interface FindFormProps {
@@ -30,7 +35,7 @@ interface FindFormProps {
 
 function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
   const [question, setQuestion] = useState(FIRST_QUESTION);
-  const [found, setFound] = useState<RedactionFindResult>();
+  const [found, setFound] = useState<Answer>();
   const [excluded, setExcluded] = useState<ReadonlySet<string>>(new Set());
   const [progress, setProgress] = useState<{ done: number; total: number }>();
   const { busy, error, setError, attempt } = useAttempt(ui.toast);
@@ -55,13 +60,24 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
     setError('');
     setProgress({ done: 0, total: 0 });
     try {
-      setFound(await engine.call('redact.find', { docId, spec }, { signal: run.signal, onProgress }));
+      const result = await engine.call('redact.find', { docId, spec }, { signal: run.signal, onProgress });
+      if (run.signal.aborted) return;
+      setFound({ spec, ...result });
       setExcluded(new Set());
     } catch (failure) {
       if (!run.signal.aborted) setError(errorText(failure));
     } finally {
       if (underWay.current === run) setProgress(undefined);
     }
+  }
+
+  /** The results of the question before must not be marked for the new one. */
+  function changeQuestion(changed: typeof question): void {
+    underWay.current?.abort();
+    asked.current = undefined;
+    setQuestion(changed);
+    setFound(undefined);
+    setError('');
   }
 
   function ask(): void {
@@ -82,11 +98,9 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
   return (
     <>
       <div className="body">
-        <FindQuestion question={question} onChange={setQuestion} onAsk={ask} />
+        <FindQuestion question={question} onChange={changeQuestion} onAsk={ask} />
         {progress && <Progress label="Searching pages" {...progress} onCancel={() => underWay.current?.abort()} />}
-        {found && !progress && (
-          <Results found={found} excluded={excluded} showsLabels={question.mode === 'presets'} onExclude={setExcluded} />
-        )}
+        {found && !progress && <Results found={found} excluded={excluded} onExclude={setExcluded} />}
         {chosen.length > 0 && (
           <Note>
             Selected results are on {pageCountText(pagesAmong(chosen))}. Marks can be reviewed before anything is removed.
@@ -108,13 +122,12 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
 }
 
 interface ResultsProps {
-  found: RedactionFindResult;
+  found: Answer;
   excluded: ReadonlySet<string>;
-  showsLabels: boolean;
   onExclude(ids: ReadonlySet<string>): void;
 }
 
-function Results({ found: { hits, truncated, pictures }, excluded, showsLabels, onExclude }: ResultsProps) {
+function Results({ found: { spec, hits, truncated, pictures }, excluded, onExclude }: ResultsProps) {
   function toggle(id: string): void {
     const next = new Set(excluded);
     if (!next.delete(id)) next.add(id);
@@ -125,7 +138,8 @@ function Results({ found: { hits, truncated, pictures }, excluded, showsLabels, 
     <>
       <div className="inline redaction-head">
         <h3 className="panel-title" role="status">
-          {hits.length ? `${plural(hits.length, 'result')} on ${pageCountText(pagesAmong(hits))}` : 'No results'}
+          {hits.length ? plural(hits.length, 'result') : 'No results'} for {nameOf(spec)}
+          {hits.length > 0 && ` on ${pageCountText(pagesAmong(hits))}`}
         </h3>
         {hits.length > 0 && (
           <>
@@ -147,7 +161,7 @@ function Results({ found: { hits, truncated, pictures }, excluded, showsLabels, 
               <input type="checkbox" checked={!excluded.has(hit.id)} onChange={() => toggle(hit.id)} />
               <small className="muted">Page {hit.pageIndex + 1}</small>
               <HitText hit={hit} />
-              {showsLabels && <small className="muted">{hit.label}</small>}
+              {spec.kind === 'presets' && <small className="muted">{hit.label}</small>}
             </label>
           )}
         </RowList>

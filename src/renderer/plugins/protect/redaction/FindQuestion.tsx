@@ -33,6 +33,15 @@ export function specOf({ mode, query, caseSensitive, wholeWord, presets }: Quest
   return mode === 'regex' ? { kind: mode, pattern: query, caseSensitive } : { kind: mode, query, caseSensitive, wholeWord };
 }
 
+/** As it stands in a sentence: "the" in quotes, or the kinds of information, such as "dates and IBAN bank account numbers". */
+export function nameOf(spec: FindSpec): string {
+  if (spec.kind !== 'presets') return `"${spec.kind === 'regex' ? spec.pattern : spec.query}"`;
+  const labels = PRESETS.filter(({ id }) => spec.presets.includes(id)).map(({ label }) => label);
+  return new Intl.ListFormat('en-GB').format(
+    labels.map(label => label.replace(/^[A-Z](?=[a-z])/, letter => letter.toLowerCase())),
+  );
+}
+
 interface FindQuestionProps {
   question: Question;
   onChange(question: Question): void;

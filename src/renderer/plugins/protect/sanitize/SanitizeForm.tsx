@@ -54,6 +54,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
   return (
     <DialogForm
       action={total ? `Remove ${plural(total, 'item')}` : 'Nothing to remove'}
+      destroys
       busy={busy}
       disabled={!total}
       error={error}
@@ -61,6 +62,9 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
       onClose={close}
     >
       <Note>Removes information that is not visible on the pages. Choose what to remove.</Note>
+      <Notice>
+        After you save, undo history and recovery copies are cleared so the removed information cannot be brought back.
+      </Notice>
       <Section title="Information to remove">
         {SANITIZE_KEYS.map(key => (
           <div key={key} className="inline apart">
@@ -73,9 +77,6 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
           </div>
         ))}
       </Section>
-      <Notice>
-        After you save, undo history and recovery copies are cleared so the removed information cannot be brought back.
-      </Notice>
     </DialogForm>
   );
 }
