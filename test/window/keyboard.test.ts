@@ -76,7 +76,7 @@ test('text is corrected and comments are placed without a pointer, and keys go w
 
   await button(page, 'Edit').press('Enter');
   await page.locator('.edit-overlay').first().waitFor();
-  await page.keyboard.press('n');
+  await page.keyboard.press('Control+e');
   await focused(page, '.edit-overlay');
   await page.keyboard.press('Enter');
   await focused(page, '[aria-label="Paragraph text"]');

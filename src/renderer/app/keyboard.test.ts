@@ -18,6 +18,14 @@ followTyping();
 
 beforeEach(resetWindow);
 
+test("Ctrl+A selects a field's text, and never the window's own words", () => {
+  document.body.innerHTML = '<button></button><input><div role="dialog"><button></button></div>';
+  const prevented = [...document.querySelectorAll('button, input')].map(
+    element => !element.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true, cancelable: true })),
+  );
+  expect(prevented).toEqual([true, false, true]);
+});
+
 const [BUTTON, FIELD, DIALOG] = ['<button id="at"></button>', '<input id="at">', '<div role="dialog"><input id="at"></div>'];
 
 test.each([

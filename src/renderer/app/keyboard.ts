@@ -27,6 +27,8 @@ export function onWindowKey(event: KeyboardEvent): void {
     event.preventDefault();
     return useFrame.setState(({ palette }) => ({ palette: !palette }));
   }
+  // The browser would select the window's own words. Lists and pages have taken the key before it comes here.
+  if (shortcut === 'ctrl+a' && !isTextField(event.target)) return event.preventDefault();
   const commandId = host.keybindings.get(shortcut);
   if (!commandId || anyDialogOpen() || belongsToField(event, commandId)) return;
   event.preventDefault();

@@ -13,8 +13,8 @@ import { ObjectsController } from './ObjectsController';
 import { addPicture, beginCrop, cancelCrop, firstPicture, pastePicture, replacePicture } from './pictureActions';
 
 const SELECTION_KEYS = [
-  { id: 'objects.selectNext', title: 'Select next object', shortcut: 'N', step: 1 },
-  { id: 'objects.selectPrevious', title: 'Select previous object', shortcut: 'Shift+N', step: -1 },
+  { id: 'objects.selectNext', title: 'Select next object', shortcut: 'Ctrl+E', step: 1 },
+  { id: 'objects.selectPrevious', title: 'Select previous object', shortcut: 'Ctrl+Shift+E', step: -1 },
 ] as const;
 
 const ObjectInspector = lazy(async () => ({ default: (await import('./inspector/ObjectInspector')).ObjectInspector }));
