@@ -23,12 +23,13 @@ function hitsOfPage(hits: SearchHit[], pageId: number): SearchHit[] {
 
 export const SearchMarks = memo(function SearchMarks({ page }: { page: PageGeometry }) {
   const hits = useApp(useShallow(state => hitsOfPage(state.hits, page.pageId)));
+  const current = useApp(state => hits.indexOf(state.hits[state.hitIndex]!));
   if (!hits.length) return null;
-  const boxes = hits.flatMap(hit => hit.quads.map(quadBounds));
+  const boxes = hits.flatMap((hit, index) => hit.quads.map(quad => ({ box: quadBounds(quad), isCurrent: index === current })));
   return (
     <svg className="page-marks" viewBox={`0 0 ${pageSize(page).join(' ')}`} aria-hidden>
-      {boxes.map(([x0, y0, x1, y1], index) => (
-        <rect key={index} className="hit" x={x0} y={y0} width={x1 - x0} height={y1 - y0} rx={1} />
+      {boxes.map(({ box: [x0, y0, x1, y1], isCurrent }, index) => (
+        <rect key={index} className="hit" aria-current={isCurrent} x={x0} y={y0} width={x1 - x0} height={y1 - y0} rx={1} />
       ))}
     </svg>
   );
