@@ -198,6 +198,8 @@ test('the grid is worked by mouse: its menu, the buttons of a tile, the slider',
 
   await page.getByLabel('Thumbnail size').press('End');
   await expect.poll(async () => (await list.tile(1).boundingBox())?.width).toBe(336);
+  await button(page, 'Zoom out').click();
+  await expect.poll(async () => (await list.tile(1).boundingBox())?.width).toBe(272);
   await list.tile(2).dblclick();
   await expectCurrentPage(page, 2);
 });

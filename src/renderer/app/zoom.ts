@@ -1,7 +1,8 @@
 // The zoom of the active tab, and that of a document that has just been opened.
 import type { ViewState } from '../../shared/files';
 import type { AppSettings } from '../../shared/requests';
-import { activeTab, setView } from '../state/store';
+import { zoomOfMode } from '../state/sharedObjects';
+import { activeTab, setView, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { fitZoom } from '../viewer/layout/fitZoom';
 import { clampZoom, stepZoom } from '../viewer/layout/zoomSteps';
@@ -20,7 +21,9 @@ export function setZoom(value: string): void {
 }
 
 export function zoomByStep(direction: 1 | -1): void {
-  setZoom(String(stepZoom(activeTab()?.zoom ?? 1, direction)));
+  const zoomHere = zoomOfMode.get(useApp.getState().mode);
+  if (zoomHere) zoomHere(direction);
+  else setZoom(String(stepZoom(activeTab()?.zoom ?? 1, direction)));
 }
 
 export function withDefaultZoom(tab: DocumentTab, defaultZoom: AppSettings['defaultZoom']): DocumentTab {

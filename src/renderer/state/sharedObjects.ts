@@ -23,6 +23,9 @@ export type ActionName =
 /** Filled by the window when it starts. */
 export const actions: Partial<Record<ActionName, () => unknown>> = {};
 
+/** By mode: what the zoom commands change there, where that isn't the size of the pages. */
+export const zoomOfMode = new Map<string, (direction: 1 | -1) => void>();
+
 /** `openBytes` opens a PDF as a new tab that has no file yet. */
 export const shell: { openBytes?(bytes: ArrayBuffer, name: string): Promise<unknown> } = {};
 

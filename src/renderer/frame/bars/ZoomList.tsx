@@ -1,6 +1,7 @@
 // The list of zoom levels and fits.
 import type { MouseEvent } from 'react';
 import { setZoom } from '../../app/zoom';
+import { zoomOfMode } from '../../state/sharedObjects';
 import { activeTab, useApp } from '../../state/store';
 import { focusViewer } from '../focusViewer';
 
@@ -12,10 +13,12 @@ const percent = (zoom: number) => `${Math.round(zoom * 100)}%`;
 export function ZoomList() {
   const zoom = useApp(state => activeTab(state)?.zoom ?? 1);
   const fit = useApp(state => activeTab(state)?.fit);
+  const isForPages = useApp(state => !zoomOfMode.has(state.mode));
   const levels = fit || LEVELS.includes(zoom) ? LEVELS : [zoom, ...LEVELS];
   return (
     <select
       aria-label="Zoom"
+      disabled={!isForPages}
       value={fit ? `fit-${fit}` : zoom}
       onChange={event => setZoom(event.target.value)}
       onClick={leaveAfterChoice}

@@ -12,6 +12,7 @@ import { useOrganize } from '../../services/pages/store';
 import { keepFingerprintsOf } from '../../services/pages/thumbnails/fingerprints';
 import { keepThumbsOf, watchPaints } from '../../services/pages/thumbnails/thumbnails';
 import { dropDocumentTool, requestTool } from '../../services/pages/toolRequest';
+import { zoomOfMode } from '../../state/sharedObjects';
 import { activeTab, updateInfo, useApp } from '../../state/store';
 import { PAINT_EVENT } from '../../viewer/images/paintEvent';
 import { followPages } from './followPages';
@@ -19,6 +20,8 @@ import { OrganizeRoot } from './OrganizeRoot';
 import { watchTabDrops } from './tabDrops';
 
 const AFTER_FIRST_PAINT_MS = 100;
+/** By this the zoom commands make the thumbnails wider. */
+const THUMB_STEP = 1.25;
 
 const DOCUMENT_COMMANDS: CommandSpec[] = [
   { id: 'organize.rotateLeft', title: 'Rotate pages left', icon: RotateCcw, run: () => rotatePages(-90) },
@@ -36,6 +39,11 @@ function forgetDocument(closedId: string): void {
   keepFingerprintsOf(open);
   keepThumbsOf(open);
   if (!open.size) dropDocumentTool();
+}
+
+function stepThumbWidth(direction: 1 | -1): void {
+  const { thumbWidth, setThumbWidth } = useOrganize.getState();
+  setThumbWidth(thumbWidth * THUMB_STEP ** direction);
 }
 
 /** Whoever has changed the document, its bookmarks may now lead to other pages. */
@@ -70,7 +78,9 @@ export default definePlugin({
       run: () => requestTool('combine'),
     });
     context.documents.subscribe('closed', ({ docId }) => forgetDocument(docId));
+    zoomOfMode.set('Organize', stepThumbWidth);
     const stops = [
+      () => zoomOfMode.delete('Organize'),
       watchPaints(),
       loadDigitGrouping(),
       watchTabDrops(),
