@@ -183,6 +183,8 @@ export interface FileFilter {
 }
 export interface OpenOptions {
   title?: string;
+  /** The folder to start in. */
+  defaultPath?: string;
   filters?: FileFilter[];
   multiple?: boolean;
 }

@@ -13,12 +13,11 @@ export function createDialogs(zenity: Pick<Zenity, 'ask'>, appName: string): Dia
   }
 
   return {
-    open: ({ title = 'Open', filters = [], multiple }) =>
-      choose(title, [...(multiple ? ['--multiple'] : []), ...filters.map(filterOption)]),
+    open: ({ title = 'Open', defaultPath, filters = [], multiple }) =>
+      choose(title, [...(multiple ? ['--multiple'] : []), ...startInside(defaultPath), ...filters.map(filterOption)]),
 
     async folder({ title = 'Choose a folder', defaultPath }) {
-      // With the slash, the dialog starts inside the folder.
-      const [path] = await choose(title, ['--directory', ...startAt(defaultPath?.replace(/\/?$/, '/'))]);
+      const [path] = await choose(title, ['--directory', ...startInside(defaultPath)]);
       return path;
     },
 
@@ -38,6 +37,11 @@ export function createDialogs(zenity: Pick<Zenity, 'ask'>, appName: string): Dia
 
 function startAt(path: string | undefined): string[] {
   return path ? [`--filename=${path}`] : [];
+}
+
+/** With the slash, the dialog starts inside the folder. */
+function startInside(folder: string | undefined): string[] {
+  return startAt(folder?.replace(/\/?$/, '/'));
 }
 
 function filterOption({ name, extensions }: FileFilter): string {

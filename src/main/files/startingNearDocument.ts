@@ -18,7 +18,10 @@ export function startingNearDocument(dialogs: Dialogs, documentPath: () => strin
     );
 
   return {
-    open: options => dialogs.open(options),
+    async open(options) {
+      const defaultPath = near(options.defaultPath);
+      return dialogs.open({ ...options, defaultPath: (await answers(defaultPath)) ? defaultPath : homedir() });
+    },
     message: options => dialogs.message(options),
     async save(options) {
       const defaultPath = near(options.defaultPath);
