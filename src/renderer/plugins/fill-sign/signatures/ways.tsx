@@ -1,6 +1,6 @@
 // The three ways to a signature's picture. Each keeps what was entered while another is shown.
 import { Eraser } from 'lucide-react';
-import { useEffect, useState, type ReactNode } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import type { RGB } from '../../../../shared/operations/annots';
 import { Button } from '../../../kit/Button';
 import { rgbToHex } from '../../../kit/colors';
@@ -27,6 +27,8 @@ interface Way {
 
 type TellError = (text: string) => void;
 
+/** The space beside a sample doesn't shrink with it. */
+const FITTING = 0.92;
 const NO_FONTS = 'The signature fonts could not be loaded. Draw or import a picture instead.';
 
 function initialsOf(name: string): string {
@@ -72,9 +74,7 @@ export function useTypedWay(kind: SignKind, color: RGB, tellError: TellError): W
             style={{ fontFamily: `"${font.family}"`, fontWeight: font.weight, color: rgbToHex(color) }}
             onClick={() => setChosenId(font.id)}
           >
-            <span className="cut" dir="auto">
-              {name || font.label}
-            </span>
+            <Sample>{name || font.label}</Sample>
           </Button>
         ))}
       </div>
@@ -86,6 +86,23 @@ export function useTypedWay(kind: SignKind, color: RGB, tellError: TellError): W
     isReady: hasFonts && name !== '',
     makePicture: () => renderTyped(browserRaster, name, { family, weight, size: 96, color }),
   };
+}
+
+/** Shrinks until it fits its button. */
+function Sample({ children }: { children: string }) {
+  const ref = useRef<HTMLSpanElement>(null);
+  // After each drawing, since the fonts arrive late.
+  useLayoutEffect(() => {
+    const { style, clientWidth: room } = ref.current!;
+    style.fontSize = '';
+    const share = room / ref.current!.scrollWidth;
+    if (share < 1) style.fontSize = `${FITTING * share}em`;
+  });
+  return (
+    <span ref={ref} className="cut" dir="auto">
+      {children}
+    </span>
+  );
 }
 
 export function useDrawnWay(kind: SignKind, color: RGB): Way {
