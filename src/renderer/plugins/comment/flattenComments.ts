@@ -7,9 +7,10 @@ import { isComment } from '../../services/annotations/store/descriptions';
 import { settleEdits } from '../../state/pendingEdits';
 import { toast } from '../../state/ui';
 
-function confirmFlatten(what: string): Promise<boolean> {
+function confirmFlatten(what: string, count = 1): Promise<boolean> {
+  const [they, comments] = count === 1 ? ['It becomes', 'a comment'] : ['They become', 'comments'];
   return annotFollower.context.ui.confirm(
-    `Flatten ${what} into the page? It becomes part of the page content and can no longer be edited as a comment. You can undo this.`,
+    `Flatten ${what} into the page? ${they} part of the page content and can no longer be edited as ${comments}. You can undo this.`,
   );
 }
 
@@ -25,7 +26,7 @@ export async function flattenAllComments(docId: string): Promise<void> {
     .getState()
     .items.filter(item => item.docId === docId && isComment(item) && !NEVER_FLATTENED.includes(item.type)).length;
   if (count === 0) return toast('There are no comments to flatten.');
-  if (!(await confirmFlatten(count === 1 ? 'the comment' : `all ${count} comments`))) return;
+  if (!(await confirmFlatten(count === 1 ? 'the comment' : `all ${count} comments`, count))) return;
   const baked = await flattenAnnotations(docId, 'comments');
   if (baked > 0) toast(`${plural(baked, 'comment')} flattened into the page.`);
 }

@@ -20,6 +20,13 @@ function tooltipOf(link: LinkInfo): string | undefined {
   return target === undefined ? undefined : `Go to page ${target + 1}`;
 }
 
+/** What a screen reader says. */
+function nameOf(link: LinkInfo): string {
+  const target = targetOf(link);
+  if (link.external) return `Open link ${link.uri}`;
+  return target === undefined ? 'Open link inside the document' : `Open link to page ${target + 1}`;
+}
+
 function follow(docId: string, link: LinkInfo, click: MouseEvent): void {
   if (link.external) return void bridge.openExternal(link.uri).catch(reportFailure);
   const target = targetOf(link);
@@ -37,7 +44,7 @@ export const LinkLayer = memo(function LinkLayer({ page, links }: { page: PageGe
       className="page-link"
       style={pctRect(page, link.bounds)}
       title={tooltipOf(link)}
-      aria-label={`Open link ${link.uri}`}
+      aria-label={nameOf(link)}
       onClick={click => follow(page.docId, link, click)}
     />
   ));

@@ -27,7 +27,8 @@ function problemWith(count: number, pageCount: number, each: boolean, deleteAfte
 }
 
 function outcomeText(count: number, each: boolean): string {
-  if (!each) return `The ${groupedPlural(count, 'page')} open in a new tab; bookmarks, links and form fields on them are kept.`;
+  const [opens, them] = count === 1 ? ['page opens', 'it'] : [`${groupedPlural(count, 'page')} open`, 'them'];
+  if (!each) return `The ${opens} in a new tab; bookmarks, links and form fields on ${them} are kept.`;
   const names = count === 1 ? 'its name' : 'their names';
   return `You will choose a folder for ${groupedPlural(count, 'file')} and see ${names} before anything is saved.`;
 }
