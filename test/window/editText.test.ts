@@ -228,6 +228,23 @@ test('who clicks from paragraph to paragraph while typing loses no letter', asyn
   expect(await wordsOf(await window.save())).toMatch(/0hSigned .*1h.*2h/);
 });
 
+test('another mode waits for what was typed into an editor that is still opening, or coming back after a save', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  const { x, y } = (await button(page, 'View').boundingBox())!;
+  const date = await window.inWindow(DATE);
+  await Promise.all([page.mouse.click(...date), press(window, 'Home', 'a').then(() => page.mouse.click(x + 5, y + 5))]);
+  await page.locator('.text-layer').filter({ hasText: 'aSigned' }).waitFor();
+
+  await button(page, 'Edit').click();
+  await window.sharp();
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'Home', 'b', 'Control+s');
+  await page.locator('[aria-label="Paragraph text"][aria-busy="true"]').waitFor();
+  await Promise.all([page.keyboard.press('c'), page.mouse.click(x + 5, y + 5)]);
+  await page.locator('.text-layer').filter({ hasText: 'bcaSigned' }).waitFor();
+});
+
 test('saving leaves the caret where it was, and an undo on its way is waited for', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;

@@ -35,6 +35,11 @@ export class KeysAhead {
     offered = this;
   }
 
+  /** Whether something typed since the last press has not reached its editor. */
+  static waiting(): KeysAhead | undefined {
+    return newest && newest.events.length > 0 ? newest : undefined;
+  }
+
   /** Settles at once while there is none. */
   whenTaken(): Promise<void> {
     return this.events.length > 0 ? this.ending.promise : Promise.resolve();

@@ -60,11 +60,21 @@ export interface TextSession extends OnPage {
   surface?: TextSurface;
   /** Settles once its caret stands; with nothing when it was closed before. */
   readonly shown: PromiseWithResolvers<TextSurface | undefined>;
+  /** After a save, the editor that comes in its place, once it has what was typed meanwhile. */
+  next?: Promise<TextSession | undefined>;
 
   /** Applies and closes it. False when that failed: it is still open then, and the person was told. */
   commit(): Promise<boolean>;
   /** Frees what it holds. */
   release(): void;
+}
+
+/** An editor whose page has gone out of view doesn't appear. */
+const LONGEST_WAIT_MILLISECONDS = 5000;
+
+export function whenShown({ shown }: TextSession): Promise<TextSurface | undefined> {
+  const tooLate = new Promise<undefined>(resolve => setTimeout(resolve, LONGEST_WAIT_MILLISECONDS));
+  return Promise.race([shown.promise, tooLate]);
 }
 
 /** Text of one font of the page may have been given several families. */

@@ -3,6 +3,7 @@ import type { EngineCall } from '../../../../shared/engineOperations';
 import type { Point } from '../../../../shared/pageSpaces';
 import { transformPoint } from '../../../geometry';
 import { host } from '../../../state/host';
+import { holdEdit } from '../../../state/pendingEdits';
 import { tabFor, useApp } from '../../../state/store';
 import { translation } from '../../../viewer/edit-overlay/gestures';
 import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
@@ -12,7 +13,7 @@ import type { ParagraphItem } from '../paragraphItems';
 import type { TextEditing } from '../TextEditing';
 import { currentTarget, requestFor } from './editRequest';
 import { plainMessage } from './plainMessage';
-import { untold, type TextSession } from './TextSession';
+import { untold, whenShown, type TextSession } from './TextSession';
 
 const LONGEST_WAIT_MILLISECONDS = 500;
 
@@ -45,21 +46,25 @@ export async function saveSession(
   });
   if (isApplied) {
     session.dirty = false;
-    void typeOn();
+    session.next = typeOn();
   } else session.surface?.type(keys.end());
   return isApplied;
 
-  async function typeOn(): Promise<void> {
+  async function typeOn(): Promise<TextSession | undefined> {
+    // Before the next editor's own: closed at once, it would not get them. Who saves doesn't wait for a pause in typing.
+    const endHold = holdEdit(session.docId, () => keys.whenTaken(), { save: () => {} });
     try {
       const item = (await editing.readings.read(session.page)).items.find(({ id }) => id === paragraphId);
       if (item) editing.context.selection.set([item]);
       const next = item && (await openAgain(item));
       if (!next) return void (await leave(editing, session));
-      const surface = await next.shown.promise;
+      const surface = await whenShown(next);
       surface?.placeCaret(placeBehind(next.content.text, letters), isAfterBlank);
       surface?.type(keys.end());
+      return next;
     } finally {
       keys.end();
+      endHold();
     }
   }
 }

@@ -6,6 +6,7 @@ import { pRectToU } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { holdEdit } from '../../../state/pendingEdits';
 import { useApp } from '../../../state/store';
+import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import { findAgain } from '../../../viewer/edit-overlay/selectionItems';
 import { placeLines } from '../editor/frameGeometry';
 import { paragraphContent } from '../editor/paragraphContent';
@@ -62,13 +63,17 @@ export async function openParagraph(
     const text = { page, paragraph, toPage, grow, content, style, alignment, leading };
     const lines = placeLines(text, planned ?? linesOnPage(paragraph, content.text));
     const beginning = { ...text, ...lines, point, preview, fonts, faces, notice };
-    const isStillWanted = () => selection.get().length === 1 && selection.get()[0]!.id === item.id;
+    // A change of tab has selected nothing, and waits for what was typed.
+    const isStillWanted = () => {
+      const [selected, ...others] = selection.get();
+      return selected ? selected.id === item.id && others.length === 0 : KeysAhead.waiting() !== undefined;
+    };
     const free = () => {
       URL.revokeObjectURL(preview.address);
       removeFaces();
     };
     const session = await show(editing, { ...beginning, dirty: false }, { isStillWanted, free, before });
-    if (session && current.id !== item.id) selection.set([current]);
+    if (session && selection.get()[0]?.id !== current.id) selection.set([current]);
     if (session && notice) ui.toast(notice);
     return session;
   } catch (error) {
@@ -168,7 +173,8 @@ async function show(
     shown: Promise.withResolvers(),
     commit: () =>
       (applying ??= Promise.resolve(saving)
-        .then(() => commitSession(editing, session))
+        .then(() => session.next)
+        .then(next => next?.commit() ?? commitSession(editing, session))
         .finally(() => (applying = undefined))),
     release() {
       endHold();
