@@ -76,7 +76,7 @@ function shift(distance: number, scale: number): string {
 }
 
 /** What the operators ' and " do beside showing text. */
-export function quotePrefix({ source, object }: ObjectDetail): string {
+function quotePrefix({ source, object }: ObjectDetail): string {
   const { operator, operands } = source.parsed.operations[object.ops.last]!;
   const [wordSpacing = 0, charSpacing = 0] = operands;
   if (operator === '"') return `${serializeValue(wordSpacing)} Tw ${serializeValue(charSpacing)} Tc T*\n`;

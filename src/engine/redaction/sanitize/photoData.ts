@@ -59,7 +59,7 @@ function jpegOf(photo: PDFObject, filters: string[]): Uint8Array {
 }
 
 /** What can't be read stays as it is. */
-export function withoutPhotoData(jpeg: Uint8Array): Uint8Array {
+function withoutPhotoData(jpeg: Uint8Array): Uint8Array {
   const kept: Uint8Array[] = [];
   let keptFrom = 0;
   for (let at = 2; jpeg[at] === MARKER;) {

@@ -60,7 +60,7 @@ export interface Source {
  * For each UTF-16 unit of the new text, the run that drew it before. What is new goes with what it replaces, else with
  * the letter before it; so does white space, in which the editor's lines and the paragraph's text differ anyway.
  */
-export function sourcesOf(paragraph: PageParagraph, text: string): (Source | undefined)[] {
+function sourcesOf(paragraph: PageParagraph, text: string): (Source | undefined)[] {
   const oldLetters = paragraph.lines.flatMap(({ pieces, runs, rises }) => {
     const runsById = new Map(runs.map(run => [run.id, run]));
     return pieces.flatMap(piece => {

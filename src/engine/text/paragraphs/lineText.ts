@@ -8,7 +8,7 @@ import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
 /** In text sizes. Kerning stays below it, and the tightest justified line above. */
-export const WORD_GAP = 0.15;
+const WORD_GAP = 0.15;
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;

@@ -94,7 +94,7 @@ export function selectionOf(docId: string, state = useOrganize.getState()): Page
   return state.selection[docId] ?? NOTHING_SELECTED;
 }
 
-export function selectedInOrder(docId: string, pages: PageInfo[]): number[] {
+function selectedInOrder(docId: string, pages: PageInfo[]): number[] {
   return inPageOrder(pages, selectionOf(docId).ids);
 }
 

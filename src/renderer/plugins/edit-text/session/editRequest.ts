@@ -8,7 +8,7 @@ import type { TextSession } from './TextSession';
 
 const SAME_PLACE = 0.01;
 
-export function sameStyle(a: TextStyle, b: TextStyle): boolean {
+function sameStyle(a: TextStyle, b: TextStyle): boolean {
   const fields = ['fontKey', 'family', 'size', 'bold', 'italic', 'charSpacing'] as const;
   return (
     fields.every(field => a[field] === b[field]) && a.color.every((channel, index) => Math.abs(channel - b.color[index]!) <= 1e-5)
