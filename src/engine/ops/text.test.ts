@@ -221,6 +221,23 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, true, true, true, undefined]);
   });
 
+  test('leaves the lines of a program apart', async () => {
+    const page = await open(
+      textPage(
+        linesAt(
+          50,
+          100,
+          'import flag',
+          'let name = flag.read\\("n", false, "no"\\) || "nobody at all"',
+          'func main',
+          'flag.parse',
+          'end',
+        ),
+      ),
+    );
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(5).fill(undefined));
+  });
+
   test('keeps also a paragraph of two lines flush, as those around it are', async () => {
     const pair = (down: number) => linesAt(50, down, 'eight nine ten eleven)-900(twelve and', 'end of what it says here');
     const page = await open(textPage(pair(100) + pair(135) + pair(170)));

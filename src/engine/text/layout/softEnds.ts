@@ -27,6 +27,8 @@ const SHORT_LINE = 25;
 const FREE_SHARE = 0.5;
 /** The share of a paragraph's lines that may end early without a meaning. */
 const MOST_ENDED_EARLY = 0.2;
+/** More of them are the lines of a program or a poem, of which the longest only looks full. */
+const SHARE_IN_LISTING = 0.5;
 /** How full a line is at least that ended early amid its sentence, and how many words it has. */
 const LEAST_FILLED = 0.6;
 const WORDS_OF_PROSE = 4;
@@ -71,10 +73,11 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
     return isFull || (width >= LEAST_FILLED * most && isAmidSentence(line, next));
   });
-  const isRaggedOnPurpose = !room.isBlock && runsOn.filter(one => !one).length > MOST_ENDED_EARLY * runsOn.length;
+  const endedEarly = runsOn.filter(one => !one).length / runsOn.length;
+  const isRaggedOnPurpose = !room.isBlock && endedEarly > MOST_ENDED_EARLY;
   return runsOn.map((one, index) => {
     const [line, next] = [lines[index]!, lines[index + 1]!];
-    if (!one || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
+    if (!one || endedEarly > SHARE_IN_LISTING || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
     return !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || ENDS_IN_WORD.test(line.text);
   });
 }
