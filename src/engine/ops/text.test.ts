@@ -101,6 +101,12 @@ describe('a correction', () => {
     expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
   });
 
+  test('behind small capitals has the size of the text', async () => {
+    const page = await open(textPage('BT /F1 8 Tf 50 700 Td (BLS) Tj /F1 10 Tf ( projects that all) Tj ET'));
+    await page.retype([{ text: 'BLS', style: { size: 8 } }, { text: ' now projects that all' }]);
+    expect(runsOf(page).flatMap(run => (run.userSize === 8 ? run.text.trim() : []))).toEqual(['BLS']);
+  });
+
   test('takes only the word with a foreign letter out of its font', async () => {
     const page = await open(textPage(linesAt(50, 100, 'a cat sat')));
     await page.retype('a caЖ sat');

@@ -55,7 +55,14 @@ export function letterLooks(
     const wanted = asked && overlaid(edit.baseStyle, { rise: 0, ...asked });
     const fits = (candidate: OldLetter) =>
       wanted ? isOwnStyle(model, wanted, sourceOf(candidate)) : sourceOf(candidate).rise === 0;
-    const like = candidates.find(fits) ?? old.find(fits) ?? candidates[0]!;
+    // Nor is it one of the small capitals beside it.
+    const isUsualSize = (candidate: OldLetter) =>
+      wanted !== undefined || Math.abs(sourceOf(candidate).run.userSize - edit.baseStyle.size) < 0.01;
+    const like =
+      candidates.find(candidate => fits(candidate) && isUsualSize(candidate)) ??
+      candidates.find(fits) ??
+      old.find(fits) ??
+      candidates[0]!;
     return lookFrom(model, like, sourceOf(like), wanted);
   });
 }
