@@ -48,7 +48,7 @@ test.each([0, 100, 9_000_001])('%i bytes travel from the disk to the page, to th
   const digests = await application.page.evaluate(async () => {
     const [file] = await pellix.openDialog();
     const read = await pellix.readFile(file!.handle);
-    await pellix.recovery.write('trip', 'trip.pdf', undefined, read, read.byteLength, false, false);
+    await pellix.recovery.write('trip', 'trip.pdf', undefined, read, read.byteLength, false, false, false);
     const copies = [read, await pellix.recovery.read('trip'), (await pellix.rereadFile(file!.handle, 'doc')).bytes];
     return Promise.all(copies.map(async copy => [...new Uint8Array(await crypto.subtle.digest('SHA-256', copy))]));
   });
@@ -60,7 +60,7 @@ test('a small request does not overtake a large one', async () => {
     const bytes = new Uint8Array(8_000_000);
     bytes.set(new TextEncoder().encode('%PDF-1.7'));
     await Promise.all([
-      pellix.recovery.write('gone', 'a.pdf', undefined, bytes.buffer, 1, false, false),
+      pellix.recovery.write('gone', 'a.pdf', undefined, bytes.buffer, 1, false, false, false),
       pellix.recovery.delete('gone'),
     ]);
     return (await pellix.recovery.list()).map(entry => entry.id);

@@ -38,7 +38,7 @@ test('after a crash of the page a new window offers the snapshots, and closing t
   const application = await startForTest({ args: [putFile(temporaryFolder(), 'work.pdf', numberedPages(1))], env });
   await drawnPage(application.page, 1).waitFor();
   await application.page.evaluate(
-    numbers => pellix.recovery.write('doc', 'unsaved.pdf', undefined, Uint8Array.from(numbers).buffer, 1, false, false),
+    numbers => pellix.recovery.write('doc', 'unsaved.pdf', undefined, Uint8Array.from(numbers).buffer, 1, false, false, false),
     [...numberedPages(1)],
   );
 

@@ -16,14 +16,23 @@ test.each([
   { why: 'restored and changed', revision: 1, copies: { source: 7 }, hasCopy: [true], offered: ['source'] },
   { why: 'what the file holds is not lost', revision: 2, copies: { doc: 1 }, saved: 2, hasCopy: [], offered: [] },
   { why: 'what came after the save is', revision: 3, copies: { doc: 1 }, saved: 2, hasCopy: [true], offered: [] },
+  {
+    why: 'text typed after the save is in its copy',
+    revision: 2,
+    copies: { doc: 2 },
+    unsent: true,
+    saved: 2,
+    hasCopy: [],
+    offered: ['doc'],
+  },
   { why: 'a save that did not come to its end', revision: 2, copies: { doc: 1 }, saved: 0, hasCopy: [true], offered: ['doc'] },
   { why: 'a copy takes the place of its source', revision: 1, copies: { source: 7, doc: 1 }, hasCopy: [], offered: ['doc'] },
-])('after a crash: $why', async ({ revision, copies, saved, hasCopy, offered }) => {
+])('after a crash: $why', async ({ revision, copies, unsent, saved, hasCopy, offered }) => {
   const folder = temporaryFolder();
   const recovery = new RecoveryStore(join(folder, 'recovery'), new FileStore(), new FakeKeyring(), 'linux');
   const startStore = () => new UnsavedStore(folder, recovery);
   for (const [id, revision] of Object.entries<number | undefined>(copies)) {
-    await recovery.writeRecovery({ id, name: 'a.pdf', bytes: Buffer.from('%PDF-1.7'), revision });
+    await recovery.writeRecovery({ id, name: 'a.pdf', bytes: Buffer.from('%PDF-1.7'), revision, unsent });
   }
   const crashed = startStore();
   await Promise.all([crashed.note([]), crashed.note([{ id: 'doc', name: 'a.pdf', revision, sourceId: 'source' }])]);

@@ -76,7 +76,7 @@ test('a reopen names the changes that were lost and not made again meanwhile', a
 
 test('what is left of a lost document is kept under an id of its own', async () => {
   expect(await toastAfter(lost)).toMatch(/^a\.pdf could not be reopened\. What .* is kept: .* Not in it: a comment\.$/);
-  expect(write.mock.calls).toEqual([['a-kept', 'a.pdf', undefined, lost.bytes, 8, false, false]]);
+  expect(write.mock.calls).toEqual([['a-kept', 'a.pdf', undefined, lost.bytes, 8, false, false, false]]);
 });
 
 test('nothing is said to be kept when there was nothing to write, or the write failed', async () => {

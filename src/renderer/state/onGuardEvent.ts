@@ -74,6 +74,7 @@ async function keepWhatIsLeft({ docId, bytes, dirty, revision }: EventOf<'lost'>
       revision,
       info.encrypted,
       redactionPending.has(docId),
+      false,
     );
     return true;
   } catch (error) {

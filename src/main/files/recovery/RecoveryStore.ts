@@ -33,6 +33,7 @@ export interface OfferedSnapshot {
   revision?: number;
   encrypted?: boolean;
   redacted?: boolean;
+  unsent?: boolean;
 }
 
 const PDF_SIGNATURE = Buffer.from('%PDF-');
@@ -110,11 +111,13 @@ export class RecoveryStore {
     return this.queueRecovery(id, () => this.deleteRecoveryAll(id));
   }
 
-  /** Retires the snapshots that a save of `revision` covers. Those of changes made meanwhile stay. */
+  /** Retires the snapshots that a save of `revision` covers. Those of changes made meanwhile stay, and of text being typed. */
   deleteRecoveryUpTo(id: string, revision: number): Promise<void> {
     return this.queueRecovery(id, async () => {
       const manifest = await this.manifest(id);
-      const retired = manifest?.snapshots.filter(snapshot => snapshot.revision <= revision);
+      const isCovered = (snapshot: RecoverySnapshot) =>
+        snapshot.revision < revision || (snapshot.revision === revision && !snapshot.unsent);
+      const retired = manifest?.snapshots.filter(isCovered);
       if (!manifest || !retired?.length) return;
       const snapshots = manifest.snapshots.filter(snapshot => !retired.includes(snapshot));
       await (snapshots.length ? this.writeManifest({ ...manifest, snapshots }) : deleteFiles(this.folder, [manifestName(id)]));
@@ -180,6 +183,7 @@ export class RecoveryStore {
     revision = 0,
     encrypted = false,
     redacted,
+    unsent,
   }: OfferedSnapshot): Promise<RecoverySnapshot> {
     if (bytes.length < SHORTEST_PDF_BYTES || !beginsWith(bytes, PDF_SIGNATURE)) throw new Error('Invalid recovery PDF.');
     const stored = encrypted ? seal(await this.key.get(), bytes) : bytes;
@@ -189,7 +193,15 @@ export class RecoveryStore {
       sha256(stored),
       saveAtomically(join(this.folder, fileName), stored, sameBytesAs(stored, 'Recovery checksum mismatch.')),
     ]);
-    return { fileName, createdAt: Date.now(), revision, checksum, encrypted, ...(redacted && { redacted }) };
+    return {
+      fileName,
+      createdAt: Date.now(),
+      revision,
+      checksum,
+      encrypted,
+      ...(redacted && { redacted }),
+      ...(unsent && { unsent }),
+    };
   }
 
   /** What stays is listed nowhere, and goes at the next start. */

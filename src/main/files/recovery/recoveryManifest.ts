@@ -11,6 +11,8 @@ export interface RecoverySnapshot {
   checksum: string;
   encrypted: boolean;
   redacted?: boolean;
+  /** Holds text that was still being typed, beyond its revision. */
+  unsent?: boolean;
 }
 
 export interface RecoveryManifest {

@@ -58,6 +58,7 @@ test('each revision of an unsaved document is copied once', async () => {
     1,
     true,
     false,
+    false,
   );
 });
 
@@ -86,6 +87,8 @@ test('text that is being typed is copied while its editor stays open, and a cras
   expect(hasUncopiedMark(docId)).toBe(true);
   await tick();
   expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 0']);
+  // A save of revision 0 must leave them alone.
+  expect(main.recovery.write.mock.lastCall!.at(-1)).toBe(true);
 });
 
 test('no copy is taken in the middle of an undo step', async () => {

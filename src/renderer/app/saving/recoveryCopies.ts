@@ -187,7 +187,8 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
     if (copy.abandoned) return;
     const redacted = redactionPending.has(docId);
     copying.hasCopies = true;
-    copy.writing = bridge.recovery.write(docId, file.name, file.handle || undefined, bytes, revision, info.encrypted, redacted);
+    const [handle, hasUnsent] = [file.handle || undefined, unsent.length > 0];
+    copy.writing = bridge.recovery.write(docId, file.name, handle, bytes, revision, info.encrypted, redacted, hasUnsent);
     await copy.writing;
     copying.doneWith = content;
     copying.failureTold = false;
