@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { request, toast, useUI } from './ui';
+import { request, takeBackToast, toast, useUI } from './ui';
 
 test('a newer toast gets its own seven seconds', () => {
   vi.useFakeTimers();
@@ -11,6 +11,15 @@ test('a newer toast gets its own seven seconds', () => {
   expect(useUI.getState().toast).toBe('Second');
   vi.advanceTimersByTime(1);
   expect(useUI.getState().toast).toBe('');
+});
+
+test('a hint that no longer holds goes, but not the message that came after it', () => {
+  toast('Draw a box.');
+  takeBackToast('Draw a box.');
+  expect(useUI.getState().toast).toBe('');
+  toast('Saved.');
+  takeBackToast('Draw a box.');
+  expect(useUI.getState().toast).toBe('Saved.');
 });
 
 test('a second question answers the first with nothing, and a late answer to that leaves it standing', async () => {

@@ -26,6 +26,11 @@ export function toast(message: string): void {
   useUI.setState({ toast: message });
 }
 
+/** For a hint that no longer holds. Another message stays. */
+export function takeBackToast(message: string): void {
+  if (useUI.getState().toast === message) useUI.setState({ toast: '' });
+}
+
 /** For a failure that has no caller to go to. */
 export function reportFailure(error: unknown): void {
   if (wasClosed(error)) return;

@@ -7,6 +7,7 @@ import type { Dispose, PageGeometry, PluginContext } from '../../host/types';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { errorText } from '../../kit/errorText';
 import { useApp } from '../../state/store';
+import { takeBackToast } from '../../state/ui';
 import { IDLE, liesOn, moved, pressed, released, shownRect, type BoxDrag } from './boxDrag';
 import './boxTool.css';
 
@@ -34,6 +35,7 @@ export function registerBoxTool({ tools, ui }: PluginContext, { id, texts, keeps
 
   function stop(): void {
     if (isOn()) tools.activate(null);
+    takeBackToast(texts.on);
     setDrag(IDLE);
   }
 
