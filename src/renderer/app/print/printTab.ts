@@ -1,6 +1,5 @@
 // A print run: the question, then the chosen pages as pictures, one by one into a job of the main process.
 import type { PageInfo } from '../../../shared/documents';
-import { MOST_PRINTED_PAGES } from '../../../shared/limits';
 import { pageCountText } from '../../../shared/plural';
 import { bridge } from '../../bridge';
 import { pageNotShown } from '../../engine-client/errors';
@@ -12,7 +11,7 @@ import { useFrame } from '../frameStore';
 import { printChoice } from '../questions';
 import { settleForReading } from '../settleDocument';
 import { drawPrintPage } from './drawPrintPage';
-import { parsePrintRange } from './parsePrintRange';
+import { pagesToPrint } from './pagesToPrint';
 
 export async function printTab({ info: { docId } }: DocumentTab): Promise<void> {
   if (!(await settleForReading(docId))) return;
@@ -20,11 +19,7 @@ export async function printTab({ info: { docId } }: DocumentTab): Promise<void> 
   const choice = pages && (await printChoice(pages.length));
   if (!choice) return;
   const { range, ...options } = choice;
-  const chosen = parsePrintRange(range, pages.length).map(index => pages[index]!);
-  // The job would refuse them too, but only after 500 were drawn.
-  if (chosen.filter(page => !isBlocked(docId, page)).length > MOST_PRINTED_PAGES) {
-    throw new Error(`Print job is limited to ${MOST_PRINTED_PAGES} pages.`);
-  }
+  const chosen = pagesToPrint(docId, pages, range);
 
   const token = await bridge.printStream.begin(options);
   try {

@@ -1,6 +1,6 @@
 // What to print, and how.
 import { useState } from 'react';
-import { parsePrintRange } from '../../app/print/parsePrintRange';
+import { pagesToPrint } from '../../app/print/pagesToPrint';
 import type { PrintChoice } from '../../app/questions';
 import { Select, type Option } from '../../kit/choices';
 import { DialogForm } from '../../kit/dialogs/DialogForm';
@@ -8,6 +8,7 @@ import { Check, Field } from '../../kit/forms';
 import { NumberInput } from '../../kit/inputs';
 import { errorText } from '../../kit/errorText';
 import { ErrorText, Note } from '../../kit/messages';
+import { activeTab } from '../../state/store';
 
 const SIZINGS: Option<PrintChoice['sizing']>[] = [
   ['fit', 'Fit to printer paper'],
@@ -27,8 +28,9 @@ export function PrintOptionsForm({ pageCount, onAnswer }: PrintOptionsFormProps)
   const [rangeError, setRangeError] = useState('');
 
   function finish(): void {
+    const { docId, pages } = activeTab()!.info;
     try {
-      parsePrintRange(range, pageCount);
+      pagesToPrint(docId, pages, range);
     } catch (error) {
       return setRangeError(errorText(error));
     }
