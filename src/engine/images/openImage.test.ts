@@ -76,6 +76,13 @@ test.each([
   expect(Buffer.from((await engine.call('core.save', { docId })).bytes).includes(data)).toBe(staysPacked);
 });
 
+test('a PNG without pixels is called damaged, and is no blank page', async () => {
+  const whole = pngOf(0, () => [0]);
+  const start = whole.indexOf('IDAT') - 4;
+  const end = whole.indexOf('IEND') - 4;
+  await expect(engine.open(Buffer.concat([whole.subarray(0, start), whole.subarray(end)]))).rejects.toThrow('DAMAGED_FILE');
+});
+
 test('a TIFF opens with all its pages, each by its own header', async () => {
   const bytes = tiff([{}, { resolution: 144 }, { orientation: 8 }]);
   expect(await describePages(bytes)).toEqual(['48 x 24, top left', '24 x 12, top left', '24 x 48, bottom left']);

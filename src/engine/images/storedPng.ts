@@ -20,7 +20,7 @@ interface Chunk {
   data: Uint8Array;
 }
 
-/** Nothing for a picture that is damaged, or stored in another way than a PDF could hold it. */
+/** Nothing for a picture that is damaged, or stored in another way than a PDF could hold it. Fails where there is none. */
 export function addStoredPng(pdf: PDFDocument, bytes: Uint8Array): PDFObject | undefined {
   const chunks = readChunks(bytes);
   const header = chunks?.find(({ type }) => type === 'IHDR')?.data;
@@ -35,6 +35,8 @@ export function addStoredPng(pdf: PDFDocument, bytes: Uint8Array): PDFObject | u
   if (kind === PALETTE && !colours) return undefined;
   const space = kind === PALETTE ? palette(pdf, colours!) : pdf.newName(Colors === 3 ? 'DeviceRGB' : 'DeviceGray');
   const pixels = joinBytes(chunks.filter(({ type }) => type === 'IDAT').map(({ data }) => data));
+  // MuPDF would make a blank page of it.
+  if (!pixels.length) throw new Error('the file holds no picture');
   const entries = {
     Type: 'XObject',
     Subtype: 'Image',
