@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../support/fixtures/pdfFile';
 import { Reader } from '../support/window/Reader';
+import { openTool, runCommand } from '../support/window/windowDriver';
 
 // The red letters are to be selected. The wide spacing is nothing that a font of the system would have.
 const words = (red: string, [before, after]: string[]) => `(${before}) Tj 1 0 0 rg (${red}) Tj 0 g (${after}) Tj`;
@@ -83,12 +84,23 @@ test.each(PAGES.map((page, index) => ({ ...page, number: index + 1 })))(
   },
 );
 
-test('Ctrl+A takes the current page, and a drag past the viewer’s edge scrolls on', async () => {
+test('Ctrl+A takes the text of all pages, for copying and for redaction alike', async () => {
+  await readable(1);
+  await reader.viewer.press('Control+a');
+  const last = Array.from({ length: count - PAGES.length }, (_, step) => `Sheet ${PAGES.length + step + 1}\nsecond line`);
+  await expect.poll(copiedText).toMatch(new RegExp(`^i l l i WWHMENiii\n[^]*\n${last.join('\n')}$`));
+
+  await runCommand(reader.page, 'Mark selected text for redaction');
+  await reader.page.getByText('Selected text marked for redaction.').waitFor();
+  const dialog = await openTool(reader.page, 'Apply redactions');
+  await dialog.getByText(`${count} marks on ${count} pages`).waitFor();
+  await reader.page.keyboard.press('Escape');
+  await reader.page.keyboard.press('Control+z');
+});
+
+test('a drag past the viewer’s edge scrolls on', async () => {
   const number = PAGES.length + 1;
   await readable(number);
-  await reader.viewer.press('Control+a');
-  expect(await copiedText()).toBe(`Sheet ${number}\nsecond line`);
-
   const viewer = (await reader.viewer.boundingBox())!;
   await reader.page.mouse.move(...(await reader.pointOn(number, 0.05, 0.14)));
   await reader.page.mouse.down();

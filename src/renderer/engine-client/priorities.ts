@@ -12,6 +12,7 @@ export const PRIORITY = {
   fingerprints: 60,
   text: 30,
   links: 20,
+  wholeText: 15,
   printing: 10,
   thumbnails: 1,
 } as const;

@@ -4,7 +4,7 @@ import { shortcutForEvent } from '../../host/shortcuts';
 import { showPage } from '../../state/store';
 import { panned, type Scene } from '../layout/scene';
 import type { ChangeScene } from '../layout/useScene';
-import { selectPageText } from '../text/textSelection';
+import { selectWholeText } from '../text/wholeText';
 import { revealPage } from '../viewerHandle';
 
 const FIELDS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
@@ -26,8 +26,8 @@ export function handlePageKey(event: KeyboardEvent<HTMLElement>, { tab }: Scene,
   else if (step) showPage(docId, tab.page + step);
   else if (event.key === 'Home') revealPage(docId, 0);
   else if (event.key === 'End') revealPage(docId, pageCount - 1);
-  // The browser would select the window's own words too, and only those pages that happen to be drawn.
-  else if (shortcutForEvent(event) === 'ctrl+a') selectPageText(event.currentTarget, tab.page);
+  // The browser would select only those pages that happen to be drawn.
+  else if (shortcutForEvent(event) === 'ctrl+a') selectWholeText(event.currentTarget, tab.page);
   else return;
   event.preventDefault();
 }

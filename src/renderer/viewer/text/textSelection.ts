@@ -5,6 +5,7 @@ import { eventToP } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import { toast } from '../../state/ui';
 import { pageIndexOf, pagesBetween } from '../pageElements';
+import { copyWholeText, wholeTextSelected } from './wholeText';
 import { hitText, wordAround, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
@@ -99,11 +100,6 @@ export function beginSelecting(press: ReactMouseEvent): void {
   window.addEventListener('blur', end, { signal });
 }
 
-export function selectPageText(viewer: Element, index: number): void {
-  const layer = viewer.querySelector(`.page-box[data-page="${index + 1}"] .text-layer`);
-  if (layer) getSelection()!.selectAllChildren(layer);
-}
-
 function offsetWithin(line: Element, node: Node, offset: number): number {
   const before = new Range();
   before.setStart(line, 0);
@@ -113,6 +109,7 @@ function offsetWithin(line: Element, node: Node, offset: number): number {
 
 /** What the window's selection covers of a text layer. */
 export function selectedRanges(layer: Element): LineRange[] {
+  if (wholeTextSelected()) return wholeLines([...layer.children].map(line => line.textContent));
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
   if (!range || range.collapsed || !range.intersectsNode(layer)) return [];
@@ -134,8 +131,17 @@ export function selectionHasArrived(viewer: Element): boolean {
   });
 }
 
+export function wholeLines(lines: string[]): LineRange[] {
+  return lines.flatMap((text, line) => (text ? [{ line, start: 0, end: text.length }] : []));
+}
+
 /** Copies plain lines. The browser would run them together, and add their invisible styling for word processors. */
 export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
+  const whole = wholeTextSelected();
+  if (whole) {
+    event.preventDefault();
+    return copyWholeText(whole, event.clipboardData);
+  }
   const lines = [...event.currentTarget.querySelectorAll('.text-layer')].flatMap(layer =>
     selectedRanges(layer).map(({ line, start, end }) => layer.children[line]!.textContent.slice(start, end)),
   );

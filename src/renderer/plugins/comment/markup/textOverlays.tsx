@@ -21,6 +21,7 @@ import {
 } from '../../../services/annotations/store/annotationStore';
 import { createAnnotation } from '../../../services/annotations/store/changes';
 import { quadBounds } from '../../../viewer/quadBounds';
+import { copyInEvent } from '../../../viewer/text/copyInEvent';
 import { rectOf } from '../drawing/shapes';
 import { useDrag } from '../drawing/useDrag';
 import { COMMENT_TOOLS } from '../tools/commentTools';
@@ -136,7 +137,7 @@ function SelectionBar({ page, selection: { quads, text } }: { page: PageGeometry
   // The bar ends at its anchor, and must not begin beside the page.
   const style = { ...anchor, left: `max(${anchor.left}, ${BAR_PIXELS}px)`, rotate: `${-(page.viewRotation ?? 0)}deg` };
   function copy(): void {
-    copyText(text);
+    copyInEvent(clipboard => clipboard.setData('text/plain', text));
     dropTextSelection();
   }
   return (
@@ -159,16 +160,4 @@ function SelectionBar({ page, selection: { quads, text } }: { page: PageGeometry
       </IconButton>
     </Toolbar>
   );
-}
-
-/** The window may write to the clipboard only in a "copy" event. */
-function copyText(text: string): void {
-  function onCopy(event: ClipboardEvent): void {
-    event.clipboardData?.setData('text/plain', text);
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  }
-  window.addEventListener('copy', onCopy, true);
-  document.execCommand('copy');
-  window.removeEventListener('copy', onCopy, true);
 }

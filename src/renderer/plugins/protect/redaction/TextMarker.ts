@@ -1,13 +1,15 @@
 // Marks selected text for redaction. It remembers the selection, since the way to its command may clear that.
 import type { LineRange } from '../../../../shared/operations/redact';
 import type { Dispose, PluginContext } from '../../../host/types';
+import { showWhileLong } from '../../../state/longWork';
 import { tabFor } from '../../../state/store';
 import { pageIndexOf, watchSelection } from '../../../viewer/pageElements';
-import { selectedRanges, selectionHasArrived } from '../../../viewer/text/textSelection';
+import { selectedRanges, selectionHasArrived, wholeLines } from '../../../viewer/text/textSelection';
+import { wholeTextSelected } from '../../../viewer/text/wholeText';
 
 interface PageSelection {
-  /** By page index. */
-  pages: Map<number, LineRange[]>;
+  /** By page index; or the whole document, of which only some pages are in the window. */
+  pages: Map<number, LineRange[]> | 'all';
   /** The text of some of its pages has not been read yet. */
   isPartial: boolean;
 }
@@ -36,15 +38,25 @@ export class TextMarker {
     if (!selection || !pages) return ui.toast('Select text on the page first, then choose Mark selection.');
     if (selection.isPartial) return ui.toast('Nothing was marked: the selected text is still being read. Try again in a moment.');
 
-    await history.run('Mark selected text for redaction', async () => {
-      for (const [index, ranges] of selection.pages) {
-        const pageId = pages[index]?.id;
-        if (pageId !== undefined) await engine.call('redact.markTextRanges', { docId, pageId, ranges });
+    let marked = 0;
+    const marking = history.run('Mark selected text for redaction', async () => {
+      for (const [index, { id: pageId }] of pages.entries()) {
+        const ranges = selection.pages === 'all' ? await this.allOf(docId, pageId) : selection.pages.get(index);
+        if (!ranges?.length) continue;
+        await engine.call('redact.markTextRanges', { docId, pageId, ranges });
+        marked++;
       }
     });
+    await showWhileLong('Marking the text…', marking);
+    if (!marked) return ui.toast('Nothing was marked: there is no text here. Choose Mark area for pictures.');
     getSelection()?.removeAllRanges();
     this.cachedSelection = undefined;
     ui.toast('Selected text marked for redaction. Choose Apply redactions to remove it.');
+  }
+
+  private async allOf(docId: string, pageId: number): Promise<LineRange[]> {
+    const { lines } = await this.context.engine.call('core.text', { docId, pageId });
+    return lines.some(({ text }) => text.trim()) ? wholeLines(lines.map(({ text }) => text)) : [];
   }
 }
 
@@ -52,6 +64,7 @@ export class TextMarker {
 function readSelection(): PageSelection | undefined {
   const viewer = document.querySelector('.viewer');
   if (!viewer || getSelection()?.isCollapsed !== false) return undefined;
+  if (wholeTextSelected()) return { pages: 'all', isPartial: false };
   const pages = new Map<number, LineRange[]>();
   for (const layer of viewer.querySelectorAll('.text-layer')) {
     const [index, ranges] = [pageIndexOf(layer), selectedRanges(layer)];
