@@ -153,6 +153,30 @@ describe('what is seen stays in', () => {
       expect(texts.join(' ')).toContain(text);
   });
 
+  test('an amount as its field shows it', async () => {
+    const shown = stream(
+      '/Tx BMC BT /F1 11 Tf 2 3 Td (1,250.00) Tj ET EMC',
+      '/Subtype/Form/BBox[0 0 100 14]/Resources<</Font<</F1 3 0 R>>>>',
+    );
+    const format = '/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2, 0, 0, 0, "", true\\);)>>>>';
+    const field = widgetAt(700, `/Type/Annot/F 4/T(Sum)/FT/Tx/V(1250)${format}/AP<</N ${reference()}>>`);
+    expect((await convert([{ entries: `/Annots[${reference(1)}]` }], { objects: [shown, field] })).texts).toEqual(['1,250.00']);
+  });
+
+  test('who signed, as a picture, however little of it is drawn', async () => {
+    const shown = stream(
+      'BT /F1 11 Tf 2 3 Td (Signed by Ann) Tj ET',
+      '/Subtype/Form/BBox[0 0 100 14]/Resources<</Font<</F1 3 0 R>>>>',
+    );
+    const { page } = await convert(
+      [{ entries: `/Annots[${widgetAt(700, `/F 4/T(Ann)/FT/Sig/V<<>>/AP<</N ${reference()}>>`)}]` }],
+      {
+        objects: [shown],
+      },
+    );
+    expect(page.overlays?.map(({ bbox }) => bbox.map(Math.round))).toEqual([[72, 128, 172, 142]]);
+  });
+
   test('a choice under the name that is shown, but nothing that the page hides', async () => {
     const country = '/FT/Ch/Ff 131072/Opt[[(DE)(Germany)][(FR)(France)]]/V(DE)';
     const colours = '/FT/Ch/Ff 2097152/Opt[(Red)(Green)(Blue)]/V[(Red)(Blue)]';
@@ -294,6 +318,16 @@ describe('figures', () => {
             )
         : [],
     );
+
+  test('and the numbers before the names stay in their rows', async () => {
+    const rows = [
+      ['1.', 'Ann West', 'Chair'],
+      ['2.', 'Bob North', 'Deputy'],
+      ['3.', 'Ken South', 'Treasurer'],
+    ];
+    const content = rows.flatMap((row, index) => row.map((text, column) => line(text, 72 + 100 * column, 700 - 14 * index)));
+    expect(rowsOf((await convert([{ content: content.join('') }])).page)).toEqual(rows);
+  });
 
   test('stay in the rows of labels that read like running text, past white leaders', async () => {
     const rows = [
@@ -449,6 +483,25 @@ test('odd and even pages keep their own headers, whose page numbers stand within
   const [, stop, end] = /w:pos="(\d+)".*?w:right="(-?\d+)"/.exec(part('header1'))!.map(Number);
   const [, right, left] = /<w:pgMar [^>]*w:right="(\d+)"[^>]*w:left="(\d+)"/.exec(part('document'))!.map(Number);
   expect(stop).toBeLessThanOrEqual(595 * 20 - left! - right! - end! + 20);
+});
+
+test('numbers that count no pages, or in another way, stay on theirs as they stand', async () => {
+  const footers = (index: number) => [
+    'August 05, 2025',
+    `Page ${index + 1} of 5, version 5`,
+    `AB-000${index + 7}`,
+    `${index + 312}`,
+  ];
+  const pages = Array.from({ length: 5 }, (_, index) => ({
+    content:
+      line(SENTENCE, 72, 500) +
+      footers(index)
+        .map((text, place) => line(text, 72, 105 - 25 * place))
+        .join(''),
+  }));
+  const { part, texts } = await convert(pages);
+  expect(part('footer1').replace(/<[^>]*>/g, '')).toBe('August 05, 2025Page PAGE of NUMPAGES, version 5');
+  expect(texts).toEqual(pages.flatMap((_, index) => [SENTENCE, ...footers(index).slice(2)]));
 });
 
 describe('a page holds what it held', () => {

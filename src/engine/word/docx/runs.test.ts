@@ -20,6 +20,16 @@ test.each([
   { lines: ['re-', 'enter'], elsewhere: 'reenter', joined: 'reenter' },
   { lines: ['foot-', 'ball'], elsewhere: 'foot and ball', joined: 'foot-ball' },
   { lines: ['long-', 'term'], elsewhere: 'long-term', joined: 'long-term' },
+  { lines: ['Vor-', 'und Nachteile'], elsewhere: '', joined: 'Vor- und Nachteile' },
+  { lines: ['call 206-231-', '3195'], elsewhere: '', joined: 'call 206-231-3195' },
+  { lines: ['in 1914– ', '18'], elsewhere: '', joined: 'in 1914–18' },
+  { lines: ['in 1914 –', '18'], elsewhere: '', joined: 'in 1914 – 18' },
+  {
+    lines: ['ann@', 'mail.example and/', 'or https://', 'a.example/'],
+    elsewhere: '',
+    joined: 'ann@mail.example and/or https://a.example/',
+  },
+  { lines: ['see a.example/', 'for more'], elsewhere: '', joined: 'see a.example/ for more' },
 ])('$lines beside "$elsewhere" flow as $joined', ({ lines, elsewhere, joined }) => {
   const paragraph = paragraphOf(lines);
   expect(flow(paragraph, new Hyphens([paragraph, paragraphOf([elsewhere])])).map(run => run.text)).toEqual([joined]);

@@ -30,12 +30,29 @@ export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): 
   return joined;
 }
 
+/** As in "Vor- und Nachteile". */
+const LEAVES_WORD_OPEN = /[\p{L}\p{N}]-$/u;
+const OPENS_SECOND = /^(and|or|und|oder|bis|sowie|et|ou|en|of|og|och|eller|[yoei])\s/;
+/** As in "0800-555", "1914–18" and a mail address. */
+const JOINS_WORDS = /[\p{L}\p{N}][-\u2010\u2013\u2014@]$/u;
+/** As in "and/or". */
+const PLAIN_SLASH = /(^|\s)\p{L}+\/$/u;
+const PART_OF_ADDRESS = /^[\w-]+[./?=#&][\w/]/;
+
+function joinsNext(above: string, next: string): boolean {
+  if (!/^[\p{L}\p{N}]/u.test(next)) return false;
+  const goesOn = above.endsWith('://') || PLAIN_SLASH.test(above) || PART_OF_ADDRESS.test(next);
+  return JOINS_WORDS.test(above) || (above.endsWith('/') && goesOn);
+}
+
 /** `text` ends the line `above`. Answers it as it must be for `next` to follow at once. */
 function endBefore(text: string, next: string, above: string, hyphens: Hyphens): string {
+  if (LEAVES_WORD_OPEN.test(above.trimEnd()) && OPENS_SECOND.test(next)) return `${text.trimEnd()} `;
   const [, letters, sign] = /(?<!\p{L})(\p{L}+)([-\u2010\u00ad])$/u.exec(above.trimEnd()) ?? [];
   if (letters && sign && /^\p{L}/u.test(next) && text.trim()) {
     return hyphens.onlyForTheLine(letters, sign, next) ? text.trimEnd().slice(0, -1) : text.trimEnd();
   }
+  if (text.trim() && joinsNext(above.trimEnd(), next)) return text.trimEnd();
   const [end, start] = [text.at(-1) ?? '', next[0]!];
   return /\s/.test(end + start) || (CJK.test(end) && CJK.test(start)) ? text : `${text} `;
 }

@@ -1,6 +1,6 @@
 // Makes pictures of the comments that are drawn on a page: signatures, stamps, arrows. Each is drawn without the page,
 // whose text under it stays text.
-import type { PDFAnnotation, PDFPage } from 'mupdf';
+import type { PDFAnnotation, PDFPage, PDFWidget } from 'mupdf';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
 import { mergeOverlapping } from '../layout/drawings';
@@ -13,11 +13,13 @@ const HIDDEN_OR_UNSHOWN = 2 | 32;
 
 export const isShown = (annotation: PDFAnnotation) => !(annotation.getFlags() & HIDDEN_OR_UNSHOWN);
 export const isDrawnComment = (annotation: PDFAnnotation) => DRAWN.has(annotation.getType());
+/** A digital one that is seen: who signed, and when. */
+export const isSeenSignature = (widget: PDFWidget) =>
+  widget.getFieldType() === 'signature' && widget.getObject().get('AP', 'N').isStream();
 
 export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {
-  const comments = page
-    .getAnnotations()
-    .filter(annotation => isDrawnComment(annotation) && isShown(annotation))
+  const comments = [...page.getAnnotations().filter(isDrawnComment), ...page.getWidgets().filter(isSeenSignature)]
+    .filter(isShown)
     .map(annotation => ({ annotation, box: intersect(transformRect(annotation.getBounds(), pageToLayout), visible) }))
     .filter(({ box }) => !isEmpty(box));
 

@@ -1,6 +1,7 @@
 // The values of a page's form fields, as paragraphs.
 import type { PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { clamp } from '../../../shared/clamp';
 import type { Box, WordLine, WordParagraph } from '../../../shared/word/pageLayout';
 import { transformRect, type Matrix } from '../../base/geometry';
@@ -8,6 +9,7 @@ import { get } from '../../base/pdfObjects';
 import { isHiddenOC } from '../../content/hiddenGroups';
 import { hiddenLayers } from '../../document/layerVisibility';
 import { describeWidget } from '../../forms/describeWidget';
+import { actionOf } from '../../forms/fieldTree';
 import { RIGHT_TO_LEFT } from '../../text/scripts';
 import { height, holdsCentre, middleY } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
@@ -31,11 +33,18 @@ export function readFields(pdf: PDFDocument, page: PDFPage, pageToLayout: Matrix
 function shownValue(widget: PDFWidget): string {
   if (widget.isPushButton() || widget.getFieldType() === 'signature') return '';
   if (widget.isCheckbox() || widget.isRadioButton()) return isTicked(widget) ? '☒' : '☐';
-  if (widget.isText()) return widget.isPassword() ? '' : widget.getValue();
+  if (widget.isText() && widget.isPassword()) return '';
+  // An amount or a date may be stored in another form.
+  const drawn = actionOf(widget.getObject(), 'F') ? drawnText(widget) : '';
+  if (drawn && !drawn.includes('\ufffd')) return drawn;
+  if (widget.isText()) return widget.getValue();
   // A choice is stored under a name that may not be the one that is shown.
   const { values, options = [] } = describeWidget(widget.getObject());
   return values.map(value => options.find(option => option.value === value)?.label ?? value).join(', ');
 }
+
+const drawnText = (widget: PDFWidget) =>
+  destroyAfter(widget.toDisplayList(), drawn => destroyAfter(drawn.toStructuredText(''), text => text.asText().trim()));
 
 /** All buttons of a field share its value; each has a state of its own. */
 function isTicked(widget: PDFWidget): boolean {

@@ -1,5 +1,5 @@
 // Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
-import type { Device, Path, PDFDocument, PDFPage } from 'mupdf';
+import type { Device, Path, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
@@ -7,7 +7,7 @@ import { expansion, isEmpty } from '../measures/boxes';
 import { NO_STROKE, toRGB, withListener } from './devices';
 import { isSamePicture } from '../measures/blocks';
 import { isNear } from '../measures/numbers';
-import { isDrawnComment } from './drawnComments';
+import { isDrawnComment, isSeenSignature } from './drawnComments';
 import type { Drawing, NextId } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
 import { sortPath, walkPath, type Paint } from './sortPath';
@@ -94,5 +94,6 @@ function runWithoutMarks(page: PDFPage, device: Device, matrix: Matrix): void {
   page.runPageContents(device, matrix);
   const others = page.getAnnotations().filter(comment => !MARKS_ON_TEXT.has(comment.getType()) && !isDrawnComment(comment));
   for (const annotation of others) annotation.run(device, matrix);
-  for (const widget of page.getWidgets()) if (!widget.isCheckbox() && !widget.isRadioButton()) widget.run(device, matrix);
+  const isDrawnApart = (widget: PDFWidget) => widget.isCheckbox() || widget.isRadioButton() || isSeenSignature(widget);
+  for (const widget of page.getWidgets()) if (!isDrawnApart(widget)) widget.run(device, matrix);
 }

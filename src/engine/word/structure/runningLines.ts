@@ -46,6 +46,8 @@ type Side = 'all' | 'odd' | 'even';
 
 const DIGITS = new RegExp(`(${DIGIT}+)`, 'g');
 const FEWEST_OCCURRENCES = 3;
+/** The first page may carry the number 0, but none below. */
+const LEAST_OFFSET = -1;
 
 const baselineOf = ({ paragraph }: RunningLine) => paragraph.lines[0]!.baseline;
 
@@ -53,9 +55,14 @@ const isOdd = (page: number) => page % 2 === 0;
 const isOnFirstPage = (lines: RunningLine[]) => lines.some(({ occurrences }) => occurrences[0]!.page === 0);
 
 export function takeRunningLines(pages: PageLayout[]): RunningParts {
-  const [top, bottom] = [runningLines(pages, 'header'), runningLines(pages, 'footer')];
-  const offset = [top, bottom].map(lines => lines.find(line => line.offset !== undefined)?.offset).find(Boolean);
-  const firstNumber = offset === undefined || offset < -1 ? undefined : 1 + offset;
+  const found = [runningLines(pages, 'header'), runningLines(pages, 'footer')] as const;
+  const offset = found.flat().find(line => line.offset !== undefined)?.offset;
+  // Word counts pages in one way only. A number that counts in another stays on its page as it stands.
+  const [top, bottom] = found.map(lines => lines.filter(line => (line.offset ?? offset) === offset)) as [
+    RunningLine[],
+    RunningLine[],
+  ];
+  const firstNumber = offset ? 1 + offset : undefined;
 
   const on = (lines: RunningLine[], side: Side) => lines.filter(line => line.side === 'all' || line.side === side);
   const rowsOn = (side: Side): RunningRows => ({ header: rowsOf(on(top, side), pages), footer: rowsOf(on(bottom, side), pages) });
@@ -111,23 +118,31 @@ function asRunningLine(group: Occurrence[], pageCount: number): RunningLine | un
   const side = sideOf(group, pageCount);
   if (!side) return undefined;
   const occurrences = side === 'all' ? group : group.filter(({ page }) => isOdd(page) === (side === 'odd'));
-  const { paragraph } = occurrences[0]!;
+  const { paragraph, text } = occurrences[0]!;
 
-  const numbers = occurrences.map(({ text }) => (text.match(DIGITS) ?? []).map(toNumber));
+  const written = occurrences.map(({ text }) => text.match(DIGITS) ?? []);
+  const numbers = written.map(own => own.map(toNumber));
   if (spread(numbers.map(({ length }) => length)) > 0) return undefined;
   const kinds: WordRun['field'][] = [];
   let offset: number | undefined;
   for (const position of numbers[0]!.keys()) {
     const values = numbers.map(own => own[position]!);
     const shifts = values.map((value, index) => value - occurrences[index]!.page - 1);
-    if (spread(shifts) === 0) {
+    if (spread(values) === 0) {
+      kinds.push(values[0] === pageCount && kinds.at(-1) === 'page' && countsPages(text, position) ? 'pages' : undefined);
+    } else {
+      const isPage = spread(shifts) === 0 && shifts[0]! >= LEAST_OFFSET && (offset ?? shifts[0]) === shifts[0];
+      // Word writes no zeros in front, as the numbers of evidence have them.
+      if (!isPage || written.some(own => /^0./.test(own[position]!))) return undefined;
       kinds.push('page');
-      offset ??= shifts[0];
-    } else if (spread(values) === 0) kinds.push(values[0] === pageCount ? 'pages' : undefined);
-    else return undefined;
+      offset = shifts[0];
+    }
   }
   return { occurrences, paragraph: withFields(withMarkerAsText(paragraph), kinds), offset, side };
 }
+
+/** As in "Page 1 of 5" and "1/5", but not in "Page 1, version 5". */
+const countsPages = (text: string, position: number) => /^\s*([/|]|\p{L}{1,5})\s*$/u.test(text.split(DIGITS)[2 * position]!);
 
 /** It will stand on every page of its side, so it must be on two thirds of them: a chapter's title is not. */
 function sideOf(occurrences: Occurrence[], pageCount: number): Side | undefined {

@@ -39,6 +39,8 @@ const RULE_REACH = 8;
 
 const baselineOf = ({ lines }: WordParagraph) => lines[0]!.baseline;
 const isCellLike = (paragraph: WordParagraph) => paragraph.lines.length <= 6 && wordsIn(paragraph) <= 60;
+/** With the sign that stands before it. */
+const withSign = (paragraph: WordParagraph) => ({ bbox: leastBox(paragraph) });
 const paragraphsOf = (rows: Row[]) => rows.flatMap(row => row.paragraphs);
 
 /** The tables join those that are taken. */
@@ -88,7 +90,7 @@ function oneRowOf(parts: WordParagraph[][]): Row | undefined {
 function growGroup(rows: Row[], body: number): Row[] {
   const group = [rows[0]!];
   // As far as gutters go, the stretches between them stand for all rows so far.
-  let inked = inkedStretches(rows[0]!.paragraphs);
+  let inked = inkedStretches(rows[0]!.paragraphs.map(withSign));
 
   for (let index = 1; index < rows.length; index++) {
     const row = rows[index]!;
@@ -100,7 +102,7 @@ function growGroup(rows: Row[], body: number): Row[] {
     const pitch = pairs.length ? largest(pairs.map(([a, b]) => b.baseline - a.baseline)) : Infinity;
     if (gap > Math.max(3 * body, Math.min(pitch, 6 * body))) break;
 
-    const grown = inkedStretches([...inked, ...row.paragraphs]);
+    const grown = inkedStretches([...inked, ...row.paragraphs.map(withSign)]);
     const widestGap = largest(pairs.map(([a, b]) => b.bbox[1] - a.bbox[3]));
     if (grown.length < 2 || (pairs.length && (gap > 1.8 * widestGap + 2 || grown.length > inked.length))) break;
     group.push(row);
@@ -123,7 +125,7 @@ function inkedStretches(things: { bbox: Box }[]): { bbox: Box }[] {
 }
 
 function columnsOf(rows: Row[]): Column[] {
-  const cuts = gutters(paragraphsOf(rows), 1).map(mean);
+  const cuts = gutters(paragraphsOf(rows).map(withSign), 1).map(mean);
   const slotOf = ({ bbox }: WordParagraph) => cuts.filter(cut => cut < middleX(bbox)).length;
   if (cuts.length >= MOST_COLUMNS) return [];
   return Array.from({ length: cuts.length + 1 }, (_, slot) =>
@@ -143,7 +145,7 @@ function describeColumn(entries: WordParagraph[][]): Column {
     if (rights) return 'right';
     return linesUp(middleX) ? 'centre' : startAligned(rtl);
   }
-  return { entries, bbox: boxAround(all), align: alignment(), isLined: lefts || rights };
+  return { entries, bbox: boxAround(all.map(withSign)), align: alignment(), isLined: lefts || rights };
 }
 
 function isTable(rows: Row[], columns: Column[]): boolean {
