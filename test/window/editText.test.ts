@@ -175,8 +175,8 @@ test('boxes are added on a turned page, also in Arabic, and edited again after t
 test('what is typed right after a click goes into the paragraph, and no key acts on it from outside', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;
-  await press(window, 'h');
   await button(page, 'View').click();
+  await press(window, 'h');
   await button(page, 'Edit').click();
   await window.sharp();
   await window.click(DATE);
@@ -292,6 +292,21 @@ test('text that no font can show comes back into view, and can be given up with 
   await button(page, 'View').click();
   await page.getByText('Text was not changed: ').waitFor();
   await editorOf(window).filter({ hasText: '2024\u{1f600}' }).waitFor();
+
+  await press(window, 'End', '!');
+  // A key right behind the press on another paragraph was meant for that one, and the editor that stays takes the next.
+  await page.evaluate(
+    ([clientX, clientY]) => {
+      const at = { clientX, clientY, pointerId: 1, bubbles: true };
+      const layer = document.querySelector('.edit-overlay')!;
+      for (const type of ['pointerdown', 'pointerup']) layer.dispatchEvent(new PointerEvent(type, at));
+      layer.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true, cancelable: true }));
+    },
+    await window.inWindow(LEFT_COLUMN),
+  );
+  await editorOf(window).waitFor();
+  await press(window, 'End', '?');
+  await editorOf(window).filter({ hasText: '2024\u{1f600}!?' }).waitFor();
   await press(window, 'Control+w');
   await button(page.getByRole('dialog'), 'Continue').click();
   await expect.poll(() => tabNames(page)).toEqual([]);

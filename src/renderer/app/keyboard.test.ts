@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { resetWindow } from '../../../test/support/fakeWindow';
 import { setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
+import { useApp } from '../state/store';
 import { useFrame } from './frameStore';
 import { followTyping, onWindowKey } from './keyboard';
 
@@ -30,7 +31,8 @@ const [BUTTON, FIELD, DIALOG] = ['<button id="at"></button>', '<input id="at">',
 
 test.each([
   { why: 'a letter runs its command', at: BUTTON, press: { key: 'h' }, result: 'view.hand' },
-  { why: 'but not in a field', at: FIELD, press: { key: 'h' } },
+  { why: 'but not in Edit, where it was meant as text', mode: 'Edit', at: BUTTON, press: { key: 'h' } },
+  { why: 'nor in a field', at: FIELD, press: { key: 'h' } },
   { why: 'a check box is no field', at: '<input id="at" type="checkbox">', press: { key: 'h' }, result: 'view.hand' },
   { why: 'a field may keep its own undo', at: '<input id="at" data-own-undo>', press: { key: 'z', ctrlKey: true } },
   { why: 'and does once it was typed in', at: FIELD, typed: true, press: { key: 'z', ctrlKey: true } },
@@ -41,8 +43,9 @@ test.each([
   { why: 'on macOS Command counts', mac: true, at: BUTTON, press: { key: 'z', metaKey: true }, result: 'view.undo' },
   { why: 'and Ctrl does not', mac: true, at: BUTTON, press: { key: 'k', ctrlKey: true } },
   { why: 'and a field has its own undo', mac: true, at: FIELD, press: { key: 'z', metaKey: true } },
-])('$why', ({ mac, at, typed, press, result }) => {
+])('$why', ({ mac, mode = 'View', at, typed, press, result }) => {
   setPlatform(mac ? 'darwin' : 'linux');
+  useApp.setState({ mode });
   document.body.innerHTML = at;
   if (typed) document.getElementById('at')!.dispatchEvent(new Event('input'));
   const event = new KeyboardEvent('keydown', { ...press, bubbles: true, cancelable: true });

@@ -31,6 +31,8 @@ export function onWindowKey(event: KeyboardEvent): void {
   if (shortcut === 'ctrl+a' && !isTextField(event.target)) return event.preventDefault();
   const commandId = host.keybindings.get(shortcut);
   if (!commandId || anyDialogOpen() || belongsToField(event, commandId)) return;
+  // In Edit a plain letter is meant as text. One that no editor takes would have the next click pan or zoom.
+  if (shortcut.length === 1 && useApp.getState().mode === 'Edit') return;
   event.preventDefault();
   host.execute(commandId).catch(reportFailure);
 }

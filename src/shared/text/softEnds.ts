@@ -3,6 +3,25 @@
 /**
  * Stands in the editor's text where an old line ended only because it was full: words may flow on over it, while "\n" stays.
  * It is one unit long, so that carets keep their place. It never goes further than the editor and its calls to the engine:
- * in stored and copied text it is a blank, and between ideographs nothing.
+ * in stored and copied text it is a blank, or nothing where no blank belongs.
  */
 export const SOFT_END = '\u2028';
+
+/** Chinese and Japanese letters and signs, between which no blank stands. Korean has blanks between its words. */
+export const IDEOGRAPH = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u30ff\uff00-\uffef]/u;
+/** Right behind a word, it joins that to the next: as in "1914–18", "and/or", "Smith-Jones" and an address. */
+export const JOINS_WORDS = /[-\u00ad\u2010\u2013\u2014/]$/;
+
+const DIVIDES_WORD = /(?<=\p{L})[-\u00ad\u2010]\u2028(?=\p{Ll})/gu;
+const IS_NOTHING = new RegExp(
+  `(?<= |\\u2028|\\S[-\\u00ad\\u2010\\u2013\\u2014/])\\u2028|\\u2028(?= )|(?<=${IDEOGRAPH.source})\\u2028(?=${IDEOGRAPH.source})`,
+  'gu',
+);
+
+const joinedBy = (inWord: string, between: string) => (text: string) =>
+  text.replace(DIVIDES_WORD, inWord).replace(IS_NOTHING, between).replaceAll(SOFT_END, ' ');
+
+/** As it reads when its lines have become one. */
+export const withoutSoftEnds = joinedBy('', '');
+/** The same, but unit for unit: what isn't seen has no width. */
+export const asOneLine = joinedBy('\u2060\u2060', '\u200b');

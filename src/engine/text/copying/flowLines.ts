@@ -1,4 +1,5 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can, and their letters' distances.
+import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import type { IsDividedWord } from './dividedWords';
 import type { OldLine } from './oldLetters';
 import type { LineEnd, TypedLetter } from './typedLetters';
@@ -92,7 +93,6 @@ const MOST_STRETCHED = 4;
 const SAME_END = 0.5;
 const HYPHEN = /^[-\u00ad\u2010]$/;
 const HANGUL = /\p{Script=Hangul}/u;
-const IDEOGRAPH = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
 
 export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
 

@@ -1,6 +1,5 @@
 // An edited text as letters: which of them the page draws already, and where its lines may end.
-import { SOFT_END } from '../../../shared/text/softEnds';
-import { CJK } from '../scripts';
+import { IDEOGRAPH, JOINS_WORDS, SOFT_END } from '../../../shared/text/softEnds';
 import { matchLetters } from './matchLetters';
 import type { OldLetter, OldLine } from './oldLetters';
 
@@ -23,9 +22,6 @@ export interface TypedLetter {
 }
 
 const HANGUL = /\p{Script=Hangul}/u;
-const DIVIDES_WORD = /[-\u00ad\u2010]$/;
-/** As in "1914–18", "and/or" and an address. */
-const JOINS_WORDS = /[\u2013\u2014/]$/;
 
 /** `softEnds` tells it for each old line but the last. The text may also hold "\n", or only blanks, at old ends. */
 export function typedLetters(text: string, lines: readonly OldLine[], softEnds: readonly boolean[]): TypedLetter[] {
@@ -57,7 +53,7 @@ function joinsWithoutSpace(before: TypedLetter, after: TypedLetter, drawsBlanks:
   // Korean has spaces between its words, and may be broken within them: the blank that was drawn there tells.
   if (HANGUL.test(before.text) && HANGUL.test(after.text)) return drawsBlanks && before.old?.blanks.length === 0;
   if (JOINS_WORDS.test(before.text)) return before.spaces === 0 && !before.after;
-  return (CJK.test(before.text) && CJK.test(after.text)) || DIVIDES_WORD.test(before.text);
+  return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text);
 }
 
 function splitLetters(text: string, old: OldLetter[], matches: Int32Array): TypedLetter[] {

@@ -3,12 +3,11 @@ import type { NewTextBox, TextEditRequest } from '../../../shared/operations/tex
 import { normaliseFontName } from '../../../shared/text/fontNames';
 import type { GrowthRoom } from '../../../shared/text/growth';
 import type { TextStyle } from '../../../shared/text/paragraphs';
-import { SOFT_END } from '../../../shared/text/softEnds';
+import { asOneLine, SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
 import { invert, point, transformRect, type Rect } from '../../base/geometry';
 import { pick, type PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import type { PageParagraph } from '../paragraphs/runs';
-import { CJK } from '../scripts';
 import { boxGrowthFrame, growsAlongLine, growthFrame } from './growthRoom';
 import { defaultStyle, overlaid } from './defaultStyle';
 
@@ -33,25 +32,20 @@ export function textEdit(state: PageState, request: TextEditRequest): TextEdit {
   const paragraph = paragraphId === undefined ? undefined : pick(state, paragraphId);
   const typed = request.spans.map(span => span.text).join('');
   // One unit for one, so that places in the text stay.
-  const flowing = (at: number) => (paragraph?.boxTag ? (joinsIdeographs(typed, at) ? '\u200b' : ' ') : '\n');
-  let start = 0;
+  const text = paragraph?.boxTag ? asOneLine(typed) : typed.replaceAll(SOFT_END, '\n');
+  let end = 0;
   const spans = request.spans.map(span => {
-    const from = start;
-    start += span.text.length;
-    const text = span.text.replace(/\u2028/g, (_, at: number) => flowing(from + at));
-    return { text, style: span.style && withNamedStyle(span.style) };
+    const start = end;
+    end += span.text.length;
+    return { text: text.slice(start, end), style: span.style && withNamedStyle(span.style) };
   });
   const style = request.style && withNamedStyle(request.style);
   const baseStyle = overlaid(defaultStyle, paragraph?.dominantStyle, style);
-  const stored = typed.replaceAll(SOFT_END, (_: string, at: number) => (joinsIdeographs(typed, at) ? '' : ' '));
-  const text = spans.map(span => span.text).join('');
-  const common = { spans, style, alignment, leading, baseStyle, text, typed, stored };
+  const common = { spans, style, alignment, leading, baseStyle, text, typed, stored: withoutSoftEnds(typed) };
   if (paragraph) return { ...common, paragraph, ...placeOfParagraph(state, paragraph, width) };
   if (box) return { ...common, ...placeOfBox(state, box, baseStyle.size) };
   throw new Error('A paragraph or new text box is required.');
 }
-
-const joinsIdeographs = (text: string, at: number) => CJK.test(text[at - 1] ?? '') && CJK.test(text[at + 1] ?? '');
 
 /** A family such as "Helvetica-Bold" asks for its style. */
 function withNamedStyle<Style extends Partial<TextStyle>>(style: Style): Style {

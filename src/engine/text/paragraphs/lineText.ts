@@ -1,8 +1,9 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
 import { boxTagOf } from '../../../shared/text/ownBoxes';
 import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
+import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import type { Glyph, TextRun } from '../../content/model';
-import { CJK, RIGHT_TO_LEFT } from '../scripts';
+import { RIGHT_TO_LEFT } from '../scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
@@ -142,12 +143,8 @@ function isWordGap(gap: number, before: Cluster, after: Cluster): boolean {
   // A Type 3 font's size says little, so the narrower of the two glyphs is a second measure.
   const narrower = Math.min(before.end - before.start, after.end - after.start);
   const size = Math.max(before.run.userSize, after.run.userSize, before.run.actualTextSpan ? 0 : narrower);
-  return gap > WORD_GAP * size && !(isWide(before.text.slice(-1)) && isWide(after.text[0]!));
+  return gap > WORD_GAP * size && !(IDEOGRAPH.test(before.text.slice(-1)) && IDEOGRAPH.test(after.text[0]!));
 }
-
-/** Korean is written with spaces, so its gaps count. */
-const isWide = (character: string) =>
-  (CJK.test(character) && !/\p{Script=Hangul}/u.test(character)) || /[\u3000-\u30ff\uff00-\uffef]/.test(character);
 
 /** A glyph that doesn't advance belongs to the letter at whose place it is drawn. */
 function withMarksJoined(clusters: readonly Cluster[]): Cluster[] {

@@ -22,6 +22,7 @@ import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec } from '../../host/types';
 import { actions, type ActionName } from '../../state/sharedObjects';
 import { useApp } from '../../state/store';
+import { useViewer } from '../../viewer/viewerHandle';
 
 const MODES = ['View', 'Organize', 'Edit', 'Comment', 'Fill & Sign', 'Protect', 'Tools'];
 
@@ -63,7 +64,10 @@ export default definePlugin({
     // Only View has the button that shows it: elsewhere the presses that it takes would seem to do nothing.
     return follow(
       ({ mode }) => mode,
-      () => useApp.setState({ hand: false }),
+      () => {
+        useApp.setState({ hand: false });
+        useViewer.setState({ marquee: false });
+      },
     );
   },
 });

@@ -62,6 +62,11 @@ export class KeysAhead {
     for (const event of this.end()) (document.activeElement ?? window).dispatchEvent(event);
   }
 
+  /** Behind a press that came to nothing, unless they were claimed: they were meant for what it would have opened. */
+  drop(): void {
+    if (!this.isClaimed) this.end();
+  }
+
   private takeKey(event: KeyboardEvent): void {
     if (!this.isMeant(event.target) || MODIFIERS.includes(event.key)) return;
     event.stopImmediatePropagation();

@@ -64,7 +64,8 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     const beginning = turn.then(() => gestureOfPress(page, pressed, target.dataset.handle)).catch(() => undefined);
     turn = beginning;
     const begun = await beginning;
-    void own.keys.passOn();
+    if (begun) void own.keys.passOn();
+    else own.keys.drop();
     if (own.cancelled) return;
     if (!begun) return cancel(own);
     const moving = new Set(begun.selection.map(itemKey));

@@ -2,6 +2,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { fullViewMatrix, pctRect, transformPoint } from '../../../geometry';
+import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
 import { rgbToHex } from '../../../kit/colors';
 import { declareBundledFaces, fontLook } from '../../../services/fonts/bundledFaces';
@@ -112,11 +113,14 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
     function onPress({ target }: PointerEvent): void {
       if (target instanceof Element && !target.closest(BELONGS_TO_EDITOR) && !target.matches('.viewer')) void session.commit();
     }
-    // In the bar and the panel too, Ctrl+Z takes back the last change and not the whole edit.
+    // In the bar and the panel too, Ctrl+Z takes back the last change and not the whole edit, and Ctrl+Enter applies it.
     function onKey(event: KeyboardEvent): void {
       const { target } = event;
       const isBeside = target === document.body || (target instanceof Element && target.closest(BELONGS_TO_EDITOR));
-      if (isBeside && !editor.current!.contains(target as Node)) session.surface?.travelByKey(event);
+      if (!isBeside || editor.current!.contains(target as Node) || session.surface?.travelByKey(event)) return;
+      if (shortcutForEvent(event) !== 'ctrl+enter') return;
+      event.preventDefault();
+      void session.commit();
     }
     window.addEventListener('pointerdown', onPress, { capture: true });
     window.addEventListener('keydown', onKey, { capture: true });

@@ -3,7 +3,7 @@
 import type { NewTextBox } from '../../../../shared/operations/text';
 import type { Alignment, TextStyle } from '../../../../shared/text/paragraphs';
 import { shortcutForEvent } from '../../../host/shortcuts';
-import { copyText, pastedText, withoutSoftEnds } from './clipboardText';
+import { copyText, pastedText } from './clipboardText';
 import { drawRows, select, selectedRange, shownText, type Look } from './editorNodes';
 import { retypedLines, rowsOf, type Row, type ShownLine, type TypedEdit } from './shownLines';
 import { changeBetween, marksAt, plainText, replaced, sliced, type Marks, type StyledText, type TextRange } from './styledText';
@@ -214,7 +214,7 @@ export class TextSurface {
     if (!range || range.from === range.to || !event.clipboardData) return;
     event.preventDefault();
     event.stopPropagation();
-    copyText(event.clipboardData, withoutSoftEnds(sliced(this.session.content, range.from, range.to)), this.session.style);
+    copyText(event.clipboardData, sliced(this.session.content, range.from, range.to), this.session.style);
     if (event.type === 'cut') this.insert(() => plainText(''));
   }
 

@@ -1,13 +1,12 @@
 // Text on its way to and from the clipboard. Of pasted markup only the text, bold, italic, size and colour get in.
 import type { TextStyle } from '../../../../shared/text/paragraphs';
-import { SOFT_END } from '../../../../shared/text/softEnds';
+import { asOneLine, withoutSoftEnds } from '../../../../shared/text/softEnds';
 import { hexToRgb, rgbToHex } from '../../../kit/colors';
 import { fontLook } from '../../../services/fonts/bundledFaces';
 import { joined, plainText, sliced, spansOf, type Marks, type StyledText } from './styledText';
 
 const UNSEEN = 'script, style, template, noscript, title, svg, object, iframe, select, textarea, [hidden]';
 const BLOCKS = 'p, div, li, tr, h1, h2, h3, h4, h5, h6, pre, blockquote, section, article, dt, dd';
-const IDEOGRAPH = /[\u3040-\u9fff\uf900-\ufaff]/;
 const POINTS_A_UNIT: Record<string, number> = { pt: 1, px: 0.75 };
 
 /** `around` are the marks of the place where it goes. */
@@ -17,24 +16,15 @@ export function pastedText(transfer: DataTransfer, around: Marks): StyledText {
   return styled?.text ? styled : plainText(printable(transfer.getData('text/plain')), around);
 }
 
-/** Where an old line ended, other programs get one blank, and between ideographs nothing. */
-export function withoutSoftEnds({ text, marks }: StyledText): StyledText {
-  const isLost = (index: number) => {
-    const [before = '', after = ''] = [text[index - 1], text[index + 1]];
-    return text[index] === SOFT_END && (before === ' ' || after === ' ' || (IDEOGRAPH.test(before) && IDEOGRAPH.test(after)));
-  };
-  return {
-    text: text
-      .split('')
-      .filter((_, index) => !isLost(index))
-      .join('')
-      .replaceAll(SOFT_END, ' '),
-    marks: marks.filter((_, index) => !isLost(index)),
-  };
+/** Other programs know nothing of soft ends. */
+function asOthersRead({ text, marks }: StyledText): StyledText {
+  const line = asOneLine(text);
+  return { text: withoutSoftEnds(text), marks: marks.filter((_, index) => line[index] === text[index] || line[index] === ' ') };
 }
 
 /** Sizes go in points: the browser would copy them in the pixels of the present zoom. */
-export function copyText(transfer: DataTransfer, content: StyledText, style: TextStyle): void {
+export function copyText(transfer: DataTransfer, copied: StyledText, style: TextStyle): void {
+  const content = asOthersRead(copied);
   const pieces = spansOf(content).map(span => {
     const shown = { ...style, ...span.style };
     const look = fontLook(shown);

@@ -1,5 +1,5 @@
 // The editor's elements, one for each row, and the places in them as positions in its text.
-import { SOFT_END } from '../../../../shared/text/softEnds';
+import { asOneLine } from '../../../../shared/text/softEnds';
 import type { Row } from './shownLines';
 import { NO_MARKS, sliced, spansOf, type Marks, type StyledText, type TextRange } from './styledText';
 
@@ -40,7 +40,7 @@ export const stopVariable = (stop: number) => `--stop-${Math.round(100 * stop)}`
 
 function rowElement(row: StyledText, lookOf: (marks: Marks) => Look): HTMLElement {
   const element = document.createElement('div');
-  const shown = { text: withoutSoftEnds(row.text), marks: row.marks };
+  const shown = { text: asOneLine(row.text), marks: row.marks };
   const end = shown.text.trimEnd().length;
   for (const { text, style } of spansOf(sliced(shown, 0, end))) {
     if (!style) element.append(text);
@@ -60,15 +60,6 @@ function rowElement(row: StyledText, lookOf: (marks: Marks) => Look): HTMLElemen
   }
   if (row.text === '') element.append(document.createElement('br'));
   return element;
-}
-
-/** Within a row, an old line's end is a blank. Beside another, between ideographs and in a divided word, nothing is seen of it. */
-function withoutSoftEnds(text: string): string {
-  if (!text.includes(SOFT_END)) return text;
-  return text
-    .replace(/(?<=\p{L})[-\u00ad\u2010]\u2028(?=\p{Ll})/gu, '\u2060\u2060')
-    .replace(/(?<=[\u3040-\u9fff\uf900-\ufaff])\u2028(?=[\u3040-\u9fff\uf900-\ufaff])|(?<= )\u2028|\u2028(?= )/g, '\u200b')
-    .replaceAll(SOFT_END, ' ');
 }
 
 /** With the browser's changes since it was drawn. */

@@ -1,4 +1,5 @@
 // Lets each line stand where the engine has placed it, and reach as far as it will on the page.
+import { IDEOGRAPH } from '../../../../shared/text/softEnds';
 import type { TextSession } from '../session/TextSession';
 import { stopVariable } from './editorNodes';
 import { frameGeometry, heldShare } from './frameGeometry';
@@ -11,8 +12,6 @@ const MOST_GIVEN_TO_A_SPACE = 0.15;
 const CLOSE = 0.01;
 /** How far a line that is being typed may reach out, as a share of the frame, before it wraps. */
 const MOST_OVERHANG = 0.12;
-/** Their lines are filled between the letters, and have few spaces. */
-const IDEOGRAPHS = /[\u3040-\u9fff]/;
 /** Letters that join must not be pulled apart. */
 const JOINED_LETTERS = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
@@ -50,10 +49,12 @@ export function fitLines(editor: HTMLElement, session: TextSession, rows: Row[],
 function fitTo({ textContent: text }: HTMLElement, missing: number, natural: number, { style, alignment }: TextSession): LineFit {
   const spaces = text.trimEnd().split(' ').length - 1;
   const perSpace = missing / (spaces || 1) / style.size;
+  // Such lines are filled between the letters, and have few spaces.
+  const isIdeographic = IDEOGRAPH.test(text);
   const isClose = Math.abs(missing) <= CLOSE * natural;
   const spoilsSpaces = perSpace < -MOST_TAKEN_FROM_A_SPACE || (perSpace > MOST_GIVEN_TO_A_SPACE && alignment !== 'justified');
-  if (!isClose && spoilsSpaces && !IDEOGRAPHS.test(text)) return { stretch: 1 + missing / natural };
-  if (spaces > 0 && !IDEOGRAPHS.test(text)) return { word: missing / spaces };
+  if (!isClose && spoilsSpaces && !isIdeographic) return { stretch: 1 + missing / natural };
+  if (spaces > 0 && !isIdeographic) return { word: missing / spaces };
   return text && !JOINED_LETTERS.test(text) ? { letter: missing / text.length } : {};
 }
 

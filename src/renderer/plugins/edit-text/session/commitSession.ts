@@ -121,6 +121,8 @@ async function change(editing: TextEditing, session: TextSession, failure: strin
   } catch (error) {
     editing.update(session, { editing: true, offset: undefined });
     bringBack(session);
+    // The press on a page that was to apply it has taken the focus, and what is typed next would act on the window.
+    if (document.activeElement?.matches('.edit-overlay')) session.surface?.element.focus({ preventScroll: true });
     editing.context.ui.toast(`${failure}: ${plainMessage(error)}`);
     return false;
   }
