@@ -516,6 +516,7 @@ describe('a page holds what it held', () => {
   test.each([
     { why: 'a font whose measures we have sets its own line height', name: 'Arial', rule: 'auto' },
     { why: 'any other of Word keeps its name, and gets lines of a fixed height', name: 'Georgia', rule: 'exact' },
+    { why: 'a font without flags is judged by its name', name: 'RareSerif', standIn: 'Cambria', rule: 'auto' },
     { why: 'for one that Word lacks stands the one whose letters are as wide', name: 'Rarity', standIn: 'Calibri', rule: 'auto' },
   ])('$why', async ({ name, standIn = name, rule }) => {
     const { xml } = (await convert([inFont(name)])).paragraphs[0]!;
@@ -529,6 +530,16 @@ describe('a page holds what it held', () => {
     const text = SENTENCE.toLowerCase();
     const { paragraphs } = await convert([{ content: `${spacing} Tw ${lines([text, text, text], 72, 700)}` }]);
     expect(paragraphs.map(({ xml }) => /<w:w w:val="9\d"/.test(xml))).toEqual([isNarrowed]);
+  });
+
+  test.each([
+    {
+      why: 'sentences',
+      texts: ['See section 1 of the Act of 2011.', 'See section 2 of the Act of 2012.', 'See section 3 of the Act of 2013.'],
+    },
+    { why: 'ways to reach someone', texts: ['Tel. (030) 1234 5678', 'Fax (030) 1234 5679', '14 Quay St, Leeds LS1 4AP'] },
+  ])('equally long lines that are $why stay apart', async ({ texts }) => {
+    expect((await convert([{ content: lines(texts, 72, 700) + line(SENTENCE, 72, 500) }])).texts.slice(0, -1)).toEqual(texts);
   });
 
   test('an address keeps its lines, and the table beside it stays there', async () => {

@@ -1,5 +1,5 @@
 // The family that a Word file names for a PDF font, and how high Word sets its lines.
-import { spokenFamily } from '../../../shared/text/fontNames';
+import { fallbackFamily, spokenFamily } from '../../../shared/text/fontNames';
 import type { FontKind } from '../../../shared/word/pageLayout';
 import type { FontInfo } from '../../fonts/types';
 
@@ -77,7 +77,13 @@ export function wordFont(facts?: FontFacts): WordFont {
   return { font, lineHeight, ...(facts && !KNOWN.has(font) && { kind: kindOf(facts) }) };
 }
 
-const kindOf = ({ fixedPitch, serif }: FontFacts): FontKind => (fixedPitch ? 'fixed' : serif ? 'serif' : 'sans');
+/** Some producers, such as LibreOffice, tell a font's kind by nothing but its name. */
+const KIND_BY_NAME: Record<string, FontKind> = { 'Liberation Serif': 'serif', 'Liberation Mono': 'fixed' };
+
+function kindOf({ baseName, fixedPitch, serif }: FontFacts): FontKind {
+  if (fixedPitch) return 'fixed';
+  return serif ? 'serif' : (KIND_BY_NAME[fallbackFamily(baseName, '')] ?? 'sans');
+}
 
 function wordFamily({ baseName, fixedPitch, serif }: FontFacts): string {
   const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1];

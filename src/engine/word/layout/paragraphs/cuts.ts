@@ -1,6 +1,7 @@
 // Cuts paragraphs that hold more than one: at blank lines, after short lines and at hard breaks.
 import type { Span, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { width } from '../../measures/boxes';
+import { neighbours } from '../../measures/groups';
 import { largest } from '../../measures/numbers';
 import { CJK, ENDS_IN_HYPHEN, FIGURES, hasInk, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
@@ -9,6 +10,7 @@ import {
   cutParagraph,
   emsToSpare,
   endOf,
+  endsSentence,
   farAligned,
   isPlainText,
   lineAlign,
@@ -17,6 +19,9 @@ import {
 } from './lineMeasures';
 
 const MOST_ADDRESS_WORDS = 5;
+const MOST_CONTACT_WORDS = 7;
+/** A telephone number or a mail address. */
+const ENDS_IN_CONTACT = /(\d[\d ()/-]{6,}|\S@\S+\.\p{L}+)$/u;
 const BEGINS_WITH_TICK_BOX = /^\s*[☐☑☒]/;
 
 /**
@@ -55,7 +60,8 @@ export function splitAtHardBreaks(source: WordParagraph, [x0, x1]: Span, nextId:
   if (align === 'centre') return splitCentred(paragraph, nextId);
 
   const [areaStart, areaEnd] = rtl ? [-x1, -x0] : [x0, x1];
-  const isAddress = readsLikeAddress(paragraph);
+  if (holdsContacts(paragraph)) return cutParagraph(paragraph, () => true, nextId);
+  const isAddress = align !== 'justified' && readsLikeAddress(paragraph);
   const boundary = isAddress ? areaEnd : boundaryOf(paragraph, areaEnd);
   function roomOn(line: WordLine): number {
     if (align === farAligned(rtl)) return startOf(line, rtl) - areaStart;
@@ -65,10 +71,16 @@ export function splitAtHardBreaks(source: WordParagraph, [x0, x1]: Span, nextId:
 }
 
 /** A few words in each line, and none that goes on in small letters. Such lines end near one edge only by chance. */
-function readsLikeAddress({ lines, align }: WordParagraph): boolean {
-  const texts = lines.map(line => lineText(line).trim());
-  const isShort = (text: string) => wordCount(text) <= MOST_ADDRESS_WORDS && !CJK.test(text);
-  return align !== 'justified' && texts.every(isShort) && !texts.slice(1).some(text => /^\p{Ll}+(?![\p{Ll}.@:])/u.test(text));
+function readsLikeAddress(paragraph: WordParagraph, mostWords = MOST_ADDRESS_WORDS): boolean {
+  const texts = paragraph.lines.map(line => lineText(line).trim());
+  const isShort = (text: string) => wordCount(text) <= mostWords && !CJK.test(text);
+  return texts.every(isShort) && !texts.slice(1).some(text => /^\p{Ll}+(?![\p{Ll}.@:])/u.test(text));
+}
+
+/** Ways to reach someone stand each on a line of their own, also where these happen to be equally long. */
+function holdsContacts(paragraph: WordParagraph): boolean {
+  const contacts = paragraph.lines.filter(line => ENDS_IN_CONTACT.test(lineText(line).trim()));
+  return contacts.length >= 2 && readsLikeAddress(paragraph, MOST_CONTACT_WORDS);
 }
 
 /** Centred lines do not show their room, but it is at least that of the longest. */
@@ -83,10 +95,11 @@ export function splitFigures(paragraph: WordParagraph, nextId: NextId): WordPara
   return isColumn ? cutParagraph({ ...paragraph, align: lineAlign(paragraph) }, () => true, nextId) : [paragraph];
 }
 
-/** Lines that end steadily near one edge were wrapped there, however wide their area is. */
+/** Lines that end steadily near one edge were wrapped there, however wide their area is, unless each is a sentence. */
 function boundaryOf({ lines, rtl, bbox }: WordParagraph, areaEnd: number): number {
   const ends = lines.map(line => endOf(line, rtl));
   const ownEdge = largest(ends);
+  if (neighbours(lines).every(([line, next]) => endsSentence(line) && beginsSentence(next))) return Math.max(ownEdge, areaEnd);
   const nearEdge = ends.slice(0, -1).filter(end => ownEdge - end <= Math.max(1, 0.15 * width(bbox)));
   return nearEdge.length >= 2 ? ownEdge : Math.max(ownEdge, areaEnd);
 }

@@ -18,6 +18,8 @@ export const byBaseline = (a: WordLine, b: WordLine) => a.baseline - b.baseline;
 export const meanStep = (lines: WordLine[]) => (lines.at(-1)!.baseline - lines[0]!.baseline) / (lines.length - 1);
 export const beginsSentence = (line: WordLine) => /^[\p{Lu}\p{Lo}\p{N}"'(«“‘]/u.test(lineText(line).trim());
 
+export const endsSentence = (line: WordLine) => /[.!?:؟]["'”’)»]?$/.test(lineText(line).trim());
+
 /** Level text of the page itself. */
 export const isPlainText = ({ lines, rule, field, turned }: WordParagraph) => lines.length > 0 && !rule && !field && !turned;
 
@@ -102,7 +104,7 @@ export function justifiedLines(paragraph: WordParagraph): boolean {
   for (const [index, next] of lines.slice(1).entries()) {
     const line = lines[index]!;
     if (edge - endOf(line, rtl) <= tolerance) afterFull.push(next);
-    else if (!/[.!?:؟]["'”’)»]?$/.test(lineText(line).trim()) || !beginsSentence(next)) return false;
+    else if (!endsSentence(line) || !beginsSentence(next)) return false;
   }
   return afterFull.length >= 2 && spread(afterFull.map(line => startOf(line, rtl))) <= tolerance;
 }
