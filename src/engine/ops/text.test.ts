@@ -259,9 +259,101 @@ describe('a correction in a paragraph of several lines', () => {
       style: { size: 12 },
     });
     const [{ lines }] = (await page.paragraphs()) as [Awaited<ReturnType<TextPage['paragraphs']>>[0]];
-    expect(lines.map(line => line.softEnd)).toEqual([true, true, undefined]);
+    expect(lines.map(line => [line.text, line.softEnd])).toEqual([
+      ['one two three', true],
+      ['four five six', undefined],
+      ['end', undefined],
+    ]);
     await page.retype(`one${SOFT_END}two three four five six\nend`, { width: 500 });
     expect((await linesOf(page)).map(line => line.text)).toEqual(['one two three four five six', 'end']);
+  });
+});
+
+describe('a correction of text that runs from right to left', () => {
+  /** Letters of one width, 6 points; "a" and the next read as alef, bet and so on. The lines come as they look, and end at 500. */
+  const hebrew = (...lines: string[]) =>
+    textPage(
+      lines
+        .map((line, row) => linesAt(500 - 6 * line.length, 100 + 12 * row, line))
+        .join('')
+        .replaceAll('F1', 'F2'),
+      {
+        fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>',
+        objects: [stream('1 beginbfrange <61> <7a> <05d0> endbfrange')],
+      },
+    );
+  const asHebrew = (text: string) => text.replace(/[a-z]/g, letter => String.fromCharCode(letter.charCodeAt(0) - 0x61 + 0x5d0));
+
+  const REST = 'ghi abc def ghi abc def ghi abc def ghi abc';
+
+  // prettier-ignore
+  test.each([
+    ['a letter more, for which a word flows on', 'abc', 'abcc', [`abcc def 12 ${REST.slice(0, -4)}`, 'abc def ghi abc'], [194, 410]],
+    ['a word less', 'def ', '', [`abc 12 ${REST}`, 'def ghi abc'], [200, 434]],
+    ['a word more, which flows on', 'abc', 'abc abc', [`abc abc def 12 ${REST.slice(0, -4)}`, 'abc def ghi abc'], [176, 410]],
+    ['another number', '12', '21', [`abc def 21 ${REST}`, 'def ghi abc'], [176, 434]],
+  ])('%s keeps its font, order and edge', async (_, from, to, lines, lefts) => {
+    const old = [`abc def 12 ${REST}`, 'def ghi abc'];
+    const page = await open(hebrew(...old.map(line => [...line].reverse().join('').replace('21', '12'))));
+    const text = (await linesOf(page)).map(line => line.text);
+    expect(text).toEqual(old.map(asHebrew));
+    const result = await page.retype(text.join(SOFT_END).replace(asHebrew(from), asHebrew(to)));
+    expect(result).toMatchObject({ tier: 1, notices: [] });
+    const now = await linesOf(page);
+    expect(now.map(line => line.text)).toEqual(lines.map(asHebrew));
+    expect(now.map(({ bbox }) => [bbox[0], bbox[2]].map(Math.round))).toEqual(lefts.map(left => [left, 500]));
+  });
+
+  test('gives an Arabic letter the shape that its new neighbours ask for', async () => {
+    // "a" to "d" draw beh by itself, joined to the next, to both, and to the last.
+    const objects = [stream('4 beginbfchar <61> <0628> <62> <0628> <63> <0628> <64> <0628> endbfchar')];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const page = await open(textPage(linesAt(50, 100, 'dccb a').replaceAll('F1', 'F2'), { fonts, objects }));
+    const codes = () =>
+      lettersOf(page)
+        .map(glyph => String.fromCharCode(glyph.code))
+        .join('');
+    await page.retype('ببب ب');
+    expect(codes()).toBe('adcb');
+    await page.retype('ب بب');
+    expect(codes()).toBe('dba');
+  });
+});
+
+describe('a paragraph that is aligned anew keeps its letters', () => {
+  const LINES = [
+    'the first line of it is as long as any',
+    'the second one is short',
+    'the third line of it is quite as long',
+    'end',
+  ];
+  const edges = async (page: TextPage) => (await linesOf(page)).map(({ bbox }) => [bbox[0], bbox[2]].map(Math.round));
+
+  test('and is found again as one, also when its text changes, until it stands as before', async () => {
+    const page = await open(textPage(linesAt(50, 100, ...LINES)));
+    const before = await edges(page);
+    expect(await page.retype(LINES.join('\n'), { alignment: 'centre' })).toMatchObject({ tier: 1, notices: [] });
+    const middles = (await edges(page)).map(([left, right]) => left! + right!);
+    expect(Math.max(...middles) - Math.min(...middles)).toBeLessThanOrEqual(2);
+    const [{ text, alignment }] = (await page.paragraphs()) as [Awaited<ReturnType<TextPage['paragraphs']>>[0]];
+    expect([text, alignment]).toEqual([LINES.join('\n'), 'centre']);
+
+    expect(await page.retype(text.replace('short', 'a short'))).toMatchObject({ tier: 1, lineCount: 4 });
+    expect(await page.retype(text, { alignment: 'left' })).toMatchObject({ tier: 1 });
+    expect(await edges(page)).toEqual(before);
+    expect([...modelOf(page).fonts.values()].map(font => font.baseName)).toEqual(['Helvetica']);
+  });
+
+  test.each([
+    ['centre', 300],
+    ['right', 550],
+  ] as const)('and a heading goes to the %s of its column', async (alignment, at) => {
+    const text =
+      'all of the words in this line together make it nearly as long as the page is wide, and so they tell how wide it is';
+    const page = await open(textPage(linesAt(50, 100, 'Heading') + linesAt(50, 140, text)));
+    await page.retype('Heading', { alignment });
+    const [[left, right]] = (await edges(page)) as [[number, number]];
+    expect(alignment === 'right' ? right : (left + right) / 2).toBeCloseTo(at, -0.5);
   });
 });
 

@@ -74,7 +74,7 @@ async function commitInPlace(context: EngineContext, request: TextEditRequest, s
   const newIds = new Set<string>();
   const changed = attempt(() =>
     changePage(context, request, 'Edit paragraph', () => {
-      const result = applyCopy(state.pdf, state.model, plan);
+      const result = applyCopy(state.pdf, state, edit, plan);
       for (const run of plan.runs.keys()) for (const id of result.newIds.get(run.id) ?? []) newIds.add(id);
       return result.model;
     }),

@@ -9,7 +9,8 @@ export interface GrowthRoom {
   /** How far it may reach. */
   left: number;
   right: number;
-  /** Where the next text on its line begins. */
+  /** Where the text beside it ends on its left, and begins on its right. */
+  textLeft?: number;
   textRight?: number;
 }
 

@@ -1,7 +1,6 @@
 // Makes the small corrections that people make most, and measures whether the paragraph looks as if it had always been so.
 import { ok, strictEqual } from 'node:assert';
 import { area, intersect, type Rect } from '../../../src/engine/base/geometry';
-import { RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
 import { paragraphContent } from '../../../src/renderer/plugins/edit-text/editor/paragraphContent';
 import { marksAt, plainText, replaced, spansOf } from '../../../src/renderer/plugins/edit-text/editor/styledText';
 import type { PageInfo } from '../../../src/shared/documents';
@@ -51,9 +50,7 @@ export async function correctParagraphs(trial: FileTrial): Promise<void> {
 }
 
 function isCorrectable({ readOnly, invisible, text }: Paragraph): boolean {
-  return (
-    !readOnly && !invisible && text.length <= LONGEST_PARAGRAPH && !RIGHT_TO_LEFT.test(text) && correctionsOf(text).length > 0
-  );
+  return !readOnly && !invisible && text.length <= LONGEST_PARAGRAPH && correctionsOf(text).length > 0;
 }
 
 /** All letters are ones that the paragraph has. */

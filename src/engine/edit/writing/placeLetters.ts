@@ -36,18 +36,24 @@ const DECIMALS = 4;
 /** In points. */
 const TOLERANCE = 0.01;
 
-/** Fails, inside the change, when any other text of the page would move. Of the runs' clips, those that are `lifted` go. */
+/**
+ * Fails, inside the change, when any other text of the page would move. Of the runs' clips, those that are `lifted` go.
+ * `markTag` is that of new marked content around each.
+ */
 export function placeLetters(
   doc: PDFDocument,
   model: PageModel,
   letters: RunLetters,
   lifted: ReadonlySet<string> = new Set(),
+  markTag?: string,
 ): ContentEditResult {
   const session = new EditSession(doc, model.pageIndex, [...letters.keys()], undefined, model);
   for (const detail of session.targets) {
     if (detail.before.clips.some(clip => lifted.has(clip))) liftClips(session, detail, lifted);
     const placed = letters.get(detail.object.id)!;
-    session.replace(detail, placed.length > 0 ? textWrapper(detail, showLetters(session, detail, placed)) : deletion(detail));
+    const shown = placed.length > 0 ? showLetters(session, detail, placed) : '';
+    const marked = markTag ? `${serializeName(markTag)} BMC\n${shown}EMC\n` : shown;
+    session.replace(detail, shown ? textWrapper(detail, marked) : deletion(detail));
   }
   const result = session.finish();
   if (!othersStand(model, result, letters)) throw new GlyphPositionError();

@@ -1,9 +1,8 @@
 // Finds the grounds that are painted between or after a paragraph's lines, as office programs shade the lines of a cell:
 // a letter that an earlier line draws would vanish under them.
-import { transformRect, type Point, type Rect } from '../../base/geometry';
+import type { Point, Rect } from '../../base/geometry';
 import { flattenObjects, type ContentObject, type PageModel, type TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
-import { layoutBasis } from '../paragraphs/layoutBasis';
 import { isLetter } from '../paragraphs/runs';
 
 interface Ground {
@@ -14,10 +13,8 @@ interface Ground {
 export class LaterGrounds {
   private readonly grounds: Ground[];
 
-  /** `area` is where letters will stand, in layout space. */
-  constructor(model: PageModel, own: readonly TextRun[], area: Rect) {
-    const { layoutToUser } = layoutBasis(model);
-    const reached = transformRect(area, layoutToUser);
+  /** `reached` is where letters will stand, in user space. */
+  constructor(model: PageModel, own: readonly TextRun[], reached: Rect) {
     const first = Math.min(...own.map(run => run.z));
     this.grounds = flattenObjects(model.objects)
       .filter(object => object.z > first && isOpaque(object))

@@ -7,10 +7,12 @@ import { describeFont, fontDictionaries } from '../../fonts/describeFont';
 import { encodeText } from '../../fonts/encodeText';
 import { cachedFont, resolveFont } from '../../fonts/resolveFont';
 import type { FontInfo, ResolvedFont } from '../../fonts/types';
-import { asRead } from '../paragraphs/lineText';
+import { asRead, clustersAsRead, type Cluster } from '../paragraphs/lineText';
 import type { FontWish } from '../fonts/chooseFont';
-import { fontStyle, textRuns } from '../paragraphs/runs';
+import { fontStyle, textRuns, type PageParagraph } from '../paragraphs/runs';
+import { ARABIC } from '../scripts';
 import { drawnCodes } from '../shaping/drawnGlyphs';
+import { shapeOf } from './joinedForms';
 
 export interface LetterCode {
   bytes: Uint8Array;
@@ -27,17 +29,22 @@ const tried = new WeakMap<PDFDocument, Map<string, boolean>>();
 export class LetterFonts {
   /** By font, for each letter that the page draws in it how often it does so with which code. */
   private readonly used = new Map<string, Map<string, Map<number, number>>>();
+  /** The same for Arabic letters in each of their shapes. */
+  private joined?: Map<string, Map<string, Map<number, number>>>;
 
   constructor(
     private readonly pdf: PDFDocument,
     private readonly model: PageModel,
+    private readonly paragraphs: readonly PageParagraph[],
   ) {}
 
-  /** As the page writes the letter itself, else as the font says, when that draws something. */
+  /** As the page writes the letter itself, else as the font says, when that draws something. See `shapeOf`. */
   codeFor(info: FontInfo, letter: string): LetterCode | undefined {
     const font = cachedFont(this.pdf, info);
     if (!font || info.wmode === 1) return undefined;
-    const code = this.usualCode(info, letter) ?? this.untriedCode(font, letter);
+    const code = ARABIC.test(letter)
+      ? mostUsed(this.joinedLetters().get(info.key)?.get(letter))
+      : (this.usualCode(info, letter) ?? this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
   }
 
@@ -49,7 +56,30 @@ export class LetterFonts {
   }
 
   private usualCode(info: FontInfo, letter: string): number | undefined {
-    return [...(this.usedIn(info).get(letter) ?? [])].sort(([, a], [, b]) => b - a)[0]?.[0];
+    return mostUsed(this.usedIn(info).get(letter));
+  }
+
+  private joinedLetters() {
+    if (this.joined) return this.joined;
+    const fonts = (this.joined = new Map<string, Map<string, Map<number, number>>>());
+    for (const { lines } of this.paragraphs) {
+      for (const { text, runs, direction } of lines) {
+        if (!ARABIC.test(text)) continue;
+        const letters: (Cluster & { spaces: number })[] = [];
+        let spaces = 0;
+        for (const cluster of clustersAsRead(runs, direction)) {
+          if (cluster.text.trim()) letters.push({ ...cluster, spaces });
+          spaces = cluster.text.trim() ? 0 : spaces + 1;
+        }
+        letters.forEach(({ text: letter, run, glyphs }, index) => {
+          if (!ARABIC.test(letter) || glyphs.length !== 1) return;
+          const font = fonts.get(run.fontKey) ?? new Map<string, Map<number, number>>();
+          fonts.set(run.fontKey, font);
+          countCode(font, shapeOf(letters, index), glyphs[0]!.glyph.code);
+        });
+      }
+    }
+    return fonts;
   }
 
   /** A font of the same name that has all of the letters, else one of the same family that was cut for another size. */
@@ -86,8 +116,7 @@ export class LetterFonts {
       if (run.fontKey !== key) continue;
       for (const { unicode, code, advance } of run.glyphs) {
         if (Math.abs(advance) <= Math.abs(run.charSpacing)) continue;
-        const codes = letters.get(asRead(unicode)) ?? new Map<number, number>();
-        letters.set(asRead(unicode), codes.set(code, (codes.get(code) ?? 0) + 1));
+        countCode(letters, asRead(unicode), code);
       }
     }
     return letters;
@@ -131,6 +160,15 @@ export class LetterFonts {
   private describe(name: string, ref: PDFObject): FontInfo | undefined {
     return ref.isIndirect() ? describeFont(fontDictionaries(ref), String(ref.asIndirect()), name) : undefined;
   }
+}
+
+function countCode(letters: Map<string, Map<number, number>>, letter: string, code: number): void {
+  const codes = letters.get(letter) ?? new Map<number, number>();
+  letters.set(letter, codes.set(code, (codes.get(code) ?? 0) + 1));
+}
+
+function mostUsed(codes: ReadonlyMap<number, number> = new Map()): number | undefined {
+  return [...codes].sort(([, a], [, b]) => b - a)[0]?.[0];
 }
 
 const withoutSize = ({ baseName }: FontInfo) => baseName.replace(/\d+/, '#');

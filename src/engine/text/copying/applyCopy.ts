@@ -1,17 +1,23 @@
 // Writes a planned correction into the page.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import type { PageModel } from '../../content/model';
+import { TEXT_BOX_PREFIX } from '../../../shared/text/ownBoxes';
+import { randomHex } from '../../base/random';
 import { placeLetters, type PlacedLetter } from '../../edit/writing/placeLetters';
 import { RunFonts } from '../../edit/writing/RunFonts';
 import { cachedFont } from '../../fonts/resolveFont';
+import { describeBox } from '../editing/describeBox';
 import { nameOf } from '../editing/writeLayout';
+import type { TextEdit } from '../layout/textEdit';
+import type { PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
+import { storeBox } from '../paragraphs/storedBoxes';
 import type { CopiedLetter } from './drawnRuns';
 import type { OtherFont } from './newInks';
 import type { CopyPlan } from './planCopy';
 
 /** Call it inside a change. */
-export function applyCopy(pdf: PDFDocument, model: PageModel, { runs, liftedClips }: CopyPlan) {
+export function applyCopy(pdf: PDFDocument, state: PageState, edit: TextEdit, { runs, liftedClips, box }: CopyPlan) {
+  const { model, index } = state;
   const { textToUser } = layoutBasis(model);
   const runFonts = new RunFonts(pdf, model);
   const fonts = new Map<OtherFont, PDFObject>();
@@ -34,5 +40,8 @@ export function applyCopy(pdf: PDFDocument, model: PageModel, { runs, liftedClip
     return { ...common, code: code.bytes, width: code.width, font: font && objectOf(font), upright };
   };
   // All are looked up first: the first change makes the document forget its fonts.
-  return placeLetters(pdf, model, new Map(Array.from(runs, ([run, letters]) => [run.id, letters.map(placed)])), liftedClips);
+  const placedRuns = new Map(Array.from(runs, ([run, letters]) => [run.id, letters.map(placed)]));
+  const newTag = box && !edit.paragraph!.boxTag ? TEXT_BOX_PREFIX + randomHex(32) : undefined;
+  if (box) storeBox(pdf, index, newTag ?? edit.paragraph!.boxTag!, describeBox({ ...state, pdf }, edit, box));
+  return placeLetters(pdf, model, placedRuns, liftedClips, newTag);
 }

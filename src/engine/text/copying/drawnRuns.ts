@@ -1,7 +1,6 @@
 // Hands the letters of flown lines back to the runs that draw them, so that runs in which nothing moved stay untouched.
-import { distance, point, type Point, type Rect } from '../../base/geometry';
+import { distance, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
-import { layoutBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import type { Flow, SetLetter } from './flowLines';
 import { FramingClips } from './framingClips';
@@ -10,6 +9,7 @@ import type { LetterLook } from './letterLooks';
 import type { LetterCode, LetterFonts } from './LetterFonts';
 import type { NewInk, OtherFont } from './newInks';
 import type { OldLetter, OldLine } from './oldLetters';
+import type { ReadingSpace } from './readingSpace';
 
 export interface CopiedLetter {
   run: TextRun;
@@ -48,18 +48,20 @@ const UNSEEN_SPACING = 0.005;
 export function drawnRuns(
   model: PageModel,
   fonts: LetterFonts,
+  { fromUser, toUser, isTurned }: ReadingSpace,
   paragraph: PageParagraph,
   oldLines: readonly OldLine[],
   flow: Flow,
   factsOf: ReadonlyMap<SetLetter, LetterFacts>,
+  keepsUnchanged = false,
 ): DrawnRuns | undefined {
-  const { userToLayout, layoutToUser } = layoutBasis(model);
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
   const clips = new FramingClips(model);
-  const grounds = new LaterGrounds(model, own, areaOf(flow, paragraph.dominantStyle.size));
+  const grounds = new LaterGrounds(model, own, transformRect(areaOf(flow, paragraph.dominantStyle.size), toUser));
   const liftedClips = new Set<string>();
   let isHidden = false;
+  const isMixed = isTurned || flow.lines.some(line => line.letters.some(({ letter }) => letter.level > 0));
   const endWithBlanks = oldLines.some(line => line.letters.at(-1)!.blanks.length > 0);
 
   const hostFor = (run: TextRun, middle: Point) => {
@@ -82,10 +84,13 @@ export function drawnRuns(
       const oldBaseline = oldLines[like.line]!.baseline;
       const isPlain = scale === 1 && tracking === 0 && lift === 0 && stretch === 1;
       const isUnmoved = isPlain && old && x === old.x && Math.abs(baseline - oldBaseline) < 1e-9;
-      const middle = point([x + width / 2, baseline - 0.3 * like.glyphs[0]!.run.userSize], layoutToUser);
+      const middle = point([x + width / 2, baseline - 0.3 * like.glyphs[0]!.run.userSize], toUser);
+      // Turned round, a letter's origin is where it ends, and what it is spaced by stands before it.
+      const start = isTurned ? x + (ink ? width : tracking) * stretch : x;
+      const oldStart = isTurned && ink ? point(like.glyphs[0]!.glyph.origin, fromUser)[0] : like.x;
       const place = (glyph: Glyph): Point => {
-        const [oldX, oldY] = point(glyph.origin, userToLayout);
-        return point([x + (oldX - like.x) * stretch * scale, baseline + oldY - oldBaseline - lift], layoutToUser);
+        const [oldX, oldY] = point(glyph.origin, fromUser);
+        return point([start + (oldX - oldStart) * stretch * scale, baseline + oldY - oldBaseline - lift], toUser);
       };
       const draw = ({ run, glyph }: OldLetter['glyphs'][number], instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
         const host = isUnmoved ? run : hostFor(run, middle);
@@ -98,11 +103,16 @@ export function drawnRuns(
       } else for (const glyph of like.glyphs.slice(0, like.text.length > 1 ? 1 : undefined)) draw(glyph, ink);
 
       const hadGap = old && next?.old && next.old.line === old.line && next.old.place === old.place + 1 && next.old.spaces > 0;
-      if (!next || next.spaces === 0 || hadGap || old?.blanks.length) return;
+      // Where the reading turns round, the gap alone tells.
+      if (!next || next.spaces === 0 || hadGap || old?.blanks.length || letter.level > 0) return;
       const { run, glyph } = like.glyphs[0]!;
       const code = fonts.spaceIn(model.fonts.get(run.fontKey)!);
       if (!code) return;
-      const origin = point([x + width * stretch, point(place(glyph), userToLayout)[1]], layoutToUser);
+      const end = x + width * stretch;
+      const spaceWidth = isTurned
+        ? (code.width / 1000) * Math.abs(run.size) * (run.hScale / 100) * run.userScale[0] * stretch
+        : 0;
+      const origin = point([end + spaceWidth, point(place(glyph), fromUser)[1]], toUser);
       const host = hostFor(run, middle);
       runs.get(host)!.push({ run: host, origin, code, stretch, scale, tracking });
     });
@@ -112,10 +122,20 @@ export function drawnRuns(
   for (const [run, letters] of runs) {
     const keepsGlyphs = letters.length === run.glyphs.length && letters.every(({ glyph }) => glyph && run.glyphs.includes(glyph));
     const isAsBefore = ({ glyph, origin, color }: CopiedLetter) => !color && distance(glyph!.origin, origin) < 1e-6;
-    if (keepsGlyphs && letters.every(letter => letter.scale === 1 && isAsBefore(letter))) runs.delete(run);
+    if (!keepsUnchanged && keepsGlyphs && letters.every(letter => letter.scale === 1 && isAsBefore(letter))) runs.delete(run);
     else if (!keepsGlyphs && run.actualTextSpan !== undefined) return undefined;
+    // Readers expect to find the letters from left to right, whichever way they are read.
+    else if (isMixed) runs.set(run, fromLeftToRight(letters, fromUser, isTurned));
   }
   return { runs, liftedClips };
+}
+
+function fromLeftToRight(letters: CopiedLetter[], fromUser: Matrix, isTurned: boolean): CopiedLetter[] {
+  const places = new Map(letters.map(letter => [letter, point(letter.origin, fromUser)]));
+  return letters.toSorted((a, b) => {
+    const [[ax, ay], [bx, by]] = [places.get(a)!, places.get(b)!];
+    return Math.abs(ay - by) > 0.5 * Math.abs(a.run.userSize) ? ay - by : isTurned ? bx - ax : ax - bx;
+  });
 }
 
 function areaOf({ lines }: Flow, size: number): Rect {

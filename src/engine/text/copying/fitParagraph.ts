@@ -1,8 +1,8 @@
 // Flows an edited paragraph into the room that it has on its page, with as little harm as can be.
-import { growthAnchor } from '../../../shared/text/growth';
+import { growthAnchor, type GrowthRoom } from '../../../shared/text/growth';
 import type { PageModel } from '../../content/model';
 import { standsBelow } from '../editing/overlap';
-import { growthFrame } from '../layout/growthRoom';
+import { growthFrame, lineEnds } from '../layout/growthRoom';
 import { lineRoom } from '../layout/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import { COLUMN_GAP } from '../paragraphs/columns';
@@ -10,9 +10,12 @@ import { layoutBasis } from '../paragraphs/layoutBasis';
 import type { PageParagraph } from '../paragraphs/runs';
 import { flowLines, NO_STRAIN, type Column, type Flow, type SetLetter, type Strain } from './flowLines';
 import type { OldLine } from './oldLetters';
+import { turnedEnds } from './readingSpace';
 
 export interface FittedParagraph {
   flow: Flow;
+  /** The frame that the lines were set in, where that was asked for. */
+  frame?: Column['frame'];
   /** It now runs into something else, or out of its room. */
   collides: boolean;
 }
@@ -34,6 +37,8 @@ const TIGHTER_FOR_ONE_LINE = [...TIGHTER, { spaces: 0.55, letters: 0.9 }];
 const HARDLY_TIGHTER = [TIGHTER[0]!, { spaces: 0.8, letters: 0.985 }];
 /** So many lines can tighter ones save at most. */
 const MOST_SAVED = 2;
+/** In text sizes: how far short of its column's edge ragged text may end. */
+const MOST_RAGGED = 3;
 /** Of its width: how far a heading may reach into the margin. */
 const MOST_INTO_MARGIN = 0.04;
 
@@ -48,25 +53,49 @@ export function fitParagraph(
   letters: readonly SetLetter[],
   writing: Pick<Column, 'spaceWidth' | 'isDividedWord'>,
 ): FittedParagraph {
-  const { growth, width, alignment, leading } = edit;
+  const { width, alignment, leading } = edit;
   const basis = layoutBasis(model);
   const { size } = paragraph.dominantStyle;
-  const [frameLeft, , frameRight] = paragraph.layoutBBox;
+  const isTurned = paragraph.direction === 'rtl';
+  const [frameLeft, frameRight] = turnedEnds([paragraph.layoutBBox[0], paragraph.layoutBBox[2]], isTurned);
   const { widthOf: roomOf, ...column } = lineRoom(paragraph, paragraphs, basis.userToLayout);
   // Lines that happen to be of one length were not stretched to it.
   const isBlock = column.isBlock && soft.includes(true);
-  const side = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
-  const { from, to, left, right, textRight = Infinity } = growth ?? growthFrame(model, paragraphs, paragraph);
+  const shownSide = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
+  const side = isTurned && shownSide !== 'centre' ? (shownSide === 'left' ? 'right' : 'left') : shownSide;
+  const growth = edit.growth && turnedRoom(edit.growth, isTurned);
+  const {
+    from,
+    to,
+    left,
+    right,
+    textRight = Infinity,
+  } = growth ?? turnedRoom(growthFrame(model, paragraphs, paragraph), isTurned);
   const clear = Math.min(right, textRight - KEPT_CLEAR * size);
   const middle = (from + to) / 2;
   const roomToGrow = { left: clear - from, right: to - left, centre: 2 * Math.min(middle - left, clear - middle) }[side];
   // A line between two breaks that are meant has no text to flow into, as in an address.
   const standsAlone = (index: number) => !isBlock && !soft[index - 1] && !soft[index];
-  const isAsked = width !== undefined || (alignment !== undefined && lines.length > 1);
+  const isRealigned = alignment !== undefined && alignment !== paragraph.alignment;
+  const frameAsked = (): Column['frame'] => {
+    if (width !== undefined) return { left: frameLeft, width };
+    // Running text, and a line that stands alone, have their column to stand in.
+    if (isRealigned && (growth || (soft.includes(true) && !paragraph.boxTag))) {
+      const ends = paragraphs.flatMap(other => other.lines.map(line => turnedEnds(lineEnds(line, basis.userToLayout), isTurned)));
+      const room: [number, number] = growth ? [left, clear] : [frameLeft, frameRight];
+      return columnAround([from, to], room, ends, isTurned ? -basis.width : basis.width, size);
+    }
+    return !growth && (alignment !== undefined || paragraph.boxTag)
+      ? { left: frameLeft, width: frameRight - frameLeft }
+      : undefined;
+  };
+  const frame = frameAsked();
   const setting: Column = {
     lines,
+    isMixed: letters.some(letter => letter.level > 0),
     rooms: paragraph.lines.map((line, index) => (standsAlone(index) ? Math.max(roomToGrow, roomOf(line)) : roomOf(line))),
-    frame: isAsked ? { left: frameLeft, width: width ?? frameRight - frameLeft } : undefined,
+    frame,
+    keepsIndents: !isRealigned,
     wasStretched: isBlock,
     isBlock: alignment ? alignment === 'justified' : isBlock,
     side,
@@ -79,17 +108,18 @@ export function fitParagraph(
   const overflows = (flow: Flow) => flow.lines.some(line => line.overflows);
   const meetsOthers = ({ lines: flown }: Flow) => {
     const { baseline } = flown.at(-1)!;
-    const sides: [number, number] = [Math.min(...flown.map(line => line.left)), Math.max(...flown.map(line => line.right))];
+    const sides = turnedEnds([Math.min(...flown.map(line => line.left)), Math.max(...flown.map(line => line.right))], isTurned);
     const isLower = baseline > lines.at(-1)!.baseline + 0.5;
     return isLower && standsBelow(model, paragraph, paragraph.layoutBBox[3], sides, baseline, baseline + 0.25 * size);
   };
   // Beside other text stands a cell or a label, which only looks as if it had room below.
   const isInRow = growth !== undefined && Number.isFinite(textRight);
   const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || meetsOthers(relaxed)));
-  if (!isAsked && relaxed.added <= MOST_SAVED && (isTight || (relaxed.added > 0 && !isBlock))) {
+  if (!frame && relaxed.added <= MOST_SAVED && (isTight || (relaxed.added > 0 && !isBlock))) {
     const free = right - (growth ? clear : to);
     const most = Math.max(0, Math.min(MOST_REACH * Math.max(...setting.rooms), MOST_OF_FREE_SPACE * free));
-    const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, basis.width - right) / 2);
+    const beyond = isTurned ? -right : basis.width - right;
+    const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, beyond) / 2);
     const reach = growth ? free + margin : isBlock ? 0 : most;
     const steps = growth ? TIGHTER_FOR_ONE_LINE : TIGHTER;
     for (const tighter of isTight ? steps : HARDLY_TIGHTER) {
@@ -97,5 +127,26 @@ export function fitParagraph(
       if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };
     }
   }
-  return { flow: relaxed, collides: overflows(relaxed) || meetsOthers(relaxed) };
+  return { flow: relaxed, frame, collides: overflows(relaxed) || meetsOthers(relaxed) };
+}
+
+function turnedRoom(room: GrowthRoom, isTurned: boolean): GrowthRoom {
+  if (!isTurned) return room;
+  const { from, to, left, right, textLeft } = room;
+  return { from: -to, to: -from, left: -right, right: -left, textRight: textLeft === undefined ? undefined : -textLeft };
+}
+
+/** As the lines show that begin where this one does, else all the room that it has. `sheet` is the page's other edge. */
+function columnAround(
+  [from, to]: [from: number, to: number],
+  room: [left: number, right: number],
+  lines: readonly [left: number, right: number][],
+  sheet: number,
+  size: number,
+): NonNullable<Column['frame']> {
+  const reach = Math.max(to, ...lines.filter(([start]) => Math.abs(start - from) <= 1).map(([, end]) => end));
+  const [left, right] = reach > to + size ? [from, reach] : room;
+  // Ragged text ends short of its column's edge: that is as far from the page's edge as the other one.
+  const opposite = sheet - left;
+  return { left, width: (opposite > right && opposite <= right + MOST_RAGGED * size ? opposite : right) - left };
 }

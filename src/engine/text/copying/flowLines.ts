@@ -1,11 +1,12 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can, and their letters' distances.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import type { IsDividedWord } from './dividedWords';
-import type { OldLine } from './oldLetters';
+import type { OldLetter, OldLine } from './oldLetters';
+import { seatsOf, type Level } from './sightOrder';
 import type { LineEnd, TypedLetter } from './typedLetters';
 
-/** Lengths are points. */
-export interface SetLetter extends TypedLetter {
+/** Lengths are points in reading space. */
+export interface SetLetter extends TypedLetter, Level {
   width: number;
   /** How many times as large it is as the letters around it were. */
   scale: number;
@@ -15,10 +16,14 @@ export interface SetLetter extends TypedLetter {
 
 export interface Column {
   lines: readonly OldLine[];
+  /** Some words run against the others. */
+  isMixed: boolean;
   /** How wide each line may become. */
   rooms: readonly number[];
   /** When another width or alignment was asked for: all lines are broken anew, to fill this. */
   frame?: { left: number; width: number };
+  /** Lines that began further in go on to do so. */
+  keepsIndents: boolean;
   /** The old lines were stretched to end at one place; and the new ones will be. */
   wasStretched: boolean;
   isBlock: boolean;
@@ -78,6 +83,8 @@ interface Gap {
 /** In text sizes. A wider gap is a tab's or a table's, and the letter behind it keeps its place. */
 const LEAST_TAB = 1;
 const TAB_TO_SPACE = 1.8;
+/** In text sizes: a narrower gap is no space. */
+const LEAST_SPACE = 0.15;
 /** In text sizes: in a row of a table, no gap may be a space. */
 const WIDEST_SPACE = 2;
 /** In text sizes: a change of place that nobody sees. */
@@ -275,24 +282,32 @@ class Flowing {
     return /^\P{L}*\p{L}/u.test(textOf(start, index)) && this.column.isDividedWord(textOf(start, index), textOf(index + 1, end));
   }
 
-  /** Between two letters of a line. */
-  private gapBefore(letters: readonly SetLetter[], index: number, line: number | undefined): Gap {
-    const [before, after] = [letters[index - 1]!, letters[index]!];
+  /** Between two letters that stand beside each other, with so many spaces. */
+  private gapBetween(before: SetLetter, after: SetLetter, spaces: number, line: number | undefined): Gap {
     const { old } = after;
     if (after.stop !== undefined) return { fixed: 0, space: 0, stop: after.stop };
-    const spaces = after.spaces * this.usualSpace * after.scale;
-    const isNext = before.old && old && before.old.line === old.line && before.old.place === old.place - 1;
-    const follows = isNext && before.scale === after.scale;
-    if (!follows) return { fixed: 0, space: spaces };
+    const natural = spaces * this.usualSpace * after.scale;
+    const follows = before.old && old?.beside === before.old && before.scale === after.scale;
+    if (!follows) return { fixed: 0, space: natural };
     const gap = after.scale * (old.x - before.old!.x - before.old!.width);
-    if (old.spaces === 0) return { fixed: gap, space: spaces };
-    if (after.spaces === 0) return { fixed: 0, space: 0 };
+    const oldSpaces = this.spacesBefore(old);
+    if (oldSpaces === 0) return { fixed: gap, space: natural };
+    if (spaces === 0) return { fixed: 0, space: 0 };
     if (this.isTab(gap, old.line)) {
       const staysThere = old.line === line && this.column.side === 'left';
       return { fixed: gap, space: 0, stop: staysThere ? old.x - this.column.lines[old.line]!.left : undefined };
     }
     const own = this.column.wasStretched ? (gap / this.meanSpaces[old.line]!) * this.usualSpace : gap;
-    return { fixed: 0, space: own + (after.spaces - old.spaces) * this.usualSpace };
+    return { fixed: 0, space: own + (spaces - oldSpaces) * this.usualSpace };
+  }
+
+  /** Between it and the letter that stood beside it. */
+  private spacesBefore(letter: OldLetter): number {
+    const { beside, place, spaces, x } = letter;
+    if (!beside) return 0;
+    if (beside.place === place - 1) return spaces;
+    // Where the reading turns round, only the gap tells.
+    return beside.place === place + 1 ? beside.spaces : Number(x - beside.x - beside.width > LEAST_SPACE * this.column.size);
   }
 
   private isTab(gap: number, line: number): boolean {
@@ -300,10 +315,9 @@ class Flowing {
   }
 
   private spacesOf({ letters }: OldLine): number[] {
-    const gaps = letters.flatMap((letter, index) => {
-      const before = letters[index - 1];
-      return before && letter.spaces > 0 ? [letter.x - before.x - before.width] : [];
-    });
+    const gaps = letters.flatMap(letter =>
+      letter.beside && this.spacesBefore(letter) > 0 ? [letter.x - letter.beside.x - letter.beside.width] : [],
+    );
     const widest = Math.min(WIDEST_SPACE, Math.max(LEAST_TAB, (TAB_TO_SPACE * Math.min(...gaps)) / this.column.size));
     return gaps.filter(gap => gap <= widest * this.column.size);
   }
@@ -312,16 +326,21 @@ class Flowing {
   private measure(letters: readonly SetLetter[], line: number | undefined, strain: Pick<Strain, 'spaces' | 'letters'>) {
     let width = 0;
     let spaces = 0;
-    const places = letters.map((letter, index) => {
-      if (index > 0) {
-        const { fixed, space, stop } = this.gapBefore(letters, index, line);
+    const places = new Array<number>(letters.length);
+    const seats = this.column.isMixed ? seatsOf(letters) : undefined;
+    let before: SetLetter | undefined;
+    letters.forEach((_, seat) => {
+      const { index, spaces: wanted } = seats?.[seat] ?? { index: seat, spaces: letters[seat]!.spaces };
+      const letter = letters[index]!;
+      if (before) {
+        const { fixed, space, stop } = this.gapBetween(before, letter, wanted, line);
         if (stop !== undefined) width = Math.max(stop, width + Math.min(this.usualSpace, this.column.spaceWidth));
         else width += fixed * strain.letters + space * strain.spaces;
         spaces += space * strain.spaces;
       }
-      const place = width;
+      places[index] = width;
       if (!this.isLeftOut(letters, index)) width += letter.width * strain.letters;
-      return place;
+      before = letter;
     });
     return { places, width, spaces };
   }
@@ -376,7 +395,8 @@ class Flowing {
 
   /** An added line begins where the lines behind a first one do. */
   private leftOf(line: number | undefined): number {
-    if (this.column.side !== 'left') return this.column.frame?.left ?? 0;
+    const { side, frame, keepsIndents } = this.column;
+    if (side !== 'left' || (frame && !keepsIndents)) return frame?.left ?? 0;
     if (line !== undefined) return this.column.lines[line]!.left;
     const lefts = this.column.lines.slice(this.column.lines.length > 1 ? 1 : 0).map(line => line.left);
     return lefts.toSorted((a, b) => a - b)[(lefts.length - 1) >> 1]!;

@@ -5,8 +5,9 @@ import type { PageModel } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
 import { chooseFont, type FontChoice, type FontWish } from '../fonts/chooseFont';
 import { fontStyle } from '../paragraphs/runs';
-import { RIGHT_TO_LEFT } from '../scripts';
+import { ARABIC } from '../scripts';
 import { loadShaper } from '../shaping/shape';
+import { shapeOf } from './joinedForms';
 import type { LetterLook } from './letterLooks';
 import type { LetterCode, LetterFonts } from './LetterFonts';
 import type { TypedLetter } from './typedLetters';
@@ -35,19 +36,28 @@ export async function newInks(
 ): Promise<NewInks | undefined> {
   const inks: NewInks['inks'] = typed.map(() => undefined);
   const standIns: NewInks['standIns'] = [];
+  const shapes = typed.map((_, place) => shapeOf(typed, place));
   for (const places of stretches(typed, looks)) {
     const added = places.filter(place => !typed[place]!.old || looks[place]!.font);
     if (added.length === 0) continue;
     const look = looks[added[0]!]!;
     const infoOf = (place: number) => model.fonts.get(looks[place]!.like.glyphs[0]!.run.fontKey)!;
-    const own = look.font ? [] : added.map(place => fonts.codeFor(infoOf(place), typed[place]!.text));
+    const own = look.font ? [] : added.map(place => fonts.codeFor(infoOf(place), shapes[place]!));
     if (!look.font && own.every(code => code !== undefined)) {
       added.forEach((place, index) => (inks[place] = { code: own[index]! }));
       continue;
     }
     // What is missing isn't mixed into the word: all of it goes elsewhere.
     const letters = places.map(place => typed[place]!.text);
-    const written = await writtenElsewhere(pdf, fonts, look.font?.info ?? infoOf(added[0]!), look.font?.wish, letters);
+    const info = look.font?.info ?? infoOf(added[0]!);
+    const written = await writtenElsewhere(
+      pdf,
+      fonts,
+      info,
+      look.font?.wish,
+      letters,
+      places.map(place => shapes[place]!),
+    );
     if (!written) return undefined;
     const { font, codes } = written;
     if ('program' in font) standIns.push({ text: letters.join(''), font });
@@ -74,12 +84,13 @@ async function writtenElsewhere(
   info: FontInfo,
   asked: FontWish | undefined,
   letters: string[],
+  shapes: string[],
 ): Promise<{ font: OtherFont; codes: LetterCode[] } | undefined> {
   const own = { family: familyOf(info.baseName), ...fontStyle(info) };
   const wish = { ...own, ...asked, family: asked?.family ?? own.family };
   const isOwn = familyOf(wish.family) === own.family && wish.bold === own.bold && wish.italic === own.italic;
-  const relative = isOwn ? fonts.relativeWith(info, letters) : fonts.styledFont(wish, letters);
-  if (relative) return { font: relative, codes: letters.map(letter => fonts.codeFor(relative, letter)!) };
+  const relative = isOwn ? fonts.relativeWith(info, shapes) : fonts.styledFont(wish, shapes);
+  if (relative) return { font: relative, codes: shapes.map(shape => fonts.codeFor(relative, shape)!) };
   return standIn(pdf, info, wish, letters, !asked);
 }
 
@@ -87,7 +98,7 @@ async function writtenElsewhere(
 async function standIn(pdf: PDFDocument, info: FontInfo, wish: FontWish, letters: string[], lacking: boolean) {
   const text = letters.join('');
   // Letters that join or carry marks need the whole word.
-  if (RIGHT_TO_LEFT.test(text) || /\p{M}/u.test(text)) return undefined;
+  if (ARABIC.test(text) || /\p{M}/u.test(text)) return undefined;
   const shaper = await loadShaper();
   const chosen = await chooseFont(pdf, info, text, wish);
   const font: FontChoice = chosen.instead && lacking ? { ...chosen, instead: { ...chosen.instead, lacking } } : chosen;

@@ -1,9 +1,11 @@
 // The letters of a paragraph as the page draws them, so that a correction can leave them as they are.
-import { point, type Matrix } from '../../base/geometry';
-import { clustersOf, type Cluster, type DrawnGlyph } from '../paragraphs/lineText';
+import { point } from '../../base/geometry';
+import { clustersAsRead, type Cluster, type DrawnGlyph } from '../paragraphs/lineText';
 import type { PageLine, PageParagraph } from '../paragraphs/runs';
+import type { ReadingSpace } from './readingSpace';
+import { runOneWay } from './sightOrder';
 
-/** Lengths are points in layout space. */
+/** Lengths are points in reading space. */
 export interface OldLetter {
   /** What it reads as: several characters for a ligature. Never white space. */
   text: string;
@@ -12,6 +14,8 @@ export interface OldLetter {
   line: number;
   /** Its place among its line's letters. */
   place: number;
+  /** The one that stands before it on the page. In a line of both directions that isn't always the one read before it. */
+  beside?: OldLetter;
   x: number;
   /** With the spacing that its run adds to each letter. */
   width: number;
@@ -30,27 +34,22 @@ export interface OldLine {
   right: number;
 }
 
-/** Nothing where a line doesn't read from left to right. */
-export function oldLines({ lines }: PageParagraph, userToLayout: Matrix): OldLine[] | undefined {
-  const read = lines.map((line, index) => lettersOf(line, index, userToLayout));
+export function oldLines({ lines }: PageParagraph, space: ReadingSpace): OldLine[] | undefined {
+  const read = lines.map((line, index) => lettersOf(line, index, space));
   if (!read.every(letters => letters !== undefined && letters.length > 0)) return undefined;
-  return read.map((letters, index) => {
-    const ends = letters!.map(({ x, width }) => x + width);
-    return {
-      letters: letters!,
-      baseline: lines[index]!.layoutBaseline,
-      left: letters![0]!.x,
-      right: Math.max(...ends),
-    };
-  });
+  return read.map((letters, index) => ({
+    letters: letters!,
+    baseline: lines[index]!.layoutBaseline,
+    left: Math.min(...letters!.map(({ x }) => x)),
+    right: Math.max(...letters!.map(({ x, width }) => x + width)),
+  }));
 }
 
-function lettersOf(line: PageLine, index: number, userToLayout: Matrix): OldLetter[] | undefined {
-  if (line.direction === 'rtl') return undefined;
+function lettersOf(line: PageLine, index: number, space: ReadingSpace): OldLetter[] | undefined {
   const letters: OldLetter[] = [];
   const first = { glyphs: [] as DrawnGlyph[], blanks: [] as DrawnGlyph[] };
   let cursor = 0;
-  for (const cluster of clustersOf(line.runs)) {
+  for (const cluster of clustersAsRead(line.runs, line.direction)) {
     const text = cluster.text.trim();
     if (!text) {
       // A glyph that reads as nothing belongs to the letter before it.
@@ -59,15 +58,18 @@ function lettersOf(line: PageLine, index: number, userToLayout: Matrix): OldLett
     }
     const at = line.text.indexOf(text, cursor);
     if (at < 0 || /\S/.test(line.text.slice(cursor, at)) || /\s/.test(text)) return undefined;
-    letters.push({ ...placed(cluster, line, userToLayout), text, spaces: at - cursor, line: index, place: letters.length });
+    letters.push({ ...placed(cluster, line, space), text, spaces: at - cursor, line: index, place: letters.length });
     cursor = at + text.length;
   }
   letters[0]?.glyphs.push(...first.glyphs);
   letters[0]?.blanks.push(...first.blanks);
+  const inSight = runOneWay(letters, space.isTurned ? 'rtl' : 'ltr') ? letters : letters.toSorted((a, b) => a.x - b.x);
+  inSight.forEach((letter, place) => (letter.beside = inSight[place - 1]));
   return /\S/.test(line.text.slice(cursor)) ? undefined : letters;
 }
 
-function placed({ glyphs, start, end }: Cluster, { layoutBaseline }: PageLine, userToLayout: Matrix) {
-  const places = glyphs.map(({ glyph }) => point(glyph.origin, userToLayout));
-  return { x: places[0]![0], width: end - start, rise: layoutBaseline - places[0]![1], glyphs: [...glyphs], blanks: [] };
+function placed({ glyphs, start, end }: Cluster, { layoutBaseline }: PageLine, { fromUser, isTurned }: ReadingSpace) {
+  const [x, y] = point(glyphs[0]!.glyph.origin, fromUser);
+  const width = end - start;
+  return { x: isTurned ? x - width : x, width, rise: layoutBaseline - y, glyphs: [...glyphs], blanks: [] };
 }

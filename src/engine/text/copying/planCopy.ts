@@ -1,52 +1,64 @@
 // Plans a correction that leaves a paragraph's letters as the page draws them. Only what is new is written, in the same font.
 import type { PlannedLine } from '../../../shared/operations/text';
+import { growthAnchor } from '../../../shared/text/growth';
 import type { PageModel } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
 import { LONGEST_TEXT } from '../layout/layoutParagraph';
 import { softEnds } from '../layout/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import type { PageState } from '../pageState';
+import type { WrittenBox } from '../editing/describeBox';
 import { layoutBasis } from '../paragraphs/layoutBasis';
-import { letterSpacing } from '../paragraphs/runs';
+import { letterSpacing, paragraphRuns, type PageParagraph } from '../paragraphs/runs';
+import { ARABIC } from '../scripts';
 import { wordDivisions } from './dividedWords';
 import { drawnRuns, type DrawnRuns, type LetterFacts } from './drawnRuns';
 import { fitParagraph } from './fitParagraph';
 import type { FlownLine, SetLetter } from './flowLines';
+import { shapeOf } from './joinedForms';
 import { LetterFonts } from './LetterFonts';
 import { letterLooks, type LetterLook } from './letterLooks';
 import { newInks, type NewInk } from './newInks';
 import { oldLines, type OldLine } from './oldLetters';
-import { typedLetters } from './typedLetters';
+import { readingSpace, turnedEnds } from './readingSpace';
+import { levelsOf, type Level } from './sightOrder';
+import { typedLetters, type TypedLetter } from './typedLetters';
 
 export interface CopyPlan extends DrawnRuns {
+  /** For text that only its mark will keep together when the page is read again: ragged at its start, it would fall apart. */
+  box?: WrittenBox;
   lines: PlannedLine[];
   notices: string[];
   /** It now runs into something else, or out of its room. */
   collides: boolean;
 }
 
+const ONE_WAY: Level = { level: 0, gapLevel: 0 };
 /** In text sizes, where the page draws no spaces. */
 const USUAL_SPACE = 0.25;
 
 /** Nothing when the paragraph must be set anew. */
 export async function planCopy({ pdf, model, paragraphs }: PageState, edit: TextEdit): Promise<CopyPlan | undefined> {
-  const { paragraph, typed: text, alignment, width = 1, leading = 1 } = edit;
-  if (!paragraph || paragraph.boxTag) return undefined;
+  const { paragraph, typed: text, width = 1, leading = 1 } = edit;
+  if (!paragraph) return undefined;
+  // Letters that say how they read were shaped as whole words.
+  if (paragraph.boxTag && paragraphRuns(paragraph).some(run => run.actualTextSpan !== undefined)) return undefined;
   // Setting it anew says what is wrong with these.
   if (!(width >= 1 && leading >= 1 && leading <= 1024 && text.length <= LONGEST_TEXT)) return undefined;
-  // Ragged at its start, it would fall into single lines when the page is read again. A text box keeps it together.
-  if (paragraph.lines.length > 1 && (alignment === 'centre' || alignment === 'right')) return undefined;
-  const lines = oldLines(paragraph, layoutBasis(model).userToLayout);
+  const space = readingSpace(layoutBasis(model), paragraph.direction);
+  const lines = oldLines(paragraph, space);
   if (!lines) return undefined;
   const soft = softEnds(model, paragraph, paragraphs);
-  const typed = typedLetters(text, lines, soft);
+  const typed = typedLetters(text, lines, soft, paragraph.boxTag !== undefined);
   if (typed.length === 0) return undefined;
-  const fonts = new LetterFonts(pdf, model);
+  dropMisshapen(typed, lines);
+  const fonts = new LetterFonts(pdf, model, paragraphs);
   const looks = letterLooks(model, edit, paragraph, lines, typed);
   const written = await newInks(pdf, model, fonts, typed, looks);
   if (!written) return undefined;
 
   const stops = new Map(stopsIn(edit));
+  const levels = await levelsOf(typed, paragraph.direction);
   const facts = new Map<SetLetter, LetterFacts>();
   const letters = typed.map((letter, index): SetLetter => {
     const [look, ink] = [looks[index]!, written.inks[index]];
@@ -54,6 +66,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     const isRestyled = look.scale !== 1 || look.tracking !== 0;
     const set = {
       ...letter,
+      ...(levels?.[index] ?? ONE_WAY),
       old: ink ? undefined : letter.old,
       stop: stops.get(letter.at),
       width,
@@ -64,12 +77,49 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     return set;
   });
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
-  const { flow, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, {
+  const { flow, frame, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, {
     spaceWidth,
     isDividedWord: wordDivisions(pdf, model.pageIndex, paragraphs),
   });
-  const drawn = drawnRuns(model, fonts, paragraph, lines, flow, facts);
-  return drawn && { ...drawn, lines: plannedLines(text, flow.lines), notices: noticesFor(written.standIns), collides };
+  const shown = flow.lines.map(line => {
+    const [left, right] = turnedEnds([line.left, line.right], space.isTurned);
+    return { ...line, left, right };
+  });
+  const box = boxFor(
+    edit,
+    paragraph,
+    shown,
+    flow.added > 0,
+    frame && turnedEnds([frame.left, frame.left + frame.width], space.isTurned),
+  );
+  const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
+  return drawn && { ...drawn, box, lines: plannedLines(text, shown), notices: noticesFor(written.standIns), collides };
+}
+
+/** An Arabic letter that has got other neighbours may need another shape. */
+function dropMisshapen(typed: TypedLetter[], lines: readonly OldLine[]): void {
+  const misshapen = typed.filter(
+    ({ text, old }, index) => old && ARABIC.test(text) && shapeOf(typed, index) !== shapeOf(lines[old.line]!.letters, old.place),
+  );
+  for (const letter of misshapen) letter.old = undefined;
+}
+
+function boxFor(
+  { alignment, width, leading, growth }: TextEdit,
+  paragraph: PageParagraph,
+  lines: readonly FlownLine[],
+  wasWrapped: boolean,
+  frame: [left: number, right: number] | undefined,
+): WrittenBox | undefined {
+  const { direction, layoutBBox } = paragraph;
+  const side = alignment ?? paragraph.alignment;
+  const isHeldAtStart = growthAnchor(side, direction) === growthAnchor(undefined, direction);
+  if (!paragraph.boxTag && (isHeldAtStart || !frame)) return undefined;
+  const autoWidth = growth !== undefined && width === undefined && !wasWrapped;
+  const ink: typeof frame = [Math.min(...lines.map(line => line.left)), Math.max(...lines.map(line => line.right))];
+  const [left, right] = autoWidth ? ink : (frame ?? [layoutBBox[0], layoutBBox[2]]);
+  const { baseline: lastBaseline } = lines.at(-1)!;
+  return { left, right, lastBaseline, leading: leading ?? paragraph.leading, alignment: side, autoWidth };
 }
 
 /** By the place behind each space that stands for a tab, how far from its line's start that leads. */

@@ -21,14 +21,24 @@ export interface TypedLetter {
   stop?: number;
 }
 
+/** With its marks. Lam and alef are always written as one. */
+const LETTER = /^(?:\u0644\p{M}*[\u0622\u0623\u0625\u0627]|[^])\p{M}*/u;
 const HANGUL = /\p{Script=Hangul}/u;
 
-/** `softEnds` tells it for each old line but the last. The text may also hold "\n", or only blanks, at old ends. */
-export function typedLetters(text: string, lines: readonly OldLine[], softEnds: readonly boolean[]): TypedLetter[] {
+/**
+ * `softEnds` tells it for each old line but the last. The text may also hold "\n", or only blanks, at old ends. That of an own
+ * box `flows`: it has a "\n" wherever one is meant.
+ */
+export function typedLetters(
+  text: string,
+  lines: readonly OldLine[],
+  softEnds: readonly boolean[],
+  flows = false,
+): TypedLetter[] {
   const old = lines.flatMap(line => line.letters);
   const letters = splitLetters(text, old, matchLetters(lines.map(textOf), text));
   const drawsBlanks = old.some(letter => letter.blanks.length > 0);
-  const isInOnePiece = !/[\n\u2028]/.test(text.trim());
+  const isInOnePiece = !flows && !/[\n\u2028]/.test(text.trim());
   const ends = isInOnePiece ? endsByLetters(text, letters, lines) : new Map<number, number>();
   letters.forEach((letter, index) => {
     const previous = letters[index - 1];
@@ -76,7 +86,7 @@ function splitLetters(text: string, old: OldLetter[], matches: Int32Array): Type
       matches[unit] === firstUnits.get(owner) &&
       text.startsWith(owner.text, at) &&
       matches[unit + owner.text.length - 1] === matches[unit]! + owner.text.length - 1;
-    const letter = isWhole ? owner.text : /^[^]\p{M}*/u.exec(text.slice(at, at + 16))![0];
+    const letter = isWhole ? owner.text : LETTER.exec(text.slice(at, at + 16))![0];
     letters.push({ text: letter, at, old: isWhole ? owner : undefined, spaces, emptyLines: 0 });
     at += letter.length;
     unit += letter.length;

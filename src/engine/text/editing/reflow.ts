@@ -1,7 +1,6 @@
 // Sets a paragraph anew as one of our text boxes, or writes a new box.
 import type { PDFDocument } from 'mupdf';
 import { TEXT_BOX_PREFIX } from '../../../shared/text/ownBoxes';
-import type { Rect } from '../../base/geometry';
 import { randomHex } from '../../base/random';
 import type { PageModel } from '../../content/model';
 import { getTextReflowState } from '../../edit/writing/getTextReflowState';
@@ -11,7 +10,8 @@ import type { TextEdit } from '../layout/textEdit';
 import type { PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns } from '../paragraphs/runs';
-import { stoodPlaces, storeBox, storedBoxes, type TextBoxMeta } from '../paragraphs/storedBoxes';
+import { storeBox } from '../paragraphs/storedBoxes';
+import { describeBox, type WrittenBox } from './describeBox';
 import { inkOf } from './overlap';
 import { assertFullScope, removeRuns } from './removeParagraphs';
 import { waivedClips } from './waivedClips';
@@ -36,7 +36,7 @@ export async function prepareReflow(state: PageState, edit: TextEdit): Promise<R
   const tag = paragraph?.boxTag ?? TEXT_BOX_PREFIX + randomHex(32);
   const drawing = getTextReflowState(model, oldIds, waivedClips(model, oldRuns, layout));
   const runs = runsToWrite(layout, layoutBasis(model)).map(run => ({ ...run, ...drawing, markTag: tag }));
-  const box = runs.length > 0 ? describeBox(state, edit, layout) : undefined;
+  const box = runs.length > 0 ? describeBox(state, edit, writtenBox(edit, layout)) : undefined;
   return {
     layout,
     tag,
@@ -48,21 +48,9 @@ export async function prepareReflow(state: PageState, edit: TextEdit): Promise<R
   };
 }
 
-function describeBox({ pdf, index, model }: PageState, edit: TextEdit, layout: ParagraphLayout): TextBoxMeta {
-  const { paragraph, frame, growth, baseStyle, stored } = edit;
-  const { turn } = layoutBasis(model);
+function writtenBox({ growth }: TextEdit, layout: ParagraphLayout): WrittenBox {
   const autoWidth = growth !== undefined && !layout.wrapped;
   const [left, right] = autoWidth ? inkOf(layout) : [layout.left, layout.left + layout.width];
-  const bbox: Rect = [left, frame[1], right, Math.max(frame[3], layout.lines.at(-1)!.baseline + 0.3 * baseStyle.size)];
-  return {
-    turn: turn || undefined,
-    bbox,
-    stood: paragraph && (stoodPlaces(storedBoxes(pdf, index), turn).get(paragraph.id) ?? frame),
-    leading: layout.leading,
-    hangingIndent: paragraph?.hangingIndent,
-    numberStop: layout.numberStop,
-    alignment: layout.alignment,
-    text: stored,
-    autoWidth,
-  };
+  const { leading, alignment, numberStop, lines } = layout;
+  return { left, right, lastBaseline: lines.at(-1)!.baseline, leading, alignment, numberStop, autoWidth };
 }

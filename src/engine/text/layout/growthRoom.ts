@@ -44,7 +44,7 @@ export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph
     paragraphs.filter(other => other !== paragraph),
     width,
   );
-  const { textRight, ...byText } = limitsByText(others, subject);
+  const { textLeft, textRight, ...byText } = limitsByText(others, subject);
   const limits = [columnEdges(others, subject, width), byText, ...limitsByDrawings(model, subject)];
   return {
     from,
@@ -57,6 +57,7 @@ export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph
       to,
       limits.map(({ right }) => right).reduce((a, b) => Math.min(a, b)),
     ),
+    ...(Number.isFinite(textLeft) && { textLeft }),
     ...(Number.isFinite(textRight) && { textRight }),
   };
 }
@@ -100,7 +101,7 @@ function columnEdges(lines: PageLine[], { from, to, size }: Omit<Subject, 'band'
   };
 }
 
-function limitsByText(lines: PageLine[], { from, to, band, size }: Subject): Limits & { textRight: number } {
+function limitsByText(lines: PageLine[], { from, to, band, size }: Subject) {
   let textLeft = -Infinity;
   let textRight = Infinity;
   for (const { layoutBBox: box, layoutBaseline, runs } of lines) {
@@ -109,7 +110,7 @@ function limitsByText(lines: PageLine[], { from, to, band, size }: Subject): Lim
     if (box[0] >= to - HAIR) textRight = Math.min(textRight, box[0]);
     else if (box[2] <= from + HAIR) textLeft = Math.max(textLeft, box[2]);
   }
-  return { left: textLeft + 0.5 * size, right: textRight - 0.5 * size, textRight };
+  return { left: textLeft + 0.5 * size, right: textRight - 0.5 * size, textLeft, textRight };
 }
 
 function limitsByDrawings(model: PageModel, subject: Subject): Limits[] {

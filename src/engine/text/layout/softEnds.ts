@@ -2,7 +2,7 @@
 import type { Matrix } from '../../base/geometry';
 import type { PageModel } from '../../content/model';
 import { layoutBasis } from '../paragraphs/layoutBasis';
-import { clustersOf } from '../paragraphs/lineText';
+import { clustersAsRead } from '../paragraphs/lineText';
 import { isListStart, startsItem } from '../paragraphs/listMarkers';
 import type { PageLine, PageParagraph } from '../paragraphs/runs';
 import { CJK } from '../scripts';
@@ -103,7 +103,7 @@ function isShortList(model: PageModel, paragraph: PageParagraph, all: readonly P
 
 /** An own box keeps its text as it was typed. */
 function typedEnds({ lines, text }: PageParagraph): boolean[] {
-  const gaps = Array.from(text.matchAll(/\s*(?=\S)/g), match => match[0]);
+  const gaps = text.match(/\s*\S/g) ?? [];
   let letters = 0;
   return lines.slice(0, -1).map(line => !gaps[(letters += line.text.replace(/\s/g, '').length)]?.includes('\n'));
 }
@@ -120,9 +120,15 @@ function beginsAnew({ lines, alignment, direction, dominantStyle }: PageParagrap
 function neighbours(paragraph: PageParagraph, all: readonly PageParagraph[]): PageParagraph[] {
   const { layoutBBox: box, leading, dominantStyle, direction } = paragraph;
   const side = direction === 'rtl' ? 2 : 0;
-  return all.filter(({ layoutBBox: other, dominantStyle: { size }, direction: way, turned }) => {
+  return all.filter(candidate => {
+    const {
+      layoutBBox: other,
+      dominantStyle: { size },
+      direction: way,
+      turned,
+    } = candidate;
     const distance = Math.max(other[1] - box[3], box[1] - other[3]);
-    const isAlike = !turned && way === direction && Math.abs(size - dominantStyle.size) <= 0.06 * size;
+    const isAlike = candidate !== paragraph && !turned && way === direction && Math.abs(size - dominantStyle.size) <= 0.06 * size;
     return isAlike && distance <= NEIGHBOUR_REACH * leading && Math.abs(other[side] - box[side]) <= 1;
   });
 }
@@ -138,11 +144,13 @@ function reach(line: PageLine, direction: PageParagraph['direction'], userToLayo
 }
 
 /** Among ideographs, a line may end after each. */
-function firstWordWidth({ text, runs, direction, layoutBBox: [left, , right] }: PageLine): number {
+function firstWordWidth({ text, runs, direction }: PageLine): number {
   const word = new RegExp(`^\\s*(${CJK.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';
-  if (direction === 'rtl') return ((right - left) * word.length) / text.length;
-  const letters = clustersOf(runs).filter(cluster => cluster.text.trim());
-  let length = 0;
-  const last = letters.find(cluster => (length += cluster.text.trim().length) >= word.length);
-  return last ? last.end - letters[0]!.start : 0;
+  let [length, left, right] = [0, Infinity, -Infinity];
+  for (const { text: read, start, end } of clustersAsRead(runs, direction)) {
+    if (!read.trim()) continue;
+    [left, right] = [Math.min(left, start), Math.max(right, end)];
+    if ((length += read.trim().length) >= word.length) return right - left;
+  }
+  return 0;
 }

@@ -28,7 +28,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
     const dominant = dominantRun(runs);
     const layoutBBox = block.map(line => line.box).reduce(union);
     const text = joinLines(block.map(line => line.text));
-    const direction = firstStrong(text);
+    const direction = first.boxTag ? firstStrong(text) : first.direction;
     const hangingIndent = hangingIndentOf(block, direction === 'rtl');
     const numberStop = (first.numberStop ?? -Infinity) - layoutBBox[0];
     return {

@@ -8,6 +8,8 @@ import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 'u');
+/** How many letters of its direction a line has for each other one. */
+const CLEAR_MAJORITY = 2;
 /** In text sizes. Kerning stays below it, and the tightest justified line above. */
 const WORD_GAP = 0.15;
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
@@ -25,6 +27,10 @@ export function firstStrong(text: string): TextDirection {
 
 export function lineDirection(runs: readonly PlacedRun[]): TextDirection {
   if (!runs.some(({ text }) => RIGHT_TO_LEFT.test(text))) return 'ltr';
+  // Where a line begins with a name or a number, its other words tell.
+  const letters = runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? []);
+  const turned = letters.filter(letter => RIGHT_TO_LEFT.test(letter)).length;
+  if (turned > CLEAR_MAJORITY * (letters.length - turned)) return 'rtl';
   const fromTheRight = runs.toSorted((a, b) => b.right - a.right);
   return firstStrong(fromTheRight.map(({ text }) => text).join(''));
 }
@@ -46,14 +52,19 @@ export interface DrawnGlyph {
 
 /** The runs come from left to right. After `spaceAfter`, the end of an item's number, stands a space however small the gap. */
 export function linePieces(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): LinePiece[] {
-  if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return piecesOf(clustersOf(runs.toSorted((a, b) => a.z - b.z)));
+  return piecesOf(clustersAsRead(runs, direction, spaceAfter));
+}
+
+/** In logical order, with the gaps that read as spaces. */
+export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
+  if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const clusters = clustersOf(runs);
-  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return piecesOf(withSpaces(clusters, spaceAfter));
+  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return withSpaces(clusters, spaceAfter);
   const fromTheLeft = withMarksJoined(clusters)
     .sort((a, b) => b.start - a.start)
     .reverse();
   const spaced = withSpaces(withLooseMarksJoined(fromTheLeft), direction === 'ltr' ? spaceAfter : undefined);
-  return piecesOf(direction === 'ltr' ? withWordsTurned(spaced) : inReadingOrder(spaced.reverse()));
+  return direction === 'ltr' ? withWordsTurned(spaced) : inReadingOrder(spaced.reverse());
 }
 
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
@@ -156,19 +167,26 @@ function withMarksJoined(clusters: readonly Cluster[]): Cluster[] {
     const next = clusters[index + 1];
     const last = joined.at(-1);
     const isLamAlef = standsStill(cluster) && /^[اأإآ]$/.test(cluster.text) && next?.text === 'ل' && isAt(cluster, next);
-    if (isLamAlef) joined.push({ ...clusters[++index]!, text: `ل${cluster.text}` });
-    else if (last && standsStill(cluster) && isAt(cluster, last)) last.text += cluster.text;
+    if (isLamAlef) joined.push(joinedTo({ ...clusters[++index]!, text: 'ل' }, cluster));
+    else if (last && standsStill(cluster) && isAt(cluster, last)) joined[joined.length - 1] = joinedTo(last, cluster);
     else joined.push(cluster);
   }
   return joined;
 }
+
+const joinedTo = (letter: Cluster, mark: Cluster): Cluster => ({
+  ...letter,
+  text: letter.text + mark.text,
+  glyphs: [...letter.glyphs, ...mark.glyphs],
+});
 
 /** A vowel sign that is drawn somewhere over a letter is read after that letter. The clusters come from left to right. */
 function withLooseMarksJoined(clusters: readonly Cluster[]): Cluster[] {
   const joined: Cluster[] = [];
   for (const cluster of clusters) {
     const letter = joined.at(-1);
-    if (letter && /^\p{M}+$/u.test(cluster.text) && cluster.start < letter.end) letter.text += cluster.text;
+    if (letter && /^\p{M}+$/u.test(cluster.text) && cluster.start < letter.end)
+      joined[joined.length - 1] = joinedTo(letter, cluster);
     else joined.push(cluster);
   }
   return joined;
