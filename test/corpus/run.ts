@@ -3,6 +3,7 @@
 import { checkComments } from './comments/checkComments';
 import { checkContent } from './content/content';
 import { checkEdits } from './edits/checkEdits';
+import { correctParagraphs } from './edits/correctParagraphs';
 import { checkExport } from './export/checkExport';
 import { checkFinding } from './finding/checkFinding';
 import { checkForms } from './forms/checkForms';
@@ -20,7 +21,7 @@ const [folder, ...names] = process.argv.slice(2).filter(argument => !options.inc
 const seed = options.includes('--mixed') && /^\d+$/.test(names[0] ?? '') ? Number(names.shift()) : 1;
 const onEachFile = (check: FileCheck) => (files: CorpusFile[]) => runCheck(check, files, options.includes('--keep'));
 
-/** Each check has a folder of its name. */
+/** Each check has a folder of its name. The corrections are the last part of the edits. */
 const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--saving': onEachFile(checkSaving),
   '--content': checkContent,
@@ -29,6 +30,7 @@ const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--forms': onEachFile(checkForms),
   '--pages': onEachFile(checkPages),
   '--edits': onEachFile(checkEdits),
+  '--corrections': onEachFile(correctParagraphs),
   '--redaction': onEachFile(checkRedaction),
   '--size': onEachFile(checkSize),
   '--export': onEachFile(checkExport),

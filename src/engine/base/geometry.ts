@@ -87,6 +87,11 @@ export function intersect(a: Rect, b: Rect): Rect {
 }
 
 /** 0 for an inverted rectangle. */
+/** Whether the second lies within the first. */
+export function contains([x0, y0, x1, y1]: Rect, inner: Rect): boolean {
+  return inner[0] >= x0 && inner[1] >= y0 && inner[2] <= x1 && inner[3] <= y1;
+}
+
 export function area([x0, y0, x1, y1]: Rect): number {
   return Math.max(0, x1 - x0) * Math.max(0, y1 - y0);
 }

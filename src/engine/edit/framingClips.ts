@@ -1,6 +1,6 @@
 // The clips that a page sets, and which of them hide nothing: the frame around a chart that fits into it. Such a one would only cut
 // off what is moved out of it.
-import { bounds, expand, intersect, transformRect, type Matrix, type Rect } from '../base/geometry';
+import { bounds, contains, expand, intersect, transformRect, type Matrix, type Rect } from '../base/geometry';
 import { clipPoints } from '../content/clips';
 import type { PageModel } from '../content/model';
 import { getPageDetails, type ObjectDetail } from '../content/pageDetails';
@@ -66,13 +66,9 @@ function noteHidden(model: PageModel, { object }: ObjectDetail, clips: SetClip[]
   let shown = object.kind === 'path' && object.paint.stroke ? strokedBox(model, object) : object.bbox;
   for (const clip of clips.toReversed()) {
     // A shading fills whatever clip it finds.
-    if (object.kind === 'shading' || !holds(expand(clip.box, -GAP), shown)) clip.hidesNothing = false;
+    if (object.kind === 'shading' || !contains(expand(clip.box, -GAP), shown)) clip.hidesNothing = false;
     shown = intersect(shown, clip.box);
   }
-}
-
-function holds([x0, y0, x1, y1]: Rect, inner: Rect): boolean {
-  return inner[0] >= x0 && inner[1] >= y0 && inner[2] <= x1 && inner[3] <= y1;
 }
 
 /** Takes off the clips around the objects that hide nothing now, and would hide some of them once they have moved. */
@@ -86,6 +82,6 @@ export function openFrames(
   for (const detail of moving) {
     const moved = transformRect(detail.object.clipBBox ?? detail.object.bbox, matrix);
     for (const { operation, box, hidesNothing } of clips.get(detail) ?? [])
-      if (hidesNothing && operation < before && !holds(box, moved)) session.replaceOperation(detail.source, operation, '\n');
+      if (hidesNothing && operation < before && !contains(box, moved)) session.replaceOperation(detail.source, operation, '\n');
   }
 }

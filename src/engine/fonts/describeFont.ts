@@ -88,8 +88,9 @@ function heights({ font, descriptor, scale }: FontDictionaries, baseName: string
   const stated = (key: string) => n(get(descriptor, key)) * scale.y;
   // Many producers write zeros for heights that they don't know. A descent of 0 is believed only beside a real ascent.
   const believesDescent = get(descriptor, 'Descent').isNumber() && (stated('Descent') !== 0 || stated('Ascent') !== 0);
-  // Some browsers and office programs write it without its minus sign.
-  const descent = 0 - Math.abs(n(get(descriptor, 'Descent'))) * scale.y;
+  // Some browsers and office programs write it without its minus sign, and Cairo as the number of 16 bits that it then is.
+  const written = Math.abs(n(get(descriptor, 'Descent')));
+  const descent = 0 - (written > 0x8000 ? 0x10000 - written : written) * scale.y;
   return {
     ascent: stated('Ascent') || stated('CapHeight') || (metrics?.ascender ?? top * scale.y),
     descent: believesDescent ? descent : (metrics?.descender ?? bottom * scale.y),

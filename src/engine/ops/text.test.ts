@@ -252,6 +252,15 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await edgesOf(page))[0]).toBe(before[0]);
   });
 
+  // prettier-ignore
+  test.each([
+    ['a heading of two lines, where a letter more fits', '', ['The first of its two lines is as long', 'and the second is a little longer than it'], 'second', 'seecoond'],
+    ['text in a frame, when it can be a little tighter', '45 682 210 30 re S', ['the first line of it is full of short words', 'that go on here and then end on the edge'], 'here', 'hereafter'],
+  ])('adds no line to %s', async (_, frame, lines, word, newWord) => {
+    const page = await open(textPage(`${frame}\n${linesAt(50, 100, ...lines)}`));
+    expect(await page.retype(soft(lines).replace(word, newWord))).toMatchObject({ lineCount: 2, notices: [] });
+  });
+
   test('flows again in a text box, where only typed breaks stay', async () => {
     const page = await open(textPage(''));
     await page.commit('one two three four five six\nend', {

@@ -41,7 +41,7 @@ export async function correctParagraphs(trial: FileTrial): Promise<void> {
         await trial.attempt(correction.name, async () => {
           const range = { from: correction.from, to: correction.to };
           const spans = spansOf(replaced(content, range, plainText(correction.text, marksAt(content, range))));
-          await correct(trial, page, paragraph, spans);
+          await correct(trial, page, paragraph, spans, correction);
         });
       }
     }
@@ -67,8 +67,14 @@ function correctionsOf(text: string): Correction[] {
   ];
 }
 
-async function correct(trial: FileTrial, page: PageInfo, paragraph: Paragraph, spans: ReturnType<typeof spansOf>): Promise<void> {
-  const { engine, report } = trial;
+async function correct(
+  trial: FileTrial,
+  page: PageInfo,
+  paragraph: Paragraph,
+  spans: ReturnType<typeof spansOf>,
+  { name, from }: Correction,
+): Promise<void> {
+  const { engine } = trial;
   const onPage = { docId: trial.docId, pageId: page.id };
   const { revision } = await engine.call('core.history', onPage);
   const request = { ...onPage, paragraphId: paragraph.id, expectedRevision: revision, spans };
@@ -77,22 +83,28 @@ async function correct(trial: FileTrial, page: PageInfo, paragraph: Paragraph, s
   strictEqual(result.journal.position, 1, 'The edit was not one undo step.');
   strictEqual(plan.lines?.length, result.lineCount, 'The editor was told of other lines.');
   const [before, after] = [await trial.unchanged(), await trial.save()];
+  /** Each miss is printed at once, with the place where a person can look at it. */
+  const measure = (figure: string, value: number | boolean) => {
+    trial.report.measure(figure, value);
+    const place = `p. ${page.index + 1}, "${paragraph.text.slice(Math.max(0, from - 20), from + 20)}"`;
+    if (Number(value) < 1) console.log(`MISSED  ${trial.file.name}, ${place}, ${name}: ${figure} (${after.path})`);
+  };
   const [fonts, fontsBefore] = [await after.fontNames(page.index), await before.fontNames(page.index)];
-  report.measure(
+  measure(
     'share of corrections that keep their font',
     [...fonts].every(name => fontsBefore.has(name)),
   );
-  report.measure('share of corrections without a new line', result.lineCount <= paragraph.lines.length);
+  measure('share of corrections without a new line', result.lineCount <= paragraph.lines.length);
 
   const near = ({ box }: Word) => area(intersect(box, paragraph.bbox)) > 0;
   const [words, wordsBefore] = [await after.words(page.index), await before.words(page.index)];
-  report.measure('share of corrections clear of other text', collisions(words) <= collisions(wordsBefore));
+  measure('share of corrections clear of other text', collisions(words) <= collisions(wordsBefore));
   const widths = widthsKept(wordsBefore.filter(near), words.filter(near));
-  if (widths !== undefined) report.measure('share of words that keep their width', widths);
+  if (widths !== undefined) measure('share of words that keep their width', widths);
   const now = (await engine.call('text.paragraphs', onPage)).paragraphs.flatMap(found => found.lines);
   for (const line of paragraph.lines)
     if (now.some(other => isSameLine(line, other)))
-      report.measure('share of lines left alone that look the same', await looksSame(before, after, page.index, line));
+      measure('share of lines left alone that look the same', await looksSame(before, after, page.index, line));
   ok(now.length > 0, 'The page has no text any more.');
 }
 

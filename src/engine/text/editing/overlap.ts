@@ -1,5 +1,5 @@
 // Tells whether newly set text runs into something else on the page.
-import { area, intersect, transformRect, type Rect } from '../../base/geometry';
+import { area, contains, expand, intersect, transformRect, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
 import { Grid } from '../Grid';
@@ -12,6 +12,8 @@ import { letterHeights } from '../shaping/fontTables';
 const CLIP_ONLY_MODE = 7;
 /** The share of a letter's box that another must cover for the two to collide. */
 const COLLIDING = 0.35;
+/** In points: by so much a letter's box may reach over the frame around it. */
+const FRAME_TOLERANCE = 2;
 
 export function overlapWarning(model: PageModel, edit: TextEdit, layout: ParagraphLayout): boolean {
   const { paragraph } = edit;
@@ -55,7 +57,10 @@ function reachesWhatIsBelow(
   return standsBelow(model, paragraph, frame[3], sides, lastBaseline, lastBaseline + 0.25 * baseStyle.size);
 }
 
-/** Whether text that now ends at `bottom`, and ended at `from`, meets anything but the paragraph's own letters. */
+/**
+ * Whether text that now ends at `bottom`, and ended at `from`, meets anything but the paragraph's own letters, or leaves the
+ * frame or the coloured ground that it stood on.
+ */
 export function standsBelow(
   model: PageModel,
   paragraph: PageParagraph | undefined,
@@ -68,10 +73,14 @@ export function standsBelow(
   const { userToLayout, height } = layoutBasis(model);
   // What runs off the page is lost from sight.
   if (lastBaseline > height) return true;
+  const isFrameAround = (box: Rect) => paragraph && contains(expand(box, FRAME_TOLERANCE), paragraph.layoutBBox);
   return flattenObjects(model.objects)
     .filter(object => object.kind !== 'form' && !own.has(object) && (object.kind !== 'text' || object.glyphs.some(isLetter)))
     .map(object => transformRect(seenBox(model, object), userToLayout))
-    .some(box => box[1] >= from - 0.1 && box[1] < bottom && box[0] < right && box[2] > left);
+    .some(box => {
+      const isBelow = box[1] >= from - 0.1 && box[1] < bottom && box[0] < right && box[2] > left;
+      return isBelow || (box[3] < bottom && isFrameAround(box));
+    });
 }
 
 /** Whether more letters lie on other text than did before. */

@@ -1,5 +1,5 @@
 // Which of its old clips newly set text does without. A cell's clip that only framed the old text must not swallow the new.
-import { bounds, expand, transformRect, type Rect } from '../../base/geometry';
+import { bounds, contains, expand, transformRect, type Rect } from '../../base/geometry';
 import { clipPoints } from '../../content/clips';
 import type { PageModel, TextRun } from '../../content/model';
 import { detailOf } from '../../edit/session/EditSession';
@@ -16,7 +16,7 @@ export function waivedClips(model: PageModel, runs: readonly TextRun[], layout: 
   const newLetters = laidLetters(layout);
   const isWaived = (clip: string) => {
     const area = expand(transformRect(bounds(clipPoints(clip)), userToLayout), 0.5);
-    const hides = (letters: Rect[]) => letters.some(letter => !liesInside(letter, area));
+    const hides = (letters: Rect[]) => letters.some(letter => !contains(area, letter));
     const clipped = runs.filter(run => clipsOf(run).includes(clip));
     return !hides(clipped.flatMap(lettersOf)) && (clipped.length < runs.length || hides(newLetters));
   };
@@ -27,8 +27,4 @@ export function waivedClips(model: PageModel, runs: readonly TextRun[], layout: 
 function coreOf([left, top, right, bottom]: Rect): Rect {
   const [across, down] = [0.2 * (right - left), 0.3 * (bottom - top)];
   return [left + across, top + down, right - across, bottom - down];
-}
-
-function liesInside(inner: Rect, outer: Rect): boolean {
-  return inner[0] >= outer[0] && inner[1] >= outer[1] && inner[2] <= outer[2] && inner[3] <= outer[3];
 }

@@ -8,6 +8,10 @@ import { firstOf, indexBy } from './sortedLists';
 // All in text sizes.
 export const COLUMN_GAP = 2;
 const NARROW_GAP = 0.6;
+/** A word that only happens to stand below a column's start is no further from the one before it. */
+const LEAST_GAP = 0.3;
+/** Text that runs over the edge of its cell has a rule within a word. */
+const WITHIN_WORD = 0.1;
 /** No space of justified text is as wide. */
 const LEAST_GUTTER = 1.2;
 /** A narrow gap counts only between two stretches of text that are this wide. */
@@ -39,7 +43,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
       start.left >= before.right - 0.5 * size &&
       start.x > before.right;
     const matches = (start: Gap) => isNearbyRow(top, start.y, size) && (beginsThere(start) || leavesFree(start));
-    return firstOf(startsNear(left, COLUMN_GAP * size), matches) !== undefined;
+    return left - before.right > LEAST_GAP * size && firstOf(startsNear(left, COLUMN_GAP * size), matches) !== undefined;
   };
 }
 
@@ -96,14 +100,15 @@ function gutters(narrow: Gap[], rows: readonly Row[]): Gap[] {
   });
 }
 
-/** Answers whether the side of a stroked path stands between two runs. */
-export function rulingIndex(strokedBoxes: readonly Rect[]): (before: PlacedRun, after: PlacedRun) => boolean {
-  const edges = strokedBoxes.flatMap(([left, top, right, bottom]) => [left, right].map(x => ({ x, top, bottom })));
+/** Answers whether a rule, or the side of a frame, stands between two runs. */
+export function rulingIndex(ruledBoxes: readonly Rect[]): (before: PlacedRun, after: PlacedRun) => boolean {
+  const edges = ruledBoxes.flatMap(([left, top, right, bottom]) => [left, right].map(x => ({ x, top, bottom })));
   const edgesNear = indexBy(edges, edge => edge.x);
   return (before, after) => {
     const y = (Math.max(before.top, after.top) + Math.min(before.bottom, after.bottom)) / 2;
-    const least = 0.8 * Math.min(before.size, after.size);
-    const near = edgesNear((before.right + after.left) / 2, 1.5);
-    return firstOf(near, ({ top, bottom }) => top <= y && y <= bottom && bottom - top > least) !== undefined;
+    const size = Math.min(before.size, after.size);
+    if (after.left - before.right <= WITHIN_WORD * size) return false;
+    const near = edgesNear((before.right + after.left) / 2, Math.max(1.5, (after.left - before.right) / 2));
+    return firstOf(near, ({ top, bottom }) => top <= y && y <= bottom && bottom - top > 0.8 * size) !== undefined;
   };
 }

@@ -11,10 +11,13 @@ import { trueTextColours } from './trueTextColours';
 
 beforeAll(startMuPDFInNode);
 
-/** F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew. */
+/**
+ * F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew. F6 has the large signs of
+ * formulas, which hang from the point where they are drawn.
+ */
 const FONTS: ContentSketch = {
   fonts:
-    '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>',
+    '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>/F6<</Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent 40/Descent -600>>>>',
   objects: [stream('1 beginbfrange <61> <63> <05d0> endbfrange')],
 };
 /** `down` is measured from the top of the page. */
@@ -43,6 +46,11 @@ test.each([
   ['ragged columns part at a narrow gutter', [0, 1, 2].map(row => at(50 + 3 * row, 100 + 12 * row, 'aaaaaaaaaaa') + at(135, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaaaaaa '.repeat(3).trim(), 'bbbbbbbbbbb '.repeat(3).trim()]],
   ['close cells stay one line', at(50, 100, 'a1') + at(66, 100, 'b1'), ['a1 b1']],
   ['unless a rule stands between them', at(50, 100, 'a1') + at(66, 100, 'b1') + '64 690 m 64 712 l S', ['a1', 'b1']],
+  ['also a filled one, which needn\u2019t stand in the middle', at(50, 100, 'a1') + at(76, 100, 'b1') + '64 690 0.5 22 re f', ['a1', 'b1']],
+  ['but not one that cuts a word', at(50, 100, 'wo') + at(62.1, 100, 'rd') + '62 690 m 62 712 l S', ['word']],
+  ['a number that stands across a column\u2019s start is whole', at(50, 100, 'a1') + at(90, 100, 'b1') + at(54, 112, '123456') + at(90.3, 112, '789'), ['a1 123456789', 'b1']],
+  ['a sum and its limits stand in their line', at(50, 100, 'so ') + at(68, 90, 'S', '/F6 10') + at(68, 85, 'n', '/F2 7') + at(66, 112, 'k=1', '/F2 7') + at(80, 100, 'ak'), ['so k=1Snak']],
+  ['a raised and a lowered mark share their place', at(50, 100, 'a') + at(56, 96, '2', '/F2 7') + at(56, 102, 'i', '/F2 7') + at(61, 100, 'b'), ['ai2b']],
   ['a bullet stands alone and begins an item', at(62, 88, 'above') + at(50, 100, '*') + at(62, 100, 'item'), ['above', '*', 'item']],
   ['so does any sign of a symbol font', `/Span<</ActualText<FEFFF06E>>>BDC ${at(50, 100, 'n')} EMC ${at(62, 100, 'item')}`, ['\uf06e', 'item']],
   ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],

@@ -5,6 +5,7 @@ import { flattenObjects, type PageModel, type TextRun } from '../../content/mode
 import { seenBox } from '../../content/seenBox';
 import { COLUMN_GAP, columnIndex, rulingIndex } from './columns';
 import { layoutBasis } from './layoutBasis';
+import { withLargeSignsInLine } from './largeSigns';
 import { lineDirection, linePieces, textOfPieces } from './lineText';
 import { detachedMarker, startsItem, type Marker } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
@@ -31,22 +32,30 @@ export interface Line {
   numberStop?: number;
 }
 
+/** In points: many programs fill their rules. */
+const THICKEST_RULE = 3;
+
 type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
 
 /** Sorted by baseline, then by left edge. */
 export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const { userToLayout } = layoutBasis(model);
   const objects = flattenObjects(model.objects);
-  const runs = objects
+  const placed = objects
     .filter(object => object.kind === 'text')
     .filter(run => run.glyphs.length > 0 && (run.text !== '' || run.actualText !== undefined))
     .map(run => placeRun(run, userToLayout))
-    .filter(({ baseline }) => Number.isFinite(baseline))
-    .sort((a, b) => a.baseline - b.baseline || a.left - b.left);
+    .filter(({ baseline }) => Number.isFinite(baseline));
+  const runs = withLargeSignsInLine(model, placed).sort((a, b) => a.baseline - b.baseline || a.left - b.left);
   const rows = rowsWithOwnLines(runs, stood);
 
-  const stroked = objects.filter(object => object.kind === 'path' && object.paint.stroke);
-  const hasRuling = rulingIndex(stroked.map(path => transformRect(seenBox(model, path), userToLayout)));
+  const hasRuling = rulingIndex(
+    objects.flatMap(object => {
+      if (object.kind !== 'path') return [];
+      const box = transformRect(seenBox(model, object), userToLayout);
+      return object.paint.stroke || (object.paint.fill && box[2] - box[0] <= THICKEST_RULE) ? [box] : [];
+    }),
+  );
   const startsColumn = columnIndex(rows, stood);
   const isParted: IsParted = (before, after) => hasRuling(before, after) || startsColumn(before, after);
 

@@ -27,7 +27,9 @@ export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
 }
 
 export function isMarkText(text: string): boolean {
-  return text !== '' && /^[[(]?[\p{N}\p{L}*∗†‡§¶#,.\-–−+=]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3;
+  return (
+    text !== '' && /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,.\-–′]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3
+  );
 }
 
 interface Target {
@@ -59,21 +61,26 @@ function attachMarks(rows: Row[]): Row[] {
 }
 
 function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[]): Target | undefined {
-  const near = within(targets, target => target.baseline, mark.baseline - 1.6 * mark.size, mark.baseline + 2.8 * mark.size);
+  const near = within(targets, target => target.baseline, mark.baseline - 2.2 * mark.size, mark.baseline + 2.8 * mark.size);
   const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
   return [...near].filter(target => target.row !== ownRow && isMarkOf(mark, target)).sort((a, b) => score(a) - score(b))[0];
 }
 
 function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target): boolean {
   const above = baseline - mark.baseline;
-  if (!(mark.size > 0 && mark.size <= MARK_SIZE * size) || above === 0 || above > 0.7 * size || -above > 0.4 * size) return false;
-  if (!isMarkText(mark.text.trim())) return false;
+  if (!(mark.size > 0 && mark.size <= MARK_SIZE * size) || above === 0 || !isMarkText(mark.text.trim())) return false;
+  const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);
+  if (row.some(word => word.isLargeSign && sharedWidth(word) > -0.3 * size)) return above <= 2 * size && -above <= 1.5 * size;
+  if (above > 0.7 * size || -above > 0.4 * size) return false;
   const isClose = (gap: number) => gap >= -0.3 * size && gap <= 0.5 * size;
   const follows =
     lineDirection(row) === 'ltr'
       ? (word: PlacedRun) => mark.right > word.right && isClose(mark.left - word.right)
       : (word: PlacedRun) => mark.left < word.left && isClose(word.left - mark.right);
-  const covers = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left) > 0.3 * size;
+  // A raised and a lowered mark share their place.
+  const standsOpposite = (word: PlacedRun) =>
+    word.size <= MARK_SIZE * size && (word.baseline - baseline) * Math.sign(above) > 0.12 * size && isMarkText(word.text.trim());
+  const covers = (word: PlacedRun) => sharedWidth(word) > 0.3 * size && !standsOpposite(word);
   return row.some(follows) && !row.some(covers);
 }
 

@@ -22,6 +22,8 @@ export interface PlacedRun {
   top: number;
   right: number;
   bottom: number;
+  /** A sum or a large bracket, which others may stand above and below. */
+  isLargeSign?: boolean;
 }
 
 export function placeRun(run: TextRun, userToLayout: Matrix): PlacedRun {
