@@ -9,7 +9,7 @@ beforeAll(startMuPDFInNode);
 const hex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
 
 /** `1` to `4` stand for Hebrew letters, `L` for the Arabic ligature of two. */
-const LETTERS = { 1: 'א', 2: 'ב', 3: 'ג', 4: 'ד', 5: 'ה', L: 'لا', S: 'س', M: 'م', '^': 'ˆ', '!': 'ı' };
+const LETTERS = { 1: 'א', 2: 'ב', 3: 'ג', 4: 'ד', 5: 'ה', L: 'لا', S: 'س', M: 'م', '^': 'ˆ', '!': 'ı', '*': '\uf0b7' };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
   .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
@@ -43,6 +43,7 @@ test.each<{ why: string; pieces: [number, string][]; text: string }>([
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
   { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },
+  { why: 'the bullet of a symbol font', pieces: [[0, '* ab*']], text: '• ab\uf0b7' },
 ])('$why', ({ pieces, text }) => expect(textOf(pieces)).toBe(text));
 
 test('a letter whose text the file states has the place of its glyph', () => {

@@ -1,5 +1,6 @@
 // The text of a page as people read it: for searching, copying, marking and redacting alike.
 import type { DisplayList, Page } from 'mupdf';
+import { shownBullet } from '../shared/bullets';
 import type { TextLine } from '../shared/operations/core';
 import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
@@ -12,6 +13,9 @@ export const TEXT_OPTIONS = 'preserve-whitespace';
 
 /** Nobody sees them, and in reading order nothing needs them. */
 const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
+
+/** At the start of a line, as symbol fonts write it. */
+const PRIVATE_BULLET = /^\s*[\uf020-\uf0ff](\s|$)/;
 
 /** `isWanted` gets each line's box before its characters are read. */
 export function readText(
@@ -26,7 +30,16 @@ export function readText(
     const drawn = extract(`${options},ignore-actualtext`).flat();
     blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
   }
-  return inReadingOrder(blocks.map(lines => lines.map(withoutDirectionMarks).map(joinAccents)));
+  return inReadingOrder(blocks.map(lines => lines.map(withoutDirectionMarks).map(joinAccents).map(withShownBullet)));
+}
+
+/** Elsewhere in a line, a sign of a symbol font may be a letter. */
+function withShownBullet(line: TextLine): TextLine {
+  if (!PRIVATE_BULLET.test(line.text)) return line;
+  const at = line.chars.findIndex(({ c }) => c.trim());
+  const bullet = line.chars[at]!;
+  const chars = line.chars.with(at, { ...bullet, c: shownBullet(bullet.c) });
+  return { ...line, text: chars.map(({ c }) => c).join(''), chars };
 }
 
 function withoutDirectionMarks(line: TextLine): TextLine {

@@ -172,9 +172,7 @@ export function Lists() {
         </ul>
       </Panel>
       <div className="box stack">
-        <EmptyState>
-          <Bookmark /> No bookmarks yet. Add one with Ctrl+B.
-        </EmptyState>
+        <EmptyState icon={Bookmark}>No bookmarks yet. Add one with Ctrl+B.</EmptyState>
       </div>
     </div>
   );

@@ -66,8 +66,12 @@ test('pages are inserted, replaced, deleted, collated, and extracted into a new 
   const insert = await openTool(page, 'Insert pages');
   system.dialogs.answers.open.push([annex], [annex]);
   await button(insert, 'Choose…').click();
+  await insert.getByText('annex.pdf').waitFor();
   await insert.getByRole('textbox', { name: 'Pages of the file' }).fill('odd');
   await insert.getByText('Use page numbers like 1-3, 7.').waitFor();
+  await insert.getByRole('textbox', { name: 'Pages of the file' }).fill('4');
+  await page.keyboard.press('Enter');
+  await insert.getByRole('alert').getByText('annex.pdf: Page 4 is outside this document (1-3).').waitFor();
   await insert.getByRole('textbox', { name: 'Pages of the file' }).fill('3-2');
   await insert.getByRole('combobox', { name: 'Position' }).selectOption('Before page');
   await insert.getByLabel('Page number').fill('3');

@@ -21,12 +21,7 @@ export function Inspector() {
             <ItemInspector item={item} />
           </PluginBoundary>
         ))}
-        {items.length === 0 && (
-          <EmptyState>
-            <MousePointer2 />
-            Select an object to see its properties.
-          </EmptyState>
-        )}
+        {items.length === 0 && <EmptyState icon={MousePointer2}>Select an object to see its properties.</EmptyState>}
         {[...host.panels.right.values()].map(panel => (
           <PluginBoundary key={panel.id} name={panel.title}>
             <panel.component />

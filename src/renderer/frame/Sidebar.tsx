@@ -1,5 +1,5 @@
 // The rail of panel buttons, and the panel that is open beside it.
-import { Bookmark, GalleryVertical, History, Layers, PanelLeft, Paperclip, TextSearch } from 'lucide-react';
+import { Bookmark, GalleryVertical, History, Layers, Package, PanelLeft, Paperclip, TextSearch } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { Icon } from '../host/types';
 import { IconButton } from '../kit/Button';
@@ -76,5 +76,5 @@ function Bookmarks() {
 }
 
 function Unavailable() {
-  return <EmptyState>This panel will be available with the document tools package.</EmptyState>;
+  return <EmptyState icon={Package}>This panel will be available with the document tools package.</EmptyState>;
 }

@@ -1,5 +1,5 @@
 // What the window shows while no document is open.
-import { Combine, FileDown, FileText, FolderOpen, Images, ShieldCheck } from 'lucide-react';
+import { Combine, FileDown, FileText, FolderOpen, History, Images, ShieldCheck } from 'lucide-react';
 import type { RecentFile } from '../../shared/files';
 import { execute } from '../app/execute';
 import { useFrame } from '../app/frameStore';
@@ -75,7 +75,7 @@ function RecentDocuments() {
         Recent documents
         <small className="muted">On this computer</small>
       </div>
-      {recent?.length === 0 && <EmptyState>No recent documents yet.</EmptyState>}
+      {recent?.length === 0 && <EmptyState icon={History}>No recent documents yet.</EmptyState>}
       <div>
         {recent?.slice(0, RECENT_ROWS).map(file => (
           <RecentRow key={file.handle} file={file} />

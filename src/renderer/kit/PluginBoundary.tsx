@@ -1,4 +1,5 @@
 // Keeps a failure inside a plugin's component from taking the window with it.
+import { TriangleAlert } from 'lucide-react';
 import { Component, type ReactNode } from 'react';
 import { Button } from './Button';
 import { errorText } from './errorText';
@@ -28,7 +29,7 @@ export class PluginBoundary extends Component<PluginBoundaryProps, { failed: boo
     if (!this.state.failed) return this.props.children;
     if (this.props.onFailure) return null;
     return (
-      <EmptyState>
+      <EmptyState icon={TriangleAlert}>
         <p role="alert">{this.props.name} could not be shown.</p>
         <Button onClick={() => this.setState({ failed: false })}>Try again</Button>
       </EmptyState>

@@ -1,12 +1,17 @@
 // What the window tells the user in a sentence.
-import { CircleAlert, LoaderCircle, TriangleAlert } from 'lucide-react';
+import { CircleAlert, LoaderCircle, TriangleAlert, type LucideIcon } from 'lucide-react';
 import { Children, type ReactNode } from 'react';
 import { classNames } from './classNames';
 import { hintText } from './shortcutHints';
 
-/** Stands in for an empty list: an icon, and one sentence that names the next step. */
-export function EmptyState({ children }: { children: ReactNode }) {
-  return <div className="empty">{withHints(children)}</div>;
+/** Stands in for an empty list: one sentence, which names the next step where there is one. */
+export function EmptyState({ icon: Icon, children }: { icon: LucideIcon; children: ReactNode }) {
+  return (
+    <div className="empty">
+      <Icon />
+      {withHints(children)}
+    </div>
+  );
 }
 
 export function Toast({ children }: { children: ReactNode }) {

@@ -1,5 +1,5 @@
 // Every command in one list, to be found by its title.
-import { List } from 'lucide-react';
+import { List, SearchX } from 'lucide-react';
 import { useEffect, useId, useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { execute } from '../../app/execute';
@@ -65,7 +65,7 @@ export function CommandPalette() {
             </li>
           ))}
         </ul>
-        {commands.length === 0 && <EmptyState>No command has that name.</EmptyState>}
+        {commands.length === 0 && <EmptyState icon={SearchX}>No command has that name.</EmptyState>}
       </div>
     </Dialog>
   );

@@ -17,12 +17,7 @@ interface OutlineProps {
 
 export function Outline({ docId, items }: OutlineProps) {
   if (items.length === 0) {
-    return (
-      <EmptyState>
-        <Bookmark />
-        No bookmarks in this document.
-      </EmptyState>
-    );
+    return <EmptyState icon={Bookmark}>No bookmarks in this document.</EmptyState>;
   }
   return (
     <div className="panel-rows">

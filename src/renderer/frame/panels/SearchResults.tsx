@@ -10,12 +10,7 @@ import { PanelRow } from './PanelRow';
 export function SearchResults() {
   const hasHits = useApp(state => state.hits.length > 0);
   if (hasHits) return <HitList />;
-  return (
-    <EmptyState>
-      <TextSearch />
-      Find text with Ctrl+F.
-    </EmptyState>
-  );
+  return <EmptyState icon={TextSearch}>Find text with Ctrl+F.</EmptyState>;
 }
 
 function HitList() {

@@ -106,7 +106,8 @@ function takeFocus(dialog: HTMLElement): void {
   if (dialog.contains(document.activeElement)) return;
   const [closeButton, ...content] = tabStops(dialog);
   const [first = closeButton] = content;
-  const toFillIn = content.find(stop => isTextField(stop) && !stop.value);
+  // Where a placeholder says what an empty field means, there is nothing to fill in.
+  const toFillIn = content.find(stop => isTextField(stop) && !stop.value && !stop.placeholder);
   const chosen = first?.closest('[role="group"], [role="tablist"]')?.querySelector<HTMLElement>(CHOSEN);
   (toFillIn ?? chosen ?? first)?.focus();
 }

@@ -99,7 +99,7 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
     <DialogForm
       action={indices.length > 1 ? `Export ${indices.length} pages` : 'Export page'}
       disabled={!indices.length}
-      error={error || pages.error}
+      error={error}
       onAction={submit}
       onClose={close}
     >

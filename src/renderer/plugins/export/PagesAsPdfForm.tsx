@@ -42,7 +42,7 @@ function PagesAsPdfForm({ context, docId, close }: { context: PluginContext; doc
     <DialogForm
       action="Save as PDF"
       disabled={progress !== undefined || !indices.length}
-      error={error || pages.error}
+      error={error}
       onAction={() => void run(save, () => {})}
       onClose={close}
     >

@@ -66,7 +66,7 @@ function WordForm({ context, docId, close }: { context: PluginContext; docId: st
     <DialogForm
       action="Export"
       disabled={!pages.indices.length}
-      error={error || pages.error}
+      error={error}
       onAction={() => run(convert, () => context.ui.toast('Export to Word cancelled.'))}
       onClose={close}
     >

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Select, type Option } from '../../kit/choices';
 import { errorText } from '../../kit/errorText';
 import { Field } from '../../kit/forms';
+import { ErrorText } from '../../kit/messages';
 import { tabFor, useApp } from '../../state/store';
 import { parsePageRange } from './parsePageRange';
 
@@ -53,6 +54,7 @@ export function PagePicker({ pages: { scope, range, pageCount, error, choose } }
           />
         )}
       </span>
+      <ErrorText>{error}</ErrorText>
     </Field>
   );
 }

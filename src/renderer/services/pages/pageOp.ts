@@ -24,18 +24,23 @@ async function duringPageCommand<T>(run: () => Promise<T>): Promise<T> {
   }
 }
 
+interface PageOpOptions extends CallOptions {
+  /** Where a failure is told, if not in a toast: a dialog that stays open shows it at the field. */
+  tell?(failure: string): void;
+}
+
 /** Text that is still being typed goes into the document first. Null after a cancel, and after a failure, which has been told. */
 export async function pageOp<M extends Method>(
   method: M,
   args: CallArgs<M> & { docId: string },
-  options?: CallOptions,
+  { tell = notify, ...options }: PageOpOptions = {},
 ): Promise<ResultOf<M> | null> {
   const { engine } = pageContext();
   try {
     if (!(await settleDocument(args.docId))) return null;
     return await duringPageCommand(() => engine.call(method, args, { priority: PRIORITY.pageTools, ...options }));
   } catch (error) {
-    if (!wasCancelled(error)) notify(friendlyError(error));
+    if (!wasCancelled(error)) tell(friendlyError(error));
     return null;
   }
 }

@@ -1,4 +1,5 @@
 // Knows the bullets and numbers that start list items.
+import { shownBullet } from '../../../../shared/bullets';
 import type { ListMarker, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { isFigure, lineText } from '../../measures/texts';
 import { isPlainText } from '../paragraphs/lineMeasures';
@@ -16,8 +17,6 @@ export interface LineSign {
   length: number;
 }
 
-/** What symbol fonts put into a PDF's text, and what a reader sees. Other such signs become round. */
-const PRIVATE_BULLETS: Record<string, string> = { '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf076': '❖', '\uf0fc': '✓' };
 const BULLET_SIGNS = '•◦▪▫■□●○◆◇►▸▹➢➤✓✔✗✘‣⁃∙·\ue000-\uf8ff';
 const BULLET = new RegExp(`^[${BULLET_SIGNS}–—*-]$`);
 const BULLET_START = new RegExp(`^[${BULLET_SIGNS}]\\s*(?=\\S)`);
@@ -25,7 +24,7 @@ const WEAK_START = /^[-–—*o]\s+(?=\S)/;
 
 const bullet = (sign: string): Sign => ({
   kind: 'bullet',
-  text: PRIVATE_BULLETS[sign] ?? (/[\ue000-\uf8ff]/.test(sign) ? '•' : sign),
+  text: shownBullet(sign),
 });
 
 function number({ text, value, format, pattern, alt }: NumberReading): Sign {

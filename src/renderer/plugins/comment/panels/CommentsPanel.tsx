@@ -57,10 +57,7 @@ export function CommentsPanel() {
         </small>
       )}
       {isListed && comments.length === 0 && (
-        <EmptyState>
-          <MessagesSquare />
-          No comments yet. Pick a tool in the toolbar to add one.
-        </EmptyState>
+        <EmptyState icon={MessagesSquare}>No comments yet. Pick a tool in the toolbar to add one.</EmptyState>
       )}
       {starts.map(start => (
         <Batch key={start} rows={shown.slice(start, start + BATCH_ROWS)} above={shown[start - 1]} threads={threads} />

@@ -30,12 +30,7 @@ export function AttachmentsPanel(panel: PanelProps) {
           <Trash2 />
         </IconButton>
       </Toolbar>
-      {items?.length === 0 && (
-        <EmptyState>
-          <Paperclip />
-          No attached files. Choose Attach files to add one.
-        </EmptyState>
-      )}
+      {items?.length === 0 && <EmptyState icon={Paperclip}>No attached files. Choose Attach files to add one.</EmptyState>}
       {items && items.length > 0 && (
         <ul role="listbox" aria-label="Attached files" className="list panel-list">
           {items.map((item, index) => (

@@ -33,10 +33,7 @@ export function BookmarksPanel({ context, docId }: PanelProps) {
       <Actions editor={editor} canAdd={!editing} chosen={chosen} />
       {rows.length > 0 && <BookmarkTree editor={editor} state={state} rows={rows} chosen={chosen} />}
       {shown?.length === 0 && (
-        <EmptyState>
-          <Bookmark />
-          No bookmarks yet. Choose Add bookmark to mark the current page.
-        </EmptyState>
+        <EmptyState icon={Bookmark}>No bookmarks yet. Choose Add bookmark to mark the current page.</EmptyState>
       )}
     </div>
   );

@@ -23,12 +23,7 @@ export function LayersPanel(panel: PanelProps) {
 
   if (!layers) return null;
   if (layers.length === 0) {
-    return (
-      <EmptyState>
-        <Layers />
-        This document has no layers.
-      </EmptyState>
-    );
+    return <EmptyState icon={Layers}>This document has no layers.</EmptyState>;
   }
   return (
     <>

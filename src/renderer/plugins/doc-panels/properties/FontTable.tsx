@@ -1,6 +1,8 @@
 // The section "Fonts" of the properties dialog.
+import { Type } from 'lucide-react';
 import type { FontSummary } from '../../../../shared/operations/metadata';
 import { plural } from '../../../../shared/plural';
+import { EmptyState } from '../../../kit/messages';
 
 const COLUMNS = ['Name', 'Type', 'Embedded', 'Subset'];
 const yesOrNo = (value: boolean) => (value ? 'Yes' : 'No');
@@ -16,7 +18,7 @@ export function FontTable({ fonts, truncated }: { fonts: FontSummary[]; truncate
         </small>
       </h3>
       {fonts.length === 0 ? (
-        <p className="muted">No fonts are used.</p>
+        <EmptyState icon={Type}>No fonts are used.</EmptyState>
       ) : (
         // A tab stop, so that the keyboard can scroll it.
         <div className="box font-table" tabIndex={0}>

@@ -3,16 +3,12 @@ import { useState } from 'react';
 import type { Matrix } from '../../../../shared/pageSpaces';
 import type { PageGeometry } from '../../../host/types';
 import { Check, Field } from '../../../kit/forms';
-import { SegmentedControl } from '../../../kit/groups';
+import { POINTS_PER_UNIT, storedUnit, UnitSelect } from '../../../kit/lengths';
 import { translation } from '../../../viewer/edit-overlay/gestures';
 import { boxInView, fromView, resized } from '../objectGeometry';
 import type { ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
 import { ObjectNumberInput } from './ObjectNumberInput';
-
-/** In points. */
-const units = { pt: 1, mm: 72 / 25.4, in: 72 };
-type Unit = keyof typeof units;
 
 interface PlaceFieldsProps {
   controller: ObjectsController;
@@ -21,7 +17,7 @@ interface PlaceFieldsProps {
 }
 
 export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
-  const [unit, setUnit] = useState<Unit>('pt');
+  const [unit, setUnit] = useState(() => storedUnit('pt'));
   const [wantsLock, setLock] = useState(true);
   const isTurned = items.some(item => item.isTurned);
   const lock = wantsLock || isTurned;
@@ -36,11 +32,11 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
   /** `matrixFor` answers nothing for a length that is of no use. */
   function field(label: string, points: number, matrixFor: (wanted: number) => Matrix<'view'> | false) {
     async function take(value: number, page: PageGeometry): Promise<void> {
-      const wanted = value * units[unit];
+      const wanted = value * POINTS_PER_UNIT[unit];
       const matrix = Math.abs(wanted - points) > 1e-4 && matrixFor(wanted);
       if (matrix) await controller.transform(items, fromView(page, matrix), page);
     }
-    const shown = Number((points / units[unit]).toFixed(3));
+    const shown = Number((points / POINTS_PER_UNIT[unit]).toFixed(3));
     return (
       <Field label={label} stacked>
         <ObjectNumberInput
@@ -58,10 +54,7 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
 
   return (
     <section className="group object-place">
-      <div className="panel-title">
-        <h3>{heading}</h3>
-        <SegmentedControl<Unit> label="Object units" options={Object.keys(units) as Unit[]} value={unit} onChange={setUnit} />
-      </div>
+      <h3 className="panel-title">{heading}</h3>
       <div className="pair">
         {field('X', left, x => translation([x - left, 0]))}
         {field('Y', top, y => translation([0, y - top]))}
@@ -76,6 +69,9 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
           wanted => wanted > 0 && resized(box, lock && height > 0 ? (width * wanted) / height : width, wanted),
         )}
       </div>
+      <Field label="Units">
+        <UnitSelect label="Object units" unit={unit} onChange={setUnit} />
+      </Field>
       <Check
         label="Lock aspect ratio"
         checked={lock}

@@ -1,11 +1,12 @@
 // Finds nearly empty pages, and deletes those that are ticked.
+import { FileSearch } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { BlankCandidate, PagesProgress } from '../../../../shared/operations/pages';
 import { Button } from '../../../kit/Button';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Field } from '../../../kit/forms';
 import { Slider } from '../../../kit/inputs';
-import { Note } from '../../../kit/messages';
+import { EmptyState, Note } from '../../../kit/messages';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -64,28 +65,31 @@ export function BlankPagesDialog({ tab, close }: ToolProps) {
         <small>Higher finds pages with a little more marking (scanner noise, page numbers).</small>
       </Field>
       <section aria-label="Blank page candidates" className="box blank-candidates">
-        <h3 className="panel-title">{headOf(candidates)}</h3>
-        <ul>
-          {candidates?.map(candidate => (
-            <li key={candidate.pageId}>
-              <Check
-                label={`Page ${candidate.index + 1}`}
-                checked={ticked.includes(candidate.pageId)}
-                onChange={isOn => setTicked(isOn ? [...ticked, candidate.pageId] : ticked.filter(id => id !== candidate.pageId))}
-              />
-              <span className="small muted">{factsOf(candidate)}</span>
-            </li>
-          ))}
-        </ul>
+        {candidates?.length ? (
+          <>
+            <h3 className="panel-title">{groupedPlural(candidates.length, 'candidate')}</h3>
+            <ul>
+              {candidates.map(candidate => (
+                <li key={candidate.pageId}>
+                  <Check
+                    label={`Page ${candidate.index + 1}`}
+                    checked={ticked.includes(candidate.pageId)}
+                    onChange={isOn =>
+                      setTicked(isOn ? [...ticked, candidate.pageId] : ticked.filter(id => id !== candidate.pageId))
+                    }
+                  />
+                  <span className="small muted">{factsOf(candidate)}</span>
+                </li>
+              ))}
+            </ul>
+          </>
+        ) : (
+          <EmptyState icon={FileSearch}>{candidates ? 'No blank pages found.' : 'Searching…'}</EmptyState>
+        )}
       </section>
       <Note>Nothing is deleted until you choose. Pages with text or comments are not ticked.</Note>
     </ToolDialog>
   );
-}
-
-function headOf(candidates: BlankCandidate[] | undefined): string {
-  if (!candidates) return 'Searching…';
-  return candidates.length ? groupedPlural(candidates.length, 'candidate') : 'No blank pages found';
 }
 
 function factsOf({ ink, hasText, annotations }: BlankCandidate): string {

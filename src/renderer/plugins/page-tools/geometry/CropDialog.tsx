@@ -6,18 +6,18 @@ import type { Margins } from '../../../../shared/operations/pages';
 import { Button, IconButton } from '../../../kit/Button';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Section } from '../../../kit/forms';
+import { storedUnit, UnitSelect, type LengthUnit } from '../../../kit/lengths';
 import { Note } from '../../../kit/messages';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { DocumentTab } from '../../../state/types';
 import { NotShownMark } from '../../../viewer/page/PageNotShown';
-import { UnitSelect } from '../parts/controls';
 import { MarginFields } from '../parts/MarginFields';
 import { usePageImage } from '../parts/pageImage';
 import { PagePreview } from '../parts/PagePreview';
 import { ToolDialog } from '../parts/ToolDialog';
-import { fromPoints, storedUnit, type LengthUnit } from '../parts/units';
+import { fromPoints } from '../parts/units';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
 import { evenMargins, hasMargin, leavesNoPage, marginsOf, pagesToCrop, undetected, type CropChoice } from './cropChoice';
@@ -92,6 +92,7 @@ export function CropDialog({ tab, close }: ToolProps) {
           <Section title="Margins to remove">
             <MarginFields margins={choice.entered} unit={unit} onChange={enter} />
             <div className="inline">
+              <UnitSelect unit={unit} onChange={setUnit} />
               <IconButton
                 label={linked ? 'Margins linked' : 'Link margins'}
                 aria-pressed={linked}
@@ -99,7 +100,6 @@ export function CropDialog({ tab, close }: ToolProps) {
               >
                 <Link2 />
               </IconButton>
-              <UnitSelect unit={unit} onChange={setUnit} />
               <Button disabled={busy || Boolean(scope.error)} onClick={() => run(() => detect(scope.ids))}>
                 Remove white margins
               </Button>

@@ -4,13 +4,14 @@ import type { PageSize } from '../../../../shared/operations/pages';
 import { Radios, Select, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Field } from '../../../kit/forms';
+import { storedUnit, UnitSelect, type LengthUnit } from '../../../kit/lengths';
 import { Note } from '../../../kit/messages';
 import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
-import { LengthInput, ORIENTATION_OPTIONS, UnitSelect } from '../parts/controls';
+import { LengthInput, ORIENTATION_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
-import { fromPoints, PAPER, PAPER_NAMES, storedUnit, type LengthUnit, type Orientation, type PaperName } from '../parts/units';
+import { fromPoints, PAPER, PAPER_NAMES, type Orientation, type PaperName } from '../parts/units';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
 import { groupsBySize } from './targetSizes';
@@ -45,6 +46,8 @@ export function PageSizeDialog({ tab, close }: ToolProps) {
     close();
   }
 
+  const units = <UnitSelect unit={unit} onChange={setUnit} />;
+
   return (
     <ToolDialog
       title="Page size"
@@ -57,7 +60,7 @@ export function PageSizeDialog({ tab, close }: ToolProps) {
       <Field label="Size">
         <div className="inline">
           <Select label="Paper size" options={presetOptions(unit)} value={preset} onChange={setPreset} />
-          <UnitSelect unit={unit} onChange={setUnit} />
+          {preset !== 'custom' && units}
         </div>
       </Field>
       {preset === 'custom' && (
@@ -78,6 +81,7 @@ export function PageSizeDialog({ tab, close }: ToolProps) {
               {...CUSTOM_BOUNDS}
               onChange={height => setCustom([width, height])}
             />
+            {units}
           </div>
         </Field>
       )}

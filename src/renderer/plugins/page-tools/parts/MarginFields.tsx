@@ -1,8 +1,8 @@
-// The four lengths of a page's margins, side by side.
+// The four lengths of a page's margins side by side.
 import type { Margins } from '../../../../shared/operations/pages';
 import { Field } from '../../../kit/forms';
+import type { LengthUnit } from '../../../kit/lengths';
 import { LengthInput } from './controls';
-import type { LengthUnit } from './units';
 
 const SIDES = [
   ['top', 'Top'],

@@ -2,13 +2,14 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, expect, test } from 'vitest';
-import { LengthInput, UnitSelect } from './controls';
-import { PAPER, storedUnit } from './units';
+import { storedUnit, UnitSelect } from '../../../kit/lengths';
+import { LengthInput } from './controls';
+import { PAPER } from './units';
 
 afterEach(cleanup);
 
 function Width() {
-  const [unit, setUnit] = useState(storedUnit);
+  const [unit, setUnit] = useState(() => storedUnit());
   const [points, setPoints] = useState(PAPER.A4[0]);
   return (
     <>

@@ -1,26 +1,16 @@
 // The lists and the length field of the page tools.
 import { useState } from 'react';
 import { clamp } from '../../../../shared/clamp';
-import { Select, type Option } from '../../../kit/choices';
+import type { Option } from '../../../kit/choices';
 import { NumberInput } from '../../../kit/inputs';
-import { fromPoints, PAPER_NAMES, saveUnit, toPoints, UNITS, type LengthUnit, type Orientation, type PaperName } from './units';
+import type { LengthUnit } from '../../../kit/lengths';
+import { fromPoints, PAPER_NAMES, toPoints, type Orientation, type PaperName } from './units';
 
 export const PAPER_OPTIONS = PAPER_NAMES.map((name): Option<PaperName> => [name, name]);
 export const ORIENTATION_OPTIONS: Option<Orientation>[] = [
   ['portrait', 'Portrait'],
   ['landscape', 'Landscape'],
 ];
-const UNIT_OPTIONS = UNITS.map((unit): Option<LengthUnit> => [unit, unit]);
-
-/** The choice also holds for the page tools that are opened later. */
-export function UnitSelect({ unit, onChange }: { unit: LengthUnit; onChange(unit: LengthUnit): void }) {
-  function choose(chosen: LengthUnit): void {
-    saveUnit(chosen);
-    onChange(chosen);
-  }
-
-  return <Select label="Units" options={UNIT_OPTIONS} value={unit} onChange={choose} />;
-}
 
 /** For a field beside a radio button, which its focus chooses. Tab passes it over until then, and so changes no choice. */
 export function fieldOfRadio(isChosen: boolean, choose: () => void) {

@@ -1,21 +1,16 @@
-// Lengths and paper sizes. Lengths are points everywhere; a unit is only how a dialog shows and reads them.
+// Lengths as the page tools show them, and paper sizes.
 import type { PageSize } from '../../../../shared/operations/pages';
-import { readPreference, writePreference } from '../../../kit/preferences';
+import { POINTS_PER_UNIT, type LengthUnit } from '../../../kit/lengths';
 
-export const UNITS = ['mm', 'in', 'pt'] as const;
-export type LengthUnit = (typeof UNITS)[number];
-
-const UNIT_KEY = 'pellix.units';
-const UNIT_FACTOR: Record<LengthUnit, number> = { mm: 72 / 25.4, in: 72, pt: 1 };
 /** Into how many parts a unit is divided for showing. */
 const SHOWN_PARTS: Record<LengthUnit, number> = { mm: 10, in: 100, pt: 1 };
 
 export function fromPoints(points: number, unit: LengthUnit): number {
-  return Math.round((points / UNIT_FACTOR[unit]) * SHOWN_PARTS[unit]) / SHOWN_PARTS[unit];
+  return Math.round((points / POINTS_PER_UNIT[unit]) * SHOWN_PARTS[unit]) / SHOWN_PARTS[unit];
 }
 
 export function toPoints(value: number, unit: LengthUnit): number {
-  return value * UNIT_FACTOR[unit];
+  return value * POINTS_PER_UNIT[unit];
 }
 
 /** In points, to a hundredth. */
@@ -40,13 +35,4 @@ export type Orientation = 'portrait' | 'landscape';
 export function paperSize(name: PaperName, orientation: Orientation): PageSize {
   const [width, height] = PAPER[name];
   return orientation === 'landscape' ? [height, width] : [width, height];
-}
-
-export function storedUnit(): LengthUnit {
-  const stored = readPreference(UNIT_KEY);
-  return UNITS.find(unit => unit === stored) ?? 'mm';
-}
-
-export function saveUnit(unit: LengthUnit): void {
-  writePreference(UNIT_KEY, unit);
 }

@@ -1,10 +1,11 @@
 // "Split document": the rule on the left, and on the right the files that it gives.
+import { Files } from 'lucide-react';
 import { useId, useMemo, useState, type ChangeEvent } from 'react';
 import type { FileHandle } from '../../../../shared/files';
 import type { PagesProgress, SplitMode, SplitOptions, SplitPart } from '../../../../shared/operations/pages';
 import { Check, Field, Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
-import { ErrorText, Note, Notice } from '../../../kit/messages';
+import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
@@ -62,8 +63,8 @@ export function SplitDialog({ tab, close }: ToolProps) {
       onClose={close}
     >
       <div className="columns">
-        <SplitRuleFields choices={choices} onChange={setChoices} />
-        <PlanList parts={parts} error={problem ?? refusal} />
+        <SplitRuleFields choices={choices} error={problem ?? refusal} onChange={setChoices} />
+        <PlanList parts={parts} isDue={!problem && !refusal} />
       </div>
       <OversizeNotice count={parts?.filter(part => part.oversize).length ?? 0} />
       <Note>The original document is not changed. Bookmarks, links and labels are kept in each file.</Note>
@@ -72,7 +73,13 @@ export function SplitDialog({ tab, close }: ToolProps) {
   );
 }
 
-function SplitRuleFields({ choices, onChange }: { choices: SplitChoices; onChange(choices: SplitChoices): void }) {
+interface SplitRuleFieldsProps {
+  choices: SplitChoices;
+  error: string | undefined;
+  onChange(choices: SplitChoices): void;
+}
+
+function SplitRuleFields({ choices, error, onChange }: SplitRuleFieldsProps) {
   const group = useId();
   const choose = (mode: SplitMode) => () => onChange({ ...choices, mode });
   const radioOf = (mode: SplitMode) => ({ radio: group, checked: choices.mode === mode, onChange: choose(mode) });
@@ -107,6 +114,7 @@ function SplitRuleFields({ choices, onChange }: { choices: SplitChoices; onChang
           <Check {...radioOf('before')} label="Before pages" />
           <input {...textOf('before')} aria-label="Split before pages" placeholder="5, 12" {...fieldOf('before')} />
         </div>
+        <ErrorText>{error}</ErrorText>
       </Section>
       <Field label="File names" stacked>
         <input
@@ -126,7 +134,7 @@ function entryOf({ name, first, last, estimatedBytes, oversize }: SplitPart): Fi
   return { name, note: pages + size, tone: oversize ? 'warning' : undefined };
 }
 
-function PlanList({ parts, error }: { parts: SplitPart[] | undefined; error: string | undefined }) {
+function PlanList({ parts, isDue }: { parts: SplitPart[] | undefined; isDue: boolean }) {
   return (
     <div className="plan">
       <h3 className="panel-title" aria-live="polite">
@@ -135,8 +143,8 @@ function PlanList({ parts, error }: { parts: SplitPart[] | undefined; error: str
       {parts ? (
         <FileList label="Files to create" entries={parts.map(entryOf)} />
       ) : (
-        <div role="group" aria-label="Files to create" className="box hint">
-          {error ? <ErrorText>{error}</ErrorText> : 'Working out the files…'}
+        <div role="group" aria-label="Files to create" className="box">
+          <EmptyState icon={Files}>{isDue ? 'Working out the files…' : 'The files will be listed here.'}</EmptyState>
         </div>
       )}
     </div>

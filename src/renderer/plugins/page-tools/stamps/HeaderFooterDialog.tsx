@@ -3,9 +3,8 @@ import { useState } from 'react';
 import { Select, type Option } from '../../../kit/choices';
 import { Section } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
-import { UnitSelect } from '../parts/controls';
+import { storedUnit, UnitSelect } from '../../../kit/lengths';
 import { MarginFields } from '../parts/MarginFields';
-import { storedUnit } from '../parts/units';
 import type { ToolProps } from '../ToolProps';
 import {
   DATE_FORMATS,

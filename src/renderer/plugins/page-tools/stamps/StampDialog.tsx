@@ -30,7 +30,6 @@ interface StampDialogProps extends ToolProps {
   existing: Existing;
   /** Null while the fields describe no stamp. */
   spec: StampSpec | null;
-  /** Given, even as null, the footer has an error line. It shows the error of the chosen pages, else this. */
   problem?: string | null;
   note?: string;
   children: ReactNode;
@@ -66,7 +65,7 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
       disabled={!spec || Boolean(scope.error)}
       action={replaceId ? 'Update' : 'Add'}
       onAction={() => run(apply)}
-      error={problem !== undefined && (scope.error ?? problem)}
+      error={problem}
       extra={
         existing.current && (
           <Button disabled={busy} onClick={() => run(removeAll)}>

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { Button } from '../../../kit/Button';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check } from '../../../kit/forms';
-import { EmptyState, Note, Tag } from '../../../kit/messages';
+import { EmptyState, ErrorText, Note, Tag } from '../../../kit/messages';
 import { OrderButtons } from '../../../kit/OrderButtons';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
@@ -26,9 +26,15 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   const [entries, setEntries] = useState(() => (tab ? [entryOfTab(tab)] : []));
   const [bookmarks, setBookmarks] = useState(true);
   const { busy, run } = useBusy();
+  const [refusal, setRefusal] = useState('');
   const listedDocId = entries.find(entry => entry.docId)?.docId;
-  const wrong = entries.find(entry => !isPlainRange(entry.range));
-  const hasEnough = entries.length >= 2;
+  const isWrong = entries.some(entry => !isPlainRange(entry.range));
+  const refused = entries.find(({ name }) => refusal.startsWith(`${name}: `));
+
+  function change(changed: CombineEntry[]): void {
+    setEntries(changed);
+    setRefusal('');
+  }
 
   async function addFiles(): Promise<void> {
     const added = (await pickFiles()).map(({ name, bytes }) => ({ key: crypto.randomUUID(), name, bytes, range: '' }));
@@ -36,7 +42,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   }
 
   async function combine(): Promise<void> {
-    const made = await combineEntries(entries, bookmarks);
+    const made = await combineEntries(entries, bookmarks, setRefusal);
     if (!made || !(await openAsNewTab(made.bytes, 'Combined.pdf'))) return;
     notify(`Combined ${groupedPlural(entries.length, 'file')} into ${groupedPlural(made.pageCount, 'page')}.`);
     close();
@@ -48,8 +54,8 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
       wide
       className="combine"
       action="Combine"
-      disabled={!hasEnough || wrong !== undefined}
-      error={hasEnough && wrong && `Check the pages for ${wrong.name}.`}
+      disabled={entries.length < 2 || isWrong}
+      error={!refused && refusal}
       busy={busy}
       onAction={() => run(combine)}
       onClose={close}
@@ -60,14 +66,17 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
       </div>
       <ol aria-label="Files to combine" className="file-list box">
         {entries.map((entry, position) => (
-          <EntryRow key={entry.key} entries={entries} position={position} onChange={setEntries} />
+          <EntryRow
+            key={entry.key}
+            entries={entries}
+            position={position}
+            refusal={entry === refused ? refusal.slice(entry.name.length + 2) : ''}
+            onChange={change}
+          />
         ))}
         {entries.length === 0 && (
           <li>
-            <EmptyState>
-              <Combine />
-              Add PDFs or images to combine.
-            </EmptyState>
+            <EmptyState icon={Combine}>Add PDFs or images to combine.</EmptyState>
           </li>
         )}
       </ol>
@@ -84,12 +93,15 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
 interface EntryRowProps {
   entries: CombineEntry[];
   position: number;
+  /** What the engine has against this file or its pages. */
+  refusal: string;
   onChange(entries: CombineEntry[]): void;
 }
 
-function EntryRow({ entries, position, onChange }: EntryRowProps) {
+function EntryRow({ entries, position, refusal, onChange }: EntryRowProps) {
   const entry = entries[position]!;
   const { name, range, bytes, docId } = entry;
+  const error = isPlainRange(range) ? refusal : `Check the pages for ${name}.`;
   return (
     <li>
       <span className="muted small position">{position + 1}</span>
@@ -97,12 +109,13 @@ function EntryRow({ entries, position, onChange }: EntryRowProps) {
       {docId ? <Tag>Open document</Tag> : <span className="muted small size"> · {roughSize(bytes.byteLength)}</span>}
       <input
         aria-label={`Pages of ${name}`}
-        aria-invalid={!isPlainRange(range)}
+        aria-invalid={Boolean(error)}
         placeholder="All pages"
         value={range}
         onChange={event => onChange(entries.with(position, { ...entry, range: event.target.value }))}
       />
       <OrderButtons items={entries} index={position} onChange={onChange} />
+      <ErrorText>{error}</ErrorText>
     </li>
   );
 }

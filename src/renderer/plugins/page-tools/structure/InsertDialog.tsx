@@ -6,6 +6,7 @@ import { Radios, Select, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
+import { ErrorText } from '../../../kit/messages';
 import { insertFiles } from '../../../services/pages/commands/insertFiles';
 import { insertBlankPages, roundedSize } from '../../../services/pages/commands/pageCommands';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
@@ -44,12 +45,10 @@ const DEFAULTS: Choices = {
   orientation: 'portrait',
 };
 
-function problemWith({ isBlank, files, range, blankCount }: Choices, gap: number | null): string | null {
-  if (gap === null) return 'Enter a page number in this document.';
-  if (isBlank)
-    return wholeNumber(blankCount, 1, MOST_BLANK_PAGES) ? null : `Insert between 1 and ${MOST_BLANK_PAGES} blank pages.`;
-  if (!files.length) return 'Choose a file to insert.';
-  return isPlainRange(range) ? null : 'Use page numbers like 1-3, 7.';
+/** What is wrong with the pages that are to come in. */
+function problemWith({ isBlank, range, blankCount }: Choices): string {
+  if (isBlank) return wholeNumber(blankCount, 1, MOST_BLANK_PAGES) ? '' : `Insert between 1 and ${MOST_BLANK_PAGES} blank pages.`;
+  return isPlainRange(range) ? '' : 'Use page numbers like 1-3, 7.';
 }
 
 function targetSize({ paper, orientation }: Choices, reference: PageInfo): PageSize {
@@ -57,9 +56,15 @@ function targetSize({ paper, orientation }: Choices, reference: PageInfo): PageS
 }
 
 /** Answers whether the pages have arrived. */
-async function insert(docId: string, at: number, choices: Choices, size: PageSize): Promise<boolean> {
+async function insert(
+  docId: string,
+  at: number,
+  choices: Choices,
+  size: PageSize,
+  tell: (failure: string) => void,
+): Promise<boolean> {
   if (choices.isBlank) return insertBlankPages(docId, at, Number(choices.blankCount), size);
-  const options = { pages: choices.range.trim(), fitTo: choices.fitsImages ? size : undefined, announce: true };
+  const options = { pages: choices.range.trim(), fitTo: choices.fitsImages ? size : undefined, announce: true, tell };
   return (await insertFiles(docId, at, choices.files, options)) !== null;
 }
 
@@ -70,23 +75,30 @@ export function InsertBlankDialog(props: ToolProps) {
 export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { blank?: boolean }) {
   const { docId, pages } = tab.info;
   const [choices, setChoices] = useState({ ...DEFAULTS, isBlank: blank });
-  const change = (patch: Partial<Choices>) => setChoices(before => ({ ...before, ...patch }));
+  const [refusal, setRefusal] = useState('');
   const { gap, element: position } = usePosition(tab, at);
   const { busy, run } = useBusy();
   const { isBlank, files, fitsImages, paper } = choices;
   const referenceNumber = gap || 1;
-  const error = problemWith(choices, gap);
+  const problem = problemWith(choices);
+  const error = <ErrorText>{problem || refusal}</ErrorText>;
+
+  function change(patch: Partial<Choices>): void {
+    setChoices(before => ({ ...before, ...patch }));
+    setRefusal('');
+  }
 
   async function insertAndClose(): Promise<void> {
-    if (gap !== null && (await insert(docId, gap, choices, targetSize(choices, pages[referenceNumber - 1]!)))) close();
+    if (gap === null) return;
+    setRefusal('');
+    if (await insert(docId, gap, choices, targetSize(choices, pages[referenceNumber - 1]!), setRefusal)) close();
   }
 
   return (
     <ToolDialog
       title="Insert pages"
       action="Insert"
-      disabled={error !== null}
-      error={(isBlank || files.length > 0) && error}
+      disabled={gap === null || Boolean(problem) || !(isBlank || files.length)}
       busy={busy}
       onAction={() => run(insertAndClose)}
       onClose={close}
@@ -100,17 +112,24 @@ export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { bl
             <NumberInput
               min={1}
               max={MOST_BLANK_PAGES}
+              aria-invalid={Boolean(problem)}
               value={choices.blankCount}
               onChange={event => change({ blankCount: event.target.value })}
             />
           </div>
+          {error}
         </Field>
       ) : (
         <>
           <FileField label="File" files={files} onChange={chosen => change({ files: chosen })} />
           <Field label="Pages of the file">
-            <input placeholder="All" value={choices.range} onChange={event => change({ range: event.target.value })} />
-            <small>Leave empty for all pages.</small>
+            <input
+              placeholder="All"
+              aria-invalid={Boolean(problem || refusal)}
+              value={choices.range}
+              onChange={event => change({ range: event.target.value })}
+            />
+            {problem || refusal ? error : <small>Leave empty for all pages.</small>}
           </Field>
           <Field label="Images">
             <Check

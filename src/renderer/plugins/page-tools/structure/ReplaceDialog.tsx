@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
-import { Note } from '../../../kit/messages';
+import { ErrorText, Note } from '../../../kit/messages';
 import { notifyArrival, pageSourceOf } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
 import { pageOp } from '../../../services/pages/pageOp';
@@ -18,6 +18,7 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
   const scope = usePageScope(tab, { takesAway: true, label: 'Pages to replace' });
   const [file, setFile] = useState<FileToInsert>();
   const [startText, setStartText] = useState('1');
+  const [refusal, setRefusal] = useState('');
   const { busy, run } = useBusy();
   // The engine tells which pages the file has.
   const start = wholeNumber(startText, 0);
@@ -26,7 +27,8 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
   async function replace(): Promise<void> {
     if (!file || start === null) return;
     const source = pageSourceOf(file, { pages: `${start}-${start + scope.ids.length - 1}` });
-    const result = await pageOp('pages.replace', { docId: tab.info.docId, pageIds: scope.ids, source });
+    setRefusal('');
+    const result = await pageOp('pages.replace', { docId: tab.info.docId, pageIds: scope.ids, source }, { tell: setRefusal });
     if (!result) return;
     notifyArrival(`Replaced ${counted}.`, result);
     close();
@@ -42,17 +44,28 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
       onClose={close}
     >
       {scope.element}
-      <FileField label="New pages from" files={file ? [file] : []} onChange={([first]) => setFile(first)} />
+      <FileField
+        label="New pages from"
+        files={file ? [file] : []}
+        onChange={([first]) => {
+          setFile(first);
+          setRefusal('');
+        }}
+      />
       <Field label="Starting at page">
         <div className="inline">
           <NumberInput
             aria-label="Starting at page"
-            aria-invalid={start === null}
+            aria-invalid={start === null || Boolean(refusal)}
             min={1}
             value={startText}
-            onChange={event => setStartText(event.target.value)}
+            onChange={event => {
+              setStartText(event.target.value);
+              setRefusal('');
+            }}
           />
         </div>
+        <ErrorText>{refusal}</ErrorText>
         <small>Uses {counted} of the new file from this page on.</small>
       </Field>
       <Note>Bookmarks and links to the replaced pages are kept and point to the new pages.</Note>

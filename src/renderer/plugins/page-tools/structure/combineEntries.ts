@@ -17,13 +17,17 @@ export interface CombineEntry {
 }
 
 /** Null after a failure, which has been told. */
-export async function combineEntries(entries: CombineEntry[], bookmarks: boolean): Promise<PageFile | null> {
+export async function combineEntries(
+  entries: CombineEntry[],
+  bookmarks: boolean,
+  tell: (failure: string) => void,
+): Promise<PageFile | null> {
   // The engine works only inside a document: without an open one, the first file is opened for that long.
   const working = entries.find(entry => entry.docId) ?? entries[0]!;
   const docId = working.docId ?? (await openTemporarily(working));
   if (!docId) return null;
   try {
-    return await pageOp('pages.combine', { docId, sources: entries.map(sourceOf), bookmarks, labels: true });
+    return await pageOp('pages.combine', { docId, sources: entries.map(sourceOf), bookmarks, labels: true }, { tell });
   } finally {
     if (!working.docId)
       void pageContext()

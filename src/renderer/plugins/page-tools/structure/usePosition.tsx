@@ -4,6 +4,7 @@ import { clamp } from '../../../../shared/clamp';
 import { Select, type Option } from '../../../kit/choices';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
+import { ErrorText } from '../../../kit/messages';
 import { indexOf } from '../../../services/pages/selection';
 import { targetPages } from '../../../services/pages/store';
 import type { DocumentTab } from '../../../state/types';
@@ -64,6 +65,7 @@ export function usePosition(tab: DocumentTab, initialGap?: number): { gap: numbe
         )}
         <span className="muted">of {pageCount.toLocaleString()}</span>
       </div>
+      <ErrorText>{gap === null && 'Enter a page number in this document.'}</ErrorText>
     </Field>
   );
   return { gap, element };

@@ -1,4 +1,5 @@
 // "Apply redactions": lists the marks, lets some be taken back, and removes what lies under the others.
+import { SquareDashed } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type {
   NamedElsewhere,
@@ -17,7 +18,7 @@ import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { Check, Field, Progress, Section } from '../../../kit/forms';
-import { Note, Notice } from '../../../kit/messages';
+import { EmptyState, Notice } from '../../../kit/messages';
 import { makePermanentAtSave } from '../permanence';
 import { pagesAmong, RowList } from './RowList';
 
@@ -123,12 +124,9 @@ function namedText({ inProperties, bookmarks }: NamedElsewhere): string {
 function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemove(ids: string[] | 'all'): void }) {
   if (!marks?.length) {
     return (
-      <>
-        <div className="inline redaction-head">
-          <h3 className="panel-title">{marks ? 'No redaction marks yet' : 'Loading marks'}</h3>
-        </div>
-        {marks && <Note>Mark text with Find and redact, Mark selected text, or Mark area first.</Note>}
-      </>
+      <EmptyState icon={SquareDashed}>
+        {marks ? 'No redaction marks yet. Mark text with Find and redact, or an area with Mark area.' : 'Loading marks…'}
+      </EmptyState>
     );
   }
   return (

@@ -1,4 +1,5 @@
 // "Find and redact": looks for a text, a pattern or common kinds of personal data, and marks the results that are chosen.
+import { SearchX } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { FindSpec, RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../../shared/operations/redact';
 import { pageCountText, picturePagesText, plural } from '../../../../shared/plural';
@@ -9,7 +10,7 @@ import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
-import { ErrorText, Note, Notice } from '../../../kit/messages';
+import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
 import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
 import { FindQuestion, FIRST_QUESTION, nameOf, specOf } from './FindQuestion';
@@ -98,7 +99,7 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
   return (
     <>
       <div className="body">
-        <FindQuestion question={question} onChange={changeQuestion} onAsk={ask} />
+        <FindQuestion question={question} isAnswered={chosen.length > 0} onChange={changeQuestion} onAsk={ask} />
         {progress && <Progress label="Searching pages" {...progress} onCancel={() => underWay.current?.abort()} />}
         {found && !progress && <Results found={found} excluded={excluded} onExclude={setExcluded} />}
         {chosen.length > 0 && (
@@ -136,22 +137,23 @@ function Results({ found: { spec, hits, truncated, pictures }, excluded, onExclu
 
   return (
     <>
-      <div className="inline redaction-head">
-        <h3 className="panel-title" role="status">
-          {hits.length ? plural(hits.length, 'result') : 'No results'} for {nameOf(spec)}
-          {hits.length > 0 && ` on ${pageCountText(pagesAmong(hits))}`}
-        </h3>
-        {hits.length > 0 && (
-          <>
-            <Button className="link" onClick={() => onExclude(new Set())}>
-              Select all
-            </Button>
-            <Button className="link" onClick={() => onExclude(new Set(hits.map(hit => hit.id)))}>
-              Select none
-            </Button>
-          </>
-        )}
-      </div>
+      {hits.length > 0 ? (
+        <div className="inline redaction-head">
+          <h3 className="panel-title" role="status">
+            {plural(hits.length, 'result')} for {nameOf(spec)} on {pageCountText(pagesAmong(hits))}
+          </h3>
+          <Button className="link" onClick={() => onExclude(new Set())}>
+            Select all
+          </Button>
+          <Button className="link" onClick={() => onExclude(new Set(hits.map(hit => hit.id)))}>
+            Select none
+          </Button>
+        </div>
+      ) : (
+        <div role="status">
+          <EmptyState icon={SearchX}>No results for {nameOf(spec)}.</EmptyState>
+        </div>
+      )}
       {pictures > 0 && <Notice>{picturePagesText(pictures)}. Mark an area over them.</Notice>}
       {truncated && <Notice>Only the first {hits.length} results are shown. Narrow the search to see the rest.</Notice>}
       {hits.length > 0 && (

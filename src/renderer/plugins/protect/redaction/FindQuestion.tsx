@@ -44,15 +44,17 @@ export function nameOf(spec: FindSpec): string {
 
 interface FindQuestionProps {
   question: Question;
+  /** There are results, so that another button is the next one to press. */
+  isAnswered: boolean;
   onChange(question: Question): void;
   onAsk(): void;
 }
 
-export function FindQuestion({ question, onChange, onAsk }: FindQuestionProps) {
+export function FindQuestion({ question, isAnswered, onChange, onAsk }: FindQuestionProps) {
   const { mode, query, caseSensitive, wholeWord, presets } = question;
   const change = (changed: Partial<Question>) => onChange({ ...question, ...changed });
   const find = (
-    <Button type="submit" className="primary">
+    <Button type="submit" className={isAnswered ? undefined : 'primary'}>
       Find
     </Button>
   );

@@ -16,6 +16,8 @@ export interface InsertOptions {
   returning?: boolean;
   /** Tells how many pages have arrived. */
   announce?: boolean;
+  /** Where a failure is told, if not in a toast. */
+  tell?(failure: string): void;
 }
 
 const isPdfName = (name: string) => /\.pdf$/i.test(name);
@@ -34,7 +36,7 @@ export async function insertFiles(
 ): Promise<number[] | null> {
   if (!files.length) return null;
   const sources = files.map(file => pageSourceOf(file, options));
-  const result = await pageOp('pages.insertFrom', { docId, at, sources, returning: options?.returning });
+  const result = await pageOp('pages.insertFrom', { docId, at, sources, returning: options?.returning }, { tell: options?.tell });
   if (!result) return null;
   const { inserted = [] } = result;
   selectPages(docId, inserted);

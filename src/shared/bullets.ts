@@ -1,0 +1,16 @@
+// Bullets of symbol fonts. Such a font gives its signs private codes, which no other font can show.
+
+const SHOWN: Record<string, string> = {
+  '\uf0b7': '•',
+  '\uf0a7': '▪',
+  '\uf0d8': '➢',
+  '\uf076': '❖',
+  '\uf0fc': '✓',
+  '\uf06e': '■',
+};
+const PRIVATE = /[\ue000-\uf8ff]/;
+
+/** What a reader sees, or a round bullet where that isn't known. Other signs stay as they are. */
+export function shownBullet(sign: string): string {
+  return SHOWN[sign] ?? (PRIVATE.test(sign) ? '•' : sign);
+}
