@@ -2,21 +2,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { bookmarkedPdf, numberedBookmarks } from '../support/fixtures/bookmarkedPdf';
-import { formPdf } from '../support/fixtures/formPdf';
 import { textsInSecondReader } from '../support/secondReader';
-import { namelessControls } from '../support/window/accessibility';
 import { ToolWindow } from '../support/window/ToolWindow';
 import { button, runCommand } from '../support/window/windowDriver';
-
-/** The commands that open a dialog. A comment must be there for the first. */
-// prettier-ignore
-const DIALOG_COMMANDS = [
-  'Flatten all comments', 'Stamp', 'Document properties', 'Export pages as images', 'Save pages as PDF', 'Create PDF from images',
-  'Sign', 'Initials', 'Reset form', 'Flatten form', 'Delete selected pages', 'Combine files', 'Insert pages from a file',
-  'Extract pages', 'Split document', 'Crop pages', 'Header and footer', 'Watermark', 'Background', 'Page size', 'Pages per sheet',
-  'Page labels', 'Replace pages', 'Delete pages', 'Find blank pages', 'Add password', 'Find and redact', 'Apply redactions',
-  'Sanitize document', 'Reduce file size', 'Print', 'Settings', 'Export to Word',
-];
 
 async function startSmall(bytes: Uint8Array): Promise<ToolWindow> {
   const window = await new ToolWindow(595).open(bytes);
@@ -42,31 +30,6 @@ async function addNote(page: Page, text: string): Promise<void> {
   await focused(page, '.viewer');
   await page.locator('.annot-hit').waitFor();
 }
-
-test('every dialog takes the focus, keeps it and gives it back, and every control has a name', { timeout: 180_000 }, async () => {
-  const { page } = await startSmall(formPdf());
-  await addNote(page, 'Why?');
-  await runCommand(page, 'Duplicate pages');
-  await page.getByText('of 2').waitFor();
-  await page.locator('.viewer').focus();
-
-  for (const command of DIALOG_COMMANDS) {
-    await runCommand(page, command);
-    const dialog = page.locator('[role="dialog"]:not(.commands)');
-    await dialog.and(page.locator(':focus-within')).waitFor();
-    expect(await namelessControls(page), command).toEqual([]);
-    await button(dialog, 'Close dialog').press('Shift+Tab');
-    expect(await dialog.evaluate(element => element.contains(document.activeElement)), command).toBe(true);
-    await page.keyboard.press('Escape');
-    await focused(page, '.viewer');
-  }
-
-  await button(page, 'Inspector').click();
-  for (const control of await page.locator('.mode-row .segmented button, .rail button').all()) {
-    await control.press('Enter');
-    expect(await namelessControls(page)).toEqual([]);
-  }
-});
 
 test('text is corrected and comments are placed without a pointer, and keys go where the focus is', async () => {
   const window = await startSmall(bookmarkedPdf(numberedBookmarks(2)));

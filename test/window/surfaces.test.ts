@@ -1,0 +1,72 @@
+// Every dialog, panel, menu and tool state in the real window: the rules that hold for all of them.
+import type { Locator } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../support/temporaryFolder';
+import { namelessControls } from '../support/window/accessibility';
+import { layoutFaults } from '../support/window/layoutFaults';
+import { closeSurface, putDocuments, showAt, showDocument, SURFACES, type Stage } from '../support/window/surfaces';
+import { button, startForTest } from '../support/window/windowDriver';
+
+const LARGE = { width: 1280, height: 800 };
+/** The last is the large one on a screen that shows everything at 150 %. */
+const SIZES = [LARGE, { width: 820, height: 600 }, { width: 853, height: 533 }];
+
+/** Answers the name of the button that Enter presses, without its doing anything. */
+async function pressedByEnter(dialog: Locator): Promise<string> {
+  await dialog.evaluate(element => {
+    const onClick = (event: Event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      element.dataset.pressed ||= (event.target as Element).closest('button')!.textContent;
+    };
+    element.dataset.pressed = '';
+    window.addEventListener('click', onClick, { capture: true });
+    window.addEventListener('keyup', () => window.removeEventListener('click', onClick, { capture: true }), {
+      once: true,
+      capture: true,
+    });
+  });
+  await dialog.page().keyboard.press('Enter');
+  return dialog.evaluate(element => element.dataset.pressed!);
+}
+
+test.each(Object.entries(SURFACES))('%s', { timeout: 240_000 }, async (_, { region, states }) => {
+  const folder = temporaryFolder();
+  const { page, system } = await startForTest({ args: putDocuments(folder), env: { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1' } });
+  const stage: Stage = { page, system, folder };
+  await page.setViewportSize(LARGE);
+  await showDocument(stage);
+  const faults: Record<string, unknown> = {};
+
+  for (const [name, open] of Object.entries(states)) {
+    await open(stage);
+    const found: string[] = [];
+    for (const size of SIZES) {
+      const faults = await layoutFaults(await showAt(size, stage, region, open));
+      found.push(...faults.map(fault => `${size.width}: ${fault}`));
+    }
+    const surface = await showAt(LARGE, stage, region, open);
+    found.push(...(await namelessControls(page)).map(control => `No name: ${control}`));
+    if (region === '.dialog') found.push(...(await keyFaults(surface)));
+    if (found.length) faults[name] = found;
+    await closeSurface(stage);
+  }
+  expect(faults).toEqual({});
+});
+
+async function keyFaults(dialog: Locator): Promise<string[]> {
+  const faults: string[] = [];
+  const holdsFocus = () => dialog.evaluate(element => element.contains(document.activeElement));
+  if (!(await holdsFocus())) faults.push('The focus is outside.');
+  const finishing = dialog.locator('footer .primary:enabled');
+  const isOnButton = await dialog.evaluate(() =>
+    document.activeElement!.matches('button:not([aria-pressed="true"], [aria-selected="true"]), textarea, [type="color"]'),
+  );
+  if (!isOnButton && (await finishing.count())) {
+    const [pressed, expected] = [await pressedByEnter(dialog), await finishing.textContent()];
+    if (pressed !== expected) faults.push(`Enter presses "${pressed}".`);
+  }
+  await button(dialog, 'Close dialog').press('Shift+Tab');
+  if (!(await holdsFocus())) faults.push('Tab leaves it.');
+  return faults;
+}
