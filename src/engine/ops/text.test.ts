@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { openPdf, rounded } from '../../../test/support/fixtures/contentFixture';
+import { form, openPdf, rounded } from '../../../test/support/fixtures/contentFixture';
 import { stream } from '../../../test/support/fixtures/pdfFile';
 import { letter, linesAt, TextPage, textPage } from '../../../test/support/fixtures/textFixture';
 import { textsInSecondReader } from '../../../test/support/secondReader';
@@ -403,6 +403,16 @@ test('a new word is seen although a clip framed the old ones, but not where that
   expect(runsOf(page)[0]!.clipped).toBe(false);
   const busy = await open(framed('0 0 500 700 re f'));
   expect((await busy.retype('In a cell and far beyond')).tier).toBe(2);
+});
+
+test('a new word is seen in a form whose box, and a clip around that, framed the old ones', async () => {
+  const cell = form(linesAt(0, 700, 'In a cell'), '/BBox[0 90 45 112]/Matrix[1 0 0 1 50 600]/Resources<</Font<</F1 4 0 R>>>>');
+  const content = 'q 45 690 60 25 re W n /Cell Do Q 1 0 0 1 0 -200 cm /Cell Do';
+  const page = await open(textPage(content, { resources: '/XObject<</Cell 10 0 R>>', objects: [cell] }));
+  expect(await page.retype('In a cell and far beyond')).toMatchObject({ tier: 1, notices: [] });
+  const [changed, other] = runsOf(page);
+  expect([changed!.text, other!.text]).toEqual(['In a cell and far beyond', 'In a cell']);
+  expect(changed!.clipBBox).toEqual(changed!.bbox);
 });
 
 describe('a paragraph that is set anew', () => {

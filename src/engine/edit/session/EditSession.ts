@@ -1,7 +1,9 @@
 // One edit of one page: it replaces the bytes of some operations, and keeps every other byte and every shared object as it is.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { Capability } from '../../../shared/operations/objects';
+import { invert, transformRect, union, type Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
+import { get, rectOf } from '../../base/pdfObjects';
 import { pruneResources, removeUndrawn } from '../../content/changing/pruneResources';
 import { interpretPage } from '../../content/interpretPage';
 import type { PageModel } from '../../content/model';
@@ -91,6 +93,12 @@ export class EditSession {
     if (source.parent) this.copyOf(source);
     source.parsed.operations[index]!.replacement = latinBytes(content);
     this.changed.add(source);
+  }
+
+  /** Makes the form show what is drawn there, in user space. */
+  widenForm(form: ContentSource, room: Rect): void {
+    const copy = this.copyOf(form);
+    copy.put('BBox', union(rectOf(get(copy, 'BBox')) ?? room, transformRect(room, invert(form.initialCTM))));
   }
 
   /** Says that a picture or a form may no longer be drawn: while its name stays in the resources, it would be saved. */

@@ -1,8 +1,20 @@
 // Writes the letters of runs anew where the runs stand in the content, so that they keep their colour, clip, layer and tags.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { concat, distance, invert, point, translate, type Matrix, type Point } from '../../base/geometry';
+import {
+  bounds,
+  concat,
+  distance,
+  expand,
+  invert,
+  point,
+  translate,
+  type Matrix,
+  type Point,
+  type Rect,
+} from '../../base/geometry';
 import { flattenObjects, type PageModel, type RGB, type TextRun } from '../../content/model';
-import type { ObjectDetail } from '../../content/pageDetails';
+import type { GraphicsState } from '../../content/graphicsState';
+import type { ContentSource, ObjectDetail } from '../../content/pageDetails';
 import { serializeName, serializeValue } from '../../content/syntax/operands';
 import { number, nums } from '../contentText';
 import { ContentEditError, GlyphPositionError } from '../errors';
@@ -49,8 +61,10 @@ export function placeLetters(
 ): ContentEditResult {
   const session = new EditSession(doc, model.pageIndex, [...letters.keys()], undefined, model);
   for (const detail of session.targets) {
-    if (detail.before.clips.some(clip => lifted.has(clip))) liftClips(session, detail, lifted);
-    const placed = letters.get(detail.object.id)!;
+    const { source, object, before } = detail;
+    const placed = letters.get(object.id)!;
+    if (before.clips.some(clip => lifted.has(clip)))
+      liftClips(session, source, object.ops.first, before.clips, lifted, roomOf(placed, before));
     const shown = placed.length > 0 ? showLetters(session, detail, placed) : '';
     const marked = markTag ? `${serializeName(markTag)} BMC\n${shown}EMC\n` : shown;
     session.replace(detail, shown ? textWrapper(detail, marked) : deletion(detail));
@@ -60,22 +74,37 @@ export function placeLetters(
   return result;
 }
 
-/** The path stays, and sets no clip any more. */
-function liftClips(session: EditSession, { source, object, before }: ObjectDetail, lifted: ReadonlySet<string>): void {
+/** A path stays, and sets no clip any more; a form's own box grows. `room` is where the letters stand, in user space. */
+function liftClips(
+  session: EditSession,
+  source: ContentSource,
+  before: number,
+  clips: readonly string[],
+  lifted: ReadonlySet<string>,
+  room: Rect,
+): void {
   const levels: number[][] = [[]];
-  source.parsed.operations.slice(0, object.ops.first).forEach(({ operator }, index) => {
+  source.parsed.operations.slice(0, before).forEach(({ operator }, index) => {
     if (operator === 'q') levels.push([]);
     if (operator === 'Q' && levels.length > 1) levels.pop();
     if (operator === 'W' || operator === 'W*') levels.at(-1)!.push(index);
   });
   const setBy = levels.flat();
-  // Those of the forms around it come first.
-  const inherited = before.clips.length - setBy.length;
-  before.clips.forEach((clip, index) => {
-    if (!lifted.has(clip)) return;
-    if (index < inherited) throw new ContentEditError('A clip is set outside of the content that draws the text');
-    session.replaceOperation(source, setBy[index - inherited]!, '');
+  // Those of the forms around it come first, and the last of them is this form's box.
+  const inherited = clips.length - setBy.length;
+  setBy.forEach((operation, index) => {
+    if (lifted.has(clips[inherited + index]!)) session.replaceOperation(source, operation, '');
   });
+  const { parent } = source;
+  if (!parent || inherited < 1) return;
+  if (lifted.has(clips[inherited - 1]!)) session.widenForm(source, room);
+  liftClips(session, parent.source, parent.op, clips.slice(0, inherited - 1), lifted, room);
+}
+
+/** In user space, with what the letters reach above and below their line. */
+function roomOf(letters: readonly PlacedLetter[], { ctm }: GraphicsState): Rect {
+  const size = Math.max(...letters.map(letter => letter.upright?.size ?? Math.abs(letter.size) * Math.hypot(ctm[2], ctm[3])));
+  return expand(bounds(letters.map(letter => letter.origin)), 1.5 * size);
 }
 
 function showLetters(
