@@ -107,6 +107,14 @@ describe('a correction', () => {
     expect(runsOf(page).flatMap(run => (run.userSize === 8 ? run.text.trim() : []))).toEqual(['BLS']);
   });
 
+  test('behind a sign of a formula has the font of the text', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td (K) Tj /F1 10 Tf 10 0 Td (is a set) Tj ET', { fonts }));
+    await page.retype('K now is a set');
+    const fontOf = (fontKey: string) => modelOf(page).fonts.get(fontKey)!.baseName;
+    expect(runsOf(page).flatMap(run => (fontOf(run.fontKey) === 'Courier' ? run.text.trim() : []))).toEqual(['K']);
+  });
+
   test('takes only the word with a foreign letter out of its font', async () => {
     const page = await open(textPage(linesAt(50, 100, 'a cat sat')));
     await page.retype('a caЖ sat');

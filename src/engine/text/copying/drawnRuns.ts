@@ -44,7 +44,10 @@ export interface LetterFacts {
 /** In text sizes. */
 const UNSEEN_SPACING = 0.005;
 
-/** Nothing when a letter would be hidden, or when a text that is stored beside the letters would no longer be true. */
+/**
+ * Where the first letter stands that would be hidden, when there is one. Nothing when a text that is stored beside the letters
+ * would no longer be true.
+ */
 export function drawnRuns(
   model: PageModel,
   fonts: LetterFonts,
@@ -54,23 +57,23 @@ export function drawnRuns(
   flow: Flow,
   factsOf: ReadonlyMap<SetLetter, LetterFacts>,
   keepsUnchanged = false,
-): DrawnRuns | undefined {
+): DrawnRuns | number | undefined {
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
   const clips = new FramingClips(model);
   const grounds = new LaterGrounds(model, own, transformRect(areaOf(flow, paragraph.dominantStyle.size), toUser));
   const liftedClips = new Set<string>();
-  let isHidden = false;
+  let hiddenFrom = Infinity;
   const isMixed = isTurned || flow.lines.some(line => line.letters.some(({ letter }) => letter.level > 0));
   const endWithBlanks = oldLines.some(line => line.letters.at(-1)!.blanks.length > 0);
 
-  const hostFor = (run: TextRun, middle: Point) => {
+  const hostFor = (run: TextRun, middle: Point, x: number) => {
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !grounds.hide(other, middle);
     const host = isFree(run) ? run : own.find(other => isFree(other) && haveSameFace(run, other));
     if (host) return host;
     const hiding = grounds.hide(run, middle) ? undefined : clips.hiding(run, middle);
     for (const clip of hiding ?? []) liftedClips.add(clip);
-    isHidden ||= !hiding;
+    if (!hiding) hiddenFrom = Math.min(hiddenFrom, x);
     return run;
   };
 
@@ -93,7 +96,7 @@ export function drawnRuns(
         return point([start + (oldX - oldStart) * stretch * scale, baseline + oldY - oldBaseline - lift], toUser);
       };
       const draw = ({ run, glyph }: OldLetter['glyphs'][number], instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
-        const host = isUnmoved ? run : hostFor(run, middle);
+        const host = isUnmoved ? run : hostFor(run, middle, x);
         const origin = isUnmoved ? glyph.origin : place(glyph);
         runs.get(host)!.push({ run: host, origin, ...(instead ?? { glyph }), stretch, scale, tracking, color });
       };
@@ -113,11 +116,11 @@ export function drawnRuns(
         ? (code.width / 1000) * Math.abs(run.size) * (run.hScale / 100) * run.userScale[0] * stretch
         : 0;
       const origin = point([end + spaceWidth, point(place(glyph), fromUser)[1]], toUser);
-      const host = hostFor(run, middle);
+      const host = hostFor(run, middle, x);
       runs.get(host)!.push({ run: host, origin, code, stretch, scale, tracking });
     });
   }
-  if (isHidden) return undefined;
+  if (hiddenFrom < Infinity) return hiddenFrom;
 
   for (const [run, letters] of runs) {
     const keepsGlyphs = letters.length === run.glyphs.length && letters.every(({ glyph }) => glyph && run.glyphs.includes(glyph));

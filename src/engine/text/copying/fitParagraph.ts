@@ -42,7 +42,7 @@ const MOST_RAGGED = 3;
 /** Of its width: how far a heading may reach into the margin. */
 const MOST_INTO_MARGIN = 0.04;
 
-/** `soft` tells which of the old lines end softly. */
+/** `soft` tells which of the old lines end softly, and `edge` behind which x a new letter would be hidden. */
 export function fitParagraph(
   model: PageModel,
   paragraphs: readonly PageParagraph[],
@@ -52,25 +52,22 @@ export function fitParagraph(
   soft: readonly boolean[],
   letters: readonly SetLetter[],
   writing: Pick<Column, 'spaceWidth' | 'isDividedWord'>,
+  edge = Infinity,
 ): FittedParagraph {
   const { width, alignment, leading } = edit;
   const basis = layoutBasis(model);
   const { size } = paragraph.dominantStyle;
   const isTurned = paragraph.direction === 'rtl';
   const [frameLeft, frameRight] = turnedEnds([paragraph.layoutBBox[0], paragraph.layoutBBox[2]], isTurned);
-  const { widthOf: roomOf, ...column } = lineRoom(paragraph, paragraphs, basis.userToLayout);
+  const { widthOf: roomOf, ...column } = lineRoom(model, paragraph, paragraphs);
   // Lines that happen to be of one length were not stretched to it.
   const isBlock = column.isBlock && soft.includes(true);
   const shownSide = growthAnchor(alignment ?? paragraph.alignment, paragraph.direction);
   const side = isTurned && shownSide !== 'centre' ? (shownSide === 'left' ? 'right' : 'left') : shownSide;
   const growth = edit.growth && turnedRoom(edit.growth, isTurned);
-  const {
-    from,
-    to,
-    left,
-    right,
-    textRight = Infinity,
-  } = growth ?? turnedRoom(growthFrame(model, paragraphs, paragraph), isTurned);
+  const around = growth ?? turnedRoom(growthFrame(model, paragraphs, paragraph), isTurned);
+  const { from, to, left, textRight = Infinity } = around;
+  const right = Math.min(around.right, edge);
   const clear = Math.min(right, textRight - KEPT_CLEAR * size);
   const middle = (from + to) / 2;
   const roomToGrow = { left: clear - from, right: to - left, centre: 2 * Math.min(middle - left, clear - middle) }[side];
@@ -93,7 +90,9 @@ export function fitParagraph(
   const setting: Column = {
     lines,
     isMixed: letters.some(letter => letter.level > 0),
-    rooms: paragraph.lines.map((line, index) => (standsAlone(index) ? Math.max(roomToGrow, roomOf(line)) : roomOf(line))),
+    rooms: paragraph.lines.map((line, index) =>
+      Math.min(standsAlone(index) ? Math.max(roomToGrow, roomOf(line)) : roomOf(line), edge - lines[index]!.left),
+    ),
     frame,
     keepsIndents: !isRealigned,
     wasStretched: isBlock,

@@ -58,7 +58,11 @@ export function letterLooks(
     // Nor is it one of the small capitals beside it.
     const isUsualSize = (candidate: OldLetter) =>
       wanted !== undefined || Math.abs(sourceOf(candidate).run.userSize - edit.baseStyle.size) < 0.01;
+    // Between a formula and the text, it belongs to the text.
+    const isUsualFont = (candidate: OldLetter) =>
+      wanted !== undefined || sourceOf(candidate).run.fontKey === edit.baseStyle.fontKey;
     const like =
+      candidates.find(candidate => fits(candidate) && isUsualSize(candidate) && isUsualFont(candidate)) ??
       candidates.find(candidate => fits(candidate) && isUsualSize(candidate)) ??
       candidates.find(fits) ??
       old.find(fits) ??

@@ -77,23 +77,24 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     return set;
   });
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
-  const { flow, frame, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, {
-    spaceWidth,
-    isDividedWord: wordDivisions(pdf, model.pageIndex, paragraphs),
-  });
-  const shown = flow.lines.map(line => {
-    const [left, right] = turnedEnds([line.left, line.right], space.isTurned);
-    return { ...line, left, right };
-  });
-  const box = boxFor(
-    edit,
-    paragraph,
-    shown,
-    flow.added > 0,
-    frame && turnedEnds([frame.left, frame.left + frame.width], space.isTurned),
-  );
-  const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
-  return drawn && { ...drawn, box, lines: plannedLines(text, shown), notices: noticesFor(written.standIns), collides };
+  const writing = { spaceWidth, isDividedWord: wordDivisions(pdf, model.pageIndex, paragraphs) };
+  const planWithin = (edge?: number): CopyPlan | number | undefined => {
+    const { flow, frame, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, writing, edge);
+    const shown = flow.lines.map(line => {
+      const [left, right] = turnedEnds([line.left, line.right], space.isTurned);
+      return { ...line, left, right };
+    });
+    const framed = frame && turnedEnds([frame.left, frame.left + frame.width], space.isTurned);
+    const box = boxFor(edit, paragraph, shown, flow.added > 0, framed);
+    const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
+    if (typeof drawn !== 'object') return drawn;
+    return { ...drawn, box, lines: plannedLines(text, shown), notices: noticesFor(written.standIns), collides };
+  };
+  const planned = planWithin();
+  // A cell's border or a field that is painted later may stand beside the text.
+  const isBeside = typeof planned === 'number' && lines.every(line => line.right <= planned);
+  const plan = isBeside ? planWithin(planned) : planned;
+  return typeof plan === 'object' ? plan : undefined;
 }
 
 /** An Arabic letter that has got other neighbours may need another shape. */

@@ -38,7 +38,8 @@ const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
 const NEIGHBOUR_REACH = 2.5;
 
-export function lineRoom(paragraph: PageParagraph, all: readonly PageParagraph[], userToLayout: Matrix): LineRoom {
+export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): LineRoom {
+  const { userToLayout } = layoutBasis(model);
   const { lines, alignment, direction } = paragraph;
   const isHeldAtStart = alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
   if (!isHeldAtStart) {
@@ -54,9 +55,17 @@ export function lineRoom(paragraph: PageParagraph, all: readonly PageParagraph[]
   const isFlush = (end: number) => Math.abs(end - middle) <= SAME_END;
   const flush = inner.filter(isFlush).length;
   const isBlock = flush >= 2 && flush >= FLUSH_SHARE * inner.length && (own.length > 1 || isFlush(own[0]!));
-  const inColumn = isBlock ? [] : neighbours(paragraph, all).flatMap(other => other.lines);
-  const edge = isBlock ? middle : Math.max(...[...lines, ...inColumn].map(reachOf));
-  return { widthOf: ({ layoutBBox: [left, , right] }) => edge - (direction === 'rtl' ? -right : left), isBlock };
+  const widthFrom =
+    (edge: number) =>
+    ({ layoutBBox: [left, , right] }: PageLine) =>
+      edge - (direction === 'rtl' ? -right : left);
+  if (isBlock) return { widthOf: widthFrom(middle), isBlock };
+  const longest = Math.max(...lines.map(reachOf));
+  const inColumn = Math.max(...neighbours(paragraph, all).flatMap(other => other.lines.map(reachOf)));
+  if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock };
+  // The lines around a table's cell may be wider than that.
+  const { left, right } = growthFrame(model, all, paragraph);
+  return { widthOf: widthFrom(Math.max(longest, Math.min(inColumn, direction === 'rtl' ? -left : right))), isBlock };
 }
 
 /** For each line but the last, whether its end is soft. */
@@ -65,7 +74,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   if (lines.length < 2) return [];
   if (boxTag) return typedEnds(paragraph);
   const { userToLayout } = layoutBasis(model);
-  const room = lineRoom(paragraph, all, userToLayout);
+  const room = lineRoom(model, paragraph, all);
   if (isShortList(model, paragraph, all)) return lines.slice(1).map(() => false);
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;

@@ -20,6 +20,7 @@ test.each([
   { why: 'backspace among equal letters', old: 'a*a*', text: 'a', start: 1, caret: 0, now: '*a*' },
   { why: 'all replaced looks like its first letter', old: '*ab* c\nd', text: 'x', start: 0, caret: 1, now: '*x*' },
   { why: 'at the start of a line, like what follows', old: 'a\n*b*', text: 'a\nxb', start: 2, caret: 3, now: 'a\n*xb*' },
+  { why: 'before a usual word it is usual', old: '*a *c', text: 'a bc', start: 2, caret: 3, now: '*a *bc' },
   { why: 'joined lines keep their styles', old: 'a\n*b*', text: 'ab', start: 2, caret: 1, now: 'a*b*' },
 ])('$why', ({ old, text, start, caret, now }) => {
   expect(sketch(retyped(read(old), text, start, caret))).toBe(now);

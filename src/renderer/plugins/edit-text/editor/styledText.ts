@@ -37,10 +37,14 @@ export function replaced(content: StyledText, { from, to }: TextRange, inserted:
   return joined([sliced(content, 0, from), inserted, sliced(content, to)]);
 }
 
-/** What is typed there looks like the first letter that it replaces, else like its neighbour on the line. */
+/**
+ * What is typed there looks like the first letter that it replaces, else like its neighbour on the line. Behind a blank, that is
+ * the next word where that looks like the paragraph as a whole, and the one before, as a formula, doesn't.
+ */
 export function marksAt({ text, marks }: StyledText, { from, to }: TextRange): Marks {
   const startsLine = from === 0 || LINE_END.test(text[from - 1]!);
-  const takesNext = (from < to || startsLine) && from < text.length && !LINE_END.test(text[from]!);
+  const beginsUsualWord = text[from - 1] === ' ' && text[from] !== ' ' && marks[from] === NO_MARKS;
+  const takesNext = (from < to || startsLine || beginsUsualWord) && from < text.length && !LINE_END.test(text[from]!);
   return withoutStop(marks[takesNext ? from : from - 1] ?? NO_MARKS);
 }
 
