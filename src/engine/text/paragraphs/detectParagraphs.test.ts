@@ -50,6 +50,7 @@ test.each([
   ['but not one that cuts a word', at(50, 100, 'wo') + at(62.1, 100, 'rd') + '62 690 m 62 712 l S', ['word']],
   ['a number that stands across a column\u2019s start is whole', at(50, 100, 'a1') + at(90, 100, 'b1') + at(54, 112, '123456') + at(90.3, 112, '789'), ['a1 123456789', 'b1']],
   ['a sum and its limits stand in their line', at(50, 100, 'so ') + at(68, 90, 'S', '/F6 10') + at(68, 85, 'n', '/F2 7') + at(66, 112, 'k=1', '/F2 7') + at(80, 100, 'ak'), ['so k=1Snak']],
+  ['a lowered mark is no limit of the sum in the next line', at(50, 100, 'a') + at(56, 102, '0', '/F2 7') + at(50, 114, 'so') + at(62, 104, 'S', '/F6 10') + at(68, 114, 'k'), ['a0 soSk']],
   ['a raised and a lowered mark share their place', at(50, 100, 'a') + at(56, 96, '2', '/F2 7') + at(56, 102, 'i', '/F2 7') + at(61, 100, 'b'), ['ai2b']],
   ['a bullet stands alone and begins an item', at(62, 88, 'above') + at(50, 100, '*') + at(62, 100, 'item'), ['above', '*', 'item']],
   ['so does any sign of a symbol font', `/Span<</ActualText<FEFFF06E>>>BDC ${at(50, 100, 'n')} EMC ${at(62, 100, 'item')}`, ['\uf06e', 'item']],

@@ -61,6 +61,10 @@ function attachMarks(rows: Row[]): Row[] {
 }
 
 function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[]): Target | undefined {
+  // A slightly lowered mark is in the row of its word already.
+  const follows = ({ size, right }: PlacedRun) =>
+    mark.size <= MARK_SIZE * size && mark.left - right >= -0.3 * size && mark.left - right <= 0.1 * size;
+  if (ownRow.some(follows)) return undefined;
   const near = within(targets, target => target.baseline, mark.baseline - 2.2 * mark.size, mark.baseline + 2.8 * mark.size);
   const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
   return [...near].filter(target => target.row !== ownRow && isMarkOf(mark, target)).sort((a, b) => score(a) - score(b))[0];
@@ -70,7 +74,8 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target): boolean {
   const above = baseline - mark.baseline;
   if (!(mark.size > 0 && mark.size <= MARK_SIZE * size) || above === 0 || !isMarkText(mark.text.trim())) return false;
   const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);
-  if (row.some(word => word.isLargeSign && sharedWidth(word) > -0.3 * size)) return above <= 2 * size && -above <= 1.5 * size;
+  if (row.some(word => word.isLargeSign && sharedWidth(word) > 0)) return above <= 2 * size && -above <= 1.5 * size;
+  if (row.some(word => word.isLargeSign && sharedWidth(word) > -0.3 * size)) return above <= size && -above <= 0.6 * size;
   if (above > 0.7 * size || -above > 0.4 * size) return false;
   const isClose = (gap: number) => gap >= -0.3 * size && gap <= 0.5 * size;
   const follows =
