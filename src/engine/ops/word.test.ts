@@ -192,6 +192,23 @@ describe('what is seen stays in', () => {
     expect((await convert([{ content }])).texts.slice(0, 3)).toEqual(['☐ Single', '☒ Married', 'Code']);
   });
 
+  test('those that a browser printed, and which of two circles was chosen', async () => {
+    const circle = (y: number, r: number) =>
+      [1, -1]
+        .map(
+          (side, index) =>
+            `${index ? '' : `${78 - r} ${y} m `}${78 - side * r} ${y + side * 1.33 * r} ${78 + side * r} ${y + side * 1.33 * r} ${78 + side * r} ${y} c`,
+        )
+        .join(' ');
+    const content = `0 0 1 rg 72 698 10 10 re f 1 G 74 703 m 76 701 l 80 706 l S 0 G ${line('Read', 90, 700)}
+      ${circle(683, 5)} S ${circle(683, 3)} f ${line('Yes', 90, 680)} ${circle(663, 5)} S ${line('No', 90, 660)}`;
+    const { texts, page } = await convert([{ content }]);
+    expect([texts, paragraphsOf(page).map(({ marker }) => marker?.text)]).toEqual([
+      ['☒ Read', 'Yes', 'No'],
+      [undefined, '•', '○'],
+    ]);
+  });
+
   test('boxes and texts on one line stay on one', async () => {
     const content = `72 698 10 10 re S 172 698 10 10 re S ${line('Single', 90, 700)}${line('Married', 190, 700)}${line('Code', 72, 680)}`;
     expect((await convert([{ content }])).texts).toEqual(['☐ Single\t☐ Married', 'Code']);
@@ -227,6 +244,24 @@ describe('what is seen stays in', () => {
     expect(paragraphs.map(({ xml }) => /<w:shd [^>]*w:fill="(\w+)"/.exec(xml)?.[1])).toEqual(['0000FF']);
   });
 
+  test('so is one white word in a black line', async () => {
+    const { part } = await convert([{ content: `111 697 22 12 re f 1 g ${line('B', 118, 700)} 0 g ${line('Total', 72, 700)}` }]);
+    expect(part('document')).toMatch(/<w:shd [^>]*w:fill="000000"[^>]*\/>(?:(?!<w:r>).)*>B</);
+  });
+
+  test('text on a card with round corners, and around a badge, is no picture', async () => {
+    const rounded = (x: number, y: number, across: number, high: number, r: number) => {
+      const [right, top] = [x + across, y + high];
+      return `${x + r} ${y} m ${right - r} ${y} l ${right} ${y} ${right} ${y + r} y ${right} ${top - r} l ${right} ${top} ${right - r} ${top} y
+        ${x + r} ${top} l ${x} ${top} ${x} ${top - r} y ${x} ${y + r} l ${x} ${y} ${x + r} ${y} y h`;
+    };
+    const content = `.8 .8 1 rg ${rounded(60, 690, 300, 30, 8)} f .8 0 0 rg ${rounded(100, 637, 20, 12, 6)} f 0 g
+      ${line('Keep the receipt', 72, 700)} ${line('Press', 72, 640)} ${line('to go on', 122, 640)} 1 g ${line('OK', 102, 640)}`;
+    const { part, texts, pictures } = await convert([{ content }]);
+    expect({ texts, pictures }).toEqual({ texts: ['Keep the receipt', 'Press OK to go on'], pictures: 0 });
+    expect(part('document').match(/w:fill="\w+"/g)).toEqual(['w:fill="CCCCFF"', 'w:fill="CC0000"']);
+  });
+
   test("slides keep their text before a ground that all share, and titles lose their shadows' pictures", async () => {
     const ring = (radius: number) =>
       `${680 + radius} 500 m ${680 + radius} ${500 + 2 * radius} ${680 - radius} ${500 + 2 * radius} ${680 - radius} 500 c S`;
@@ -254,6 +289,18 @@ describe('what is seen stays in', () => {
     expect(page.bands.flatMap(({ blocks }) => blocks).map(({ type }) => type)).toEqual(['paragraph', 'paragraph']);
     expect(part('header1')).toMatch(/behindDoc="1"/);
     expect(part('document')).not.toContain('<w:drawing>');
+  });
+
+  test('the coloured rows of a table are no ground, also where they run off the page', async () => {
+    const row = (y: number, texts: string[]) => texts.map((text, index) => line(text, 72 + 200 * index, y)).join('');
+    const content = `0 0 1 rg 0 694 595 20 re f .8 g 0 654 595 20 re f 1 g ${row(700, ['Course', 'Fee'])} 0 g
+      ${row(680, ['Yoga', '36.00'])} ${row(660, ['Boxing', '14.40'])}`;
+    const { page } = await convert([{ content }]);
+    const fills = blocksOf(page).flatMap(block => (block.type === 'table' ? block.cells.map(({ fill }) => fill?.join()) : []));
+    expect([page.ground, fills]).toEqual([
+      undefined,
+      ['0,0,1', '0,0,1', undefined, undefined, ...Array(2).fill(expect.stringMatching(/^0\.8/))],
+    ]);
   });
 
   test('a page in one colour keeps it, behind its text', async () => {

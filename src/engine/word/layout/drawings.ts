@@ -9,13 +9,14 @@ import {
   holdsCentre,
   isEmpty,
   meet,
+  middleX,
   middleY,
   overlapX,
   overlapY,
   sharedArea,
   width,
 } from '../measures/boxes';
-import { sameColour } from '../measures/colours';
+import { isWhite, sameColour } from '../measures/colours';
 import { ConnectedSets, joinPairs } from '../measures/groups';
 import { best, isNear, sum } from '../measures/numbers';
 import { lineText, wordCount, wordsIn } from '../measures/texts';
@@ -47,7 +48,7 @@ export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: Dr
   const kept: Box[] = [];
   for (const region of regions) {
     const owner = bulletOwner(region, lines, bullets, work.body);
-    if (owner) bullets.set(owner, region);
+    if (owner) bullets.set(owner, { bbox: region, text: isHollow(region, work) ? '○' : '•' });
     else if (hasNoLongText(region)) kept.push(...withLabels(region, texts, work));
   }
   return { pictures: mergeOverlapping(kept, 1, hasNoLongText).flatMap(region => renderRegion(region, work)), bullets };
@@ -60,7 +61,7 @@ export function mergeOverlapping(boxes: Box[], distance: number, isAllowed: BoxT
 /** What may start a drawing: shapes, and the fills that are no ground for text. */
 function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
   function isArt(fill: Fill): boolean {
-    const held = lines.filter(({ line }) => holdsCentre(fill.rect, line.bbox));
+    const held = lines.filter(({ line }) => holdsCentre(fill.rect, line.bbox) || liesInLine(fill.rect, line));
     return !held.length || (held.every(({ line }) => wordCount(lineText(line)) <= 3) && isBar(fill, work.fills));
   }
   const fills = freeFills(work).filter(isArt);
@@ -68,6 +69,12 @@ function seedsOf(work: PageWork, lines: OwnedLine[]): Box[] {
   return [...frames, ...work.shapes.map(({ bbox }) => bbox), ...fills.map(({ rect }) => rect)].filter(
     box => area(box) > 0.5 && !work.taken.tables.some(({ bbox }) => holdsCentre(bbox, box)),
   );
+}
+
+/** Behind some of its words. */
+function liesInLine(fill: Box, { bbox }: WordLine): boolean {
+  const isLevel = middleY(bbox) > fill[1] && middleY(bbox) < fill[3] && height(fill) <= 2 * height(bbox);
+  return isLevel && overlapX(fill, bbox) > 0.5 * Math.min(width(fill), height(bbox));
 }
 
 export function isBar({ rect: own, color }: Fill, fills: Fill[]): boolean {
@@ -126,6 +133,12 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
     return isLevel && gap >= -0.5 && gap <= 2.5 * Math.max(paragraph.size, body) && !bullets.has(line);
   });
   return best(behind, ({ line }) => -line.bbox[0])?.line;
+}
+
+/** As the choice that was not taken, in a printed form. */
+function isHollow(region: Box, { colourBehind }: PageWork): boolean {
+  const [x, y] = [middleX(region), middleY(region)];
+  return isWhite(colourBehind([x - 0.5, y - 0.5, x + 0.5, y + 0.5]));
 }
 
 /** Nothing for the background of a page, or for the trimmings of a table. */

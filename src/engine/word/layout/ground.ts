@@ -1,9 +1,11 @@
 // Tells a page's ground from its drawings: art that covers half of the page or runs off it lies behind the text, which stays
 // text.
-import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, intersect } from '../../base/geometry';
-import { boxAround, holds, isEmpty, meet } from '../measures/boxes';
-import type { PagePrimitives, LayoutTools } from '../scan/primitives';
+import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../measures/boxes';
+import { isNear } from '../measures/numbers';
+import type { Fill, LayoutTools, PagePrimitives } from '../scan/primitives';
+import { joinFills } from './joinFills';
 
 /** In points. */
 const EDGE = 1;
@@ -11,12 +13,15 @@ const COVERING = 0.5;
 
 /** Takes it out of the primitives. Pictures alone need no painting: they are answered as they are. */
 export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutTools): WordPicture[] {
-  const { width, height, fills, shapes, pictures } = primitives;
-  const page: Box = [0, 0, width, height];
+  const { width, height: pageHeight, shapes, pictures } = primitives;
+  const page: Box = [0, 0, width, pageHeight];
+  const all = joinFills(primitives.fills);
+  const rows = all.filter(fill => isTableRow(fill, all, primitives.paragraphs));
+  const fills = all.filter(fill => !rows.includes(fill));
 
   function isLarge(box: Box): boolean {
     const [left, top, right, bottom] = intersect(box, page);
-    const touchesEdge = left <= EDGE || top <= EDGE || right >= width - EDGE || bottom >= height - EDGE;
+    const touchesEdge = left <= EDGE || top <= EDGE || right >= width - EDGE || bottom >= pageHeight - EDGE;
     return touchesEdge || area([left, top, right, bottom]) >= COVERING * area(page);
   }
   const isShown = (box: Box) => !isEmpty(intersect(box, page));
@@ -25,15 +30,30 @@ export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutT
   // Rings in a corner belong together, though only the outer ones reach the edge.
   const corners = ground.filter(box => area(intersect(box, page)) < COVERING * area(page));
   const loose = shapes.map(({ bbox }) => bbox).filter(box => !isLarge(box) && corners.some(corner => holds(corner, box, 0)));
-  const isGround = (box: Box) => isShown(box) && (isLarge(box) || loose.some(other => holds(other, box)));
+  const isInRow = (box: Box) => rows.some(({ rect }) => holds(rect, box));
+  const isGround = (box: Box) => isShown(box) && !isInRow(box) && (isLarge(box) || loose.some(other => holds(other, box)));
 
   const behind = pictures.filter(({ bbox }) => isLarge(bbox));
   primitives.pictures = pictures.filter(picture => !behind.includes(picture));
-  primitives.fills = fills.filter(({ rect }) => isShown(rect) && !isGround(rect));
+  primitives.fills = [...rows, ...fills.filter(({ rect }) => isShown(rect) && !isGround(rect))];
   primitives.shapes = shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox));
   if (!ground.length) return behind.map(picture => ({ ...picture, behind: true }));
   const whole = intersect(boxAround([...ground.map(bbox => ({ bbox })), ...behind]), page);
   return [{ ...renderGround(whole, isGround), behind: true }];
+}
+
+/** A bar as wide as its neighbour, with several texts in one line: as ground it would stay where its text may move. */
+function isTableRow(fill: Fill, fills: Fill[], paragraphs: WordParagraph[]): boolean {
+  const [left, top, right, bottom] = fill.rect;
+  const high = height(fill.rect);
+  const isNextRow = ({ rect }: Fill) =>
+    isNear(rect[0], left, 1) &&
+    isNear(rect[2], right, 1) &&
+    isNear(height(rect), high, 0.4 * high) &&
+    Math.min(Math.abs(rect[1] - bottom), Math.abs(top - rect[3])) <= 1.5 * high;
+  if (!fills.some(other => other !== fill && isNextRow(other))) return false;
+  const held = paragraphs.flatMap(({ lines }) => lines).filter(({ bbox }) => holdsCentre(fill.rect, bbox));
+  return held.some(line => held.some(other => other !== line && isNear(other.baseline, line.baseline, 2)));
 }
 
 /** A nearly clear picture on a line of text is that text's shadow. */

@@ -13,7 +13,6 @@ import { diagrams } from './diagrams';
 import { drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
 import { takeGround, withoutShadows } from './ground';
-import { joinFills } from './joinFills';
 import { markers, type DrawnBullets } from './lists/markers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
 import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitFigures } from './paragraphs/cuts';
@@ -66,7 +65,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
     paragraphs,
     pictures: pictures.filter(picture => !backgrounds.includes(picture)),
     rules,
-    fills: joinFills(fills),
+    fills,
     shapes,
     outlines: primitives.outlines,
     body: bodySize(paragraphs),

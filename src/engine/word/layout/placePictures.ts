@@ -1,10 +1,10 @@
 // Decides where each picture goes, and keeps text readable whose dark ground will not be behind it.
-import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, WordParagraph, WordPicture, WordRun } from '../../../shared/word/pageLayout';
 import { isParagraph } from '../measures/blocks';
 import { boxAround, height, holds, holdsCentre, meet, overlapX, overlapY, type Boxed } from '../measures/boxes';
 import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
-import { runsOf } from '../measures/texts';
+import { hasInk, runsOf } from '../measures/texts';
 import type { FloatingPicture } from './bands';
 import type { PageWork } from './pageWork';
 
@@ -18,8 +18,9 @@ export interface PlacedPictures {
 // In points.
 const LEAST_OVERLAP = 4;
 const PAGE_FOOT = 12;
-/** In text sizes. */
+// In text sizes.
 const NEARBY = 3;
+const CAPITAL = 0.7;
 
 /** Marks the paragraphs that lie on a picture. */
 export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, taken }: PageWork): PlacedPictures {
@@ -64,13 +65,27 @@ export function shadeTextOnLostGrounds(flow: WordParagraph[], { inline, floats }
   ];
   const unshadedCells = work.taken.tables.flatMap(({ cells }) => cells.filter(cell => !cell.fill));
   for (const paragraph of [...flow, ...unshadedCells.flatMap(({ blocks }) => blocks.filter(isParagraph))]) {
-    const pale = runsOf(paragraph).filter(run => unreadableOnWhite(run.color));
-    if (!pale.length || !grounds.some(ground => holdsCentre(ground, paragraph.bbox))) continue;
-    const behind = work.colourBehind(paragraph.bbox);
-    for (const run of pale) {
-      // Where the page shows as light a colour, the text could not be read there either.
-      if (unreadableOnWhite(behind)) run.color = BLACK;
-      else run.shading = behind;
+    for (const { runs, bbox } of paleStretches(paragraph)) {
+      if (!grounds.some(ground => holdsCentre(ground, bbox))) continue;
+      const behind = work.colourBehind(bbox);
+      for (const run of runs) {
+        // Where the page shows as light a colour, the text could not be read there either.
+        if (unreadableOnWhite(behind)) run.color = BLACK;
+        else run.shading = behind;
+      }
     }
   }
+}
+
+/** One, where all of the paragraph is pale; else each of its pale runs, as in a button's name within a sentence. */
+function paleStretches(paragraph: WordParagraph): { runs: WordRun[]; bbox: Box }[] {
+  const isPale = ({ color }: WordRun) => unreadableOnWhite(color);
+  const runs = runsOf(paragraph);
+  if (runs.every(run => isPale(run) || !hasInk(run)))
+    return runs.some(isPale) ? [{ runs: runs.filter(isPale), bbox: paragraph.bbox }] : [];
+  return paragraph.lines.flatMap(({ runs, baseline }) =>
+    runs
+      .filter(run => isPale(run) && hasInk(run))
+      .map(run => ({ runs: [run], bbox: [run.x0, baseline - CAPITAL * run.size, run.x1, baseline] as Box })),
+  );
 }

@@ -63,7 +63,15 @@ function runWithoutText(
 
   function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
     if (open.length) return open.at(-1)!;
-    const drawing: Drawing = { rules: [], fills: [], shapes: [], outlines: [], pictures: [], paintsOverPictures: false };
+    const drawing: Drawing = {
+      rules: [],
+      fills: [],
+      shapes: [],
+      outlines: [],
+      ticks: [],
+      pictures: [],
+      paintsOverPictures: false,
+    };
     sortPath(walkPath(path, ctm), look, clip(), drawing);
     return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox)].some(isGround);
   }

@@ -27,6 +27,8 @@ export interface Drawing {
   shapes: Shape[];
   /** The stroked rectangles. Their sides are among the rules too. */
   outlines: Box[];
+  /** The extents of strokes like the one in a ticked box. They are among the shapes too. */
+  ticks: Box[];
   pictures: WordPicture[];
   /** Something is painted after the first picture, be it only a white box. */
   paintsOverPictures: boolean;

@@ -1,11 +1,11 @@
 // Sorts a painted path into rules, fills and shapes.
 import type { Path } from 'mupdf';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
-import { bounds, distance, expand, intersect, point, type Matrix, type Point } from '../../base/geometry';
-import { height, isEmpty, middleX, middleY, width } from '../measures/boxes';
+import { area, bounds, distance, expand, intersect, point, type Matrix, type Point } from '../../base/geometry';
+import { height, holds, isEmpty, middleX, middleY, width } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
-import { isNear } from '../measures/numbers';
+import { isNear, largest, sum } from '../measures/numbers';
 import type { Drawing, Rule } from './primitives';
 
 export interface Subpath {
@@ -21,6 +21,9 @@ export interface Paint {
 }
 
 const CURVE_STEPS = 8;
+// Of a box with round corners: the shares of its width that is straight, and of its area that is filled.
+const LEAST_STRAIGHT = 0.4;
+const LEAST_FILLED = 0.85;
 /** Three points, and what rounding to a printer's dots adds. */
 const THICKEST_RULE = 3.15;
 
@@ -56,12 +59,65 @@ export function sortPath(subpaths: Subpath[], { color, stroke }: Paint, clip: Bo
   const extent = expand(bounds(subpaths.flatMap(subpath => subpath.points)), (stroke ?? 0) / 2);
   if (!subpaths.length || isEmpty(intersect(clip, expand(extent, 1)))) return;
 
-  const others = subpaths.filter(
+  const squared = subpaths.map(withoutRoundCorners);
+  if (stroke === undefined && takeFrame(squared, color, drawing)) return;
+  const others = squared.filter(
     subpath =>
       subpath.curved ||
       !(stroke === undefined ? takeFilled(subpath, color, drawing) : takeStroked(subpath, stroke, color, drawing)),
   );
   if (others.length && !(stroke === undefined && isWhite(color))) drawing.shapes.push({ bbox: intersect(extent, clip) });
+}
+
+/** The cards and buttons of today's pages are boxes like any other. */
+function withoutRoundCorners(subpath: Subpath): Subpath {
+  const { points, curved } = subpath;
+  if (!curved) return subpath;
+  const box = bounds(points);
+  const sides = neighbours([...points, points[0]!]);
+  const straight = (axis: 0 | 1, edge: number) => {
+    const along = sides.filter(side => side.every(end => isNear(end[axis], edge, 0.1)));
+    return largest(along.map(side => distance(...side)));
+  };
+  const areStraight = [box[1], box[3]].every(edge => straight(1, edge) >= LEAST_STRAIGHT * width(box));
+  const reachesSides = straight(0, box[0]) > 0 || width(box) > height(box);
+  const [left, top, right, bottom] = box;
+  if (!areStraight || !reachesSides || enclosed(points) < LEAST_FILLED * area(box)) return subpath;
+  return {
+    points: [
+      [left, top],
+      [right, top],
+      [right, bottom],
+      [left, bottom],
+      [left, top],
+    ],
+    curved: false,
+    closed: true,
+  };
+}
+
+/** The area within a closed line. */
+function enclosed(points: Point[]): number {
+  const sides = neighbours([...points, points[0]!]);
+  return Math.abs(sum(sides.map(([[x0, y0], [x1, y1]]) => x0 * y1 - x1 * y0))) / 2;
+}
+
+/** A border that is drawn as the area between two boxes. */
+function takeFrame(subpaths: Subpath[], color: Colour, drawing: Drawing): boolean {
+  const [outer, inner] = subpaths.map(({ points }) => asRect(points)).sort((a, b) => (b && a ? area(b) - area(a) : 0));
+  if (subpaths.length !== 2 || !outer || !inner || !holds(outer, inner)) return false;
+  const thickness = (width(outer) - width(inner)) / 2;
+  if (thickness > THICKEST_RULE || !isNear(height(outer) - height(inner), 2 * thickness, 0.5)) return false;
+  const middle = expand(outer, -thickness / 2);
+  const [left, top, right, bottom] = middle;
+  const corners: Point[] = [
+    [left, top],
+    [right, top],
+    [right, bottom],
+    [left, bottom],
+    [left, top],
+  ];
+  return takeStroked({ points: corners, curved: false, closed: true }, thickness, color, drawing);
 }
 
 /** False for what is neither a rectangle nor nothing. */
@@ -80,10 +136,17 @@ function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boole
 function takeStroked({ points, closed }: Subpath, stroke: number, color: Colour, drawing: Drawing): boolean {
   const outline = closed || points.length > 4 ? asRect(points) : undefined;
   if (outline) drawing.outlines.push(outline);
+  if (!closed && isTick(points)) drawing.ticks.push(bounds(points));
   const sides = neighbours(closed && points.length > 2 ? [...points, points[0]!] : points);
   const straight = sides.filter(([a, b]) => Math.abs(a[0] - b[0]) < 0.5 || Math.abs(a[1] - b[1]) < 0.5);
   for (const side of straight) if (distance(...side) > 0.5) drawing.rules.push(ruleAlong(bounds(side), stroke, color));
   return straight.length === sides.length;
+}
+
+/** Down, and further up again. */
+function isTick([start, turn, end, more]: Point[]): boolean {
+  if (!start || !turn || !end || more) return false;
+  return start[0] < turn[0] && turn[0] < end[0] && end[1] < start[1] && start[1] < turn[1];
 }
 
 function asRect(points: Point[]): Box | undefined {

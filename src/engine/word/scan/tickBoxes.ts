@@ -5,7 +5,7 @@ import type { PageModel } from '../../content/model';
 import { Grid } from '../../text/Grid';
 import { layoutBasis } from '../../text/paragraphs/layoutBasis';
 import { isLetter, type PlacedRun } from '../../text/paragraphs/runs';
-import { height, holds, holdsCentre, meet, overlapY } from '../measures/boxes';
+import { height, holds, holdsCentre, meet, overlapY, width } from '../measures/boxes';
 import { groupBy } from '../measures/groups';
 import { isNear } from '../measures/numbers';
 import { letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
@@ -20,7 +20,12 @@ const REACH = 2.5;
 
 /** Adds the signs to the model, whose forms must be dissolved, and takes the squares out of the drawing. */
 export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Box[]): void {
-  const squares = closedSquares(drawing.rules).filter(square => !drawing.fills.some(({ rect }) => holdsCentre(square, rect, 1)));
+  const drawn = closedSquares(drawing.rules).filter(square => !drawing.fills.some(({ rect }) => holdsCentre(square, rect, 1)));
+  // Browsers fill a ticked box with colour.
+  const filled = drawing.fills
+    .map(({ rect }) => rect)
+    .filter(rect => isSquare(rect) && drawing.ticks.some(tick => holds(rect, tick)));
+  const squares = [...drawn, ...filled];
   // Squares that touch are the places of single letters, or a grid.
   const places = new Grid<Box>(LARGEST);
   for (const square of squares) places.add(square, square);
@@ -49,8 +54,12 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Box[
   const isPartOf = (box: Box) => signs.some(({ rect }) => holds(expand(rect, 3), box));
   drawing.rules = drawing.rules.filter(rule => !isPartOf([rule.x0, rule.y0, rule.x1, rule.y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isPartOf(bbox));
+  drawing.fills = drawing.fills.filter(({ rect }) => !isPartOf(rect));
   writeDrawnLetters(model, signs);
 }
+
+const isSquare = (rect: Box) =>
+  height(rect) >= SMALLEST && height(rect) <= LARGEST && isNear(width(rect), height(rect), 0.2 * height(rect));
 
 function fits(rect: Box, { baseline, size }: PlacedRun): boolean {
   const isAsHigh = height(rect) >= LOWEST * size && height(rect) <= HIGHEST * size;

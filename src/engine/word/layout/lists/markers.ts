@@ -10,8 +10,8 @@ import { byBaseline, cutParagraph, endOf, isPlainText, remake, startOf } from '.
 import { cellLines } from '../tables/splitColumnsOfCells';
 import { countsItem, loneSign, signAt, type LineSign } from './signs';
 
-/** For a line, the box of the small shape that is drawn in front of it. */
-export type DrawnBullets = Map<WordLine, Box>;
+/** For a line, the small shape that is drawn in front of it, and the sign that looks like it. */
+export type DrawnBullets = Map<WordLine, Boxed & { text: string }>;
 
 /** In text sizes. */
 const SAME_COLUMN = 4;
@@ -82,10 +82,10 @@ function numbersRows(sign: WordParagraph, signs: WordParagraph[], all: OwnedLine
 }
 
 function attachDrawnBullets(list: WordParagraph[], drawnBullets: DrawnBullets, nextId: NextId): void {
-  for (const [line, shape] of [...drawnBullets].sort(([a], [b]) => byBaseline(a, b))) {
+  for (const [line, { bbox, text }] of [...drawnBullets].sort(([a], [b]) => byBaseline(a, b))) {
     const paragraph = list.find(({ lines }) => lines.includes(line));
     if (!paragraph) continue;
-    cutBefore(list, { line, paragraph }, nextId).marker ??= { kind: 'bullet', text: '•', x: shape[0], textX: line.bbox[0] };
+    cutBefore(list, { line, paragraph }, nextId).marker ??= { kind: 'bullet', text, x: bbox[0], textX: line.bbox[0] };
   }
 }
 
