@@ -228,7 +228,7 @@ test('who clicks from paragraph to paragraph while typing loses no letter', asyn
   expect(await wordsOf(await window.save())).toMatch(/0hSigned .*1h.*2h/);
 });
 
-test('another mode waits for what was typed into an editor that is still opening, or coming back after a save', async () => {
+test('another mode and closing wait for what was typed into an editor that is still opening, or coming back after a save', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;
   const { x, y } = (await button(page, 'View').boundingBox())!;
@@ -243,6 +243,13 @@ test('another mode waits for what was typed into an editor that is still opening
   await page.locator('[aria-label="Paragraph text"][aria-busy="true"]').waitFor();
   await Promise.all([page.keyboard.press('c'), page.mouse.click(x + 5, y + 5)]);
   await page.locator('.text-layer').filter({ hasText: 'bcaSigned' }).waitFor();
+
+  await button(page, 'Edit').click();
+  await window.sharp();
+  await Promise.all([page.mouse.click(...date), press(window, 'Home', 'd', 'Control+w')]);
+  await button(page.getByRole('dialog'), 'Save').click();
+  await expect.poll(() => tabNames(page)).toEqual([]);
+  expect(await wordsOf(readFileSync(window.path))).toContain('dbcaSigned');
 });
 
 test('saving leaves the caret where it was, and an undo on its way is waited for', async () => {

@@ -23,6 +23,7 @@ function stayForKeys(now: Place, before: Place): boolean {
   isStaying = true;
   useApp.setState({ mode: before.mode, activeId: before.activeId });
   isStaying = false;
+  keys.complete();
   void keys.whenTaken().then(() => {
     const isThere = now.activeId && tabFor(now.activeId);
     useApp.setState(isThere ? { mode: now.mode, activeId: now.activeId } : { mode: now.mode });

@@ -1,7 +1,10 @@
 // Keys that are pressed before what they are meant for is there: from a press on a page on, they wait for what it opens.
+import { shortcutForEvent } from '../../host/shortcuts';
 import { takesOwnKeys } from './pageInput';
 
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
+/** Any other with Ctrl or Alt, such as that which closes the tab, is for the window: it waits for the edit by itself. */
+const EDITING_KEYS = /^ctrl\+(shift\+)?([abcikvxyzs]|enter|backspace|delete|home|end|arrow\w+)$/;
 
 let newest: KeysAhead | undefined;
 let offered: KeysAhead | undefined;
@@ -12,6 +15,7 @@ export class KeysAhead {
   private readonly listening = new AbortController();
   private readonly ending = Promise.withResolvers<void>();
   private isClaimed = false;
+  private isComplete = false;
 
   /** Each press ends the waiting of the one before it, whose keys stay its own. `editor` is a field whose keys wait too. */
   constructor(private readonly editor?: Element) {
@@ -19,7 +23,10 @@ export class KeysAhead {
     newest = this;
     const options = { capture: true, signal: this.listening.signal };
     window.addEventListener('keydown', event => this.takeKey(event), options);
+    window.addEventListener('keypress', event => this.takeLetter(event), options);
     window.addEventListener('paste', event => this.takePaste(event), options);
+    for (const type of ['compositionstart', 'compositionend', 'input'] as const)
+      window.addEventListener(type, event => this.takeComposition(event as InputEvent | CompositionEvent), options);
   }
 
   /** Whoever opens something for a press gets its keys, and has to end the waiting. */
@@ -38,6 +45,11 @@ export class KeysAhead {
   /** Whether something typed since the last press has not reached its editor. */
   static waiting(): KeysAhead | undefined {
     return newest && newest.events.length > 0 ? newest : undefined;
+  }
+
+  /** What comes from now on is meant for something else, which isn't there yet: nothing gets it. */
+  complete(): void {
+    this.isComplete = true;
   }
 
   /** Settles at once while there is none. */
@@ -68,11 +80,36 @@ export class KeysAhead {
   }
 
   private takeKey(event: KeyboardEvent): void {
-    if (!this.isMeant(event.target) || MODIFIERS.includes(event.key)) return;
+    if (!this.isMeant(event.target) || MODIFIERS.includes(event.key) || event.key === 'Process') return;
+    const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !/^F\d+$/.test(event.key);
+    if (!isPlain && !EDITING_KEYS.test(shortcutForEvent(event))) return;
     event.stopImmediatePropagation();
+    // Which letter it is shows only then: a dead key may have come before it.
+    if (isPlain && (event.key.length === 1 || event.key === 'Dead')) return;
     // That would keep the clipboard's content from coming.
     if (event.key.toLowerCase() !== 'v') event.preventDefault();
-    this.events.push(new KeyboardEvent(event.type, event));
+    this.keep(event);
+  }
+
+  private takeLetter(event: KeyboardEvent): void {
+    if (!this.isMeant(event.target) || event.ctrlKey || event.metaKey) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    this.keep(event);
+  }
+
+  private keep(event: KeyboardEvent): void {
+    if (!this.isComplete) this.events.push(new KeyboardEvent('keydown', event));
+  }
+
+  /** In an editor, an input method or a dead key can't be kept from writing. What comes of it is pasted afterwards. */
+  private takeComposition(event: InputEvent | CompositionEvent): void {
+    if (!this.isMeant(event.target)) return;
+    event.stopImmediatePropagation();
+    if (event.type !== 'compositionend' || !event.data || this.isComplete) return;
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', event.data);
+    this.events.push(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   }
 
   private takePaste(event: ClipboardEvent): void {
@@ -80,6 +117,7 @@ export class KeysAhead {
     if (!this.isMeant(event.target) || texts.length === 0) return;
     event.stopImmediatePropagation();
     event.preventDefault();
+    if (this.isComplete) return;
     const clipboardData = new DataTransfer();
     for (const type of texts) clipboardData.setData(type, event.clipboardData!.getData(type));
     this.events.push(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));

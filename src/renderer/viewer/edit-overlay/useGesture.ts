@@ -4,7 +4,7 @@ import type { Point, Rect } from '../../../shared/pageSpaces';
 import { contains, type ResizeHandle } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
 import { host } from '../../state/host';
-import { settleEdits } from '../../state/pendingEdits';
+import { holdEdit, settleEdits } from '../../state/pendingEdits';
 import { itemsOf, selectedOn, transformSelection } from './editSteps';
 import { bandSelection, beginGesture, followPointer, isIdentity, pick, type EditGesture } from './gestures';
 import { userHandle } from './handles';
@@ -135,7 +135,13 @@ async function gestureOfPress(page: PageGeometry, press: Press, handle: string |
   return beginGesture(userHandle(page, boundsOf(selected), handle as ResizeHandle), point, selected, rule);
 }
 
-async function pressOnSurface(page: PageGeometry, { point, shift, outcome, keys }: Press): Promise<EditGesture> {
+async function pressOnSurface(page: PageGeometry, press: Press): Promise<EditGesture> {
+  // Whoever closes or saves the document waits for what is being typed, also while it isn't known yet where it goes.
+  const endHold = holdEdit(page.docId, () => press.keys.whenTaken());
+  return activateUnder(page, press).finally(endHold);
+}
+
+async function activateUnder(page: PageGeometry, { point, shift, outcome, keys }: Press): Promise<EditGesture> {
   const hits = await Promise.all([...host.providers.values()].map(provider => provider.hitTest(page, point)));
   const selected = selectedOn(page);
   const picked = pick(
