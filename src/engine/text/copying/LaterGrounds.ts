@@ -5,6 +5,9 @@ import { flattenObjects, type ContentObject, type PageModel, type TextRun } from
 import { seenBox } from '../../content/seenBox';
 import { isLetter } from '../paragraphs/runs';
 
+/** In points: the border of a cell hides no letter. */
+const THICKEST_RULE = 3;
+
 interface Ground {
   z: number;
   box: Rect;
@@ -19,6 +22,7 @@ export class LaterGrounds {
     this.grounds = flattenObjects(model.objects)
       .filter(object => object.z > first && isOpaque(object))
       .map(object => ({ z: object.z, box: seenBox(model, object) }))
+      .filter(({ box: [left, bottom, right, top] }) => Math.min(right - left, top - bottom) > THICKEST_RULE)
       // What covers old letters as well, as a scan does, says nothing about new ones.
       .filter(ground => meet(ground.box, reached) && !own.some(run => run.z < ground.z && hasLetterIn(run, ground.box)));
   }

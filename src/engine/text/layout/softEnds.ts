@@ -1,5 +1,5 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
-import type { Matrix } from '../../base/geometry';
+import type { Matrix, Rect } from '../../base/geometry';
 import type { PageModel } from '../../content/model';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { clustersAsRead } from '../paragraphs/lineText';
@@ -41,9 +41,9 @@ const NEIGHBOUR_REACH = 2.5;
 export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): LineRoom {
   const { userToLayout } = layoutBasis(model);
   const { lines, alignment, direction } = paragraph;
-  const isHeldAtStart = alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
-  if (!isHeldAtStart) {
-    const longest = Math.max(...lines.map(line => widthOf(line, userToLayout)));
+  if (!isHeldAtStart(paragraph)) {
+    const inColumn = neighbours(paragraph, all, alignment === 'centre' ? 'middle' : 'end').flatMap(other => other.lines);
+    const longest = Math.max(...[...lines, ...inColumn].map(line => widthOf(line, userToLayout)));
     return { widthOf: () => longest, isBlock: false };
   }
   const reachOf = (line: PageLine) => reach(line, direction, userToLayout);
@@ -86,6 +86,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const isRaggedOnPurpose = !room.isBlock && endedEarly > MOST_ENDED_EARLY;
   return runsOn.map((one, index) => {
     const [line, next] = [lines[index]!, lines[index + 1]!];
+    if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
     if (!one || endedEarly > SHARE_IN_LISTING || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
     return !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || ENDS_IN_WORD.test(line.text);
   });
@@ -117,28 +118,34 @@ function typedEnds({ lines, text }: PageParagraph): boolean[] {
   return lines.slice(0, -1).map(line => !gaps[(letters += line.text.replace(/\s/g, '').length)]?.includes('\n'));
 }
 
-function beginsAnew({ lines, alignment, direction, dominantStyle }: PageParagraph, index: number): boolean {
+const isHeldAtStart = ({ alignment, direction }: PageParagraph) =>
+  alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
+
+function beginsAnew(paragraph: PageParagraph, index: number): boolean {
+  const { lines, direction, dominantStyle } = paragraph;
   const { text } = lines[index]!;
   if (isListStart(text) || startsItem(text)) return true;
-  if (alignment === 'centre' || lines.length < 3) return false;
+  if (!isHeldAtStart(paragraph) || lines.length < 3) return false;
   const indents = lines.slice(1).map(({ layoutBBox: [left, , right] }) => (direction === 'rtl' ? -right : left));
   const usual = indents.toSorted((a, b) => a - b)[(indents.length - 1) >> 1]!;
   return indents[index - 1]! > usual + FIRST_LINE_INDENT * dominantStyle.size;
 }
 
-function neighbours(paragraph: PageParagraph, all: readonly PageParagraph[]): PageParagraph[] {
+/** Those that are held at the same place, so that their lines tell how wide the column is. */
+function neighbours(
+  paragraph: PageParagraph,
+  all: readonly PageParagraph[],
+  heldAt: 'start' | 'middle' | 'end' = 'start',
+): PageParagraph[] {
   const { layoutBBox: box, leading, dominantStyle, direction } = paragraph;
-  const side = direction === 'rtl' ? 2 : 0;
-  return all.filter(candidate => {
-    const {
-      layoutBBox: other,
-      dominantStyle: { size },
-      direction: way,
-      turned,
-    } = candidate;
-    const distance = Math.max(other[1] - box[3], box[1] - other[3]);
-    const isAlike = candidate !== paragraph && !turned && way === direction && Math.abs(size - dominantStyle.size) <= 0.06 * size;
-    return isAlike && distance <= NEIGHBOUR_REACH * leading && Math.abs(other[side] - box[side]) <= 1;
+  const [start, end] = direction === 'rtl' ? ([2, 0] as const) : ([0, 2] as const);
+  const placeOf = (rect: Rect) => ({ start: rect[start], middle: (rect[0] + rect[2]) / 2, end: rect[end] })[heldAt];
+  return all.filter(other => {
+    const { layoutBBox, dominantStyle: own, turned } = other;
+    if (other === paragraph || turned || other.direction !== direction) return false;
+    const distance = Math.max(layoutBBox[1] - box[3], box[1] - layoutBBox[3]);
+    const isAlike = Math.abs(own.size - dominantStyle.size) <= 0.06 * own.size;
+    return isAlike && distance <= NEIGHBOUR_REACH * leading && Math.abs(placeOf(layoutBBox) - placeOf(box)) <= 1;
   });
 }
 

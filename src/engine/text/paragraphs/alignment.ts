@@ -10,30 +10,39 @@ const EDGES = {
   centre: (box: Rect) => (box[0] + box[2]) / 2,
 };
 type Edge = keyof typeof EDGES;
+/** In text sizes. */
+const DEEPEST_INDENT = 5;
 
 const startEdge = (direction: TextDirection): Edge => (direction === 'rtl' ? 'right' : 'left');
 
+function spreadOf(lines: readonly Line[], edge: Edge): number {
+  const places = lines.map(line => EDGES[edge](line.box));
+  return Math.max(...places) - Math.min(...places);
+}
+
 /** For a paragraph of several lines. */
 export function classifyAlignment(lines: readonly Line[], direction: TextDirection): Alignment {
-  const spread = (edge: Edge) => {
-    const values = lines.map(line => EDGES[edge](line.box));
-    return Math.max(...values) - Math.min(...values);
-  };
+  const spread = (edge: Edge) => spreadOf(lines, edge);
   const tolerance = Math.max(2, 0.3 * lines[0]!.runs[0]!.userSize);
   const start = startEdge(direction);
   if ((spread('left') <= tolerance && spread('right') <= tolerance) || isStretched(lines, start, tolerance)) return 'justified';
   if (spread(start) <= 0.5) return start;
   if (spread('centre') <= tolerance) return 'centre';
-  return spread(start) > tolerance && spread('left') <= tolerance ? 'left' : start;
+  return isHeldAtEnd(lines, start, tolerance) ? (start === 'left' ? 'right' : 'left') : start;
+}
+
+/** A first line may be indented, and those behind it may hang: so only others that begin at different places tell. */
+function isHeldAtEnd(lines: readonly Line[], start: Edge, tolerance: number): boolean {
+  const isFree =
+    lines.length > 2
+      ? spreadOf(lines.slice(1), start) > tolerance
+      : spreadOf(lines, start) > DEEPEST_INDENT * lines[0]!.mainRun.userSize;
+  return isFree && spreadOf(lines, start === 'left' ? 'right' : 'left') <= 1;
 }
 
 /** Whether all lines but the last, which may be short, end at one place. The first may be indented. */
 function isStretched(lines: readonly Line[], start: Edge, tolerance: number): boolean {
   const end = start === 'left' ? 'right' : 'left';
-  const spreadOf = (some: readonly Line[], edge: Edge) => {
-    const values = some.map(line => EDGES[edge](line.box));
-    return Math.max(...values) - Math.min(...values);
-  };
   return lines.length > 2 && spreadOf(lines.slice(0, -1), end) <= 1 && spreadOf(lines.slice(1), start) <= tolerance;
 }
 

@@ -14,11 +14,17 @@ export type AreDivided = (above: Line, below: Line) => boolean;
 /** In leadings: a longer step ends a paragraph. */
 const LONGEST_STEP = 1.6;
 const MOST_OPEN = 64;
-/** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it. */
+/** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it or any ragged one. */
 const DEEPEST_INDENT = 5;
 const LONGEST_FIRST_STEP = 1.6;
 /** In text sizes: how near the lines are that show where their column ends. */
 const COLUMN_REACH = 8;
+
+/** In points. */
+const SAME_EDGE = 0.75;
+/** The share of lines around that may begin at one place in text that is held elsewhere. */
+const MOST_ALIKE = 0.4;
+const WORDS_OF_PROSE = 5;
 
 /** The lines must be sorted by baseline. The blocks come in the order in which they began. */
 export function blocksOf(lines: readonly Line[], areDivided: AreDivided = () => false): Block[] {
@@ -27,12 +33,13 @@ export function blocksOf(lines: readonly Line[], areDivided: AreDivided = () => 
   let open: Block[] = [];
   const startsNear = indexBy(lines, line => line.box[0]);
   const isFull = (first: Line, next: Line) => first.box[2] + firstWordWidth(next) > columnEnd(startsNear(next.box[0], 1), next);
+  const areHeldTogether = textHeldElsewhere(lines);
   for (const line of lines) {
     if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line));
     const takesLine = (block: Block) => {
       const last = block.at(-1)!;
       const isSecond = block.length === 1 && followsIndented(last, line) && isFull(last, line);
-      return (isSecond || continues(block, line)) && !areDivided(last, line);
+      return (isSecond || continues(block, line, areHeldTogether(last, line))) && !areDivided(last, line);
     };
     const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
     if (continued) {
@@ -52,36 +59,60 @@ export function meanStep(lines: readonly Line[]): number {
   return (lines.at(-1)!.baseline - lines[0]!.baseline) / (lines.length - 1);
 }
 
-function continues(block: Block, line: Line): boolean {
+function continues(block: Block, line: Line, isHeldElsewhere: boolean): boolean {
   const last = block.at(-1)!;
-  return !line.role && last.role !== 'bullet' && canJoin(last, line) && !startsNewBlock(block, line);
+  return !line.role && last.role !== 'bullet' && canJoin(last, line, isHeldElsewhere) && !startsNewBlock(block, line);
 }
 
-function isInReach({ baseline, wordRun }: Line, next: Line): boolean {
-  return next.baseline - baseline <= LONGEST_STEP * Math.min(drawnLeading(wordRun), 2.5 * wordRun.userSize);
+/** Tells of two lines of running text whether they are held by their middles, or at the side where reading ends. */
+function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) => boolean {
+  const starts = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
+  const ends = ({ box, direction }: Line) => (direction === 'rtl' ? -box[0] : box[2]);
+  const middles = ({ box }: Line) => (box[0] + box[2]) / 2;
+  const near = [ends, middles].map(edgeOf => ({ edgeOf, at: indexBy(lines, edgeOf) }));
+  return (above, below) => {
+    const isNextLine = below.baseline - above.baseline <= LONGEST_FIRST_STEP * above.mainRun.userSize;
+    if (!isNextLine || !isRunningText(above) || !isProse(below.text)) return false;
+    return near.some(({ edgeOf, at }) => {
+      if (Math.abs(edgeOf(above) - edgeOf(below)) > SAME_EDGE) return false;
+      // What begins a sentence in the middle may be another line of a title page.
+      if (edgeOf === middles && !/^\s*\p{Ll}/u.test(below.text)) return false;
+      const reach = COLUMN_REACH * above.mainRun.userSize;
+      const around = [...at(edgeOf(above), SAME_EDGE)].filter(line => Math.abs(line.baseline - above.baseline) <= reach);
+      // In a block most lines also begin at one place.
+      const most = Math.max(...around.map(line => around.filter(other => Math.abs(starts(other) - starts(line)) <= 2).length));
+      return around.length > 1 && most <= Math.max(1, MOST_ALIKE * around.length);
+    });
+  };
 }
 
-function canJoin(previous: Line, next: Line): boolean {
-  const size = previous.wordRun.userSize;
-  if (Math.abs(next.wordRun.userSize - size) > 0.15 * size || previous.direction !== next.direction) return false;
+const isRunningText = ({ text }: Line) => isProse(text) && text.trim().split(/\s+/).length >= WORDS_OF_PROSE;
+
+function isInReach({ baseline, mainRun }: Line, next: Line): boolean {
+  return next.baseline - baseline <= LONGEST_STEP * Math.min(drawnLeading(mainRun), 2.5 * mainRun.userSize);
+}
+
+function canJoin(previous: Line, next: Line, isHeldElsewhere: boolean): boolean {
+  const size = previous.mainRun.userSize;
+  if (Math.abs(next.mainRun.userSize - size) > 0.15 * size || previous.direction !== next.direction) return false;
   if (next.baseline - previous.baseline <= 0.3 * size || !isInReach(previous, next)) return false;
   const [left, , right] = previous.box;
   const [nextLeft, , nextRight] = next.box;
   const overlap = Math.min(right, nextRight) - Math.max(left, nextLeft);
   if (overlap < 0.25 * Math.min(right - left, nextRight - nextLeft)) return false;
   const indent = previous.direction === 'rtl' ? right - nextRight : nextLeft - left;
-  return Math.abs(indent) <= (isListStart(previous.text) ? 2 : 1.2) * size;
+  return isHeldElsewhere || Math.abs(indent) <= (isListStart(previous.text) ? 2 : 1.2) * size;
 }
 
 /** Whether the first of the two is a first line that stands further in than the text that it begins. */
 function followsIndented(first: Line, next: Line): boolean {
-  const size = first.wordRun.userSize;
+  const size = first.mainRun.userSize;
   const indent = first.box[0] - next.box[0];
   const step = next.baseline - first.baseline;
   if (first.direction === 'rtl' || next.direction === 'rtl' || first.role || next.role) return false;
   if (indent <= 1.2 * size || indent > DEEPEST_INDENT * size || step <= 0.3 * size || step > LONGEST_FIRST_STEP * size)
     return false;
-  if (lookChanges(first.look, next.look) > 0 || Math.abs(next.wordRun.userSize - size) > 0.06 * size) return false;
+  if (lookChanges(first.look, next.look) > 0 || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
   return (
     !areCentred && BEGINS_SENTENCE.test(first.text) && ![first, next].some(({ text }) => isListStart(text) || !isProse(text))
@@ -105,10 +136,10 @@ function firstWordWidth({ text, box: [left, , right] }: Line): number {
 }
 
 /** As the lines show that begin where this one does. */
-function columnEnd(lines: Iterable<Line>, { baseline, box, wordRun }: Line): number {
+function columnEnd(lines: Iterable<Line>, { baseline, box, mainRun }: Line): number {
   let end = box[2];
   for (const line of lines)
-    if (Math.abs(line.baseline - baseline) <= COLUMN_REACH * wordRun.userSize) end = Math.max(end, line.box[2]);
+    if (Math.abs(line.baseline - baseline) <= COLUMN_REACH * mainRun.userSize) end = Math.max(end, line.box[2]);
   return end;
 }
 

@@ -63,6 +63,10 @@ test.each([
   ['a span gives its text once', `/Span<</ActualText(whole)>>BDC ${at(50, 100, 'x')}${at(56, 100, 'y')} EMC`, ['whole']],
   ['right to left, with two numbers', at(50, 100, '34 12 ') + at(86, 100, 'c)-400(ba', '/F4 10'), ['אב ג 12 34']],
   ['right to left within a line', at(50, 100, 'To ') + at(68, 100, 'c ba', '/F4 10') + at(92, 100, ' \\(') + at(104, 100, 'ba', '/F4 10') + at(116, 100, '\\) now'), ['To אב ג (אב) now']],
+  ['right to left, with a name at its start', at(50, 100, 'aba cbc ac', '/F4 10') + at(116, 100, 'Jo'), ['Jo גא גבג אבא']],
+  ['a first line in small capitals stays with the next', at(50, 100, 'LAW', '/F2 7') + at(66, 100, 'says a word') + at(50, 112, 'and more'), ['LAW says a word and more']],
+  ['lines that are held at their ends join', ['and then it was as dark as', 'it ever gets out here in any', 'of the nights'].map((line, row) => at(400 - 6 * line.length, 100 + 12 * row, line)).join(''), ['and then it was as dark as it ever gets out here in any of the nights']],
+  ['labels that are held there do not', ['Net sum', 'Tax on all of it', 'All'].map((line, row) => at(400 - 6 * line.length, 100 + 18 * row, line)).join(''), ['Net sum', 'Tax on all of it', 'All']],
   ['an own box is one paragraph', `/PellixTextBox_1 BMC ${at(50, 100, 'far')}${at(300, 400, 'apart')} EMC`, ['far apart']],
 ])('%s', (_, content, texts) => {
   expect(paragraphsOf(content).map(({ text }) => text)).toEqual(texts);

@@ -27,8 +27,8 @@ export function dividersOf(model: PageModel): AreDivided {
   const rulesNear = indexBy(levelRules(model), rule => rule.y);
   return (above, below) => {
     if (!above.text.trim() || !below.text.trim()) return true;
-    const top = above.baseline + UNDERLINE * above.wordRun.userSize;
-    const bottom = below.baseline - STRIKE * below.wordRun.userSize;
+    const top = above.baseline + UNDERLINE * above.mainRun.userSize;
+    const bottom = below.baseline - STRIKE * below.mainRun.userSize;
     return firstOf(rulesNear((top + bottom) / 2, (bottom - top) / 2), rule => runsBetween(rule, above, below)) !== undefined;
   };
 }

@@ -18,6 +18,8 @@ export interface Line {
   runs: TextRun[];
   /** Its first run that is no mark. */
   wordRun: TextRun;
+  /** The first of those that draw most of its letters. */
+  mainRun: TextRun;
   box: Rect;
   baseline: number;
   rises?: Record<string, number>;
@@ -130,6 +132,7 @@ function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
   return {
     runs,
     wordRun: words[0]!.run,
+    mainRun: main.run,
     box: boxAround(group),
     baseline,
     ...(marks.length > 0 && {
