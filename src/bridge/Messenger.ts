@@ -1,15 +1,18 @@
 // The page's end of the line to the main process: sends requests, and takes their answers and the events.
-import type { AnswerMark, PageRequest, Receiver, RequestMark } from '../shared/bridgeMessages';
+import { LARGE_BYTES, type AnswerMark, type PageRequest, type Receiver, type RequestMark } from '../shared/bridgeMessages';
+import { Courier } from './Courier';
 import { fieldAtCaret, selectWordAtCaret } from './fieldAtCaret';
 import { setSpellingMarks } from './setSpellingMarks';
 
 export type Listener = (...payload: unknown[]) => void;
 
+type Attachment = Blob | ArrayBuffer;
+
 interface OpenRequest {
   resolve(answer: unknown): void;
   reject(error: Error): void;
-  /** They stay here, and the runtime reads them: large messages are slow. */
-  attachments: Blob[];
+  /** They stay here, and the runtime reads them: large messages are slow. Large buffers are the caller's own, and not copied. */
+  attachments: Attachment[];
   inputs: HTMLInputElement[];
   pieces: string[];
 }
@@ -19,6 +22,7 @@ export class Messenger implements Receiver {
   readonly selectWordAtCaret = selectWordAtCaret;
   readonly setSpellingMarks = setSpellingMarks;
 
+  private courier: Courier | undefined;
   private lastId = 0;
   private readonly open = new Map<number, OpenRequest>();
   private readonly listeners = new Set<{ channel: string; listener: Listener }>();
@@ -30,7 +34,7 @@ export class Messenger implements Receiver {
   invoke(channel: string, payload: unknown): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const request: PageRequest = { kind: 'request', id: ++this.lastId, channel, payload };
-      const attachments: Blob[] = [];
+      const attachments: Attachment[] = [];
       const message = JSON.stringify(request, (_, value: unknown) => marked(value, attachments));
       this.open.set(request.id, { resolve, reject, attachments, inputs: [], pieces: [] });
       this.send(message);
@@ -47,7 +51,13 @@ export class Messenger implements Receiver {
   }
 
   attachment(id: number, index: number): Blob {
-    return this.open.get(id)!.attachments[index]!;
+    const attachment = this.open.get(id)!.attachments[index]!;
+    return attachment instanceof Blob ? attachment : new Blob([attachment]);
+  }
+
+  async writeOut(id: number, index: number): Promise<void> {
+    this.courier ??= new Courier();
+    await this.courier.write(this.open.get(id)!.attachments[index] as ArrayBuffer);
   }
 
   addInput(id: number): HTMLInputElement {
@@ -87,10 +97,11 @@ export class Messenger implements Receiver {
   }
 }
 
-function marked(value: unknown, attachments: Blob[]): unknown {
+function marked(value: unknown, attachments: Attachment[]): unknown {
   if (value instanceof File) return { $dropped: attachments.push(value) - 1 } satisfies RequestMark;
   if (value instanceof ArrayBuffer) {
-    return { $bytes: attachments.push(new Blob([value])) - 1, size: value.byteLength } satisfies RequestMark;
+    const attachment = value.byteLength < LARGE_BYTES ? new Blob([value]) : value;
+    return { $bytes: attachments.push(attachment) - 1, size: value.byteLength } satisfies RequestMark;
   }
   // No channel takes a view, and JSON would spell out each of its bytes before it is refused.
   return ArrayBuffer.isView(value) ? {} : value;

@@ -36,6 +36,9 @@ export interface PageRequest {
 export type PageNotice = { kind: 'shortcut'; shortcut: Shortcut } | { kind: 'blocked'; url: string } | { kind: 'resized' };
 export type FromPage = PageRequest | PageNotice;
 
+/** From this size on, a buffer travels by way of a file. */
+export const LARGE_BYTES = 4 * 2 ** 20;
+
 /** Stands in a request for what JSON can't carry: a buffer, or a file. The number is its place among the attachments. */
 export type RequestMark = { $bytes: number; size: number } | { $dropped: number };
 /** Stands in an answer for a buffer: its bytes, or the place of the file input that holds them. */
@@ -60,6 +63,8 @@ export interface SpellingMarks {
 export interface Receiver {
   /** The `Blob` or `File` behind a `RequestMark`. */
   attachment(id: number, index: number): object;
+  /** Writes a large buffer into the file that the runtime reads. */
+  writeOut(id: number, index: number): Promise<void>;
   /** A new file input, which the runtime fills. */
   addInput(id: number): object;
   /** A piece of a long answer. */

@@ -1,6 +1,6 @@
 // The line between the real page and the real main process: what the page sees, and bytes in both directions.
 import { createHash, randomBytes } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -53,6 +53,19 @@ test.each([0, 100, 9_000_001])('%i bytes travel from the disk to the page, to th
     return Promise.all(copies.map(async copy => [...new Uint8Array(await crypto.subtle.digest('SHA-256', copy))]));
   });
   expect(digests).toEqual(Array(3).fill([...createHash('sha256').update(bytes).digest()]));
+});
+
+test('a large buffer travels by way of a private file in memory, of which nothing stays when the program is killed', async () => {
+  const { page, userData, stop } = await startApplication();
+  const way = readlinkSync(join(userData, 'browser/Default/File System'));
+  await page.evaluate(() =>
+    pellix.recovery.write('trip', 'trip.pdf', undefined, new ArrayBuffer(9_000_000), 1, false, false, false).catch(() => {}),
+  );
+  const files = readdirSync(way, { recursive: true, encoding: 'utf8' }).filter(name => /\/\d{8}$/.test(name));
+  expect(files.map(name => statSync(join(way, name)).size)).toEqual([0]);
+  expect([way.startsWith('/dev/shm/'), statSync(way).mode & 0o777]).toEqual([true, 0o700]);
+  await stop('SIGKILL');
+  await expect.poll(() => existsSync(way), { timeout: 10_000 }).toBe(false);
 });
 
 test('a small request does not overtake a large one', async () => {

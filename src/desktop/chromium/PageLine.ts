@@ -77,7 +77,7 @@ export class PageLine {
   private async answer({ sender, receiver }: Speaker, request: PageRequest): Promise<void> {
     // Fetching a request's bytes takes time, and a later request (delete that snapshot) must not overtake it.
     const handedOver = this.handOvers.run(async () => {
-      const payload = await readPayload(receiver, request);
+      const payload = await readPayload(this.browser, receiver, request);
       return { running: this.listener.request(request.channel, payload, sender) };
     });
     try {

@@ -7,6 +7,7 @@ import type { Readable, Writable } from 'node:stream';
 import { utf8Locale } from '../linux/utf8Locale';
 import { browserSwitches, type LaunchOptions } from './browserSwitches';
 import { findChromium } from './findChromium';
+import { HandOverFolder } from './HandOverFolder';
 import { ignoreGone, Pipe, type Session } from './Pipe';
 import { prepareProfile } from './prepareProfile';
 
@@ -18,6 +19,7 @@ export interface Browser {
   /** The window's page. Its id is also that of its top frame. */
   page: Session;
   targetId: string;
+  handOverFolder: HandOverFolder;
   exited: Promise<{ crashed: boolean }>;
   /** Asks nobody. */
   close(): Promise<void>;
@@ -27,7 +29,9 @@ const CLOSING_LIMIT_MS = 5000;
 
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const program = findChromium();
+  const handOverFolder = new HandOverFolder(options.profile);
   const [hasOurPreferences, locale] = await Promise.all([prepareProfile(options.profile, options.preferences), utf8Locale()]);
+  handOverFolder.make();
   const dumps = join(options.profile, 'Crash Reports');
   const child = spawn(program, browserSwitches(options), {
     env: { ...process.env, ...locale, BREAKPAD_DUMP_LOCATION: dumps },
@@ -38,7 +42,10 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   await once(child, 'spawn').catch((cause: Error) => {
     throw new Error(`Chromium could not be started: ${cause.message}`, { cause });
   });
-  const exited = once(child, 'exit').then(([code]) => ({ crashed: code !== 0 }));
+  const exited = once(child, 'exit').then(([code]) => {
+    handOverFolder.delete();
+    return { crashed: code !== 0 };
+  });
   const pipe = new Pipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const session = pipe.session();
 
@@ -64,6 +71,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     session,
     page: pipe.session(sessionId),
     targetId,
+    handOverFolder,
     exited,
     close,
   };

@@ -1,6 +1,7 @@
 // Fetches the buffers and the dropped files of a request from the page, and puts them where the page had them.
-import type { PageRequest, RequestMark } from '../../shared/bridgeMessages';
+import { LARGE_BYTES, type PageRequest, type RequestMark } from '../../shared/bridgeMessages';
 import { DroppedFile } from '../types';
+import type { Browser } from './launchBrowser';
 import type { Session } from './Pipe';
 import type { RemoteReceiver } from './RemoteReceiver';
 
@@ -8,14 +9,17 @@ const PIECE_BYTES = 2 * 2 ** 20;
 /** The browser encodes one piece while we decode another. */
 const READERS = 4;
 
-export function readPayload(receiver: RemoteReceiver, { id, payload }: PageRequest): Promise<unknown> {
-  const { page } = receiver;
+export function readPayload(browser: Browser, receiver: RemoteReceiver, { id, payload }: PageRequest): Promise<unknown> {
+  const { page, handOverFolder } = browser;
 
   async function restore(value: unknown): Promise<unknown> {
     if (typeof value !== 'object' || value === null) return value;
     const mark = value as RequestMark;
     if ('$bytes' in mark) {
-      return receiver.withObject(receiver.call('attachment', id, mark.$bytes), blob => readBlob(page, blob, mark.size));
+      const { $bytes: index, size } = mark;
+      const write = () => receiver.ask('writeOut', id, index);
+      const bytes = size >= LARGE_BYTES ? await handOverFolder.receive(size, write) : undefined;
+      return bytes ?? receiver.withObject(receiver.call('attachment', id, index), blob => readBlob(page, blob, size));
     }
     if ('$dropped' in mark) {
       return receiver.withObject(receiver.call('attachment', id, mark.$dropped), file => findFile(page, file));

@@ -1,0 +1,100 @@
+// Takes large data from the page by way of a file. In messages it takes ten times as long, and the browser does little else
+// meanwhile. The file lies in the page's own storage, and that in memory: a decrypted document never lies on a disk.
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { mkdirSync, rmSync, symlinkSync } from 'node:fs';
+import { open, readdir, statfs, type FileHandle } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+const MEMORY = '/dev/shm';
+/** Other programs need some of that memory, too. */
+const SPARE_BYTES = 16 * 2 ** 20;
+/** How the browser names the files of its pages. */
+const FILE_NAME = /^\d{8}$/;
+/** Its input ends when we do, however that happens. The browser, which ends a moment later, may still make files. */
+const DELETE_WHEN_WE_END = 'read _; rm -rf -- "$0"; sleep 2; rm -rf -- "$0"';
+
+export class HandOverFolder {
+  /** The same at each start, so that the next one finds what is left when all our processes were killed. */
+  private readonly path: string;
+  private isUsable = false;
+  private hasCleaner = false;
+
+  constructor(private readonly profile: string) {
+    this.path = join(MEMORY, `pellix-${createHash('sha256').update(profile).digest('hex').slice(0, 16)}`);
+  }
+
+  /** Before the browser starts. */
+  make(): void {
+    const storage = join(this.profile, 'Default/File System');
+    try {
+      this.delete();
+      mkdirSync(this.path, { mode: 0o700 }); // fails when it is another user's
+      mkdirSync(dirname(storage), { recursive: true, mode: 0o700 });
+      rmSync(storage, { recursive: true, force: true });
+      symlinkSync(this.path, storage);
+      this.isUsable = true;
+    } catch (error) {
+      console.error(String(error)); // there is a slower way
+    }
+  }
+
+  delete(): void {
+    rmSync(this.path, { recursive: true, force: true });
+  }
+
+  /** Lets the page write, and answers what it wrote; or undefined when the data must come by another way. */
+  async receive(size: number, write: () => Promise<unknown>): Promise<ArrayBuffer | undefined> {
+    if (!this.isUsable || !(await hasRoomFor(size))) return undefined;
+    this.deleteWhenKilled();
+    try {
+      await write();
+      return await this.take(size);
+    } catch (error) {
+      console.error(String(error));
+      this.isUsable = false;
+      return undefined;
+    }
+  }
+
+  private async take(size: number): Promise<ArrayBuffer> {
+    const entries = await readdir(this.path, { recursive: true, withFileTypes: true });
+    for (const entry of entries.filter(({ name }) => FILE_NAME.test(name))) {
+      const file = await open(join(entry.parentPath, entry.name), 'r+');
+      try {
+        if ((await file.stat()).size === size) return await readWhole(file, size);
+      } finally {
+        await file.truncate(0);
+        await file.close();
+      }
+    }
+    throw new Error('The data did not arrive whole.');
+  }
+
+  private deleteWhenKilled(): void {
+    if (this.hasCleaner) return;
+    this.hasCleaner = true;
+    const cleaner = spawn('/bin/sh', ['-c', DELETE_WHEN_WE_END, this.path], {
+      stdio: ['pipe', 'ignore', 'ignore'],
+      detached: true,
+    });
+    cleaner.on('error', console.error).unref();
+    (cleaner.stdin as unknown as { unref(): void }).unref();
+  }
+}
+
+async function hasRoomFor(size: number): Promise<boolean> {
+  const { bavail, bsize } = await statfs(MEMORY);
+  return bavail * bsize > size + SPARE_BYTES;
+}
+
+async function readWhole(file: FileHandle, size: number): Promise<ArrayBuffer> {
+  const bytes = new Uint8Array(size);
+  let length = 0;
+  while (length < size) {
+    const { bytesRead } = await file.read(bytes, length, size - length, length);
+    if (!bytesRead) throw new Error('The data did not arrive whole.');
+    length += bytesRead;
+  }
+  return bytes.buffer;
+}
