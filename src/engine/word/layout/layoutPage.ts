@@ -28,7 +28,7 @@ import { markLines, markLinks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
 import { shadeTextOnLostGrounds, placePictures } from './placePictures';
 import { kindOfPage } from './scannedPages';
-import { untangled } from './sideBySide';
+import { inArea } from './sideBySide';
 import { filledBoxes } from './tables/filledBoxes';
 import { segments } from './tables/grid';
 import { ruledTables } from './tables/ruledTables';
@@ -92,7 +92,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
   const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...work.taken.tables, ...placed.inline];
   const bands = bandsOf(blocks, placed.floats, { body: work.body, pageWidth: width, nextId });
-  rebreakParagraphs(bands, nextId);
+  rebreakParagraphs(bands, work.body, nextId);
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
 
   const overlays = [
@@ -181,7 +181,7 @@ function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
 }
 
 /** Now that the columns are known, it shows which lines were wrapped and which were broken on purpose. */
-function rebreakParagraphs(bands: LayoutBand[], nextId: NextId): void {
+function rebreakParagraphs(bands: LayoutBand[], body: number, nextId: NextId): void {
   const widest = bands.flatMap(({ blocks }) => blocks.flatMap(textBoxesOf));
   const textArea: Span = [smallest(widest.map(box => box[0])), largest(widest.map(box => box[2]))];
 
@@ -191,7 +191,7 @@ function rebreakParagraphs(bands: LayoutBand[], nextId: NextId): void {
     for (const cell of block.cells) {
       const inside: Span = [block.xs[cell.col]! + 2, block.xs[cell.col + cell.colSpan]! - 2];
       const entries = cell.blocks.flatMap<WordBlock>(entry => (isParagraph(entry) ? splitFigures(entry, nextId) : entry));
-      cell.blocks = untangled(entries, inside, nextId).flatMap(entry => cut(entry, inside));
+      cell.blocks = inArea(entries, inside, body, nextId).flatMap(entry => cut(entry, inside));
     }
     return [block];
   }

@@ -22,6 +22,9 @@ export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.bl
 export const paragraphsInCells = (table: WordTable) => paragraphsIn(table.cells.flatMap(cell => cell.blocks));
 export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
 
+/** A table that does no more than hold things side by side. */
+export const isRowOfTexts = ({ ruled, ys }: WordTable) => !ruled && ys.length === 2;
+
 /** In reading order, those in cells too. */
 function paragraphsIn(blocks: WordBlock[]): WordParagraph[] {
   return blocks.flatMap(block => (block.type === 'table' ? paragraphsInCells(block) : isParagraph(block) ? [block] : []));

@@ -1,7 +1,7 @@
 // Finds the headings, and gives them up to three levels by their sizes.
 import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { colourGap } from '../../text/paragraphs/runs';
-import { blocksOf, isParagraph, withMarkerAsText } from '../measures/blocks';
+import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
 import { largest, toHalfPoints } from '../measures/numbers';
 import { hasLetters, inkCount, paragraphText, runsOf, wordCount, wordsIn } from '../measures/texts';
 
@@ -18,10 +18,7 @@ export function lookOf({ size, font, lineHeight, bold, color }: WordRun): WordLo
 
 /** Marks the headings, and answers the look of each level's first. */
 export function headings(pages: PageLayout[], body: WordLook): WordLook[] {
-  const found = pages.flatMap(page => {
-    const flow = blocksOf(page).filter(block => !isParagraph(block) || (!block.side && block.lines.length > 0));
-    return flow.filter((block, index): block is WordParagraph => isParagraph(block) && isHeading(block, flow[index + 1], body));
-  });
+  const found = pages.flatMap(page => headingsIn(blocksOf(page), body));
   const sizes = [...new Set(found.map(heading => toHalfPoints(sizeOf(heading))))].sort((a, b) => b - a);
 
   const looks: WordLook[] = [];
@@ -33,6 +30,15 @@ export function headings(pages: PageLayout[], body: WordLook): WordLook[] {
     Object.assign(paragraph, withMarkerAsText(paragraph), { heading: level + 1, numberStop: undefined });
   }
   return looks;
+}
+
+/** Also those of texts that stand side by side, but not what heads the column of a table. */
+function headingsIn(blocks: WordBlock[], body: WordLook): WordParagraph[] {
+  const flow = blocks.filter(block => !isParagraph(block) || (!block.side && block.lines.length > 0));
+  return flow.flatMap((block, index) => {
+    if (isParagraph(block)) return isHeading(block, flow[index + 1], body) ? [block] : [];
+    return block.type === 'table' && isRowOfTexts(block) ? block.cells.flatMap(cell => headingsIn(cell.blocks, body)) : [];
+  });
 }
 
 function isHeading(paragraph: WordParagraph, next: WordBlock | undefined, body: WordLook): boolean {

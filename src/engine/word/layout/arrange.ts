@@ -1,0 +1,138 @@
+// Decides how things that lie side by side are written. This is the only place that does; others write what it chose.
+import type { Box, Span, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import { union } from '../../base/geometry';
+import { isParagraph, leastBox } from '../measures/blocks';
+import { boxAround, byLeft, byTopThenLeft, gutters, height, middleX, overlapX, overlapY, type Boxed } from '../measures/boxes';
+import { neighbours, stretches } from '../measures/groups';
+import { isNear, largest, smallest } from '../measures/numbers';
+import { wordsIn } from '../measures/texts';
+import { MOST_WORD_COLUMNS } from './tables/grid';
+
+export interface Columns {
+  way: 'columns' | 'row';
+  columns: Span[];
+  /** What stands in each. */
+  lists: WordBlock[][];
+}
+
+/** From what whoever goes on writing can best work with to what they can worst. */
+export type Arrangement =
+  /** One below the other. */
+  | { way: 'flow'; blocks: WordBlock[] }
+  /** Pieces of one line, parted by tabs. */
+  | { way: 'line'; pieces: WordParagraph[] }
+  /** Word's own columns, in which text goes on at the top of the next, or one row of a table without lines. */
+  | Columns
+  /** A table without lines in which each thing spans as many rows and columns as it needs. */
+  | { way: 'grid'; blocks: WordBlock[] };
+
+/** Blocks that keep to the same gutters. */
+interface Run {
+  blocks: WordBlock[];
+  gaps: Span[];
+}
+
+const MOST_COLUMNS = 4;
+/** In text sizes. */
+const RAGGED_EDGE = 3;
+/** In text sizes. What follows a wider one, as a page number does, is in no column. */
+const WIDEST_BREAK = 10;
+/** In text sizes. */
+const LOWEST_COLUMNS = 8;
+/** Of the widest of Word's columns. */
+const NARROWEST_COLUMN = 2 / 3;
+/** In points. The lines below make up for less. */
+const LEAST_DISPLACEMENT = 3;
+
+const leastGutter = (body: number) => Math.max(6, 0.8 * body);
+const levelTolerance = ({ size }: WordParagraph) => Math.max(2, 0.15 * size);
+const areApart = (row: WordBlock[]) => neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
+const isRule = (block: WordBlock) => isParagraph(block) && block.rule !== undefined;
+const isRunningText = (block: WordBlock) => isParagraph(block) && block.lines.length >= 3 && wordsIn(block) > 15;
+
+/** From the top of the page, or of a cell. `body` is the size of most text. */
+export function arrange(blocks: WordBlock[], body: number): Arrangement[] {
+  return runsOfSlabs(blocks, body).flatMap(run => arrangeRun(run, body));
+}
+
+/** The groups of blocks whose heights chain into one stretch of the page, from the top. */
+function slabsOf(blocks: WordBlock[]): WordBlock[][] {
+  const boxed = blocks.map(block => ({ block, bbox: leastBox(block) }));
+  const overlapsSlab = ({ bbox }: Boxed, slab: Boxed[]) =>
+    slab.some(earlier => bbox[1] < Math.max(earlier.bbox[3] - 1, earlier.bbox[1] + 0.1));
+  return stretches(boxed.toSorted(byTopThenLeft), overlapsSlab).map(slab => slab.map(({ block }) => block));
+}
+
+/** Slabs stay together while they keep to the gutters of the first. */
+function runsOfSlabs(blocks: WordBlock[], body: number): Run[] {
+  const least = leastGutter(body);
+  const slabs = slabsOf(blocks).map(slab => ({ blocks: slab, gaps: gutters(slab, least) }));
+
+  /** The lines of a ragged column end now here, now there, so a later one may reach a little into the gutter. */
+  function crosses({ bbox }: WordBlock, [from, to]: Span): boolean {
+    const furthest = Math.max(from + 0.5, Math.min(from + RAGGED_EDGE * body, to - least));
+    return bbox[0] < to - 0.5 && bbox[2] > furthest;
+  }
+  const runs = stretches(slabs, (slab, run) => {
+    const { gaps } = run[0]!;
+    if (!gaps.length) return !slab.gaps.length;
+    const isClose = boxAround(slab.blocks)[1] - boxAround(run.at(-1)!.blocks)[3] <= WIDEST_BREAK * body;
+    return isClose && !slab.blocks.some(block => gaps.some(gap => crosses(block, gap)));
+  });
+  return runs.map(run => ({ blocks: run.flatMap(slab => slab.blocks), gaps: run[0]!.gaps }));
+}
+
+function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
+  const slabs = slabsOf(blocks);
+  const eachAlone = () => slabs.flatMap(arrangeSlab);
+  // Lines of pieces make no columns of what stands above and below them.
+  if (!gaps.length || slabs.every(slab => areOneLine(slab) || slab.length === 1)) return eachAlone();
+
+  const [left, , right] = boxAround(blocks);
+  const edges = [left, ...gutters(blocks, leastGutter(body)).flat(), right];
+  const columns = edges.flatMap((edge, index): Span[] => (index % 2 ? [] : [[edge, edges[index + 1]!]]));
+  const standIn = ([x0, x1]: Span) => blocks.filter(({ bbox }) => middleX(bbox) >= x0 - 0.5 && middleX(bbox) <= x1 + 0.5);
+  const lists = columns.map(column => standIn(column).sort(byTopThenLeft));
+  if (columns.length < 2 || columns.length > MOST_COLUMNS || lists.some(list => list.every(isRule))) return eachAlone();
+  return [{ way: holdFlowingText(columns, lists, body) ? 'columns' : 'row', columns, lists }];
+}
+
+/** Anything else would run on into the next column as soon as somebody adds a line. */
+function holdFlowingText(columns: Span[], lists: WordBlock[][], body: number): boolean {
+  const widths = columns.map(([x0, x1]) => x1 - x0);
+  const isTall = height(boxAround(lists.flat())) >= LOWEST_COLUMNS * body;
+  return isTall && smallest(widths) > NARROWEST_COLUMN * largest(widths) && lists.every(list => list.some(isRunningText));
+}
+
+function arrangeSlab(slab: WordBlock[]): Arrangement[] {
+  const row = slab.toSorted(byLeft);
+  if (row.length > 1 && areApart(row) && row.length <= MOST_WORD_COLUMNS && !row.some(isRule)) {
+    if (areOneLine(row)) return [{ way: 'line', pieces: row }];
+    return [{ way: 'row', columns: row.map(({ bbox }): Span => [bbox[0], bbox[2]]), lists: row.map(block => [block]) }];
+  }
+  const lines = stretches(slab, (block, [first]) => areOneLine([first!, block])).flatMap(level =>
+    areApart(level.toSorted(byLeft)) ? [level] : level.map(block => [block]),
+  );
+  if (
+    displace(lines, () => true) &&
+    displace(
+      slab.map(block => [block]),
+      (a, b) => overlapX(a, b) < 1,
+    )
+  ) {
+    return [{ way: 'grid', blocks: slab }];
+  }
+  return lines.map(line => (areOneLine(line) && line.length > 1 ? { way: 'line', pieces: line } : { way: 'flow', blocks: line }));
+}
+
+/** Single lines that read from the left and share a baseline. */
+function areOneLine(blocks: WordBlock[]): blocks is WordParagraph[] {
+  if (!blocks.every(isParagraph) || blocks.some(({ lines, rtl }) => lines.length !== 1 || rtl)) return false;
+  return blocks.every(block => isNear(block.lines[0]!.baseline, blocks[0]!.lines[0]!.baseline, levelTolerance(block)));
+}
+
+/** Whether two of the rows for which `counts` holds need the same stretch of the page's height. */
+function displace(rows: WordBlock[][], counts: (a: Box, b: Box) => boolean): boolean {
+  const boxes = rows.map(row => row.map(leastBox).reduce(union));
+  return boxes.some((a, index) => boxes.slice(index + 1).some(b => overlapY(a, b) > LEAST_DISPLACEMENT && counts(a, b)));
+}
