@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import type { Box, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
+import { BLACK } from '../measures/colours';
+import { wordFont } from '../scan/wordFonts';
+import { arrange } from './arrange';
+
+const SIZE = 10;
+const look = { ...wordFont(), size: SIZE, bold: false, rtl: false };
+
+/** Each line is as wide as the paragraph. */
+function text(x0: number, x1: number, top: number, lines = 1, words = 'eight words that fill a line of text'): WordParagraph {
+  const made = Array.from({ length: lines }, (_, index) => {
+    const y = top + 12 * index;
+    const run = { ...look, text: words, italic: false, color: BLACK, x0, x1 };
+    return { bbox: [x0, y, x1, y + SIZE] as Box, baseline: y + 8, rtl: false, runs: [run] };
+  });
+  const bbox: Box = [x0, top, x1, top + 12 * (lines - 1) + SIZE];
+  return { type: 'paragraph', id: 0, bbox, lines: made, align: 'left', leading: 12, ...look };
+}
+
+const down = <Block>(count: number, paragraph: (top: number) => Block) =>
+  Array.from({ length: count }, (_, index) => paragraph(100 + 50 * index));
+
+test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
+  { why: 'what stands below each other', blocks: [text(50, 500, 100, 2), text(50, 500, 150)], ways: ['flow', 'flow'] },
+  { why: 'a name and a date on one line', blocks: [text(50, 150, 100), text(400, 500, 101)], ways: ['line'] },
+  {
+    why: 'rows of pieces, one line for each',
+    blocks: [0, 20, 40].flatMap(drop => [text(50, 150, 100 + drop), text(300, 500, 100 + drop)]),
+    ways: ['line', 'line', 'line'],
+  },
+  {
+    why: 'running text in two equal columns, below a title',
+    blocks: [text(50, 500, 50), ...down(3, top => text(50, 260, top, 4)), ...down(3, top => text(290, 500, top, 4))],
+    ways: ['flow', 'columns'],
+  },
+  {
+    why: 'a margin column beside running text, which would run on into it',
+    blocks: [...down(3, top => text(50, 110, top, 3)), ...down(3, top => text(150, 500, top, 4))],
+    ways: ['row'],
+  },
+  {
+    why: 'two columns of entries',
+    blocks: [...down(6, top => text(50, 260, top, 1, 'Rent')), ...down(6, top => text(290, 500, top + 5, 1, 'Deposit'))],
+    ways: ['row'],
+  },
+  {
+    why: 'labels between each other, without a way between them',
+    blocks: [text(50, 200, 100), text(150, 400, 105), text(350, 500, 100)],
+    ways: ['grid'],
+  },
+  {
+    why: 'rules beside labels, which make no column',
+    blocks: down(3, top => text(50, 150, top)).flatMap((label): WordBlock[] => [
+      label,
+      { ...label, lines: [], rule: { width: 1, color: BLACK }, bbox: [200, label.bbox[3] - 2, 500, label.bbox[3] - 1] },
+    ]),
+    ways: Array(6).fill('flow'),
+  },
+])('$why', ({ blocks, ways }) => {
+  expect(arrange(blocks, SIZE).map(({ way }) => way)).toEqual(ways);
+});
