@@ -182,6 +182,16 @@ test('selected text is copied and marked from its bar; tools and the inspector g
   }
 
   await selectWords();
+  const copied = await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    document.body.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
+    return clipboardData.getData('text/plain');
+  });
+  expect(copied).toBe('The quick');
+  await runCommand(page, 'Mark selected text for redaction');
+  await page.getByText('Selected text marked for redaction.').waitFor();
+  await page.keyboard.press('Control+z');
+  await selectWords();
   await button(bar, 'Copy text').click();
   await selectWords();
   await button(bar, 'Underline text').click();

@@ -1,6 +1,6 @@
 // Marks text: at once with a markup tool, or from the bar beside what the select tool has chosen.
 import { Copy } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { MarkupType } from '../../../../shared/operations/annots';
 import type { TextLine } from '../../../../shared/operations/core';
 import type { Point, Quad } from '../../../../shared/pageSpaces';
@@ -8,6 +8,7 @@ import { pageSize, pctPoint } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { IconButton } from '../../../kit/Button';
 import { rgbToHex } from '../../../kit/colors';
+import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
 import { Toolbar } from '../../../kit/groups';
 import { holdUntilDone } from '../../../services/annotations/editors/heldEdits';
 import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
@@ -20,8 +21,11 @@ import {
   type TextSelectionDraft,
 } from '../../../services/annotations/store/annotationStore';
 import { createAnnotation } from '../../../services/annotations/store/changes';
+import { isTextField } from '../../../text-menu/textEntries';
+import { watchSelection } from '../../../viewer/pageElements';
 import { quadBounds } from '../../../viewer/quadBounds';
 import { copyInEvent } from '../../../viewer/text/copyInEvent';
+import { wholeTextSelected } from '../../../viewer/text/wholeText';
 import { rectOf } from '../drawing/shapes';
 import { useDrag } from '../drawing/useDrag';
 import { COMMENT_TOOLS } from '../tools/commentTools';
@@ -86,6 +90,7 @@ export function SelectOverlay({ page }: { page: PageGeometry }) {
 
   function press(point: Point<'shown'>): void {
     from.current = point;
+    getSelection()?.removeAllRanges(); // or two selections would be on screen, and the other would be copied
     setDragging(true);
     dropTextSelection();
   }
@@ -136,6 +141,16 @@ function SelectionBar({ page, selection: { quads, text } }: { page: PageGeometry
   const anchor = pctPoint(page, [right, y]);
   // The bar ends at its anchor, and must not begin beside the page.
   const style = { ...anchor, left: `max(${anchor.left}, ${BAR_PIXELS}px)`, rotate: `${-(page.viewRotation ?? 0)}deg` };
+  useEffect(() => {
+    function onCopy(event: ClipboardEvent): void {
+      if (isTextField(event.target) || anyDialogOpen()) return;
+      event.clipboardData?.setData('text/plain', text);
+      event.preventDefault();
+    }
+    window.addEventListener('copy', onCopy);
+    return () => window.removeEventListener('copy', onCopy);
+  }, [text]);
+  useEffect(() => watchSelection(() => wholeTextSelected() && dropTextSelection()), []);
   function copy(): void {
     copyInEvent(clipboard => clipboard.setData('text/plain', text));
     dropTextSelection();

@@ -7,7 +7,7 @@ import { Button, IconButton } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { NumberInput } from '../../../kit/inputs';
-import { Note } from '../../../kit/messages';
+import { ErrorText, Note } from '../../../kit/messages';
 import { notify, pageContext } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { ToolDialog } from '../parts/ToolDialog';
@@ -48,7 +48,6 @@ export function LabelsDialog({ tab, close }: ToolProps) {
       disabled={!isSound}
       action="Apply"
       onAction={() => run(() => setLabels(ranges))}
-      error={problem}
       extra={
         <Button disabled={busy} onClick={() => run(() => setLabels(null))}>
           Use 1, 2, 3
@@ -57,7 +56,10 @@ export function LabelsDialog({ tab, close }: ToolProps) {
       onClose={close}
     >
       <Note>Labels are the page numbers shown in the page box and thumbnails, for example i–iv for a preface, then 1, 2, 3.</Note>
-      <RangeTable drafts={drafts ?? []} pageCount={pageCount} onChange={setDrafts} />
+      <div>
+        <RangeTable drafts={drafts ?? []} pageCount={pageCount} onChange={setDrafts} />
+        <ErrorText>{problem}</ErrorText>
+      </div>
       <div>
         <Button onClick={() => drafts && setDrafts([...drafts, draftOf(plainRange(nextStart(ranges, tab.page, pageCount)))])}>
           <Plus />

@@ -3,6 +3,7 @@ import { Combine } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../../kit/Button';
 import { useBusy } from '../../../kit/dialogs/useBusy';
+import { useErrorLine } from '../../../kit/dialogs/useErrorLine';
 import { Check } from '../../../kit/forms';
 import { EmptyState, ErrorText, Note, Tag } from '../../../kit/messages';
 import { OrderButtons } from '../../../kit/OrderButtons';
@@ -26,7 +27,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   const [entries, setEntries] = useState(() => (tab ? [entryOfTab(tab)] : []));
   const [bookmarks, setBookmarks] = useState(true);
   const { busy, run } = useBusy();
-  const [refusal, setRefusal] = useState('');
+  const { error: refusal, setError: setRefusal, tell } = useErrorLine(notify);
   const listedDocId = entries.find(entry => entry.docId)?.docId;
   const isWrong = entries.some(entry => !isPlainRange(entry.range));
   const refused = entries.find(({ name }) => refusal.startsWith(`${name}: `));
@@ -42,7 +43,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   }
 
   async function combine(): Promise<void> {
-    const made = await combineEntries(entries, bookmarks, setRefusal);
+    const made = await combineEntries(entries, bookmarks, tell);
     if (!made || !(await openAsNewTab(made.bytes, 'Combined.pdf'))) return;
     notify(`Combined ${groupedPlural(entries.length, 'file')} into ${groupedPlural(made.pageCount, 'page')}.`);
     close();

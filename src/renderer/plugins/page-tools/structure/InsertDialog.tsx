@@ -4,12 +4,14 @@ import type { PageInfo } from '../../../../shared/documents';
 import type { PageSize } from '../../../../shared/operations/pages';
 import { Radios, Select, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
+import { useErrorLine } from '../../../kit/dialogs/useErrorLine';
 import { Check, Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { ErrorText } from '../../../kit/messages';
 import { insertFiles } from '../../../services/pages/commands/insertFiles';
 import { insertBlankPages, roundedSize } from '../../../services/pages/commands/pageCommands';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
+import { notify } from '../../../services/pages/pageContext';
 import { ORIENTATION_OPTIONS, PAPER_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
 import { isPlainRange, wholeNumber } from '../parts/typedNumbers';
@@ -75,7 +77,7 @@ export function InsertBlankDialog(props: ToolProps) {
 export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { blank?: boolean }) {
   const { docId, pages } = tab.info;
   const [choices, setChoices] = useState({ ...DEFAULTS, isBlank: blank });
-  const [refusal, setRefusal] = useState('');
+  const { error: refusal, setError: setRefusal, tell } = useErrorLine(notify);
   const { gap, element: position } = usePosition(tab, at);
   const { busy, run } = useBusy();
   const { isBlank, files, fitsImages, paper } = choices;
@@ -91,7 +93,7 @@ export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { bl
   async function insertAndClose(): Promise<void> {
     if (gap === null) return;
     setRefusal('');
-    if (await insert(docId, gap, choices, targetSize(choices, pages[referenceNumber - 1]!), setRefusal)) close();
+    if (await insert(docId, gap, choices, targetSize(choices, pages[referenceNumber - 1]!), tell)) close();
   }
 
   return (

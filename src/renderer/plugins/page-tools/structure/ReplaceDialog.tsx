@@ -1,11 +1,13 @@
 // "Replace pages": pages of another file take the place of a run of pages.
 import { useState } from 'react';
 import { useBusy } from '../../../kit/dialogs/useBusy';
+import { useErrorLine } from '../../../kit/dialogs/useErrorLine';
 import { Field } from '../../../kit/forms';
 import { NumberInput } from '../../../kit/inputs';
 import { ErrorText, Note } from '../../../kit/messages';
 import { notifyArrival, pageSourceOf } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
+import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import { ToolDialog } from '../parts/ToolDialog';
@@ -18,7 +20,7 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
   const scope = usePageScope(tab, { takesAway: true, label: 'Pages to replace' });
   const [file, setFile] = useState<FileToInsert>();
   const [startText, setStartText] = useState('1');
-  const [refusal, setRefusal] = useState('');
+  const { error: refusal, setError: setRefusal, tell } = useErrorLine(notify);
   const { busy, run } = useBusy();
   // The engine tells which pages the file has.
   const start = wholeNumber(startText, 0);
@@ -28,7 +30,7 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
     if (!file || start === null) return;
     const source = pageSourceOf(file, { pages: `${start}-${start + scope.ids.length - 1}` });
     setRefusal('');
-    const result = await pageOp('pages.replace', { docId: tab.info.docId, pageIds: scope.ids, source }, { tell: setRefusal });
+    const result = await pageOp('pages.replace', { docId: tab.info.docId, pageIds: scope.ids, source }, { tell });
     if (!result) return;
     notifyArrival(`Replaced ${counted}.`, result);
     close();

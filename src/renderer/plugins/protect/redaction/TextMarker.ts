@@ -1,11 +1,15 @@
 // Marks selected text for redaction. It remembers the selection, since the way to its command may clear that.
 import type { LineRange } from '../../../../shared/operations/redact';
 import type { Dispose, PluginContext } from '../../../host/types';
+import { useAnnots, type TextSelectionDraft } from '../../../services/annotations/store/annotationStore';
 import { showWhileLong } from '../../../state/longWork';
 import { tabFor } from '../../../state/store';
 import { pageIndexOf, watchSelection } from '../../../viewer/pageElements';
 import { selectedRanges, selectionHasArrived, wholeLines } from '../../../viewer/text/textSelection';
 import { wholeTextSelected } from '../../../viewer/text/wholeText';
+
+const LABEL = 'Mark selected text for redaction';
+const MARKED = 'Selected text marked for redaction. Choose Apply redactions to remove it.';
 
 interface PageSelection {
   /** By page index; or the whole document, of which only some pages are in the window. */
@@ -33,13 +37,15 @@ export class TextMarker {
 
   async markSelection(docId: string): Promise<void> {
     const { engine, history, ui } = this.context;
+    const dragged = useAnnots.getState().textSelection;
+    if (dragged?.docId === docId) return this.markDragged(dragged);
     const selection = readSelection() ?? (this.cachedSelection?.docId === docId ? this.cachedSelection : undefined);
     const pages = tabFor(docId)?.info.pages;
     if (!selection || !pages) return ui.toast('Select text on the page first, then choose Mark selection.');
     if (selection.isPartial) return ui.toast('Nothing was marked: the selected text is still being read. Try again in a moment.');
 
     let marked = 0;
-    const marking = history.run('Mark selected text for redaction', async () => {
+    const marking = history.run(LABEL, async () => {
       for (const [index, { id: pageId }] of pages.entries()) {
         const ranges = selection.pages === 'all' ? await this.allOf(docId, pageId) : selection.pages.get(index);
         if (!ranges?.length) continue;
@@ -51,7 +57,15 @@ export class TextMarker {
     if (!marked) return ui.toast('Nothing was marked: there is no text here. Choose Mark area for pictures.');
     getSelection()?.removeAllRanges();
     this.cachedSelection = undefined;
-    ui.toast('Selected text marked for redaction. Choose Apply redactions to remove it.');
+    ui.toast(MARKED);
+  }
+
+  /** The select tool of the comments has a selection of its own. */
+  private async markDragged({ docId, pageId, quads }: TextSelectionDraft): Promise<void> {
+    const { engine, history, ui } = this.context;
+    await history.run(LABEL, () => engine.call('redact.markHits', { docId, hits: [{ pageId, quads }] }));
+    useAnnots.setState({ textSelection: null });
+    ui.toast(MARKED);
   }
 
   private async allOf(docId: string, pageId: number): Promise<LineRange[]> {
