@@ -235,6 +235,23 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page)).map(line => line.softEnd)).toEqual([true, true, true, true, undefined]);
   });
 
+  test('lets a long sentence run on also amid notices of a line each, but no rows of numbers', async () => {
+    const notices = [
+      'all that is said and shown in this collection is made free for you to use under the',
+      'Creative terms of it.',
+      'Revised: 22 May',
+      'Made: 14 June',
+    ];
+    const page = await open(
+      textPage(linesAt(50, 100, ...notices) + linesAt(50, 300, '108.7 3,951', '110.0 4,118', '107.9 3,938')),
+    );
+    const soft = (await page.paragraphs()).map(({ lines }) => lines.map(line => line.softEnd === true));
+    expect(soft).toEqual([
+      [true, false, false, false],
+      [false, false, false],
+    ]);
+  });
+
   test('leaves the lines of a program apart', async () => {
     const page = await open(
       textPage(

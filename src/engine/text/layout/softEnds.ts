@@ -32,6 +32,7 @@ const SHARE_IN_LISTING = 0.5;
 /** How full a line is at least that ended early amid its sentence, and how many words it has. */
 const LEAST_FILLED = 0.6;
 const WORDS_OF_PROSE = 4;
+const WORDS_OF_LONG_LINE = 10;
 const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?'"\u2018-\u201f\u2013\u2014-]+$/u;
 /** Behind a hyphen, a dash or a slash without a blank. */
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
@@ -87,17 +88,21 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   return runsOn.map((one, index) => {
     const [line, next] = [lines[index]!, lines[index + 1]!];
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
-    if (!one || endedEarly > SHARE_IN_LISTING || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
+    if (!one || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
+    // Also amid notices of a line each, a long sentence runs on.
+    if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
+    if (endedEarly > SHARE_IN_LISTING) return false;
     return !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || ENDS_IN_WORD.test(line.text);
   });
 }
 
 /** Running text, and no list, verse or code. */
-function isAmidSentence({ text }: PageLine, next: PageLine): boolean {
-  const isProse = [text, next.text].every(one => PROSE.test(one));
-  return (
-    isProse && text.trim().split(/\s+/).length >= WORDS_OF_PROSE && /[\p{L}\p{N},]\s*$/u.test(text) && /^\p{Ll}/u.test(next.text)
-  );
+function isAmidSentence(line: PageLine, next: PageLine): boolean {
+  return isUnfinished(line, WORDS_OF_PROSE) && PROSE.test(next.text) && /^\p{Ll}/u.test(next.text);
+}
+
+function isUnfinished({ text }: PageLine, leastWords: number): boolean {
+  return PROSE.test(text) && (text.match(/\p{L}+/gu) ?? []).length >= leastWords && /[\p{L}\p{N},]\s*$/u.test(text);
 }
 
 const isLabel = ({ text }: PageLine) => text.length < SHORT_LINE && /[:\uff1a]\s*$/.test(text);

@@ -40,7 +40,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
     const leavesFree = (start: Gap) =>
       left - before.right > NARROW_GAP * size &&
       start.x < left &&
-      start.left >= before.right - 0.5 * size &&
+      (start.left >= before.right - 0.5 * size || left - before.right >= LEAST_GUTTER * size) &&
       start.x > before.right;
     const matches = (start: Gap) => isNearbyRow(top, start.y, size) && (beginsThere(start) || leavesFree(start));
     return left - before.right > LEAST_GAP * size && firstOf(startsNear(left, COLUMN_GAP * size), matches) !== undefined;

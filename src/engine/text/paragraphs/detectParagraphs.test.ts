@@ -42,6 +42,7 @@ test.each([
   ['a bold line at the same step stays', at(50, 104, 'Head', '/F3 10') + at(50, 116, 'one') + at(50, 128, 'two'), ['Head one two']],
   ['columns', at(50, 100, 'a1') + at(90, 100, 'b1') + at(50, 112, 'a2') + at(90, 112, 'b2'), ['a1 a2', 'b1 b2']],
   ['an indented line stays in its column', [0, 1, 2, 3].map(row => at(50, 100 + 12 * row, 'aaaaaaaaaaa') + at(row === 3 ? 133 : 125, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaaaaaa '.repeat(4).trim(), 'bbbbbbbbbbb '.repeat(4).trim()]],
+  ['also beside a longer line', [0, 1, 2].map(row => at(50, 100 + 12 * row, row === 1 ? 'aaaaaaaaaaaaaa' : 'aaaaaaa') + at(row === 1 ? 150 : 140, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaa aaaaaaaaaaaaaa aaaaaaa', 'bbbbbbbbbbb '.repeat(3).trim()]],
   ['so does a line that happens to stand level with the other column', at(50, 100, 'aaaaaaaaaaa') + [-1, 0, 1].map(row => at(130, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['bbbbbbbbbbb '.repeat(3).trim(), 'aaaaaaaaaaa']],
   ['ragged columns part at a narrow gutter', [0, 1, 2].map(row => at(50 + 3 * row, 100 + 12 * row, 'aaaaaaaaaaa') + at(135, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaaaaaa '.repeat(3).trim(), 'bbbbbbbbbbb '.repeat(3).trim()]],
   ['close cells stay one line', at(50, 100, 'a1') + at(66, 100, 'b1'), ['a1 b1']],
