@@ -125,9 +125,14 @@ async function looksSame(before: JudgedFile, after: JudgedFile, index: number, {
   return changedPixels(pictures[0]!, pictures[1]!, { inside }).count === 0;
 }
 
+/** By what lies in the middle of their lines: the boxes of close lines reach into each other. */
 function collisions(words: Word[]): number {
-  return words.filter(({ box }, place) =>
-    words.some((other, index) => index !== place && area(intersect(box, other.box)) > COLLIDING * area(box)),
+  const cores = words.map(({ box: [left, top, right, bottom] }): Rect => {
+    const [across, down] = right - left > bottom - top ? [0, 0.3 * (bottom - top)] : [0.3 * (right - left), 0];
+    return [left + across, top + down, right - across, bottom - down];
+  });
+  return cores.filter((core, place) =>
+    cores.some((other, index) => index !== place && area(intersect(core, other)) > COLLIDING * area(core)),
   ).length;
 }
 

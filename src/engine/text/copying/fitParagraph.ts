@@ -31,7 +31,8 @@ const TIGHTER: Pick<Strain, 'spaces' | 'letters'>[] = [
   { spaces: 0.65, letters: 0.985 },
   { spaces: 0.55, letters: 0.97 },
 ];
-/** A single line has nowhere to send a word to. */
+/** Where a new line would lie on other text. A single line has nowhere to send a word to. */
+const TIGHTER_ABOVE_OTHERS = [...TIGHTER, { spaces: 0.55, letters: 0.94 }];
 const TIGHTER_FOR_ONE_LINE = [...TIGHTER, { spaces: 0.55, letters: 0.9 }];
 /** What is tried where a new line would harm nothing, but a letter more should not cost one. */
 const HARDLY_TIGHTER = [TIGHTER[0]!, { spaces: 0.8, letters: 0.985 }];
@@ -120,7 +121,7 @@ export function fitParagraph(
     const beyond = isTurned ? -right : basis.width - right;
     const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, beyond) / 2);
     const reach = growth ? free + margin : isBlock ? 0 : most;
-    const steps = growth ? TIGHTER_FOR_ONE_LINE : TIGHTER;
+    const steps = growth ? TIGHTER_FOR_ONE_LINE : TIGHTER_ABOVE_OTHERS;
     for (const tighter of isTight ? steps : HARDLY_TIGHTER) {
       const flow = flowLines(letters, setting, { reach, ...tighter });
       if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };

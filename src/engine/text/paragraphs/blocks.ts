@@ -10,6 +10,8 @@ import { CJK } from '../scripts';
 export type Block = Line[];
 /** Whether something stands between two lines that would otherwise join. */
 export type AreDivided = (above: Line, below: Line) => boolean;
+/** Looks at all lines of the page first. */
+export type FindDividers = (lines: readonly Line[]) => AreDivided;
 
 /** In leadings: a longer step ends a paragraph. */
 const LONGEST_STEP = 1.6;
@@ -27,7 +29,8 @@ const MOST_ALIKE = 0.4;
 const WORDS_OF_PROSE = 5;
 
 /** The lines must be sorted by baseline. The blocks come in the order in which they began. */
-export function blocksOf(lines: readonly Line[], areDivided: AreDivided = () => false): Block[] {
+export function blocksOf(lines: readonly Line[], findDividers: FindDividers = () => () => false): Block[] {
+  const areDivided = findDividers(lines);
   const blocks: Block[] = [];
   const boxes = new Map<string, Block>();
   let open: Block[] = [];

@@ -42,8 +42,13 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
       start.x < left &&
       (start.left >= before.right - 0.5 * size || left - before.right >= LEAST_GUTTER * size) &&
       start.x > before.right;
-    const matches = (start: Gap) => isNearbyRow(top, start.y, size) && (beginsThere(start) || leavesFree(start));
-    return left - before.right > LEAST_GAP * size && firstOf(startsNear(left, COLUMN_GAP * size), matches) !== undefined;
+    const nearby = [...startsNear(left, COLUMN_GAP * size)].filter(start => isNearbyRow(top, start.y, size));
+    // The longest line of a column leaves less free than the others; there, two rows must show where the next column begins.
+    const isIndented =
+      left - before.right > LEAST_GUTTER * size && nearby.filter(({ x }) => x > before.right && x < left - 0.3 * size).length > 1;
+    return (
+      left - before.right > LEAST_GAP * size && (isIndented || nearby.some(start => beginsThere(start) || leavesFree(start)))
+    );
   };
 }
 

@@ -77,6 +77,19 @@ test.each([
   ['a blank line divides', at(50, 128, ' ') + at(50, 142, 'four'), ['one two three', ' ', 'four']],
   ['so does a stroked rule', '45 696 m 200 696 l S', ['one two', 'three']],
   ['and a filled one', '45 696 155 0.5 re f', ['one two', 'three']],
+  [
+    'and the figures beside each row of a table',
+    at(200, 100, '12.50') + at(206, 114, '7.00'),
+    ['one two', '12.50', 'three', '7.00'],
+  ],
+  [
+    'but not those of a table that stands beside running text',
+    [0, 1, 2]
+      .map(row => at(300, 300 + 14 * row, 'full lines of running text') + at(500, 300 + 14 * row, `${row * 7}.5`))
+      .join(''),
+    ['one two three', Array(3).fill('full lines of running text').join(' '), '0.5', '7.5', '14.5'],
+  ],
+  ['nor the numbers of the lines', at(20, 100, '7') + at(20, 114, '8'), ['7 8', 'one two three']],
   ['an underline does not', '50 696 42 0.5 re f', ['one two three']],
   ['nor the edge of a background', '45 696 155 14 re f', ['one two three']],
   ['nor a rule in another column', '200 696 m 400 696 l S', ['one two three']],

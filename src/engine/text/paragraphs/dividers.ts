@@ -3,7 +3,7 @@
 import { transformRect } from '../../base/geometry';
 import { flattenObjects, type PageModel } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
-import type { AreDivided } from './blocks';
+import type { AreDivided, FindDividers } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
@@ -22,15 +22,48 @@ const [UNDERLINE, STRIKE] = [0.2, 0.5];
 /** In points: by so much a cell's border is longer than its text, and an underline is not. */
 const OVERHANG = 1;
 
-/** Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows. */
-export function dividersOf(model: PageModel): AreDivided {
+/** In text sizes. */
+const SAME_ROW = 0.3;
+const COLUMN_REACH = 8;
+const NARROWEST_TEXT = 12;
+const FIGURES = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*$/u;
+
+/** Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows, and figures in each. */
+export function dividersOf(model: PageModel): FindDividers {
   const rulesNear = indexBy(levelRules(model), rule => rule.y);
-  return (above, below) => {
-    if (!above.text.trim() || !below.text.trim()) return true;
+  const isRuled = (above: Line, below: Line) => {
     const top = above.baseline + UNDERLINE * above.mainRun.userSize;
     const bottom = below.baseline - STRIKE * below.mainRun.userSize;
     return firstOf(rulesNear((top + bottom) / 2, (bottom - top) / 2), rule => runsBetween(rule, above, below)) !== undefined;
   };
+  return lines => {
+    const haveFigures = figureRows(lines);
+    return (above, below) => !above.text.trim() || !below.text.trim() || haveFigures(above, below) || isRuled(above, below);
+  };
+}
+
+/** Answers whether the rows of two lines have figures that stand in one column. */
+function figureRows(lines: readonly Line[]): AreDivided {
+  const figures = lines.filter(line => FIGURES.test(line.text));
+  const figuresNear = indexBy(figures, line => line.baseline);
+  const figuresIn = ({ baseline, mainRun }: Line) => [...figuresNear(baseline, SAME_ROW * mainRun.userSize)];
+  const startsNear = indexBy(lines, line => line.box[0]);
+  // Beside running text, a table may stand that has nothing to do with it.
+  const isRunningText = ({ box: [left, , right], baseline, mainRun: { userSize } }: Line) => {
+    const isInColumn = (line: Line) => Math.abs(line.baseline - baseline) <= COLUMN_REACH * userSize;
+    const widths = [...startsNear(left, OVERHANG)].filter(isInColumn).map(line => line.box[2] - left);
+    const longest = Math.max(right - left, ...widths);
+    return longest >= NARROWEST_TEXT * userSize && widths.filter(width => width >= 0.85 * longest).length > 0.6 * widths.length;
+  };
+  const standInRows = (above: Line, below: Line) =>
+    figuresIn(above).some(figure => figuresIn(below).some(next => standInColumn(figure, next)));
+  return (above, below) => standInRows(above, below) && !isRunningText(above);
+}
+
+/** The lines of a contract or a draft are often numbered, and no table for that. */
+function standInColumn(above: Line, below: Line): boolean {
+  const isEven = [0, 2].some(side => Math.abs(above.box[side]! - below.box[side]!) <= OVERHANG);
+  return isEven && Number(below.text) !== Number(above.text) + 1;
 }
 
 function levelRules(model: PageModel): Rule[] {

@@ -22,6 +22,12 @@ test.each([
   { why: 'nor on its line', objects: [{ ...logo, bbox: [49, 0, 99, 99] }, outline(49, 0, 500, 500)], alt: false, hit: 'outline' },
   { why: 'nor on the pixel beside its box', objects: [logo, outline(50.8, 0, 500, 500)], alt: false, hit: 'outline' },
   { why: 'a curve over a larger picture is hit', objects: [logo, outline(20, 20, 80, 80)], alt: false, hit: 'outline' },
+  {
+    why: 'of a double rule the nearer line is hit',
+    objects: [{ ...outline(0, 49, 99, 50), id: 'upper' }, outline(0, 52, 99, 52.2)],
+    alt: false,
+    hit: 'upper',
+  },
 ])('$why', ({ objects, alt, hit }) => {
   const items = objectItems(page, { objects: objects as InspectedObject[], userToPage: identity as number[] } as InspectedPage);
   expect(hitObject(items, [50, 50], 1, alt)?.id).toBe(hit);

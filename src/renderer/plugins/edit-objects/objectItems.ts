@@ -92,9 +92,23 @@ export function hitObject(items: ObjectItem[], point: Point<'page'>, scale: numb
     return contains<'page'>([x0 - across, y0 - down, x1 + across, y1 + down], point) && (alt || !item.data.isBackground);
   }
   const hits = items.filter(isHit);
+  const lines = hits.filter(item => isLine(item, reach));
   let hit = hits.pop();
   while (hit && hits.length > 0 && isSeenThrough(hit, hits.at(-1)!, point, reach)) hit = hits.pop();
+  // Two lines of a double rule are in reach of each other.
+  if (hit && lines.includes(hit))
+    return lines.reduceRight((best, line) => (distanceTo(line, point) < distanceTo(best, point) ? line : best));
   return hit ?? null;
+}
+
+function isLine({ kind, data: { hitBounds } }: ObjectItem, thickest: number): boolean {
+  const [x0, y0, x1, y1] = hitBounds;
+  return kind === 'path' && Math.min(x1 - x0, y1 - y0) < thickest;
+}
+
+function distanceTo({ data: { hitBounds } }: ObjectItem, [x, y]: Point<'page'>): number {
+  const [x0, y0, x1, y1] = hitBounds;
+  return Math.max(x0 - x, x - x1, y0 - y, y - y1, 0);
 }
 
 /** A border is drawn after what it surrounds. A click that is not on its line means what lies within. */
