@@ -202,11 +202,10 @@ describe('what is seen stays in', () => {
         .join(' ');
     const content = `0 0 1 rg 72 698 10 10 re f 1 G 74 703 m 76 701 l 80 706 l S 0 G ${line('Read', 90, 700)}
       ${circle(683, 5)} S ${circle(683, 3)} f ${line('Yes', 90, 680)} ${circle(663, 5)} S ${line('No', 90, 660)}`;
-    const { texts, page } = await convert([{ content }]);
-    expect([texts, paragraphsOf(page).map(({ marker }) => marker?.text)]).toEqual([
-      ['☒ Read', 'Yes', 'No'],
-      [undefined, '•', '○'],
-    ]);
+    const { texts, part } = await convert([{ content }]);
+    expect(texts).toEqual(['☒ Read', 'Yes', 'No']);
+    const signs = [...part('numbering').matchAll(/<w:lvl w:ilvl="0".*?w:lvlText w:val="(.)"/gs)].map(([, sign]) => sign);
+    expect(signs.slice(-2)).toEqual(['•', '○']);
   });
 
   test('boxes and texts on one line stay on one', async () => {

@@ -5,7 +5,7 @@ import { point, transformRect, union, type Matrix } from '../../base/geometry';
 import type { ContentObject, Glyph, PageModel, TextRun } from '../../content/model';
 import { layoutBasis } from '../../text/paragraphs/layoutBasis';
 import { letterCount, placeRun, textRuns, type PlacedRun } from '../../text/paragraphs/runs';
-import { holdsCentre, middleX, width } from '../measures/boxes';
+import { holds, holdsCentre, middleX, width } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { groupBy } from '../measures/groups';
 
@@ -32,8 +32,13 @@ export function writeDrawnLetters(model: PageModel, drawn: DrawnLetters[]): void
   if (!drawn.length) return;
   const { userToLayout } = layoutBasis(model);
   const holes = drawn.map(({ rect }) => rect);
+  // Its outline would part the letter from the text beside it.
+  const isTheirs = ({ bbox }: ContentObject) => holes.some(hole => holds(hole, transformRect(bbox, userToLayout), 3));
   model.objects = [
-    ...model.objects.flatMap<ContentObject>(object => (object.kind === 'text' ? partedAt(holes, object, userToLayout) : object)),
+    ...model.objects.flatMap<ContentObject>(object => {
+      if (object.kind === 'text') return partedAt(holes, object, userToLayout);
+      return object.kind === 'path' && isTheirs(object) ? [] : object;
+    }),
     ...drawn.map((letters, index) => ({ ...asRun(letters, model), id: `drawn:${letters.text[0]}:${index}` })),
   ];
 }

@@ -26,8 +26,10 @@ const MOST_LEVELS = 9;
 
 const valueOf = (marker: ListMarker) => marker.value ?? 1;
 
-function fits(level: ListLevel, { kind, format, pattern }: ListMarker): boolean {
-  return level.kind === kind && level.format === format && level.pattern === pattern;
+/** A level has one sign: a cross among ticks needs another list. */
+function fits(level: ListLevel, { kind, text, format, pattern }: ListMarker): boolean {
+  const isAlike = level.format === format && level.pattern === pattern;
+  return level.kind === kind && (kind === 'bullet' ? level.text === text : isAlike);
 }
 
 /** Numbers that end at one place begin at several: the texts behind them line up. */
