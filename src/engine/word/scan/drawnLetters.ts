@@ -3,6 +3,7 @@
 import type { Box } from '../../../shared/word/pageLayout';
 import { point, transformRect, union, type Matrix } from '../../base/geometry';
 import type { ContentObject, Glyph, PageModel, TextRun } from '../../content/model';
+import { seenBox } from '../../content/seenBox';
 import { layoutBasis } from '../../text/paragraphs/layoutBasis';
 import { letterCount, placeRun, textRuns, type PlacedRun } from '../../text/paragraphs/runs';
 import { holds, holdsCentre, middleX, width } from '../measures/boxes';
@@ -33,7 +34,7 @@ export function writeDrawnLetters(model: PageModel, drawn: DrawnLetters[]): void
   const { userToLayout } = layoutBasis(model);
   const holes = drawn.map(({ rect }) => rect);
   // Its outline would part the letter from the text beside it.
-  const isTheirs = ({ bbox }: ContentObject) => holes.some(hole => holds(hole, transformRect(bbox, userToLayout), 3));
+  const isTheirs = (path: ContentObject) => holes.some(hole => holds(hole, transformRect(seenBox(model, path), userToLayout), 3));
   model.objects = [
     ...model.objects.flatMap<ContentObject>(object => {
       if (object.kind === 'text') return partedAt(holes, object, userToLayout);
