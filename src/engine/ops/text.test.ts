@@ -243,7 +243,7 @@ describe('a correction in a paragraph of several lines', () => {
       'Made: 14 June',
     ];
     const page = await open(
-      textPage(linesAt(50, 100, ...notices) + linesAt(50, 300, '108.7 3,951', '110.0 4,118', '107.9 3,938')),
+      textPage(linesAt(50, 100, ...notices) + linesAt(50, 300, '108.7 kg 3,951', '110.0 kg 4,118', '107.9 kg 3,938')),
     );
     const soft = (await page.paragraphs()).map(({ lines }) => lines.map(line => line.softEnd === true));
     expect(soft).toEqual([

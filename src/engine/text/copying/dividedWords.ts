@@ -2,6 +2,8 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { get, n } from '../../base/pdfObjects';
+import { contentRefs } from '../../content/contentStreams';
 import type { PageParagraph } from '../paragraphs/runs';
 
 /** Whether "start-" and "end" are one word without the hyphen. */
@@ -9,6 +11,8 @@ export type IsDividedWord = (start: string, end: string) => boolean;
 
 /** How many pages before and behind are asked when this one doesn't tell. */
 const NEARBY_PAGES = 2;
+/** In bytes as they lie in the file, ten times as much as a page full of words takes. */
+const MOST_CONTENT = 500_000;
 /** A text of fewer lines doesn't show whether its program divides words. */
 const FEW_LINES = 12;
 const LEAST_SHARE = 0.02;
@@ -51,9 +55,15 @@ function dividesWords(lines: readonly string[]): boolean {
 function linesNearby(pdf: PDFDocument, index: number): string[] {
   const pages = Array.from({ length: 2 * NEARBY_PAGES + 1 }, (_, place) => index - NEARBY_PAGES + place);
   return pages
-    .filter(page => page !== index && page >= 0 && page < pdf.countPages())
+    .filter(page => page !== index && page >= 0 && page < pdf.countPages() && !isDrawing(pdf, page))
     .flatMap(page => attempt(() => textOf(pdf, page)) ?? [])
     .flatMap(text => text.toLowerCase().split('\n'));
+}
+
+/** Reading a map or a plan takes longer than a person waits for a letter. */
+function isDrawing(pdf: PDFDocument, index: number): boolean {
+  const lengths = contentRefs(pdf.findPage(index)).map(stream => n(get(stream, 'Length')));
+  return lengths.reduce((sum, length) => sum + length, 0) > MOST_CONTENT;
 }
 
 function textOf(pdf: PDFDocument, index: number): string {
