@@ -7,8 +7,8 @@ export function Toolbar({ label = 'Tools', className, ...props }: ComponentProps
   return <div role="toolbar" aria-label={label} className={classNames('toolbar', className)} {...props} />;
 }
 
-/** Its children have the role "tab". A `className` takes the place of the usual look. */
-export function Tabs({ className = 'tabs', ...props }: ComponentProps<'div'>) {
+/** Its children have the role "tab". A `className` takes the place of the usual look, which is that of a `SegmentedControl`. */
+export function Tabs({ className = 'segmented', ...props }: ComponentProps<'div'>) {
   return <div role="tablist" className={className} {...props} />;
 }
 

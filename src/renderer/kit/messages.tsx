@@ -22,11 +22,16 @@ export function Toast({ children }: { children: ReactNode }) {
   );
 }
 
+/** In a low window, the field that it stands at may be the last one in view. */
+function comeIntoView(error: HTMLElement | null): void {
+  error?.scrollIntoView({ block: 'nearest' });
+}
+
 /** Stands at a field or in a dialog's footer. Draws nothing while there is no error. */
 export function ErrorText({ children }: { children?: ReactNode }) {
   if (!children) return null;
   return (
-    <p role="alert" className="error">
+    <p ref={comeIntoView} role="alert" className="error">
       <CircleAlert />
       {children}
     </p>

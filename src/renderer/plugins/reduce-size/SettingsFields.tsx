@@ -35,7 +35,12 @@ export function SettingsFields({ choice: { preset, settings }, onChange }: { cho
       <Section title="Images">
         <Field label="Downsample above">
           <span className="inline">
-            <NumberInput aria-label="Threshold resolution" {...THRESHOLD_DPI} {...number('thresholdDpi')} />
+            <NumberInput
+              aria-label="Threshold resolution"
+              {...THRESHOLD_DPI}
+              min={settings.targetDpi}
+              {...number('thresholdDpi')}
+            />
             dpi, to
             <NumberInput aria-label="Target resolution" {...TARGET_DPI} {...number('targetDpi')} />
             dpi

@@ -1,5 +1,5 @@
 // One comment of the panel: closed, or open with its text and replies while it is selected.
-import { StickyNote, Trash2 } from 'lucide-react';
+import { SquareDashed, StickyNote, Trash2 } from 'lucide-react';
 import { memo, type CSSProperties } from 'react';
 import { plural } from '../../../../shared/plural';
 import { Button } from '../../../kit/Button';
@@ -25,7 +25,7 @@ export const CommentRow = memo(function CommentRow({
   replies: number;
 }) {
   const tool = toolFor(item);
-  const Icon = tool ? COMMENT_TOOLS[tool].icon : StickyNote;
+  const Icon = tool ? COMMENT_TOOLS[tool].icon : item.type === 'Redact' ? SquareDashed : StickyNote;
   const colour = rgbToHex(item.color ?? item.textColor ?? [0.4, 0.4, 0.4]);
   function toggle(): void {
     if (active) return select(null);

@@ -1,4 +1,4 @@
-// The style of the tool in hand, before anything is drawn.
+// The style of the tool in hand, before anything is drawn. The rows have the order of the inspector's.
 import { Panel } from '../../../kit/groups';
 import { useAnnots } from '../../../services/annotations/store/annotationStore';
 import { setStyle, useTools, type ToolId } from '../tools/toolStore';
@@ -20,6 +20,16 @@ export function ToolOptions() {
         value={style.color}
         onChange={color => setStyle(tool, { color })}
       />
+      {(tool === 'textbox' || tool === 'callout') && (
+        <SizeField
+          label="Font size"
+          aria-label="Tool font size"
+          min={4}
+          max={144}
+          value={style.fontSize}
+          onChange={size => setStyle(tool, { fontSize: size > 0 ? size : 12 })}
+        />
+      )}
       {FILLED.includes(tool) && (
         <Swatches
           title="Fill"
@@ -29,6 +39,7 @@ export function ToolOptions() {
           onNone={() => setStyle(tool, { fill: null })}
         />
       )}
+      <OpacityField label="Tool opacity" value={style.opacity} onChange={opacity => setStyle(tool, { opacity })} />
       {LINED.includes(tool) && (
         <SizeField
           label="Line width"
@@ -40,17 +51,6 @@ export function ToolOptions() {
           onChange={width => setStyle(tool, { width: width > 0 ? width : 1 })}
         />
       )}
-      {(tool === 'textbox' || tool === 'callout') && (
-        <SizeField
-          label="Font size"
-          aria-label="Tool font size"
-          min={4}
-          max={144}
-          value={style.fontSize}
-          onChange={size => setStyle(tool, { fontSize: size > 0 ? size : 12 })}
-        />
-      )}
-      <OpacityField label="Tool opacity" value={style.opacity} onChange={opacity => setStyle(tool, { opacity })} />
     </Panel>
   );
 }
