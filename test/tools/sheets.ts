@@ -7,6 +7,7 @@ import type { Locator, Page } from 'playwright-core';
 import { startApplication } from '../support/window/startApplication';
 import {
   closeSurface,
+  openSurface,
   putDocuments,
   showAt,
   showDocument,
@@ -41,29 +42,31 @@ if (!folder || chosen.some(kind => !SURFACES[kind])) {
 }
 mkdirSync(folder, { recursive: true });
 
-const temporary = mkdtempSync(join(tmpdir(), 'pellix-sheets-'));
-const application = await startApplication({
-  args: putDocuments(temporary),
-  env: { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1' },
-});
-const stage: Stage = { page: application.page, system: application.system, folder: temporary };
-try {
-  stage.page.setDefaultTimeout(PATIENCE_MS);
-  await showDocument(stage);
-  for (const [kind, surfaces] of Object.entries(SURFACES)) {
-    if (!chosen.length || chosen.includes(kind)) await photographKind(kind, surfaces);
-  }
-} finally {
-  await application.stop();
-  rmSync(temporary, { recursive: true, force: true });
+for (const [kind, surfaces] of Object.entries(SURFACES)) {
+  if (!chosen.length || chosen.includes(kind)) await withStage(stage => photographKind(stage, kind, surfaces));
 }
 
-async function photographKind(kind: string, { region, states }: Surfaces): Promise<void> {
+async function withStage(act: (stage: Stage) => Promise<void>): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'pellix-sheets-'));
+  const env = { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1' };
+  const application = await startApplication({ args: await putDocuments(folder), env });
+  const { page, system } = application;
+  try {
+    page.setDefaultTimeout(PATIENCE_MS);
+    await showDocument({ page });
+    await act({ application, page, system, folder });
+  } finally {
+    await application.stop();
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+async function photographKind(stage: Stage, kind: string, { region, states }: Surfaces): Promise<void> {
   const sheets = new Map<string, Picture[]>();
   for (const [name, open] of Object.entries(states)) {
     try {
       await stage.page.setViewportSize(SIZES[0]!);
-      await open(stage);
+      await openSurface(stage, region, open);
       await settled(stage.page);
       for (const size of SIZES) {
         const surface = await showAt(size, stage, region, open);

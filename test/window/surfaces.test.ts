@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { namelessControls } from '../support/window/accessibility';
 import { layoutFaults } from '../support/window/layoutFaults';
-import { closeSurface, putDocuments, showAt, showDocument, SURFACES, type Stage } from '../support/window/surfaces';
+import { closeSurface, openSurface, putDocuments, showAt, showDocument, SURFACES, type Stage } from '../support/window/surfaces';
 import { button, startForTest } from '../support/window/windowDriver';
 
 const LARGE = { width: 1280, height: 800 };
@@ -32,21 +32,21 @@ async function pressedByEnter(dialog: Locator): Promise<string> {
 
 test.each(Object.entries(SURFACES))('%s', { timeout: 240_000 }, async (_, { region, states }) => {
   const folder = temporaryFolder();
-  const { page, system } = await startForTest({ args: putDocuments(folder), env: { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1' } });
-  const stage: Stage = { page, system, folder };
-  await page.setViewportSize(LARGE);
+  const application = await startForTest({ args: await putDocuments(folder), env: { PELLIX_ALLOW_BASIC_TEXT_KEYRING: '1' } });
+  const stage: Stage = { application, page: application.page, system: application.system, folder };
+  await stage.page.setViewportSize(LARGE);
   await showDocument(stage);
   const faults: Record<string, unknown> = {};
 
   for (const [name, open] of Object.entries(states)) {
-    await open(stage);
+    await openSurface(stage, region, open);
     const found: string[] = [];
     for (const size of SIZES) {
       const faults = await layoutFaults(await showAt(size, stage, region, open));
       found.push(...faults.map(fault => `${size.width}: ${fault}`));
     }
     const surface = await showAt(LARGE, stage, region, open);
-    found.push(...(await namelessControls(page)).map(control => `No name: ${control}`));
+    found.push(...(await namelessControls(stage.page)).map(control => `No name: ${control}`));
     if (region === '.dialog') found.push(...(await keyFaults(surface)));
     if (found.length) faults[name] = found;
     await closeSurface(stage);

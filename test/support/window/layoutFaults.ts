@@ -15,7 +15,7 @@ export function layoutFaults(region: Locator): Promise<string[]> {
       for (let around = element.parentElement; around; around = around.parentElement) {
         if (getComputedStyle(around).overflowX === 'visible') continue;
         const { left, top, right, bottom } = around.getBoundingClientRect();
-        if (x < left || x > right || y < top || y > bottom) return false;
+        if (x < left + 1 || x > right - 1 || y < top + 1 || y > bottom - 1) return false;
       }
       return true;
     }

@@ -6,13 +6,20 @@ import { fullDocument } from '../fixtures/fullDocument';
 import { pngOf } from '../fixtures/objectFixture';
 import { numberedPages } from '../fixtures/pdfFile';
 import type { ScriptedSystem } from './ScriptedSystem';
-import { button, drawnPage, runCommand } from './windowDriver';
+import type { RunningApplication } from './startApplication';
+import { button, drawnPage, recoverable, runCommand, withPassword } from './windowDriver';
 
 const LONG_NAME = 'Schedule of repairs to the roof, the windows and the goods lift, third amended version.pdf';
 
 const LONG_PICTURE = 'Photograph of the roof before the repairs, taken from the yard on the river side.png';
 
+interface Size {
+  width: number;
+  height: number;
+}
+
 export interface Stage {
+  application: RunningApplication;
   page: Page;
   system: ScriptedSystem;
   /** Holds the files that dialogs are given. */
@@ -20,7 +27,7 @@ export interface Stage {
 }
 
 /** Leaves the window with the surface open, from a window that shows the full document and nothing else. */
-export type Open = (stage: Stage) => Promise<unknown>;
+type Open = (stage: Stage) => Promise<unknown>;
 
 export interface Surfaces {
   /** What a picture shows, and what the test looks at. */
@@ -29,10 +36,11 @@ export interface Surfaces {
 }
 
 /** Answers the paths of the documents to start with; the first comes to the front with `showDocument`. */
-export function putDocuments(folder: string): string[] {
+export async function putDocuments(folder: string): Promise<string[]> {
   mkdirSync(join(folder, 'Scans'));
   const put = (name: string, bytes: Uint8Array) => (writeFileSync(join(folder, name), bytes), join(folder, name));
   put('Inventory.pdf', numberedPages(4));
+  put('Locked.pdf', await withPassword(numberedPages(1), 'user', 'owner'));
   for (const name of ['Roof.png', LONG_PICTURE]) put(name, pngOf(320, 200));
   return [put('Empty.pdf', numberedPages(1)), put(LONG_NAME, fullDocument())];
 }
@@ -107,6 +115,12 @@ const draw: Act = async (dialog, { page }) => {
 const engineIsBusy = async ({ page }: Stage) => {
   for (const worker of page.workers())
     void worker.evaluate('for (const end = Date.now() + 2500; Date.now() < end; );').catch(() => {});
+};
+
+const openLocked: Open = async ({ page, system, folder }) => {
+  system.dialogs.answers.open.push([join(folder, 'Locked.pdf')]);
+  await page.keyboard.press('Control+o');
+  await dialogOf(page).waitFor();
 };
 
 const panel =
@@ -267,6 +281,49 @@ export const SURFACES: Record<string, Surfaces> = {
         await stage.page.getByRole('option', { name: 'Schedule' }).click();
         await button(stage.page, 'Delete attachment').click();
       },
+      'Remove logo or stamp': async ({ page }) => {
+        await runCommand(page, 'Remove logo or stamp');
+        const { x, y } = (await page.locator('.page-box').first().boundingBox())!;
+        await page.mouse.move(x + 60, y + 60);
+        await page.mouse.down();
+        await page.mouse.move(x + 260, y + 160, { steps: 4 });
+        await page.mouse.up();
+      },
+      'Object actions': inMode('Edit', inspector, clickPage(100, 240), async ({ page }) => {
+        await page.getByText('Image fit').waitFor();
+        await runCommand(page, 'Object actions');
+      }),
+    },
+  },
+  /** Each begins with what the one before has left. */
+  'Work at stake': {
+    region: DIALOG,
+    states: {
+      'Close without saving': async ({ page }) => {
+        await runCommand(page, 'Duplicate pages');
+        await page.getByText('Unsaved changes').waitFor();
+        await page.keyboard.press('Control+w');
+      },
+      'Password to open': openLocked,
+      'Save a protected document': async stage => {
+        const { page } = stage;
+        await openLocked(stage);
+        await page.keyboard.type('user');
+        await page.keyboard.press('Enter');
+        await page.getByRole('tab', { name: 'Locked.pdf', selected: true }).waitFor();
+        await runCommand(page, 'Duplicate pages');
+        await page.getByText('of 2').waitFor();
+        await page.keyboard.press('Control+s');
+      },
+      'New password': async ({ page }) => {
+        await page.keyboard.press('Control+s');
+        await button(dialogOf(page), 'Set new password').click();
+        await page.getByRole('dialog', { name: 'New password' }).waitFor();
+      },
+      'Restore work': async stage => {
+        while (!(await recoverable(stage.page)).includes(LONG_NAME)) await stage.page.waitForTimeout(100);
+        stage.page = await stage.application.crashPage();
+      },
     },
   },
   Panels: {
@@ -320,6 +377,10 @@ export const SURFACES: Record<string, Surfaces> = {
         await page.getByLabel('Find text').fill('studio');
         await page.getByText('1 of ').waitFor();
       }),
+      'Start screen': async ({ page }) => {
+        for (const _ of await page.getByRole('tab').all()) await page.keyboard.press('Control+w');
+        await page.locator('.start').waitFor();
+      },
     },
   },
 };
@@ -331,22 +392,21 @@ export async function showDocument({ page }: Pick<Stage, 'page'>): Promise<void>
   await drawnPage(page, 1).waitFor();
 }
 
-/** What closes when the window changes its size is opened anew. */
-export async function showAt(
-  size: { width: number; height: number },
-  stage: Stage,
-  region: string,
-  open: Open,
-): Promise<Locator> {
+export async function openSurface(stage: Stage, region: string, open: Open): Promise<Locator> {
+  await open(stage);
   const surface = stage.page.locator(region).last();
+  await surface.waitFor();
+  return surface;
+}
+
+/** Gives the window another size. What closes by that is opened anew. */
+export async function showAt(size: Size, stage: Stage, region: string, open: Open): Promise<Locator> {
   await stage.page.setViewportSize(size);
   await stage.page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve))));
-  if (!(await surface.isVisible())) {
-    await closeSurface(stage);
-    await open(stage);
-    await surface.waitFor();
-  }
-  return surface;
+  const surface = stage.page.locator(region).last();
+  if (await surface.isVisible()) return surface;
+  await closeSurface(stage);
+  return openSurface(stage, region, open);
 }
 
 /** Back to the plain window, by Escape, which gives the focus back to where it was. */
@@ -357,6 +417,7 @@ export async function closeSurface({ page }: Stage): Promise<void> {
     await page.keyboard.press('Escape');
     await last.waitForElementState('hidden');
   }
+  if (await page.locator('.start').count()) return;
   await page.locator(':not(body):focus').waitFor();
   await button(page.locator('.mode-row'), 'View').click();
   const toggles = page.locator('.rail [aria-pressed="true"], [aria-label="View controls"] [aria-pressed="true"]');
