@@ -371,7 +371,9 @@ describe('figures', () => {
       ['2.', 'Bob North', 'Deputy'],
       ['3.', 'Ken South', 'Treasurer'],
     ];
-    const content = rows.flatMap((row, index) => row.map((text, column) => line(text, 72 + 100 * column, 700 - 14 * index)));
+    const content = rows.flatMap((row, index) =>
+      row.map((text, column) => line(text, [72, 110, 220][column]!, 700 - 14 * index)),
+    );
     expect(rowsOf((await convert([{ content: content.join('') }])).page)).toEqual(rows);
   });
 
@@ -583,7 +585,10 @@ describe('a page holds what it held', () => {
       why: 'sentences',
       texts: ['See section 1 of the Act of 2011.', 'See section 2 of the Act of 2012.', 'See section 3 of the Act of 2013.'],
     },
-    { why: 'ways to reach someone', texts: ['Tel. (030) 1234 5678', 'Fax (030) 1234 5679', '14 Quay St, Leeds LS1 4AP'] },
+    {
+      why: 'ways to reach someone',
+      texts: ['Telephone (030) 1234 5678', 'Telefax (030) 1234 56799', '14 Quay St, Leeds LS1 4AP'],
+    },
   ])('equally long lines that are $why stay apart', async ({ texts }) => {
     expect((await convert([{ content: lines(texts, 72, 700) + line(SENTENCE, 72, 500) }])).texts.slice(0, -1)).toEqual(texts);
   });
