@@ -221,6 +221,17 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await page.paragraphs())[0]!.text).toContain(expected);
   });
 
+  test.each([
+    ['what is well-known too', 'this is one very new line of text with a well-'],
+    ['what others know too', 'this is one very new line of text with a'],
+  ])('ends a line at the hyphen of a word only when the page shows it elsewhere: %s', async (other, expected) => {
+    const lines = ['this is one line of text with a well-known end', `and here we find again ${other}`, 'and ends'];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(linesAt(50, 100, ...lines).replaceAll('F1', 'F2'), { fonts }));
+    await page.retype(soft(lines).replace('one', 'one very new'));
+    expect((await linesOf(page))[0]!.text).toBe(expected);
+  });
+
   test('flows on also where the next line begins with a capital, or an old line ended early amid its sentence', async () => {
     const lines = [
       'the first line of this paragraph is full of words',

@@ -6,8 +6,12 @@ import { get, n } from '../../base/pdfObjects';
 import { contentRefs } from '../../content/contentStreams';
 import type { PageParagraph } from '../paragraphs/runs';
 
-/** Whether "start-" and "end" are one word without the hyphen. */
-export type IsDividedWord = (start: string, end: string) => boolean;
+export interface WordDivisions {
+  /** Whether "start-" and "end" are one word without the hyphen. */
+  isDividedWord(start: string, end: string): boolean;
+  /** Whether that would be said of a word with a hyphen of its own, once a line ended at it. */
+  wouldLoseHyphen(start: string, end: string): boolean;
+}
 
 /** How many pages before and behind are asked when this one doesn't tell. */
 const NEARBY_PAGES = 2;
@@ -17,18 +21,30 @@ const MOST_CONTENT = 500_000;
 const FEW_LINES = 12;
 const LEAST_SHARE = 0.02;
 
-export function wordDivisions(pdf: PDFDocument, index: number, paragraphs: readonly PageParagraph[]): IsDividedWord {
+export function wordDivisions(pdf: PDFDocument, index: number, paragraphs: readonly PageParagraph[]): WordDivisions {
   const here = paragraphs.flatMap(paragraph => paragraph.lines.map(line => line.text.toLowerCase()));
-  let around: string[] | undefined;
+  let read: string[] | undefined;
+  const around = () => (read ??= [...here, ...linesNearby(pdf, index)]);
   const judge = (start: string, end: string): boolean => {
-    const told = verdict(here, start, end) ?? verdict((around ??= [...here, ...linesNearby(pdf, index)]), start, end);
+    const told = verdict(here, start, end) ?? verdict(around(), start, end);
     if (told !== undefined) return told;
     // Two names are joined by a hyphen; and "well-" begins more than one compound.
-    if (/^\p{Lu}/u.test(end) || around!.some(line => beginsCompound(line, start))) return false;
-    return dividesWords(around!);
+    if (/^\p{Lu}/u.test(end) || around().some(line => beginsCompound(line, start))) return false;
+    return dividesWords(around());
   };
+  const judgeAlone = (start: string, end: string): boolean => {
+    const whole = `${start}-${end}`.toLowerCase();
+    const first = here.findIndex(line => line.includes(whole));
+    if (around().some((line, place) => place !== first && line.includes(whole))) return judge(start, end);
+    return verdict(around(), start, end) || (!/^\p{Lu}/u.test(end) && dividesWords(around()));
+  };
+  return { isDividedWord: perWord(judge), wouldLoseHyphen: perWord(judgeAlone) };
+}
+
+/** Asks once for each word, without what stands around it. */
+function perWord(judge: (start: string, end: string) => boolean) {
   const known = new Map<string, boolean>();
-  return (start, end) => {
+  return (start: string, end: string) => {
     const [first] = /[\p{L}\p{M}\p{N}-]*$/u.exec(start)!;
     const [second] = /^[\p{L}\p{M}\p{N}]*/u.exec(end)!;
     const key = `${first} ${second}`;

@@ -8,6 +8,7 @@ import type { TextEdit } from '../layout/textEdit';
 import { COLUMN_GAP } from '../paragraphs/columns';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import type { PageParagraph } from '../paragraphs/runs';
+import type { WordDivisions } from './dividedWords';
 import { flowLines, NO_STRAIN, type Column, type Flow, type SetLetter, type Strain } from './flowLines';
 import type { OldLine } from './oldLetters';
 import { turnedEnds } from './readingSpace';
@@ -52,7 +53,7 @@ export function fitParagraph(
   lines: readonly OldLine[],
   soft: readonly boolean[],
   letters: readonly SetLetter[],
-  writing: Pick<Column, 'spaceWidth' | 'isDividedWord'>,
+  writing: Pick<Column, 'spaceWidth' | keyof WordDivisions>,
   edge = Infinity,
 ): FittedParagraph {
   const { width, alignment, leading } = edit;

@@ -1,6 +1,6 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can, and their letters' distances.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
-import type { IsDividedWord } from './dividedWords';
+import type { WordDivisions } from './dividedWords';
 import type { OldLetter, OldLine } from './oldLetters';
 import { seatsOf, type Level } from './sightOrder';
 import type { LineEnd, TypedLetter } from './typedLetters';
@@ -14,7 +14,7 @@ export interface SetLetter extends TypedLetter, Level {
   isRestyled: boolean;
 }
 
-export interface Column {
+export interface Column extends WordDivisions {
   lines: readonly OldLine[];
   /** Some words run against the others. */
   isMixed: boolean;
@@ -34,7 +34,6 @@ export interface Column {
   keepsSteps: boolean;
   /** As its font has it; for where the lines show none that isn't stretched. */
   spaceWidth: number;
-  isDividedWord: IsDividedWord;
 }
 
 /** What lines may bear before the paragraph needs another. */
@@ -258,10 +257,14 @@ class Flowing {
     return best || letters.length;
   }
 
-  /** Not behind a word's own hyphen: the next correction couldn't tell it from one that divides a word. */
+  /** Behind a word's own hyphen only where the next correction can tell it from one that divides a word. */
   private mayBreakAt(letters: readonly SetLetter[], index: number): boolean {
     const [before, after] = [letters[index - 1]!, letters[index]!];
     if (after.spaces > 0 || after.after) return true;
+    if (HYPHEN.test(before.text) && /^\p{L}/u.test(after.text)) {
+      const [start, end] = partsAround(letters, index - 1);
+      return /\p{L}{2}$/u.test(start) && !this.column.wouldLoseHyphen(start, end);
+    }
     if (HANGUL.test(before.text) && HANGUL.test(after.text)) return this.breaksHangul;
     return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text) && !/^[、。，．）」』】〉》！？：；]/.test(after.text);
   }
@@ -270,16 +273,8 @@ class Flowing {
   private isLeftOut(letters: readonly SetLetter[], index: number): boolean {
     const next = letters[index + 1];
     if (!next?.after || !HYPHEN.test(letters[index]!.text) || !/^\p{L}/u.test(next.text)) return false;
-    let start = index;
-    while (start > 0 && letters[start]!.spaces === 0 && !letters[start]!.after) start--;
-    let end = index + 2;
-    while (end < letters.length && letters[end]!.spaces === 0) end++;
-    const textOf = (from: number, to: number) =>
-      letters
-        .slice(from, to)
-        .map(letter => letter.text)
-        .join('');
-    return /^\P{L}*\p{L}/u.test(textOf(start, index)) && this.column.isDividedWord(textOf(start, index), textOf(index + 1, end));
+    const [start, end] = partsAround(letters, index);
+    return /^\P{L}*\p{L}/u.test(start) && this.column.isDividedWord(start, end);
   }
 
   /** Between two letters that stand beside each other, with so many spaces. */
@@ -414,4 +409,14 @@ class Flowing {
       return { ...flown, baseline };
     });
   }
+}
+
+/** What stands before and behind a hyphen, up to the next blanks. */
+function partsAround(letters: readonly SetLetter[], hyphen: number): [start: string, end: string] {
+  let start = hyphen;
+  while (start > 0 && letters[start]!.spaces === 0 && !letters[start]!.after) start--;
+  let end = hyphen + 2;
+  while (end < letters.length && letters[end]!.spaces === 0) end++;
+  const textOf = (some: readonly SetLetter[]) => some.map(letter => letter.text).join('');
+  return [textOf(letters.slice(start, hyphen)), textOf(letters.slice(hyphen + 1, end))];
 }

@@ -77,7 +77,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     return set;
   });
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
-  const writing = { spaceWidth, isDividedWord: wordDivisions(pdf, model.pageIndex, paragraphs) };
+  const writing = { spaceWidth, ...wordDivisions(pdf, model.pageIndex, paragraphs) };
   const planWithin = (edge?: number): CopyPlan | number | undefined => {
     const { flow, frame, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, writing, edge);
     const shown = flow.lines.map(line => {

@@ -42,21 +42,29 @@ export function dividersOf(model: PageModel): FindDividers {
   };
 }
 
-/** Answers whether the rows of two lines have figures that stand in one column. */
+type RowIndex = ReturnType<typeof indexBy<Line>>;
+
+/** Answers whether two lines stand in rows of a table, of which the lower has a figure below something of the upper. */
 function figureRows(lines: readonly Line[]): AreDivided {
-  const figures = lines.filter(line => FIGURES.test(line.text));
-  const figuresNear = indexBy(figures, line => line.baseline);
-  const figuresIn = ({ baseline, mainRun }: Line) => [...figuresNear(baseline, SAME_ROW * mainRun.userSize)];
+  const linesNear = indexBy(lines, line => line.baseline);
+  const figuresNear = indexBy(
+    lines.filter(line => FIGURES.test(line.text)),
+    line => line.baseline,
+  );
+  const rowOf = ({ baseline, mainRun }: Line, near: RowIndex) => [...near(baseline, SAME_ROW * mainRun.userSize)];
   const startsNear = indexBy(lines, line => line.box[0]);
   // Beside running text, a table may stand that has nothing to do with it.
-  const isRunningText = ({ box: [left, , right], baseline, mainRun: { userSize } }: Line) => {
-    const isInColumn = (line: Line) => Math.abs(line.baseline - baseline) <= COLUMN_REACH * userSize;
-    const widths = [...startsNear(left, OVERHANG)].filter(isInColumn).map(line => line.box[2] - left);
-    const longest = Math.max(right - left, ...widths);
-    return longest >= NARROWEST_TEXT * userSize && widths.filter(width => width >= 0.85 * longest).length > 0.6 * widths.length;
+  const isRunningText = ({ box: [left], baseline, mainRun: { userSize } }: Line) => {
+    const isNear = (line: Line) => Math.abs(line.baseline - baseline) <= COLUMN_REACH * userSize;
+    const column = [...startsNear(left, OVERHANG)].filter(isNear);
+    const longest = Math.max(...column.map(line => line.box[2] - left));
+    const full = column.filter(line => line.box[2] - left >= 0.85 * longest);
+    const beginning = column.filter(line => /^\P{L}*\p{Lu}/u.test(line.text));
+    const isMostly = (some: Line[]) => some.length > 0.6 * column.length;
+    return longest >= NARROWEST_TEXT * userSize && isMostly(full) && !isMostly(beginning);
   };
   const standInRows = (above: Line, below: Line) =>
-    figuresIn(above).some(figure => figuresIn(below).some(next => standInColumn(figure, next)));
+    rowOf(below, figuresNear).some(figure => rowOf(above, linesNear).some(head => standInColumn(head, figure)));
   return (above, below) => standInRows(above, below) && !isRunningText(above);
 }
 
