@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../../test/support/wordFile';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import type { AnnotationSpec } from '../../shared/operations/annots';
 import type { Box, PageLayout, WordParagraph } from '../../shared/word/pageLayout';
@@ -300,6 +301,25 @@ describe('what is seen stays in', () => {
       undefined,
       ['0,0,1', '0,0,1', undefined, undefined, ...Array(2).fill(expect.stringMatching(/^0\.8/))],
     ]);
+  });
+
+  test.each([
+    { why: 'a colour', ground: '0 0 .4 rg 0 0 595 842 re f' },
+    { why: 'a photo', ground: 'q 595 0 0 600 0 242 cm /I Do Q' },
+  ])('a white panel on $why stays white behind its text', async ({ ground }) => {
+    const content = `${ground} 1 g 60 600 400 200 re f 0 g ${line(SENTENCE, 72, 700)}`;
+    const { page } = await convert([withImage(content)], { objects: [jpeg(40).object] });
+    const [behind] = page.ground!;
+    const colourAt = (x: number, y: number) =>
+      destroyAfter(new mupdf.Image(new Uint8Array(behind!.data)).toPixmap(), pixmap => {
+        const [left, top, right, bottom] = behind!.bbox;
+        const [column, row] = [
+          ((x - left) / (right - left)) * pixmap.getWidth(),
+          ((y - top) / (bottom - top)) * pixmap.getHeight(),
+        ];
+        return pixmap.getPixels()[Math.floor(row) * pixmap.getStride() + Math.floor(column) * pixmap.getNumberOfComponents()]!;
+      });
+    expect([colourAt(200, 200) > 240, colourAt(20, 200) < 80]).toEqual([true, true]);
   });
 
   test('a page in one colour keeps it, behind its text', async () => {

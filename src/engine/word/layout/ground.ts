@@ -11,7 +11,7 @@ import { joinFills } from './joinFills';
 const EDGE = 1;
 const COVERING = 0.5;
 
-/** Takes it out of the primitives. Pictures alone need no painting: they are answered as they are. */
+/** Takes it out of the primitives. Pictures without white panels on them need no painting: they are answered as they are. */
 export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutTools): WordPicture[] {
   const { width, height: pageHeight, shapes, pictures } = primitives;
   const page: Box = [0, 0, width, pageHeight];
@@ -37,7 +37,8 @@ export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutT
   primitives.pictures = pictures.filter(picture => !behind.includes(picture));
   primitives.fills = [...rows, ...fills.filter(({ rect }) => isShown(rect) && !isGround(rect))];
   primitives.shapes = shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox));
-  if (!ground.length) return behind.map(picture => ({ ...picture, behind: true }));
+  const isOnPicture = (panel: Box) => !holds(panel, page, 1) && behind.some(({ bbox }) => meet(bbox, panel));
+  if (!ground.length && !primitives.panels.some(isOnPicture)) return behind.map(picture => ({ ...picture, behind: true }));
   const whole = intersect(boxAround([...ground.map(bbox => ({ bbox })), ...behind]), page);
   return [{ ...renderGround(whole, isGround), behind: true }];
 }

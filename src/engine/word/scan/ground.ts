@@ -4,7 +4,7 @@ import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
 import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
 import { expansion } from '../measures/boxes';
-import { BLACK } from '../measures/colours';
+import { BLACK, isWhite } from '../measures/colours';
 import { NO_STROKE, toRGB, withListener } from './devices';
 import type { Drawing } from './primitives';
 import { UNIT_SQUARE } from './readImage';
@@ -63,12 +63,15 @@ function runWithoutText(
 
   function paintsGround(path: Path, ctm: Matrix, look: Paint): boolean {
     if (open.length) return open.at(-1)!;
+    // A white panel makes the text on it readable.
+    if (look.stroke === undefined && isWhite(look.color)) return true;
     const drawing: Drawing = {
       rules: [],
       fills: [],
       shapes: [],
       outlines: [],
       ticks: [],
+      panels: [],
       pictures: [],
       paintsOverPictures: false,
     };

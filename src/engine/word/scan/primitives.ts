@@ -29,6 +29,8 @@ export interface Drawing {
   outlines: Box[];
   /** The extents of strokes like the one in a ticked box. They are among the shapes too. */
   ticks: Box[];
+  /** The white rectangles. */
+  panels: Box[];
   pictures: WordPicture[];
   /** Something is painted after the first picture, be it only a white box. */
   paintsOverPictures: boolean;

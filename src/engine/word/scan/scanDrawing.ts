@@ -23,7 +23,16 @@ const MARKS_ON_TEXT = new Set(['Redact', 'Highlight', 'Squiggly', 'Caret', 'Text
 const FAINTEST = 0.02;
 
 export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, visible, images, nextId }: DrawingSetting): Drawing {
-  const drawing: Drawing = { rules: [], fills: [], shapes: [], outlines: [], ticks: [], pictures: [], paintsOverPictures: false };
+  const drawing: Drawing = {
+    rules: [],
+    fills: [],
+    shapes: [],
+    outlines: [],
+    ticks: [],
+    panels: [],
+    pictures: [],
+    paintsOverPictures: false,
+  };
   const clips = [visible];
   const clip = () => clips.at(-1)!;
   const pushClip = (box: Box) => clips.push(intersect(clip(), box));

@@ -128,7 +128,8 @@ function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boole
   if (across < 0.05 && down < 0.05) return true;
   if (down <= THICKEST_RULE && across >= 3 * down) drawing.rules.push(ruleAlong(rect, down, color));
   else if (across <= THICKEST_RULE && down >= 3 * across) drawing.rules.push(ruleAlong(rect, across, color));
-  else if (!isWhite(color)) drawing.fills.push({ rect, color });
+  else if (isWhite(color)) drawing.panels.push(rect);
+  else drawing.fills.push({ rect, color });
   return true;
 }
 
