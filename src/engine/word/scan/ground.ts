@@ -6,10 +6,9 @@ import { concat, intersect, transformRect, type Matrix } from '../../base/geomet
 import { expansion } from '../measures/boxes';
 import { BLACK, isWhite } from '../measures/colours';
 import { NO_STROKE, toRGB, withListener } from './devices';
-import type { Drawing } from './primitives';
 import { UNIT_SQUARE } from './readImage';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
-import { sortPath, walkPath, type Paint } from './sortPath';
+import { emptyDrawing, sortPath, walkPath, type Paint } from './sortPath';
 
 type BoxTest = (box: Box) => boolean;
 
@@ -65,16 +64,7 @@ function runWithoutText(
     if (open.length) return open.at(-1)!;
     // A white panel makes the text on it readable.
     if (look.stroke === undefined && isWhite(look.color)) return true;
-    const drawing: Drawing = {
-      rules: [],
-      fills: [],
-      shapes: [],
-      outlines: [],
-      ticks: [],
-      panels: [],
-      pictures: [],
-      paintsOverPictures: false,
-    };
+    const drawing = emptyDrawing();
     sortPath(walkPath(path, ctm), look, clip(), drawing);
     return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox)].some(isGround);
   }

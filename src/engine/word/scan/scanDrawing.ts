@@ -10,7 +10,7 @@ import { isNear } from '../measures/numbers';
 import { isDrawnComment, isSeenSignature } from './drawnComments';
 import type { Drawing, NextId } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
-import { sortPath, walkPath, type Paint } from './sortPath';
+import { emptyDrawing, sortPath, walkPath, type Paint } from './sortPath';
 
 export interface DrawingSetting {
   pageToLayout: Matrix;
@@ -23,16 +23,7 @@ const MARKS_ON_TEXT = new Set(['Redact', 'Highlight', 'Squiggly', 'Caret', 'Text
 const FAINTEST = 0.02;
 
 export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, visible, images, nextId }: DrawingSetting): Drawing {
-  const drawing: Drawing = {
-    rules: [],
-    fills: [],
-    shapes: [],
-    outlines: [],
-    ticks: [],
-    panels: [],
-    pictures: [],
-    paintsOverPictures: false,
-  };
+  const drawing = emptyDrawing();
   const clips = [visible];
   const clip = () => clips.at(-1)!;
   const pushClip = (box: Box) => clips.push(intersect(clip(), box));

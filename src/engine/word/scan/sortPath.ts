@@ -20,6 +20,17 @@ export interface Paint {
   stroke?: number;
 }
 
+export const emptyDrawing = (): Drawing => ({
+  rules: [],
+  fills: [],
+  shapes: [],
+  outlines: [],
+  ticks: [],
+  panels: [],
+  pictures: [],
+  paintsOverPictures: false,
+});
+
 const CURVE_STEPS = 8;
 // Of a box with round corners: the shares of its width that is straight, and of its area that is filled.
 const LEAST_STRAIGHT = 0.4;
