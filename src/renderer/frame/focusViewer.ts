@@ -1,11 +1,15 @@
 // Hands the keyboard to the pages.
 import type { MouseEvent } from 'react';
 import { anyDialogOpen } from '../kit/dialogs/Dialog';
+import { OPEN_EDITORS } from '../viewer/pageElements';
 
-/** Where a list of pages covers the viewer, that takes it. */
+/** Where a list of pages covers the viewer, that takes it; and so does what is being written on a page. */
+const TAKERS = ['.viewer ~ * [role="option"][tabindex="0"]', `.viewer ${OPEN_EDITORS} [role="textbox"]`, '.viewer'];
+
 export function focusViewer(): void {
-  const tile = document.querySelector<HTMLElement>('.viewer ~ * [role="option"][tabindex="0"]');
-  if (!anyDialogOpen()) (tile ?? document.querySelector<HTMLElement>('.viewer'))?.focus({ preventScroll: true });
+  if (anyDialogOpen()) return;
+  const taker = TAKERS.map(selector => document.querySelector<HTMLElement>(selector)).find(element => element !== null);
+  taker?.focus({ preventScroll: true });
 }
 
 const FRAME_CONTROLS = ':is(.mode-row, .context-toolbar, .rail, .status-bar) button, .document-tab';

@@ -97,6 +97,8 @@ const TIGHTEST_OF_BLOCK = 0.75;
 const MOST_STRETCHED = 4;
 /** In points. */
 const SAME_END = 0.5;
+/** In letters: more than any page holds. */
+const MOST_IN_LINE = 2000;
 const HYPHEN = /^[-\u00ad\u2010]$/;
 const HANGUL = /\p{Script=Hangul}/u;
 
@@ -186,11 +188,14 @@ class Flowing {
   /** The rest of a text that ends here goes into lines of its own. */
   private addLines(first: SetLetter[], rest: SetLetter[], piece: Piece): void {
     this.set(first, piece, true);
-    for (let letters = rest; letters.length > 0;) {
-      const cut = this.firstThatFitsNot(letters, undefined, NO_STRAIN);
+    for (let start = 0; start < rest.length;) {
+      // Of a long text that was pasted, not all that is left is copied for every line.
+      const ahead = rest.slice(start, start + MOST_IN_LINE);
+      const cut = this.firstThatFitsNot(ahead, undefined, NO_STRAIN);
+      const end = cut < ahead.length ? start + cut : start + this.firstThatFitsNot(rest.slice(start), undefined, NO_STRAIN);
       this.added++;
-      this.set(letters.slice(0, cut), { ...piece, line: undefined, emptyLines: 0 }, cut < letters.length);
-      letters = letters.slice(cut);
+      this.set(rest.slice(start, end), { ...piece, line: undefined, emptyLines: 0 }, end < rest.length);
+      start = end;
     }
   }
 

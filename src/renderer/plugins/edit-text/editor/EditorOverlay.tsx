@@ -25,7 +25,7 @@ import { TextSurface } from './TextSurface';
 import { useGrips } from './useGrips';
 
 /** A press on these leaves the editor open. The viewer itself is pressed only on its scroll bars. */
-const BELONGS_TO_EDITOR = '.text-frame, .text-bar, .text-panel, .context-menu, button[aria-label="Inspector"]';
+const BELONGS_TO_EDITOR = '.text-frame, .text-bar, .text-panel, .context-menu, [aria-label="View controls"]';
 const TEXT_ALIGN = { left: 'left', right: 'right', centre: 'center', justified: 'justify' } as const;
 /** In pixels. */
 const LEAST_WIDTH = 25;
@@ -98,7 +98,7 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
       document.fonts.removeEventListener('loadingdone', redraw);
       surface.dispose();
       session.surface = undefined;
-      if (document.activeElement?.closest('.text-frame, .text-bar')) overlay.focus({ preventScroll: true });
+      if (document.activeElement?.closest('.text-frame, .text-bar, .text-panel')) overlay.focus({ preventScroll: true });
     };
   }, [session]);
   // Not when only the bar has moved: each drawing lays the text out twice.

@@ -38,14 +38,18 @@ export function drawRows(editor: HTMLElement, content: StyledText, rows: Row[], 
 /** Set on a row, it widens the space before that stop. */
 export const stopVariable = (stop: number) => `--stop-${Math.round(100 * stop)}`;
 
+/** Where a font lacks letters, the browser takes quadratic time to break a long text of one node into lines. */
+const nodesOf = (text: string) => text.match(/[^]{1,500}(?= )|[^]{1,500}/gu) ?? [];
+
 function rowElement(row: StyledText, lookOf: (marks: Marks) => Look): HTMLElement {
   const element = document.createElement('div');
   const shown = { text: asOneLine(row.text), marks: row.marks };
   const end = shown.text.trimEnd().length;
   for (const { text, style } of spansOf(sliced(shown, 0, end))) {
-    if (!style) element.append(text);
+    if (!style) element.append(...nodesOf(text));
     else {
-      const piece = element.appendChild(Object.assign(document.createElement('span'), { textContent: text }));
+      const piece = element.appendChild(document.createElement('span'));
+      piece.append(...nodesOf(text));
       Object.assign(piece.style, lookOf(style));
       if (style.stop === undefined) continue;
       piece.dataset.stop = String(style.stop);
