@@ -1,7 +1,7 @@
 // The "Text" panel: the style of the paragraph that is being edited. Nothing reaches the document before Apply.
 import { AlignCenter, AlignJustify, AlignLeft, AlignRight, Bold, Italic } from 'lucide-react';
 import { useEffect, useState, useSyncExternalStore, type ComponentProps } from 'react';
-import { ARABIC_FAMILY, LATIN_FAMILIES } from '../../../shared/text/fontNames';
+import { ARABIC_FAMILY, LATIN_FAMILIES, normaliseFontName } from '../../../shared/text/fontNames';
 import type { Alignment, Paragraph } from '../../../shared/text/paragraphs';
 import type { Icon, SelectionItem } from '../../host/types';
 import { IconButton } from '../../kit/Button';
@@ -49,7 +49,8 @@ export function TextInspector({ editing, item }: { editing: TextEditing; item: S
         [{ ...session.style, family: chosen }],
         fonts,
       );
-      setStyle({ family: chosen });
+      const { bold, italic } = normaliseFontName(chosen);
+      setStyle({ family: chosen, ...(bold && { bold }), ...(italic && { italic }) });
     } catch (error) {
       editing.context.ui.toast(`Cannot load ${chosen}: ${plainMessage(error)}`);
     }
