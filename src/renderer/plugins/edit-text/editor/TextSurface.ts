@@ -4,9 +4,19 @@ import type { NewTextBox } from '../../../../shared/operations/text';
 import type { Alignment, TextStyle } from '../../../../shared/text/paragraphs';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import { copyText, pastedText } from './clipboardText';
-import { drawRows, select, selectedRange, shownText, type Look } from './editorNodes';
+import { drawRows, focusPosition, isUnseen, moveFocus, select, selectedRange, shownText, type Look } from './editorNodes';
 import { retypedLines, rowsOf, type Row, type ShownLine, type TypedEdit } from './shownLines';
-import { changeBetween, marksAt, plainText, replaced, sliced, type Marks, type StyledText, type TextRange } from './styledText';
+import {
+  besideUnseenHyphen,
+  changeBetween,
+  marksAt,
+  plainText,
+  replaced,
+  sliced,
+  type Marks,
+  type StyledText,
+  type TextRange,
+} from './styledText';
 
 /** All other keys stay in the editor. Saving applies it first. */
 const SAVING_KEYS = ['ctrl+s', 'ctrl+shift+s'];
@@ -21,6 +31,9 @@ const CARET_KEYS: Record<string, [direction: string, unit: string, furtherUnit: 
   Home: ['backward', 'lineboundary', 'documentboundary'],
   End: ['forward', 'lineboundary', 'documentboundary'],
 };
+
+/** Keys that go by one letter, and whether it is the next one. */
+const LETTER_KEYS: Record<string, boolean> = { ArrowLeft: false, Backspace: false, ArrowRight: true, Delete: true };
 
 /** What Ctrl+Z brings back. */
 interface Undoable {
@@ -179,9 +192,24 @@ export class TextSurface {
       'ctrl+i': () => this.owner.onToggle('italic'),
     };
     const action = actions[shortcutForEvent(event)];
-    if (!action) return;
+    if (!action) return this.stepOverUnseen(event);
     event.preventDefault();
     if (this.session.editing) action();
+  }
+
+  /** The caret also stops at what has no width, and the key would seem to do nothing. */
+  private stepOverUnseen({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+    const isForward = LETTER_KEYS[key];
+    const selection = getSelection();
+    if (isForward === undefined || ctrlKey || altKey || metaKey || !selection) return;
+    const isArrow = key.startsWith('Arrow');
+    const isExtending = isArrow && shiftKey;
+    if (!selection.isCollapsed && !isExtending) return;
+    const isNext = isForward !== (isArrow && this.element.dir === 'rtl');
+    const from = focusPosition(this.element);
+    let to = from;
+    while (isUnseen(this.shown[isNext ? to : to - 1])) to += isNext ? 1 : -1;
+    if (to !== from) moveFocus(this.element, to, isExtending);
   }
 
   private onBeforeInput(event: InputEvent): void {
@@ -259,13 +287,14 @@ export class TextSurface {
     this.replace(range, textIn(typing?.marks ?? marksAt(content, range)));
   }
 
-  private replace(range: TextRange, inserted: StyledText, selected?: TextRange): void {
+  private replace(wanted: TextRange, inserted: StyledText, selected?: TextRange): void {
     const { content, lines, edits } = this.session;
-    const edit = { from: range.from, to: range.to, length: inserted.text.length };
+    const range = besideUnseenHyphen(this.shown, wanted, inserted.text);
+    const edit = { ...range, length: inserted.text.length };
     const caret = edit.from + edit.length;
     edits.push(edit);
     this.session.lines = retypedLines(lines, edit);
-    this.change(replaced(content, range, inserted), selected ?? { from: caret, to: caret });
+    this.change(replaced(content, range, inserted), (range.from === wanted.from && selected) || { from: caret, to: caret });
   }
 
   private travel(isBack: boolean): void {

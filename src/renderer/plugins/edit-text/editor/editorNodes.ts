@@ -94,6 +94,20 @@ export function selectedRange(editor: HTMLElement): TextRange | undefined {
   };
 }
 
+export const isUnseen = (letter = '') => /[\u2060\u200b]/.test(letter);
+
+/** Of the end of the selection that the keys move. */
+export function focusPosition(editor: HTMLElement): number {
+  const { focusNode, focusOffset } = getSelection()!;
+  return editor.contains(focusNode) ? positionOf(editor, focusNode!, focusOffset) : 0;
+}
+
+export function moveFocus(editor: HTMLElement, position: number, isExtending: boolean): void {
+  const place = placeOf(editor, position);
+  if (isExtending) getSelection()?.extend(...place);
+  else getSelection()?.collapse(...place);
+}
+
 function positionOf(editor: HTMLElement, node: Node, offset: number): number {
   const seams = seamsOf(editor);
   let position = 0;

@@ -4,7 +4,7 @@ import { familyOf } from '../../../../shared/text/fontNames';
 import { hasSimulatedItalic } from '../../../../shared/text/ownBoxes';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../../../shared/text/paragraphs';
 import { SOFT_END } from '../../../../shared/text/softEnds';
-import { joined, NO_MARKS, plainText, type Marks, type StyledText } from './styledText';
+import { joined, NO_MARKS, plainText, sliced, type Marks, type StyledText } from './styledText';
 
 /** Our own boxes have their text as it was typed; any other paragraph has the ends of its lines. */
 export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): StyledText {
@@ -12,8 +12,10 @@ export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): Style
   if (paragraph.boxTag) return typedText(paragraph.text, joined(lines));
   return joined(
     lines.flatMap((line, index) => {
-      const end = paragraph.lines[index]!.softEnd ? SOFT_END : '\n';
-      return index < lines.length - 1 ? [line, plainText(end, line.marks.at(-1))] : line;
+      if (index === lines.length - 1) return line;
+      if (!paragraph.lines[index]!.softEnd) return [line, plainText('\n', line.marks.at(-1))];
+      // The end stands for the blank as well: beside it, the caret would stop twice at one place.
+      return [sliced(line, 0, line.text.replace(/ +$/, '').length), plainText(SOFT_END, line.marks.at(-1))];
     }),
   );
 }

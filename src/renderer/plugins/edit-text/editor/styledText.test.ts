@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest';
-import { changeBetween, joined, marksAt, plainText, replaced, restyled, spansOf, type StyledText } from './styledText';
+import {
+  besideUnseenHyphen,
+  changeBetween,
+  joined,
+  marksAt,
+  plainText,
+  replaced,
+  restyled,
+  spansOf,
+  type StyledText,
+} from './styledText';
 
 /** What stands between stars is bold. */
 const read = (sketch: string) =>
@@ -34,4 +44,14 @@ test('what is typed after a tab stop is none itself', () => {
 test('a style goes to a stretch across lines, or to all letters that have marks of their own', () => {
   expect(sketch(restyled(read('ab\ncd'), { bold: true }, { from: 1, to: 4 }))).toBe('a*b*\n*c*d');
   expect(spansOf(restyled(read('a*b*'), { size: 14 }))).toEqual([{ text: 'a' }, { text: 'b', style: { bold: true, size: 14 } }]);
+});
+
+test.each([
+  { why: 'a letter between hyphen and end goes before them', at: [3, 3], typed: 'x', goes: [2, 2] },
+  { why: 'a blank before them parts the word, and they go', at: [2, 2], typed: ' ', goes: [2, 4] },
+  { why: 'so does one behind them', at: [4, 4], typed: ' ', goes: [2, 4] },
+  { why: 'a letter leaves them', at: [4, 4], typed: 'x', goes: [4, 4] },
+  { why: 'without its second half, the word has none', at: [4, 8], typed: '', goes: [2, 8] },
+])('in a word that is whole again, $why', ({ at: [from, to], typed, goes }) => {
+  expect(Object.values(besideUnseenHyphen('ac\u2060\u2060tual', { from: from!, to: to! }, typed))).toEqual(goes);
 });

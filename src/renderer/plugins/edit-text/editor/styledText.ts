@@ -67,6 +67,20 @@ export function changeBetween(old: string, text: string, selectionStart: number,
   return { from, to: old.length - tail, typed: text.slice(from, text.length - tail) };
 }
 
+/**
+ * Where an edit goes in a text as it is shown. A word that was divided and is whole again keeps its hyphen and its line's end out
+ * of sight: nothing gets between them, and when the word is parted elsewhere they go.
+ */
+export function besideUnseenHyphen(shown: string, { from, to }: TextRange, inserted: string): TextRange {
+  const isHyphen = (at: number) => shown.startsWith('\u2060\u2060', at);
+  if (from === to && isHyphen(from - 1)) return besideUnseenHyphen(shown, { from: from - 1, to: from - 1 }, inserted);
+  const [before, after] = [inserted.at(-1) ?? shown[from - 1] ?? '', inserted[0] ?? shown[to] ?? ''];
+  return {
+    from: isHyphen(from - 2) && !/\p{Ll}/u.test(after) ? from - 2 : from,
+    to: isHyphen(to) && !/\p{L}/u.test(before) ? to + 2 : to,
+  };
+}
+
 /** Without a range the paragraph's own style takes the patch too, so letters without marks stay so. */
 export function restyled({ text, marks }: StyledText, patch: Marks, range?: TextRange): StyledText {
   const patched = new Map([...new Set(marks)].map(own => [own, { ...own, ...patch }]));
