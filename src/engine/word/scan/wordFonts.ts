@@ -27,7 +27,7 @@ const LINE_HEIGHT = new Map(Object.entries({
 /** What Word brings along, besides those above. */
 // prettier-ignore
 const WITH_WORD = [
-  'Agency FB', 'Algerian', 'Aptos', 'Aptos Display', 'Aptos Narrow', 'Arial Black', 'Arial Narrow', 'Arial Rounded MT', 'Arial Unicode MS',
+  'Agency FB', 'Algerian', 'Aptos', 'Aptos Display', 'Aptos Narrow', 'Arial Black', 'Arial Narrow', 'Arial Rounded MT',
   'Bahnschrift', 'Baskerville Old Face', 'Bauhaus 93', 'Bell MT', 'Berlin Sans FB', 'Bernard MT', 'Blackadder ITC', 'Bodoni MT',
   'Book Antiqua', 'Bookman Old Style', 'Bookshelf Symbol 7', 'Bradley Hand ITC', 'Britannic', 'Broadway', 'Brush Script MT',
   'Calibri Light', 'Calisto MT', 'Cambria Math', 'Candara', 'Candara Light', 'Castellar', 'Centaur', 'Century', 'Century Gothic',

@@ -1,6 +1,6 @@
 // Takes the lines that repeat at the top and bottom of the pages out of them, as header and footer.
-import type { PageLayout, TabStop, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
-import { blocksOf, isParagraph, withMarkerAsText } from '../measures/blocks';
+import type { Box, PageLayout, TabStop, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
 import { boxAround, byLeft, middleX } from '../measures/boxes';
 import { groupBy, stretches } from '../measures/groups';
 import { isNear, spread } from '../measures/numbers';
@@ -91,8 +91,7 @@ export function runningOn(index: number, { first, even, firstNumber = 1, ...usua
 
 function runningLines(pages: PageLayout[], zone: Zone): RunningLine[] {
   const candidates = pages.flatMap((layout, page) =>
-    blocksOf(layout)
-      .filter(isParagraph)
+    textsOf(blocksOf(layout))
       .filter(({ bbox }) => (zone === 'header' ? bbox[3] <= 0.15 * layout.height : bbox[1] >= 0.85 * layout.height))
       .filter(({ lines, field }) => lines.length >= 1 && lines.length <= 2 && !field)
       .map(paragraph => ({ page, paragraph, text: paragraphText(withMarkerAsText(paragraph)).trim() }))
@@ -103,6 +102,14 @@ function runningLines(pages: PageLayout[], zone: Zone): RunningLine[] {
     .map(group => group.filter(({ page }, index) => page !== group[index - 1]?.page))
     .flatMap(group => asRunningLine(group, pages.length) ?? [])
     .sort((a, b) => baselineOf(a) - baselineOf(b));
+}
+
+/** Also those that stand beside a logo, or beside each other. */
+function textsOf(blocks: WordBlock[]): WordParagraph[] {
+  return blocks.flatMap(block => {
+    if (isParagraph(block)) return [block];
+    return block.type === 'table' && isRowOfTexts(block) ? block.cells.flatMap(cell => textsOf(cell.blocks)) : [];
+  });
 }
 
 /** The groups within a group whose members share an edge or their middle: page numbers may change sides. */
@@ -206,12 +213,32 @@ function anchorOf({ bbox, tabs }: WordParagraph, pageWidth: number): TabStop {
   return isAtRight ? { x: bbox[2], align: 'right' } : { x: bbox[0], align: 'left' };
 }
 
-function removeFrom(pages: PageLayout[], gone: Set<unknown>): void {
+function removeFrom(pages: PageLayout[], gone: Set<WordBlock>): void {
   for (const page of pages) {
     for (const band of page.bands) {
-      band.column = band.column.filter((_, index) => !gone.has(band.blocks[index]));
-      band.blocks = band.blocks.filter(block => !gone.has(block));
+      const left = band.blocks.map(block => without(gone, block));
+      band.column = left.flatMap((blocks, index) => blocks.map(() => band.column[index]!));
+      band.blocks = left.flat();
     }
     page.bands = page.bands.filter(band => band.blocks.length);
   }
+}
+
+/** A row gets no higher than what stays in it, and is none when only one thing does. */
+function without(gone: Set<WordBlock>, block: WordBlock): WordBlock[] {
+  if (gone.has(block)) return [];
+  if (block.type !== 'table' || !isRowOfTexts(block) || !textsOf([block]).some(text => gone.has(text))) return [block];
+  const cells = block.cells.map(cell => ({ ...cell, blocks: cell.blocks.flatMap(entry => without(gone, entry)) }));
+  const filled = cells.filter(cell => cell.blocks.length);
+  if (filled.length < 2) return filled.flatMap(cell => cell.blocks);
+  const [, top, , bottom] = boxAround(filled.flatMap(cell => cell.blocks));
+  const within = ([left, , right]: Box): Box => [left, top, right, bottom];
+  return [
+    {
+      ...block,
+      bbox: within(block.bbox),
+      ys: [top, bottom],
+      cells: cells.map(cell => ({ ...cell, bbox: within(cell.bbox) })),
+    },
+  ];
 }

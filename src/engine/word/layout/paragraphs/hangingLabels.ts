@@ -3,7 +3,7 @@
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { boxAround } from '../../measures/boxes';
 import { isNear } from '../../measures/numbers';
-import { inkCount, isFigure, lineText, tabBefore, wordCount } from '../../measures/texts';
+import { inkCount, isFigure, lineText, tabBefore, withSpaceBehind, wordCount } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { readNumber } from '../lists/readNumber';
 import { ownedLines, type OwnedLine } from '../pageWork';
@@ -13,7 +13,7 @@ const LONGEST_LABEL = 14;
 const CLAUSE_NUMBER = /^(§ ?)?(\d{1,3}|[A-Z])(\.\d{1,3})*\.?$/;
 // In text sizes.
 const WIDEST_GAP = 8;
-const [LEAST_GAP, LONGEST_STEP] = [0.5, 1.6];
+const [LEAST_GAP, LEAST_TAB, LONGEST_STEP] = [0.1, 0.5, 1.6];
 
 export function hangingLabels(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const all = ownedLines(paragraphs.filter(paragraph => isPlainText(paragraph) && !paragraph.rtl));
@@ -24,7 +24,8 @@ export function hangingLabels(paragraphs: WordParagraph[], rules: Rule[], nextId
     if (inkCount(text) > LONGEST_LABEL || label.paragraph.tabs || readNumber(text)) continue;
     const [first, second, third] = level(label).sort((a, b) => a.line.bbox[0] - b.line.bbox[0]);
     if (first !== label || !second || third || second.paragraph.lines[0] !== second.line) continue;
-    if (isBeside(label, second, rules) && introduces(text, second, all)) labels.set(second.line, label.line);
+    if (isBeside(label, second, rules) && introduces(text, second, all) && !headsColumn(second, all))
+      labels.set(second.line, label.line);
   }
   if (!labels.size) return paragraphs;
 
@@ -47,6 +48,17 @@ function isBeside({ line: label }: OwnedLine, { line, paragraph }: OwnedLine, ru
   return to - from >= LEAST_GAP * paragraph.size && to - from <= WIDEST_GAP * paragraph.size && !rules.some(parts);
 }
 
+/** Whether the later lines have labels too: these are the values of a form or a letter's head. */
+function headsColumn({ paragraph }: OwnedLine, all: OwnedLine[]): boolean {
+  const { lines, size, bbox } = paragraph;
+  const hasLabel = (own: WordLine) =>
+    all.some(({ line }) => {
+      const gap = bbox[0] - line.bbox[2];
+      return isNear(line.baseline, own.baseline, 1) && gap > -0.5 && gap <= WIDEST_GAP * size;
+    });
+  return lines.slice(1).some(hasLabel);
+}
+
 /** Beside a single line, only a clause's number is a label, or "Note:". Other things would rather be a table's. */
 function introduces(label: string, { line, paragraph }: OwnedLine, all: OwnedLine[]): boolean {
   const text = lineText(line);
@@ -62,13 +74,14 @@ function introduces(label: string, { line, paragraph }: OwnedLine, all: OwnedLin
 function withLabel(paragraph: WordParagraph, label: WordLine, id: number): WordParagraph {
   const [first, ...later] = paragraph.lines;
   const hang = first!.bbox[0];
-  const runs = label.runs.map((run, index) =>
-    index === label.runs.length - 1 ? { ...run, text: run.text.trimEnd(), xs: undefined } : run,
-  );
+  const last = label.runs.at(-1)!;
+  const trimmed = { ...last, text: last.text.trimEnd(), xs: undefined };
+  const isTab = hang - label.bbox[2] >= LEAST_TAB * paragraph.size;
+  const seam = isTab ? [trimmed, tabBefore(first!.runs[0]!)] : [withSpaceBehind(trimmed)];
   const line: WordLine = {
     ...first!,
     bbox: boxAround([label, first!]),
-    runs: [...runs, tabBefore(first!.runs[0]!), ...first!.runs],
+    runs: [...label.runs.slice(0, -1), ...seam, ...first!.runs],
   };
   const lines = [line, ...later];
   const align = paragraph.align === 'justified' ? 'justified' : 'left';
@@ -79,7 +92,7 @@ function withLabel(paragraph: WordParagraph, label: WordLine, id: number): WordP
     bbox: boxAround(lines),
     align,
     hang,
-    tabs: [{ x: hang, align: 'left' }],
+    ...(isTab && { tabs: [{ x: hang, align: 'left' }] }),
     numberStop: undefined,
   };
 }
