@@ -502,6 +502,34 @@ test("a clause's number, and a date, stand in their paragraph, with a tab and a 
   ]);
 });
 
+test('a label close to its text goes into the paragraph, and those of a letterhead stay beside their values', async () => {
+  const clause = line('1.1', 72, 700) + [0, 13].map(drop => line(SENTENCE, 90, 700 - drop)).join('');
+  const head = [
+    ['Issue:', '1.3'],
+    ['Date:', '28 May 2020'],
+    ['Page:', '4'],
+  ].map(([label = '', value = ''], row) => line(label, 300, 780 - 13 * row) + line(value, 350, 780 - 13 * row));
+  const { texts, page } = await convert([{ content: head.join('') + clause }]);
+  expect(texts).toEqual(['Issue:', '1.3', 'Date:', '28 May 2020', 'Page:', '4', `1.1\t${SENTENCE} ${SENTENCE}`]);
+  expect(blocksOf(page)).toMatchObject([{ type: 'table', cells: { length: 6 } }, { hang: 90 }]);
+});
+
+test("TeX's ligatures are letters also where the file tells only their places in the font", async () => {
+  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
+  const font = `<</Subtype/Type1/BaseFont/Helvetica/FirstChar 0/LastChar 127/Widths[${'500 '.repeat(128)}]/ToUnicode ${reference()}>>`;
+  const content = 'BT /T 12 Tf 72 700 Td (di\\033erent) Tj ET';
+  const { texts } = await convert([{ content, resources: `/Font<</T ${font}>>` }], { objects: [stream(map)] });
+  expect(texts).toEqual(['different']);
+});
+
+test('a footer that stands beside a logo is a footer, and the logo stays', async () => {
+  const content = `${line(SENTENCE, 72, 700)}${line('Wednesday, 28 April', 72, 40)} q 60 0 0 40 480 30 cm /I Do Q`;
+  const page = { content, resources: `/XObject<</I ${pageObject(3)} 0 R>>` };
+  const { part, texts, pictures } = await convert([page, page, page], { objects: [jpeg(90).object] });
+  expect([texts, pictures]).toEqual([[SENTENCE, SENTENCE, SENTENCE], 3]);
+  expect(wordParagraphs(part('footer1')).map(({ text }) => text)).toEqual(['Wednesday, 28 April']);
+});
+
 test('an item that Word would count otherwise opens a list of its own', async () => {
   const items = [
     line('1. First', 72, 700),

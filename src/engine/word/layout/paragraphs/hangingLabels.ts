@@ -1,19 +1,20 @@
 // Puts a label, such as a clause's "1.1" or a date, into the paragraph beside whose first line it stands. As a cell, it would
 // have to be cleaned up by whoever goes on writing.
-import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
+import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
 import { boxAround } from '../../measures/boxes';
 import { isNear } from '../../measures/numbers';
-import { inkCount, isFigure, lineText, tabBefore, withSpaceBehind, wordCount } from '../../measures/texts';
+import { inkCount, isFigure, lineText, tabBefore, wordCount } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { readNumber } from '../lists/readNumber';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { isPlainText, remake } from './lineMeasures';
+import { cutAt } from './runCuts';
 
 const LONGEST_LABEL = 14;
 const CLAUSE_NUMBER = /^(§ ?)?(\d{1,3}|[A-Z])(\.\d{1,3})*\.?$/;
 // In text sizes.
 const WIDEST_GAP = 8;
-const [LEAST_GAP, LEAST_TAB, LONGEST_STEP] = [0.1, 0.5, 1.6];
+const [LEAST_GAP, LONGEST_STEP] = [0.2, 1.6];
 
 export function hangingLabels(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const all = ownedLines(paragraphs.filter(paragraph => isPlainText(paragraph) && !paragraph.rtl));
@@ -27,7 +28,6 @@ export function hangingLabels(paragraphs: WordParagraph[], rules: Rule[], nextId
     if (isBeside(label, second, rules) && introduces(text, second, all) && !headsColumn(second, all))
       labels.set(second.line, label.line);
   }
-  if (!labels.size) return paragraphs;
 
   const taken = new Set(labels.values());
   const left = paragraphs.flatMap(paragraph => {
@@ -37,8 +37,26 @@ export function hangingLabels(paragraphs: WordParagraph[], rules: Rule[], nextId
   });
   return left.map(paragraph => {
     const label = labels.get(paragraph.lines[0]!);
-    return label ? withLabel(paragraph, label, nextId()) : paragraph;
+    return label ? withLabel(paragraph, label, nextId()) : withOwnLabel(paragraph, nextId);
   });
+}
+
+/** A number close to its text was read as part of it. The lines below show where the text begins. */
+function withOwnLabel(paragraph: WordParagraph, nextId: NextId): WordParagraph {
+  const [first, second, ...later] = paragraph.lines;
+  if (!second || paragraph.rtl || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
+  const start = second.bbox[0];
+  if (start <= first!.bbox[0] + 2 || later.some(line => !isNear(line.bbox[0], start, 2))) return paragraph;
+
+  const cut = { ...first!, runs: [...first!.runs] };
+  cutAt(cut, start);
+  const isLabel = (run: WordRun) => run.x0 < start - 2;
+  const [runs, rest] = [cut.runs.filter(isLabel), cut.runs.filter(run => !isLabel(run))];
+  if (!CLAUSE_NUMBER.test(lineText({ ...cut, runs }).trim()) || !isNear(rest[0]?.x0 ?? NaN, start, 2)) return paragraph;
+  const [, top, right, bottom] = cut.bbox;
+  const text: WordLine = { ...cut, runs: rest, bbox: [start, top, right, bottom] };
+  const label: WordLine = { ...cut, runs, bbox: [cut.bbox[0], top, runs.at(-1)!.x1, bottom] };
+  return withLabel({ ...paragraph, lines: [text, second, ...later] }, label, nextId());
 }
 
 function isBeside({ line: label }: OwnedLine, { line, paragraph }: OwnedLine, rules: Rule[]): boolean {
@@ -76,12 +94,10 @@ function withLabel(paragraph: WordParagraph, label: WordLine, id: number): WordP
   const hang = first!.bbox[0];
   const last = label.runs.at(-1)!;
   const trimmed = { ...last, text: last.text.trimEnd(), xs: undefined };
-  const isTab = hang - label.bbox[2] >= LEAST_TAB * paragraph.size;
-  const seam = isTab ? [trimmed, tabBefore(first!.runs[0]!)] : [withSpaceBehind(trimmed)];
   const line: WordLine = {
     ...first!,
     bbox: boxAround([label, first!]),
-    runs: [...label.runs.slice(0, -1), ...seam, ...first!.runs],
+    runs: [...label.runs.slice(0, -1), trimmed, tabBefore(first!.runs[0]!), ...first!.runs],
   };
   const lines = [line, ...later];
   const align = paragraph.align === 'justified' ? 'justified' : 'left';
@@ -92,7 +108,7 @@ function withLabel(paragraph: WordParagraph, label: WordLine, id: number): WordP
     bbox: boxAround(lines),
     align,
     hang,
-    ...(isTab && { tabs: [{ x: hang, align: 'left' }] }),
+    tabs: [{ x: hang, align: 'left' }],
     numberStop: undefined,
   };
 }
