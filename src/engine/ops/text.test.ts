@@ -36,23 +36,27 @@ const BOX: NewTextBox = { bbox: [50, 400, 230, 420], autoWidth: true };
 const saying = (text: string, content: string) => `/Span<</ActualText(${text})>>BDC ${content} EMC `;
 const fontFile = (name: string) => new Uint8Array(readFileSync(`resources/fonts/${name}.ttf`));
 
-/** A TrueType subset whose codes from "a" on draw these characters of Liberation Sans. A space stands for an empty glyph. */
-function subsetPage(drawn: string, text: string) {
+/**
+ * A TrueType subset as objects from this number on. Its codes from "a" on draw these characters of Liberation Sans. A space stands
+ * for an empty glyph.
+ */
+function subset(name: string, drawn: string, first = 10): string[] {
   const program = fontFile('LiberationSans-Regular');
   const font = new mupdf.Font('Sans', program);
   const gids = Array.from(drawn, character => font.encodeCharacter(character));
   const widths = gids.map(gid => Math.round(1000 * font.advanceGlyph(gid)));
-  return textPage(linesAt(50, 100, Array.from(text, character => `\0${character}`).join('')).replace('F1', 'F2'), {
-    fonts: '/F2 10 0 R',
-    objects: [
-      '<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+Sans/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[12 0 R]>>',
-      stream('1 beginbfrange <0061> <007a> <0061> endbfrange'),
-      `<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+Sans/W[97[${widths.join(' ')}]]/CIDToGIDMap 13 0 R/FontDescriptor<</FontFile2 14 0 R>>>>`,
-      stream('\0\0'.repeat(97) + gids.map(gid => String.fromCharCode(gid >> 8, gid & 255)).join('')),
-      stream(latinText(program)),
-    ],
-  });
+  const at = (place: number) => `${first + place} 0 R`;
+  return [
+    `<</Type/Font/Subtype/Type0/BaseFont/${name}/Encoding/Identity-H/ToUnicode ${at(1)}/DescendantFonts[${at(2)}]>>`,
+    stream('1 beginbfrange <0061> <007a> <0061> endbfrange'),
+    `<</Type/Font/Subtype/CIDFontType2/BaseFont/${name}/W[97[${widths.join(' ')}]]/CIDToGIDMap ${at(3)}/FontDescriptor<</FontFile2 ${at(4)}>>>>`,
+    stream('\0\0'.repeat(97) + gids.map(gid => String.fromCharCode(gid >> 8, gid & 255)).join('')),
+    stream(latinText(program)),
+  ];
 }
+const wide = (text: string) => Array.from(text, character => `\0${character}`).join('');
+const subsetPage = (drawn: string, text: string) =>
+  textPage(linesAt(50, 100, wide(text)).replace('F1', 'F2'), { fonts: '/F2 10 0 R', objects: subset('ABCDEF+Sans', drawn) });
 
 describe('a correction', () => {
   test('of a date stays in its font and moves no other letter', async () => {
@@ -90,6 +94,23 @@ describe('a correction', () => {
     expect(await engine.call('text.fonts', request)).toMatchObject({ kept: true, notices });
     expect(await engine.call('text.commit', request)).toMatchObject({ tier: 1, notices });
     expect((await page.paragraphs())[0]!.text).toBe(text);
+  });
+
+  test.each([
+    ['another subset on this page', 'GHIJKL+Sans10', true],
+    ['another subset on the next page', 'GHIJKL+Sans10', false],
+    ['the same family, cut for another size', 'GHIJKL+Sans12', false],
+  ])("takes a word that its font can't write from %s", async (_, name, isOnPage) => {
+    const drawn = linesAt(50, 300, wide('fed')).replace('F1', 'F3');
+    const fonts = `/F2 10 0 R${isOnPage ? '/F3 15 0 R' : ''}`;
+    const objects = [...subset('ABCDEF+Sans10', 'abc '), ...subset(name, 'abcdef', 15)];
+    const content = linesAt(50, 100, wide('aba')).replace('F1', 'F2') + (isOnPage ? drawn : '');
+    const pdf = openPdf(textPage(content, { fonts, objects, entries: '/Kept 15 0 R' }));
+    if (!isOnPage) pdf.insertPage(-1, pdf.addPage([0, 0, 600, 800], 0, { Font: { F3: pdf.findPage(0).get('Kept') } }, drawn));
+    const page = await open(save(pdf));
+    expect(await page.retype('abd')).toMatchObject({ tier: 1, notices: [] });
+    const changed = runsOf(page).filter(run => run.userSize === 10 && run.bbox[3] > 600);
+    expect(changed.map(run => [run.text, modelOf(page).fonts.get(run.fontKey)!.baseName])).toEqual([['abd', name.slice(7)]]);
   });
 
   test('of a date in a row of a table leaves the other cells in their places', async () => {
@@ -439,6 +460,26 @@ test('a new word is seen although a clip framed the old ones, but not where that
   expect(runsOf(page)[0]!.clipped).toBe(false);
   const busy = await open(framed('0 0 500 700 re f'));
   expect((await busy.retype('In a cell and far beyond')).tier).toBe(2);
+});
+
+test('a word more in a form has the fonts and colours that only the form names', async () => {
+  const red = '[/Separation/Red/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]';
+  const own = `/ColorSpace<</Spot${red}>>/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>`;
+  const cell = form(`/Spot cs 1 scn ${linesAt(50, 100, 'one two', 'three')}`, `/BBox[0 0 600 800]/Resources<<${own}>>`);
+  const page = await open(textPage('/Cell Do', { resources: '/XObject<</Cell 10 0 R>>', objects: [cell] }));
+  expect(await page.retype('one more two\nthree')).toMatchObject({ tier: 1, notices: [] });
+  expect(redLetters(page)).toBe('one more twothree');
+  expect(Array.from(modelOf(page).fonts.values(), font => font.baseName)).toEqual(['Courier']);
+});
+
+test('a deleted line takes nothing else along, in a form too', async () => {
+  const cell = form(linesAt(50, 100, 'one', 'two', 'three'), '/BBox[0 0 600 800]/Resources<</Font<</F1 4 0 R>>>>');
+  const page = await open(textPage('/Cell Do', { resources: '/XObject<</Cell 10 0 R>>', objects: [cell] }));
+  expect(await page.retype('one\nthree')).toMatchObject({ tier: 1, notices: [], lineCount: 2 });
+  expect((await linesOf(page)).map(line => [line.text, line.layoutBaseline])).toEqual([
+    ['one', 100],
+    ['three', 112],
+  ]);
 });
 
 test('a new word is seen in a form whose box, and a clip around that, framed the old ones', async () => {

@@ -37,6 +37,7 @@ const TIGHTER_ABOVE_OTHERS = [...TIGHTER, { spaces: 0.55, letters: 0.94 }];
 const TIGHTER_FOR_ONE_LINE = [...TIGHTER, { spaces: 0.55, letters: 0.9 }];
 /** What is tried where a new line would harm nothing, but a letter more should not cost one. */
 const HARDLY_TIGHTER = [TIGHTER[0]!, { spaces: 0.8, letters: 0.985 }];
+const HARDLY_TIGHTER_BLOCK = [{ spaces: 0.65, letters: 0.985 }];
 /** So many lines can tighter ones save at most. */
 const MOST_SAVED = 2;
 /** In text sizes: how far short of its column's edge ragged text may end. */
@@ -116,14 +117,14 @@ export function fitParagraph(
   // Beside other text stands a cell or a label, which only looks as if it had room below.
   const isInRow = growth !== undefined && Number.isFinite(textRight);
   const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || meetsOthers(relaxed)));
-  if (!frame && relaxed.added <= MOST_SAVED && (isTight || (relaxed.added > 0 && !isBlock))) {
+  if (!frame && relaxed.added <= MOST_SAVED && (isTight || relaxed.added > 0)) {
     const free = right - (growth ? clear : to);
     const most = Math.max(0, Math.min(MOST_REACH * Math.max(...setting.rooms), MOST_OF_FREE_SPACE * free));
     const beyond = isTurned ? -right : basis.width - right;
     const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, beyond) / 2);
     const reach = growth ? free + margin : isBlock ? 0 : most;
     const steps = growth ? TIGHTER_FOR_ONE_LINE : TIGHTER_ABOVE_OTHERS;
-    for (const tighter of isTight ? steps : HARDLY_TIGHTER) {
+    for (const tighter of isTight ? steps : isBlock ? HARDLY_TIGHTER_BLOCK : HARDLY_TIGHTER) {
       const flow = flowLines(letters, setting, { reach, ...tighter });
       if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };
     }

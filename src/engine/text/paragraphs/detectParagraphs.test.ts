@@ -89,6 +89,11 @@ test.each([
       .join(''),
     ['one two three', Array(3).fill('full lines of running text').join(' '), '0.5', '7.5', '14.5'],
   ],
+  [
+    'nor a year that ends a sentence',
+    at(50, 128, '2020.') + at(50, 200, 'as in the year') + at(50, 214, '2020'),
+    ['one two three 2020.', 'as in the year 2020'],
+  ],
   ['nor the numbers of the lines', at(20, 100, '7') + at(20, 114, '8'), ['7 8', 'one two three']],
   ['an underline does not', '50 696 42 0.5 re f', ['one two three']],
   ['nor the edge of a background', '45 696 155 14 re f', ['one two three']],

@@ -26,7 +26,8 @@ const OVERHANG = 1;
 const SAME_ROW = 0.3;
 const COLUMN_REACH = 8;
 const NARROWEST_TEXT = 12;
-const FIGURES = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*$/u;
+/** With a full stop behind it, it ends a sentence. */
+const FIGURES = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
 
 /** Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows, and figures in each. */
 export function dividersOf(model: PageModel): FindDividers {
@@ -65,8 +66,11 @@ function figureRows(lines: readonly Line[]): AreDivided {
   };
   const standInRows = (above: Line, below: Line) =>
     rowOf(below, figuresNear).some(figure => rowOf(above, linesNear).some(head => standInColumn(head, figure)));
-  return (above, below) => standInRows(above, below) && !isRunningText(above);
+  return (above, below) => standInRows(above, below) && !isRunningText(above) && !(FIGURES.test(below.text) && runsOn(above));
 }
+
+/** A figure alone on its line may still end a sentence that began above. */
+const runsOn = ({ text }: Line) => !FIGURES.test(text) && (text.trim().split(/\s+/).length > 2 || /\p{Pd}\s*$/u.test(text));
 
 /** The lines of a contract or a draft are often numbered, and no table for that. */
 function standInColumn(above: Line, below: Line): boolean {
