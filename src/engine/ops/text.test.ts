@@ -74,14 +74,15 @@ describe('a correction', () => {
     ['that closes a gap', linesAt(50, 100, 'in)-300(to'), 'into'],
     ['that opens one', linesAt(50, 100, 'into'), 'in to'],
     ['that lengthens a label', linesAt(50, 100, 'Total '), 'Total due'],
+    ['behind the blank that ends a line', linesAt(50, 100, 'the total '), 'the total  due', 'the total due'],
     ['that lengthens a word amid the line', linesAt(50, 100, 'a cat sat'), 'a cart sat'],
     ['that lengthens a centred line', linesAt(288.9, 100, '1234'), '12345'],
     ['of outlined text', `1 Tr ${linesAt(50, 100, 'a cat')}`, 'a coat'],
     ['that removes the words between two others', linesAt(50, 100, 'one two three four'), 'one four'],
-  ])('%s stays in its font', async (_, content, text) => {
+  ])('%s stays in its font', async (_, content, text, read = text) => {
     const page = await open(textPage(content));
     expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
-    expect((await page.paragraphs())[0]!.text).toBe(text);
+    expect((await page.paragraphs())[0]!.text).toBe(read);
     expect(modelOf(page).fonts.size).toBe(1);
   });
 

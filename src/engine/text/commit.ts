@@ -35,7 +35,7 @@ export async function commit(context: EngineContext, request: TextEditRequest): 
 export async function fontPlan(state: PageState, request: TextEditRequest): Promise<FontPlan> {
   const edit = textEdit(state, request);
   const plan = await attemptLater(() => planCopy(state, edit));
-  if (plan) return { kept: true, lines: plan.lines, fonts: [], notices: plan.notices };
+  if (plan) return { kept: true, lines: plan.lines, frame: plan.frame, fonts: [], notices: plan.notices };
   const { lines, notices } = await layoutParagraph(state.pdf, state.model, edit);
   const uses = lines
     .flatMap(line => line.runs)

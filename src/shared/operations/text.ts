@@ -79,6 +79,8 @@ export interface FontPlan {
   kept: boolean;
   /** How the engine breaks and places the text; the editor shows just that. */
   lines?: PlannedLine[];
+  /** In layout space, the x between which the lines were aligned, when that was asked for. */
+  frame?: [left: number, right: number];
   /** `fontKey` is empty for text that names no font of the page. `wanted` is the family of its style. */
   fonts: { fontKey: string; wanted: string; family: string; source: FontSource }[];
   notices: string[];

@@ -78,7 +78,7 @@ export function fitParagraph(
   const standsAlone = (index: number) => !isBlock && !soft[index - 1] && !soft[index];
   const isRealigned = alignment !== undefined && alignment !== paragraph.alignment;
   const frameAsked = (): Column['frame'] => {
-    if (width !== undefined) return { left: frameLeft, width };
+    if (width !== undefined) return { left: isTurned ? -paragraph.layoutBBox[0] - width : frameLeft, width };
     // Running text, and a line that stands alone, have their column to stand in.
     if (isRealigned && (growth || (soft.includes(true) && !paragraph.boxTag))) {
       const ends = paragraphs.flatMap(other => other.lines.map(line => turnedEnds(lineEnds(line, basis.userToLayout), isTurned)));

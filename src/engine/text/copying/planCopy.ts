@@ -28,6 +28,8 @@ export interface CopyPlan extends DrawnRuns {
   /** For text that only its mark will keep together when the page is read again: ragged at its start, it would fall apart. */
   box?: WrittenBox;
   lines: PlannedLine[];
+  /** Where they were given one, in layout space. */
+  frame?: [left: number, right: number];
   notices: string[];
   /** It now runs into something else, or out of its room. */
   collides: boolean;
@@ -88,7 +90,8 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     const box = boxFor(edit, paragraph, shown, flow.added > 0, framed);
     const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
     if (typeof drawn !== 'object') return drawn;
-    return { ...drawn, box, lines: plannedLines(text, shown), notices: noticesFor(written.standIns), collides };
+    const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
+    return { ...drawn, ...told, box, collides };
   };
   const planned = planWithin();
   // A cell's border or a field that is painted later may stand beside the text.

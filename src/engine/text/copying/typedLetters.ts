@@ -52,10 +52,14 @@ export function typedLetters(
     else if (gap.includes(SOFT_END)) letter.after = 'soft';
     letter.emptyLines = Math.max(0, gap.split('\n').length - 2);
     if (letter.after) letter.spaces = joinsWithoutSpace(previous, letter, drawsBlanks) ? 0 : 1;
+    // Whoever writes on at a line's end types a space, and doesn't see that one is there.
+    else if (letter.spaces === 2 && !letter.old && hadBlankAtEnd(previous, lines)) letter.spaces = 1;
   });
   return letters;
 }
 
+const hadBlankAtEnd = ({ old }: TypedLetter, lines: readonly OldLine[]) =>
+  old !== undefined && old.blanks.length > 0 && old.place === lines[old.line]!.letters.length - 1;
 const textOf = ({ letters }: OldLine) => letters.map(letter => ' '.repeat(letter.spaces) + letter.text).join('');
 
 /** Whether nothing stands between the two when they meet on one line. */

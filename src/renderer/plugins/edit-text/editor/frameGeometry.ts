@@ -17,7 +17,7 @@ export interface FrameGeometry {
 
 type FramedSession = Pick<
   TextSession,
-  'paragraph' | 'box' | 'toPage' | 'grow' | 'width' | 'alignment' | 'style' | 'leading' | 'content' | 'baseline'
+  'paragraph' | 'box' | 'toPage' | 'grow' | 'width' | 'frame' | 'alignment' | 'style' | 'leading' | 'content' | 'baseline'
 >;
 
 export function frameBox({ paragraph, box, toPage }: Pick<TextSession, 'paragraph' | 'box' | 'toPage'>): Rect<'layout'> {
@@ -26,11 +26,13 @@ export function frameBox({ paragraph, box, toPage }: Pick<TextSession, 'paragrap
 
 export function frameGeometry(session: FramedSession): FrameGeometry {
   const { paragraph, grow, alignment, style, baseline } = session;
-  const [left, top, right] = frameBox(session);
+  const [ownLeft, top, ownRight] = frameBox(session);
+  const [left, right] = session.frame ?? [ownLeft, ownRight];
   const y = baseline ?? top + style.size;
   if (!grow || !growsAlongLine(session))
     return { anchor: 'left', at: [left, y], width: session.width ?? right - left, grows: false };
   const anchor = growthAnchor(alignment, paragraph?.direction ?? 'ltr');
+  if (session.frame) return { anchor, at: [left + heldShare(session) * (right - left), y], width: right - left, grows: true };
   const { at, width } = growthBox(grow, anchor);
   return { anchor, at: [at, y], width, grows: true };
 }

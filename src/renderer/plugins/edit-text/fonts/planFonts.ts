@@ -56,6 +56,7 @@ async function plan(editing: TextEditing, session: TextSession): Promise<void> {
   if (JSON.stringify(swap) !== JSON.stringify(session.swap)) await facesAtHand({ ...session, swap }, editing.systemFonts);
   // After more than typing, only the next answer fits.
   if (!isWanted() || session.edits !== asked.edits) return;
-  const { lines, baseline } = placeLines(asked, answer.lines ?? []);
-  editing.update(session, { swap, lines: session.edits.slice(editsBefore).reduce(retypedLines, lines), baseline });
+  const { frame } = answer;
+  const { lines, baseline } = placeLines({ ...asked, frame }, answer.lines ?? []);
+  editing.update(session, { swap, frame, lines: session.edits.slice(editsBefore).reduce(retypedLines, lines), baseline });
 }

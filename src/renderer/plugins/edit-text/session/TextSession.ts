@@ -46,6 +46,8 @@ export interface TextSession extends OnPage {
   leading: number;
   /** Once the width grip was used. */
   width?: number;
+  /** The x between which the engine aligns the text, once that was asked for. */
+  frame?: [left: number, right: number];
   /** While it is dragged. */
   offset?: Point<'shown'>;
 
