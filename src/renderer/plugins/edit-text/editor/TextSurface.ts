@@ -92,6 +92,7 @@ export class TextSurface {
   ) {
     const options = { signal: this.listening.signal };
     element.addEventListener('keydown', event => this.onKeyDown(event), options);
+    element.addEventListener('mousedown', event => this.onPress(event), options);
     element.addEventListener('beforeinput', event => this.onBeforeInput(event), options);
     element.addEventListener('input', event => this.isComposing || this.takeText((event as InputEvent).inputType), options);
     element.addEventListener('compositionstart', () => this.beginComposition(), options);
@@ -179,6 +180,16 @@ export class TextSurface {
     else if (key === 'Delete') document.execCommand('forwardDelete');
     else if (isCommand && key.toLowerCase() === 'a') document.execCommand('selectAll');
     else if (key.length === 1 && !isCommand && !altKey) document.execCommand('insertText', false, key);
+  }
+
+  /** The third click selects the paragraph. To the browser, each line is one. */
+  private onPress(event: MouseEvent): void {
+    const range = this.selection();
+    if (event.detail !== 3 || !range) return;
+    event.preventDefault();
+    const { text } = this.session.content;
+    const end = text.indexOf('\n', range.from);
+    select(this.element, { from: text.slice(0, range.from).lastIndexOf('\n') + 1, to: end < 0 ? text.length : end });
   }
 
   private onKeyDown(event: KeyboardEvent): void {

@@ -27,7 +27,7 @@ export function fitLines(editor: HTMLElement, session: TextSession, rows: Row[],
   const tabs = elements.map(element => tabWidths(element, scale));
   editor.classList.remove('measured');
 
-  rows.forEach(({ line }, index) => {
+  rows.forEach(({ line, from }, index) => {
     const element = elements[index]!;
     const stops = tabs[index]!;
     const natural = stops.reduce((sum, tab) => sum + tab.pixels, widths[index]!);
@@ -39,15 +39,18 @@ export function fitLines(editor: HTMLElement, session: TextSession, rows: Row[],
     const overhang = grows || !keepsWhole || line.width !== undefined ? 0 : Math.max(0, natural - room);
     element.style.left = `${line.shift * scale - heldShare(session) * overhang}px`;
     element.style.marginTop = `${line.drop * scale}px`;
-    // Wider spaces would push its words off their stops.
-    if (stops.length > 0) return;
-    if (line.width !== undefined) line.fit = fitTo(element, line.width - natural / scale, natural / scale, session);
+    // Wider spaces would push its words off their stops, unless the only one is behind an item's number.
+    const firstSpace = from + element.textContent.indexOf(' ');
+    if (stops.length > 1 || (stops.length === 1 && session.content.marks[firstSpace]?.stop === undefined)) return;
+    if (line.width !== undefined) {
+      const spaces = element.textContent.trimEnd().split(' ').length - 1 - stops.length;
+      line.fit = fitTo(element.textContent, spaces, line.width - natural / scale, natural / scale, session);
+    }
     applyFit(element, line.fit, scale, isRightToLeft);
   });
 }
 
-function fitTo({ textContent: text }: HTMLElement, missing: number, natural: number, { style, alignment }: TextSession): LineFit {
-  const spaces = text.trimEnd().split(' ').length - 1;
+function fitTo(text: string, spaces: number, missing: number, natural: number, { style, alignment }: TextSession): LineFit {
   const perSpace = missing / (spaces || 1) / style.size;
   // Such lines are filled between the letters, and have few spaces.
   const isIdeographic = IDEOGRAPH.test(text);

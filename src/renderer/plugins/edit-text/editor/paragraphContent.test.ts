@@ -3,8 +3,10 @@ import type { Paragraph } from '../../../../shared/text/paragraphs';
 import { paragraphContent } from './paragraphContent';
 import { marksAt, NO_MARKS } from './styledText';
 
+const run = { fontKey: 'F', userScale: [1, 1], charSpacing: 0, fill: [0, 0, 0], textMatrix: [1, 0, 0, 1], markedContent: [] };
+const dominantStyle = { fontKey: 'F', size: 12, color: [0, 0, 0], bold: false, italic: false, charSpacing: 0 };
+
 test('what is typed at the end of a line looks like its last letter, not like the space behind that', () => {
-  const run = { fontKey: 'F', userScale: [1, 1], charSpacing: 0, fill: [0, 0, 0], textMatrix: [1, 0, 0, 1], markedContent: [] };
   const line = {
     runs: [
       { ...run, id: 'word', userSize: 12 },
@@ -15,7 +17,19 @@ test('what is typed at the end of a line looks like its last letter, not like th
       { runId: 'space', text: ' ' },
     ],
   };
-  const dominantStyle = { fontKey: 'F', size: 12, color: [0, 0, 0], bold: false, italic: false, charSpacing: 0 };
   const content = paragraphContent({ lines: [line], dominantStyle } as unknown as Paragraph, []);
   expect(marksAt(content, { from: 5, to: 5 })).toBe(NO_MARKS);
+});
+
+test("an item's text keeps its distance from the number, and a full line has one character at its end", () => {
+  const line = (text: string) => ({
+    text,
+    softEnd: true,
+    runs: [{ ...run, id: 'a', userSize: 12 }],
+    pieces: [{ runId: 'a', text }],
+  });
+  const lines = [line('3. One item '), line('of two lines')];
+  const { text, marks } = paragraphContent({ lines, dominantStyle, numberStop: 18 } as unknown as Paragraph, []);
+  expect(text).toBe('3. One item\u2028of two lines');
+  expect(marks.flatMap(({ stop }, at) => (stop ? [[at, stop]] : []))).toEqual([[2, 18]]);
 });

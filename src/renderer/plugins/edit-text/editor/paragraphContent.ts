@@ -8,7 +8,9 @@ import { joined, NO_MARKS, plainText, sliced, type Marks, type StyledText } from
 
 /** Our own boxes have their text as it was typed; any other paragraph has the ends of its lines. */
 export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): StyledText {
-  const lines = paragraph.lines.map(line => lineContent(line, paragraph, fonts));
+  const lines = paragraph.lines.map((line, index) =>
+    lineContent(index === 0 ? withNumberStop(line, paragraph) : line, paragraph, fonts),
+  );
   if (paragraph.boxTag) return typedText(paragraph.text, joined(lines));
   return joined(
     lines.flatMap((line, index) => {
@@ -18,6 +20,12 @@ export function paragraphContent(paragraph: Paragraph, fonts: PageFont[]): Style
       return [sliced(line, 0, line.text.replace(/ +$/, '').length), plainText(SOFT_END, line.marks.at(-1))];
     }),
   );
+}
+
+/** The space behind an item's number leads to where its text starts. */
+function withNumberStop(line: ParagraphLine, { numberStop }: Paragraph): ParagraphLine {
+  if (!numberStop || !line.text.includes(' ')) return line;
+  return { ...line, stops: { [line.text.indexOf(' ')]: numberStop, ...line.stops } };
 }
 
 function lineContent({ stops = {}, ...line }: ParagraphLine, { dominantStyle }: Paragraph, fonts: PageFont[]): StyledText {
