@@ -22,6 +22,9 @@ export const CSP = [
 const FILE_HEADERS = {
   'Content-Security-Policy': CSP,
   'X-Content-Type-Options': 'nosniff',
+  // With these two the browser lets the workers of a large document share its bytes.
+  'Cross-Origin-Opener-Policy': 'same-origin',
+  'Cross-Origin-Embedder-Policy': 'require-corp',
   // The browser asks the user about these although every permission is refused.
   'Permissions-Policy': 'bluetooth=(), display-capture=(), hid=(), serial=(), usb=()',
 };

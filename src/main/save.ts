@@ -5,9 +5,10 @@ import type { FileDescriptor, FileHandle } from '../shared/files';
 import { Queues } from '../shared/Queues';
 import type { Payload } from '../shared/requests';
 import { sha256 } from './files/bytes';
-import { isDiskFull, realPathOf } from './files/disk';
+import { BACKUP_CAP } from './files/BackupStore';
+import { isDiskFull, realPathOf, unlessMissing } from './files/disk';
 import { kindOf } from './files/fileKinds';
-import { fingerprintAtPath, sameFingerprint } from './files/fingerprint';
+import { fingerprintAtPath, sameFingerprint, takeContents } from './files/fingerprint';
 import type { Stores } from './files/stores';
 import { checkDestination, deleteLeftovers, saveAtomically } from './files/writing/saveAtomically';
 import { SaveError, SilentDriveError } from './files/writing/SaveError';
@@ -107,12 +108,13 @@ export class DocumentSaver {
   private async write({ path, mustBeUnchanged }: Target, request: SaveRequest): Promise<void> {
     const { files, backups, unsaved } = this.stores;
     await checkDestination(path); // a save that cannot succeed must not push out an older backup
-    const before = await fingerprintAtPath(path);
+    const previous = await unlessMissing(takeContents(path, request.redactionApplied ? 0 : BACKUP_CAP));
+    const before = previous && previous.fingerprint;
     if (mustBeUnchanged && files.differsFromKnown(mustBeUnchanged, before)) {
       throw new Error('The file changed again while saving. Use Save As or retry.');
     }
     // Made while the new file is written, and whole before that replaces anything.
-    const backup = request.redactionApplied ? undefined : backups.retainPrevious(path);
+    const backup = previous?.bytes && !request.redactionApplied ? backups.retainPrevious(path, previous.bytes) : undefined;
     const backupEnded = backup?.catch(() => {});
     const verify = (written: Buffer) => verifyPdf(written, request.expectedPageCount, request.verificationPassword);
     const bytes = new Uint8Array(request.bytes);

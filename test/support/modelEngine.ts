@@ -84,7 +84,7 @@ export class ModelEngine {
   }
 
   private open({ bytes, password, unsaved, restore = {} }: OpenArgs) {
-    const file = decodeFile(bytes);
+    const file = decodeFile(bytes as ArrayBuffer);
     if (file.password && file.password !== password) throw new Error('PASSWORD_INCORRECT');
     const pages = file.pages.map((cost, index) => ({ id: restore.pageIds?.[index] ?? index + 1, cost }));
     this.content = { pages, marks: file.marks ?? [] };

@@ -18,7 +18,7 @@ import {
   turnPage,
 } from '../support/window/windowDriver';
 
-/** Too large for the window to keep its bytes: once it is saved, its changes can't be replayed. */
+/** Too large for the window to keep a copy of its bytes: it shares those of the worker. */
 const largeFile = () =>
   pdfOfPages([{ text: 'A' }, { text: 'B' }, { text: 'C' }], { objects: [stream(' '.repeat(17 * 2 ** 20))] });
 
@@ -60,12 +60,12 @@ test('unsaved changes and their undo steps outlive the worker, without a word', 
   expect(await page.locator('.toast').count()).toBe(0);
 });
 
-test('a document that cannot be replayed comes back from its recovery copy, and names what is missing', async () => {
+test('a large document outlives its worker as well, also after a save', async () => {
   const { page } = await withWorkInThreePlaces();
   await killWorkers(page);
-  await page.getByText('Not applied: Rotate page 3. Please make that change again. Undo starts fresh from here.').waitFor();
-  expect(await turnedPages(page)).toEqual([1, 2]);
-  await page.getByRole('tab').getByLabel('Unsaved changes').waitFor();
+  for (const _ of [1, 2]) await page.keyboard.press('Control+z');
+  await expect.poll(() => turnedPages(page)).toEqual([1]);
+  expect(await page.getByText('Please make that change again').count()).toBe(0);
 });
 
 test('what is left of a lost document outlives its tab, and is offered at the next start', async () => {

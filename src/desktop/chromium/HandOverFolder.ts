@@ -18,18 +18,17 @@ export class HandOverFolder {
   /** The same at each start, so that the next one finds what is left when all our processes were killed. */
   private readonly path: string;
   private isUsable = false;
-  private hasCleaner = false;
+  private isMade = false;
 
   constructor(private readonly profile: string) {
     this.path = join(MEMORY, `pellix-${createHash('sha256').update(profile).digest('hex').slice(0, 16)}`);
   }
 
-  /** Before the browser starts. */
-  make(): void {
+  /** Before the browser starts. The folder itself comes when it is needed. */
+  prepare(): void {
     const storage = join(this.profile, 'Default/File System');
     try {
       this.delete();
-      mkdirSync(this.path, { mode: 0o700 }); // fails when it is another user's
       mkdirSync(dirname(storage), { recursive: true, mode: 0o700 });
       rmSync(storage, { recursive: true, force: true });
       symlinkSync(this.path, storage);
@@ -46,8 +45,8 @@ export class HandOverFolder {
   /** Lets the page write, and answers what it wrote; or undefined when the data must come by another way. */
   async receive(size: number, write: () => Promise<unknown>): Promise<ArrayBuffer | undefined> {
     if (!this.isUsable || !(await hasRoomFor(size))) return undefined;
-    this.deleteWhenKilled();
     try {
+      this.make();
       await write();
       return await this.take(size);
     } catch (error) {
@@ -71,9 +70,11 @@ export class HandOverFolder {
     throw new Error('The data did not arrive whole.');
   }
 
-  private deleteWhenKilled(): void {
-    if (this.hasCleaner) return;
-    this.hasCleaner = true;
+  /** It goes with us, even when we are killed. */
+  private make(): void {
+    if (this.isMade) return;
+    mkdirSync(this.path, { mode: 0o700 }); // fails when it is another user's
+    this.isMade = true;
     const cleaner = spawn('/bin/sh', ['-c', DELETE_WHEN_WE_END, this.path], {
       stdio: ['pipe', 'ignore', 'ignore'],
       detached: true,

@@ -31,7 +31,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const program = findChromium();
   const handOverFolder = new HandOverFolder(options.profile);
   const [hasOurPreferences, locale] = await Promise.all([prepareProfile(options.profile, options.preferences), utf8Locale()]);
-  handOverFolder.make();
+  handOverFolder.prepare();
   const dumps = join(options.profile, 'Crash Reports');
   const child = spawn(program, browserSwitches(options), {
     env: { ...process.env, ...locale, BREAKPAD_DUMP_LOCATION: dumps },

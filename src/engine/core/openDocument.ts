@@ -29,7 +29,8 @@ export async function openDocument(context: EngineContext, args: OpenArgs, reque
   let document: Document | undefined;
   let docId: string | undefined;
   try {
-    document = isImage ? await openImage(bytes) : openPdf(bytes);
+    // A picture's decoder takes no memory that is shared.
+    document = isImage ? await openImage(new Uint8Array(bytes)) : openPdf(bytes);
     const pdf = document.asPDF();
     if (!pdf) throw new Error(NOT_A_PDF);
     const role = authenticate(pdf, args.password);

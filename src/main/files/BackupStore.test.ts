@@ -17,8 +17,7 @@ beforeEach(() => {
 });
 
 async function backUp(name: string, text: string): Promise<void> {
-  writeFileSync(join(folder, name), text);
-  await store.retainPrevious(join(folder, name));
+  await store.retainPrevious(join(folder, name), Buffer.from(text));
 }
 const texts = () => readdirSync(backups).map(name => readFileSync(join(backups, name), 'utf8'));
 
@@ -30,7 +29,6 @@ function hollowFile(path: string, size: number, date: number): void {
 }
 
 test('keeps the three newest versions of each file, until they are purged', async () => {
-  await store.retainPrevious(join(folder, 'new.pdf'));
   await backUp('b.pdf', 'b1');
   for (const text of ['a1', 'a2', 'a3', 'a4']) await backUp('a.pdf', text);
   expect(texts().sort()).toEqual(['a2', 'a3', 'a4', 'b1']);
@@ -50,7 +48,6 @@ test.each([
 
 test('a file above the cap gets no backup, and costs the others none', async () => {
   await backUp('a.pdf', 'a');
-  hollowFile(join(folder, 'huge.pdf'), 500 * MiB + 1, 1);
-  await store.retainPrevious(join(folder, 'huge.pdf'));
+  await store.retainPrevious(join(folder, 'huge.pdf'), Buffer.alloc(500 * MiB + 1));
   expect(texts()).toEqual(['a']);
 });

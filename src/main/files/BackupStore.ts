@@ -3,11 +3,11 @@ import { createHash, randomUUID } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Queue } from '../../shared/Queues';
-import { deleteFiles, makePrivateFolder, namesIn, readWhole, statusOf, unlessMissing } from './disk';
+import { deleteFiles, makePrivateFolder, namesIn, unlessMissing } from './disk';
 import { isTemporaryName, sameBytesAs, saveAtomically } from './writing/saveAtomically';
 
 /** Bytes of all backups together. */
-const CAP = 500 * 2 ** 20;
+export const BACKUP_CAP = 500 * 2 ** 20;
 const VERSIONS_PER_FILE = 3;
 
 interface Backup {
@@ -25,14 +25,11 @@ export class BackupStore {
 
   constructor(private readonly folder: string) {}
 
-  /** Keeps what the file holds now, if it exists. */
-  retainPrevious(path: string): Promise<void> {
+  /** Keeps these bytes, which the file holds now. */
+  retainPrevious(path: string, bytes: Buffer): Promise<void> {
     return this.queue.run(async () => {
-      const status = await unlessMissing(statusOf(path));
       // A backup above the cap would push out all others and then go itself.
-      if (!status || status.size > CAP) return;
-      const bytes = await unlessMissing(readWhole(path));
-      if (!bytes) return;
+      if (bytes.length > BACKUP_CAP) return;
       await makePrivateFolder(this.folder);
       const name = `${prefixOf(path)}${Date.now()}-${randomUUID()}.pdf`;
       await saveAtomically(join(this.folder, name), bytes, sameBytesAs(bytes, 'Backup verification failed.'));
@@ -61,7 +58,7 @@ export class BackupStore {
     for (const { name, size } of await this.newestFirst()) {
       const isOneTooMany = name.startsWith(prefix) && ++versions > VERSIONS_PER_FILE;
       if (!isOneTooMany) total += size;
-      if (isOneTooMany || total > CAP) unwanted.push(name);
+      if (isOneTooMany || total > BACKUP_CAP) unwanted.push(name);
     }
     await deleteFiles(this.folder, unwanted);
   }

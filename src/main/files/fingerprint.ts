@@ -1,7 +1,7 @@
 // What a file is at one moment, so that a change by another program can be noticed.
 import { createHash } from 'node:crypto';
-import { open } from 'node:fs/promises';
-import { PART_BYTES } from './bytes';
+import { open, readFile, stat } from 'node:fs/promises';
+import { PART_BYTES, sha256 } from './bytes';
 import { unlessMissing } from './disk';
 import { onDrive } from './drives/onDrive';
 
@@ -26,6 +26,17 @@ export const takeFingerprint = onDrive('takeFingerprint', async (path: string): 
     await file.close();
   }
 });
+
+/** Reads the file once for both. One that is longer than `longest` is not kept in memory. */
+export const takeContents = onDrive(
+  'takeContents',
+  async (path: string, longest: number): Promise<{ fingerprint: Fingerprint; bytes?: Buffer }> => {
+    const { size, mtimeMs } = await stat(path);
+    if (size > longest) return { fingerprint: await takeFingerprint(path) };
+    const bytes = await readFile(path);
+    return { fingerprint: { size, mtimeMs, sha256: await sha256(bytes) }, bytes };
+  },
+);
 
 /** Null when the file does not exist. */
 export function fingerprintAtPath(path: string): Promise<Fingerprint | null> {

@@ -27,6 +27,7 @@ import { dispatch } from './scouts/dispatch';
 import type { CallArgs, CallOptions, EngineClient, EngineClientOptions } from './types';
 import { look } from './watchdog';
 import { ClientState } from './workers/ClientState';
+import { share } from './workers/Bytes';
 
 type Client = ClientState<ClientDocument>;
 type Caller = Pick<PendingCall, 'options' | 'resolve' | 'reject'>;
@@ -59,7 +60,8 @@ function open(client: Client, { source, bytes, ...rest }: CallArgs<'core.open'>,
   const docId = rest.docId ?? `doc-${crypto.randomUUID()}`;
   if (client.docs.has(docId)) throw new Error('Document ID already exists.');
   const doc = new ClientDocument(client, { receive, fault, look }, docId, { ...rest, docId }, bytes.byteLength, source);
-  if (!source || bytes.byteLength <= client.keepBytesUpTo) doc.known.original = copyIfPossible(bytes);
+  const isLarge = source && bytes.byteLength > client.keepBytesUpTo;
+  doc.known.original = isLarge ? share(bytes) : copyIfPossible(bytes);
   doc.adopt(client.startLine());
   client.docs.set(docId, doc);
 
@@ -75,7 +77,12 @@ function open(client: Client, { source, bytes, ...rest }: CallArgs<'core.open'>,
     caller.reject(error);
     discard(doc);
   };
-  begin(doc, 'core.open', { ...doc.open, bytes }, { options: caller.options, resolve, reject });
+  begin(
+    doc,
+    'core.open',
+    { ...doc.open, bytes: isLarge && doc.known.original ? doc.known.original : bytes },
+    { options: caller.options, resolve, reject },
+  );
 }
 
 function callDocument(client: Client, method: string, args: Args, caller: Caller): void {

@@ -88,6 +88,9 @@ function limitOfWork(method: string, args: Args, { page, evidence }: LimitContex
   return OTHER_LIMIT;
 }
 
+/** How long a save may. Nothing speeds it up, and other pages are none the slower for it. */
+export const HANDOVER_FROM_SAVE = SECOND;
+
 /** How long a read may hold up other calls. A document whose reads are all slow gains nothing by moving early. */
 export function handoverAfter(slowest: number, scale: number): number {
   return Math.min(Math.max(HANDOVER_AFTER * scale, 2 * slowest), HANDOVER_AT_LATEST * Math.max(scale, 1));

@@ -149,6 +149,21 @@ test('a large, protected file comes back from its snapshot, protected, with a re
   expect(await failureOf(client.call('core.open', { bytes }))).toContain('PASSWORD_REQUIRED');
 });
 
+test('a large file whose bytes the workers share comes back whole after a save, with its undo steps', async () => {
+  vi.stubGlobal('crossOriginIsolated', true);
+  const session = await open(numberedPages(3), { large: true });
+  vi.unstubAllGlobals();
+  await rotate(1);
+  await client.call('core.save', { docId });
+  await client.call('core.markSaved', { docId, revision: 1 });
+  await rotate(2);
+  session.killAtStart = true;
+  await failureOf(rotate(3));
+  expect(session.events).toMatchObject([{ identical: true, undoLost: false, notApplied: [] }]);
+  await client.call('core.undo', { docId });
+  expect(await rotations()).toEqual([90, 0, 0]);
+});
+
 test('a file that was repaired in idle time still has a twin', async () => {
   // More objects than are read at opening, the last of which is not where the table says.
   const objects = Array<string>(150_000).fill('<</A[1 2 3]>>');

@@ -28,10 +28,14 @@ export interface CallOptions {
   /** Larger runs first; see `PRIORITY`. */
   priority?: number;
   onProgress?(data: unknown): void;
+  /** The caller only reads the bytes that are answered, so that the client can keep them as well and needs no copy. */
+  onlyReadsBytes?: boolean;
 }
 
 /** `core.open` may name a `source` that reads the document's file again. The client keeps it and never posts it. */
-export type CallArgs<M extends Method> = M extends 'core.open' ? ArgsOf<M> & { source?: () => Promise<RereadResult> } : ArgsOf<M>;
+export type CallArgs<M extends Method> = M extends 'core.open'
+  ? ArgsOf<M> & { bytes: ArrayBuffer; source?: () => Promise<RereadResult> }
+  : ArgsOf<M>;
 
 export interface Engine {
   call<M extends Method>(method: M, args: CallArgs<M>, options?: CallOptions): Promise<ResultOf<M>>;

@@ -10,8 +10,8 @@ export interface OnPage extends OnDocument {
 }
 
 export interface OpenArgs {
-  /** Moved to the worker. */
-  bytes: ArrayBuffer;
+  /** Moved to the worker, or shared with it. */
+  bytes: ArrayBuffer | SharedArrayBuffer;
   /** A type that begins with "image/" opens the bytes as an image. */
   mime?: string;
   password?: string;

@@ -38,6 +38,8 @@ interface Copying {
   /** For the end of the rest. */
   waiting?: ReturnType<typeof setTimeout>;
   pauses: number;
+  /** What a save is writing. To copy the same would hold up the document for nothing, unless the save takes very long. */
+  beingSaved?: { revision: number; until: number };
   failureTold: boolean;
 }
 
@@ -112,13 +114,25 @@ export function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>
   });
   return pause.then(() => {
     copyNow();
-    return saving!.finally(copyNow);
+    return saving!.finally(() => {
+      copyingOf(docId).beingSaved = undefined;
+      copyNow();
+    });
   });
 }
 
 /** For the engine's work on a save, which holds up the document as a copy does. */
-export function restingAfterSave<T>(docId: string, saving: Promise<T>): Promise<T> {
-  return restingAfter(docId, saving, REST_AFTER_SAVE);
+export async function restingAfterSave<T extends { revision: number }>(docId: string, saving: Promise<T>): Promise<T> {
+  const startedAt = performance.now();
+  const saved = await restingAfter(docId, saving, REST_AFTER_SAVE);
+  const now = performance.now();
+  const until = now + restFor(now - startedAt, REST_AFTER_COPY);
+  copyingOf(docId).beingSaved = { revision: saved.revision, until };
+  return saved;
+}
+
+function isBeingSaved({ revision }: DocumentInfo, { beingSaved }: Copying): boolean {
+  return beingSaved?.revision === revision && performance.now() < beingSaved.until;
 }
 
 async function restingAfter<T>(docId: string, writing: Promise<T>, restForTimeTaken: number): Promise<T> {
@@ -127,9 +141,11 @@ async function restingAfter<T>(docId: string, writing: Promise<T>, restForTimeTa
   copying.restsUntil = Infinity;
   return writing.finally(() => {
     const now = performance.now();
-    copying.restsUntil = now + Math.min(restForTimeTaken * (now - startedAt), LONGEST_REST_MS);
+    copying.restsUntil = now + restFor(now - startedAt, restForTimeTaken);
   });
 }
+
+const restFor = (milliseconds: number, times: number) => Math.min(times * milliseconds, LONGEST_REST_MS);
 
 /** Side by side, since time is short; and with what is still being typed. */
 export async function copyOneLastTime(): Promise<void> {
@@ -183,7 +199,9 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
     const { info, file } = tabFor(docId) ?? tab;
     content = JSON.stringify([info.revision, unsent]);
     if (copying.doneWith === content || !(info.dirty || unsent.length)) return;
-    const { bytes, revision } = await restingAfter(docId, engine.call('core.snapshot', { docId, unsent }), REST_AFTER_COPY);
+    if (!unsent.length && isBeingSaved(info, copying)) return;
+    const taking = engine.call('core.snapshot', { docId, unsent }, { onlyReadsBytes: true });
+    const { bytes, revision } = await restingAfter(docId, taking, REST_AFTER_COPY);
     if (copy.abandoned) return;
     const redacted = redactionPending.has(docId);
     copying.hasCopies = true;

@@ -5,6 +5,7 @@ import { pageIdOf, type PendingCall } from '../document/PendingCall';
 import { CLOSED } from '../errors';
 import type { Args } from '../operationClasses';
 import { aliased, place } from './placement';
+import type { Bytes } from '../workers/Bytes';
 
 /** Runs before anything that is queued. */
 export const FIRST = Number.MAX_SAFE_INTEGER;
@@ -47,7 +48,7 @@ function send(doc: ClientDocument, call: PendingCall): void {
   doc.posted.add(call);
   // Starting the history afresh for lack of memory would spoil a replay, so it is allowed only where none is left to spoil.
   const checkpoint = !doc.replayable || call.flips === true;
-  const transfer = method === 'core.open' ? [call.args.bytes as ArrayBuffer] : [];
+  const transfer = method === 'core.open' ? [call.args.bytes as Bytes] : [];
   doc.line.post(
     { type: 'call', id, method, args: aliased(doc, call), priority: call.sentPriority, chance, checkpoint },
     transfer,

@@ -1,5 +1,6 @@
 // Where bytes of a document can be had: those kept here, and what is known of the file on disk.
 import type { RecoveryState } from '../../../shared/documents';
+import type { Bytes } from '../workers/Bytes';
 
 /** A snapshot. Its bytes are unprotected and its state holds the passwords. */
 export interface KeptCopy {
@@ -10,7 +11,8 @@ export interface KeptCopy {
 }
 
 export class KnownBytes {
-  original?: ArrayBuffer;
+  /** What was opened. A large one is shared with the worker. */
+  original?: Bytes;
   /** The page ids of the bytes that were opened. */
   openPages: number[] = [];
   copy?: KeptCopy;

@@ -61,7 +61,11 @@ export function learnRepair(doc: ClientDocument): void {
 }
 
 /** A save or a snapshot. */
-export function learnWritten(doc: ClientDocument, { method, args, internal, chance }: PendingCall, result: unknown): void {
+export function learnWritten(
+  doc: ClientDocument,
+  { method, args, internal, chance, options }: PendingCall,
+  result: unknown,
+): void {
   const { unsent } = args as Partial<SnapshotArgs>;
   if (unsent?.length) {
     // Bytes that hold more than the document are no copy of it, and what was taken back has used object numbers.
@@ -76,7 +80,7 @@ export function learnWritten(doc: ClientDocument, { method, args, internal, chan
     doc.known.saves.set(revision, passwordWritten(encryption));
   } else if (!doc.transaction && !encryption) {
     // Inside a transaction the bytes would hold half a change. A caller is free to give its own bytes away.
-    const kept = internal ? bytes : copyIfPossible(bytes);
+    const kept = internal || options.onlyReadsBytes ? bytes : copyIfPossible(bytes);
     if (kept) doc.known.copy = { bytes: kept, revision, pages, state };
   }
 }

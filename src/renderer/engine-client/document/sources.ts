@@ -3,6 +3,7 @@ import type { RereadResult } from '../../../shared/files';
 import type { ReopenSource } from '../workers/ReopenSource';
 import type { ClientDocument } from './ClientDocument';
 import type { KeptCopy } from './KnownBytes';
+import { forWorker, type Bytes } from '../workers/Bytes';
 
 /** Bytes that are too large to be kept can still be used. */
 export function copyIfPossible(bytes: ArrayBuffer): ArrayBuffer | undefined {
@@ -19,8 +20,8 @@ export function holds(doc: ClientDocument, { pages, revision }: { pages?: number
 }
 
 /** For a twin: the bytes that the document was opened from. */
-export async function originalBytes(doc: ClientDocument): Promise<ArrayBuffer | undefined> {
-  if (doc.known.original) return doc.known.original.slice(0);
+export async function originalBytes(doc: ClientDocument): Promise<Bytes | undefined> {
+  if (doc.known.original) return forWorker(doc.known.original);
   if (!doc.known.diskOriginal) return undefined;
   const file = await reread(doc);
   if (file?.revision === null) return file.bytes;
@@ -67,7 +68,7 @@ function copySource(copy: KeptCopy): ReopenSource {
   return { ...copy, transfer: false };
 }
 
-function openedSource({ open, known }: ClientDocument, bytes: ArrayBuffer, transfer: boolean): ReopenSource {
+function openedSource({ open, known }: ClientDocument, bytes: Bytes, transfer: boolean): ReopenSource {
   return { bytes, transfer, revision: 0, pages: known.openPages, password: open.password, mime: open.mime };
 }
 

@@ -73,7 +73,9 @@ export class Leftover implements LeftWorker {
       learn(doc, call, reply.result);
     } else {
       this.drop();
-      if (doc.revision !== this.revision || doc.life === 'reopening') return this.runAgain(reply);
+      // A save holds the document as it was when the user asked for it, whatever has been changed since.
+      const isOutdated = doc.revision !== this.revision && !(reply.ok && SAVES.has(call.method));
+      if (isOutdated || doc.life === 'reopening') return this.runAgain(reply);
       if (!reply.ok) return fail(doc, call, errorOfReply(reply.error));
       if (SAVES.has(call.method) && this.holdsSameDocument()) learnWritten(doc, call, reply.result);
     }

@@ -114,6 +114,17 @@ describe('the old worker', () => {
     expect(rig.events.map(event => event.type)).toEqual(events);
   });
 
+  test('that finishes a save answers what was to be saved, although a change came meanwhile', async () => {
+    const rig = await ClientRig.with({ pages: [0] });
+    await rig.mark('a');
+    const save = rig.send('core.save', { cost: 10 * SECOND });
+    const change = rig.send('annots.create', { mark: 'b' });
+    await pass(2 * SECOND);
+    expect([change.state, save.state]).toEqual(['done', 'pending']);
+    expect((await rig.finish(save)).value).toMatchObject({ revision: 1 });
+    expect(rig.workers.flatMap(worker => worker.methods).filter(method => method === 'core.save')).toEqual(['core.save']);
+  });
+
   test('that finishes a save leaves the client able to reopen that file', async () => {
     const rig = await ClientRig.with({ pages: [0, 0] }, { large: true });
     await rig.value('pages.delete', { pageId: 1 });

@@ -1,10 +1,11 @@
 // Moves a document to a twin while its worker sits in a slow read, so that the user can go on working.
+import type { SnapshotArgs } from '../../../shared/engineOperations';
 import { CANCELLED } from '../../../shared/errorCodes';
 import { fail } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
 import { inOrder, pageOf, type PendingCall } from '../document/PendingCall';
-import { handoverAfter } from '../limits';
-import { DRAWS, isRead, PAGE_READS } from '../operationClasses';
+import { HANDOVER_FROM_SAVE, handoverAfter } from '../limits';
+import { DRAWS, isRead, PAGE_READS, SAVES } from '../operationClasses';
 import { dispatch } from '../scouts/dispatch';
 import type { HelperChannel } from '../workers/HelperChannel';
 import { Leftover } from './Leftover';
@@ -13,8 +14,13 @@ import { promote, twin } from './twin';
 export function shouldHandOver(doc: ClientDocument, slow: PendingCall, silence: number): boolean {
   if (doc.life !== 'open' || doc.handOver.underWay || !doc.replayable) return false;
   if (slow.internal || !isRead(slow)) return false;
-  return silence >= handoverAfter(doc.evidence.slowestRead, doc.client.scale) && waitsBehind(doc, slow);
+  const { scale } = doc.client;
+  const patience = isPlainSave(slow) ? HANDOVER_FROM_SAVE * scale : handoverAfter(doc.evidence.slowestRead, scale);
+  return silence >= patience && waitsBehind(doc, slow);
 }
+
+/** A snapshot with unsent changes leaves traces in its worker. */
+const isPlainSave = ({ method, args }: PendingCall) => SAVES.has(method) && !(args as Partial<SnapshotArgs>).unsent?.length;
 
 /** Other reads of the slow page would be no quicker in a twin. */
 function waitsBehind(doc: ClientDocument, slow: PendingCall): boolean {

@@ -6,6 +6,7 @@ import { sameSummary, summary, type LogEntry } from '../document/ReplayLog';
 import { originalBytes } from '../document/sources';
 import { OTHER_LIMIT, stuckLimit } from '../limits';
 import { HelperChannel } from '../workers/HelperChannel';
+import type { Bytes } from '../workers/Bytes';
 
 export async function twin(doc: ClientDocument): Promise<HelperChannel | 'no file' | 'different'> {
   const bytes = await originalBytes(doc).catch(() => undefined); // there may be no memory for a copy
@@ -25,7 +26,7 @@ export function promote(doc: ClientDocument, channel: HelperChannel): void {
   doc.log.doubtfulTransaction = false; // the twin has left that change out
 }
 
-async function replay(doc: ClientDocument, channel: HelperChannel, bytes: ArrayBuffer): Promise<boolean> {
+async function replay(doc: ClientDocument, channel: HelperChannel, bytes: Bytes): Promise<boolean> {
   const entries = [...doc.log.entries];
   if (!(await opensAlike(doc, channel, bytes))) return false;
   // A change must meet the fonts that it met the first time, and none that came later: it would choose others.
@@ -46,7 +47,7 @@ async function replay(doc: ClientDocument, channel: HelperChannel, bytes: ArrayB
   return true;
 }
 
-async function opensAlike(doc: ClientDocument, channel: HelperChannel, bytes: ArrayBuffer): Promise<boolean> {
+async function opensAlike(doc: ClientDocument, channel: HelperChannel, bytes: Bytes): Promise<boolean> {
   // Left to read in idle time, the twin would meet damage at a moment of its own, and its revisions would be off by one.
   const restore = { ...doc.open.restore, revision: doc.log.startRevision };
   const args = { ...doc.open, bytes, readWhole: true, restore } satisfies OpenArgs;

@@ -13,6 +13,7 @@ import { changeName } from '../reopenedText';
 import { tellBlocked } from '../scouts/blockedPages';
 import { dispatch } from '../scouts/dispatch';
 import { movable, type ReopenSource } from '../workers/ReopenSource';
+import { ownCopy } from '../workers/Bytes';
 
 export const REPLACED = 'PDF engine was restarted.';
 /** Stands for the method when the worker ended between calls. */
@@ -151,7 +152,7 @@ function lose(doc: ClientDocument): void {
   doc.client.emit({
     type: 'lost',
     docId: doc.docId,
-    bytes: kept?.bytes,
+    bytes: kept && ownCopy(kept.bytes),
     revision: kept?.revision ?? doc.revision,
     dirty: doc.dirty || notSaved.length > 0,
     notApplied: kept ? missingFrom(kept.revision) : notSaved,

@@ -3,14 +3,14 @@ import type { ClientDocument } from '../document/ClientDocument';
 import { pagesCovered } from '../document/expectations';
 import type { PendingCall } from '../document/PendingCall';
 import { megapixels } from '../limits';
-import { DRAWS, isRead, PAGE_READS, READS_EVERY_PAGE } from '../operationClasses';
+import { DRAWS, isRead, PAGE_READS, READS_EVERY_PAGE, SAVES } from '../operationClasses';
 import { release } from './scouts';
 
 export function finished(doc: ClientDocument, call: PendingCall): void {
   const { method, args, pageId, startedAt } = call;
   if (startedAt === undefined) return;
   const ms = performance.now() - startedAt;
-  if (isRead(call)) doc.evidence.readTook(ms);
+  if (isRead(call) && !SAVES.has(method)) doc.evidence.readTook(ms);
   if (DRAWS.has(method) && pageId !== undefined) drawn(doc, pageId, megapixels(args, doc.page(pageId)), ms);
 
   const kind = PAGE_READS.get(method);

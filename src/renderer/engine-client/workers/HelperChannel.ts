@@ -6,6 +6,7 @@ import { START_LIMIT } from '../limits';
 import type { Args } from '../operationClasses';
 import type { ClientState, Watched } from './ClientState';
 import type { WorkerLine, WorkerMessage } from './WorkerLine';
+import type { Bytes } from './Bytes';
 
 const STOPPED = 'PDF engine helper was stopped.';
 
@@ -46,7 +47,7 @@ export class HelperChannel implements Watched {
   }
 
   /** `limit` is scaled here. */
-  call(method: string, args: Args, limit: number, { chance, transfer }: { chance?: Chance; transfer?: ArrayBuffer[] } = {}) {
+  call(method: string, args: Args, limit: number, { chance, transfer }: { chance?: Chance; transfer?: Bytes[] } = {}) {
     return new Promise<HelperAnswer>((resolve, reject) => {
       if (this.ended) return reject(new Error(STOPPED));
       const id = this.client.nextId();

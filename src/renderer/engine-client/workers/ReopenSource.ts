@@ -1,8 +1,9 @@
 // Bytes of a document that another worker can open, and what it must know of them.
 import type { RecoveryState } from '../../../shared/documents';
+import { forWorker, type Bytes } from './Bytes';
 
 export interface ReopenSource {
-  bytes: ArrayBuffer;
+  bytes: Bytes;
   /** Nobody else holds the bytes. */
   transfer: boolean;
   revision: number;
@@ -16,6 +17,6 @@ export interface ReopenSource {
 }
 
 /** The bytes, free to be moved to a worker. */
-export function movable({ bytes, transfer }: ReopenSource): ArrayBuffer {
-  return transfer ? bytes : bytes.slice(0);
+export function movable({ bytes, transfer }: ReopenSource): Bytes {
+  return transfer ? bytes : forWorker(bytes);
 }

@@ -3,6 +3,7 @@ import type { FromWorker, ToWorker } from '../../../shared/engineProtocol';
 import { messageOf } from '../../../shared/errorCodes';
 import { START_LIMIT } from '../limits';
 import type { EngineWorker } from '../types';
+import { isOwn, type Bytes } from './Bytes';
 
 export type WorkerMessage = Exclude<FromWorker, { type: 'ready' }>;
 
@@ -35,8 +36,8 @@ export class WorkerLine {
     else this.waiting.push(goOn);
   }
 
-  post(message: ToWorker, transfer: ArrayBuffer[] = []): void {
-    this.worker?.post(message, transfer);
+  post(message: ToWorker, transfer: Bytes[] = []): void {
+    this.worker?.post(message, transfer.filter(isOwn));
   }
 
   end(why: string): void {
