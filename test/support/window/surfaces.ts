@@ -368,6 +368,31 @@ export const SURFACES: Record<string, Surfaces> = {
       'A paragraph': inMode('Edit', inspector, clickPage(100, 100)),
     },
   },
+  'On the page': {
+    region: '.viewer',
+    states: {
+      'A note': inMode('Comment', tool('Sticky note'), clickPage(450, 300), async ({ page }) => {
+        await page.getByLabel('Note text').fill('Is electricity included too?');
+      }),
+      'New text': inMode('Comment', tool('Add text'), clickPage(100, 400), async ({ page }) => {
+        await page.getByLabel('New text').fill('Read and agreed');
+      }),
+      'A paragraph': inMode('Edit', async ({ page }) => {
+        await page.locator('.edit-overlay').first().waitFor();
+        await page.keyboard.press('Control+e');
+        await page.locator('.edit-overlay:focus').waitFor();
+        await page.keyboard.press('Enter');
+        await page.getByLabel('Paragraph text').waitFor();
+      }),
+      'A picture to crop': inMode('Edit', inspector, clickPage(100, 240), async ({ page }) => {
+        await page.getByText('Image fit').waitFor();
+        await runCommand(page, 'Crop image');
+        await button(page, 'Apply crop').waitFor();
+      }),
+      'A field': inMode('Fill & Sign', clickPage(100, 332)),
+      'An area to redact': inMode('Protect', tool('Mark area')),
+    },
+  },
   Windows: {
     region: 'body',
     states: {
@@ -412,13 +437,14 @@ export async function showAt(size: Size, stage: Stage, region: string, open: Ope
 /** Back to the plain window, by Escape, which gives the focus back to where it was. */
 export async function closeSurface({ page }: Stage): Promise<void> {
   const open = page.locator('.dialog, [role="menu"], .find-bar');
+  const wasOpen = await open.count();
   while (await open.count()) {
     const last = (await open.last().elementHandle())!;
     await page.keyboard.press('Escape');
     await last.waitForElementState('hidden');
   }
   if (await page.locator('.start').count()) return;
-  await page.locator(':not(body):focus').waitFor();
+  if (wasOpen) await page.locator(':not(body):focus').waitFor();
   await button(page.locator('.mode-row'), 'View').click();
   const toggles = page.locator('.rail [aria-pressed="true"], [aria-label="View controls"] [aria-pressed="true"]');
   while (await toggles.count()) await toggles.first().click();

@@ -1,7 +1,8 @@
 // The images that are to become pages, in an order that is changed by dragging or by the arrows.
-import { FileImage } from 'lucide-react';
+import { FileImage, Images } from 'lucide-react';
 import { useState } from 'react';
 import { formatBytes } from '../../kit/formatBytes';
+import { EmptyState } from '../../kit/messages';
 import { OrderButtons, withItemMoved } from '../../kit/OrderButtons';
 import { useObjectUrl } from '../../kit/useObjectUrl';
 
@@ -32,10 +33,15 @@ export function ImageList({ images, onChange }: { images: ImageItem[]; onChange(
           <span className="cut" title={name}>
             {name}
           </span>
-          <small className="end muted">{formatBytes(bytes.byteLength)}</small>
+          <small className="muted">· {formatBytes(bytes.byteLength)}</small>
           <OrderButtons items={images} index={index} onChange={onChange} />
         </li>
       ))}
+      {images.length === 0 && (
+        <li>
+          <EmptyState icon={Images}>Add images to make pages of them.</EmptyState>
+        </li>
+      )}
     </ol>
   );
 }

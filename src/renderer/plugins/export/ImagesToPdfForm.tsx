@@ -91,7 +91,7 @@ function ImagesToPdfForm({ context: { ui }, close }: { context: PluginContext; c
           Add images
         </Button>
       </div>
-      {images.length > 0 && <ImageList images={images} onChange={setImages} />}
+      <ImageList images={images} onChange={setImages} />
       <Field label="Page size">
         <Select options={PAGE_SIZES} value={pageSize} onChange={setPageSize} />
       </Field>
