@@ -83,7 +83,10 @@ function SplitRuleFields({ choices, error, onChange }: SplitRuleFieldsProps) {
   const group = useId();
   const choose = (mode: SplitMode) => () => onChange({ ...choices, mode });
   const radioOf = (mode: SplitMode) => ({ radio: group, checked: choices.mode === mode, onChange: choose(mode) });
-  const fieldOf = (mode: SplitMode) => fieldOfRadio(choices.mode === mode, choose(mode));
+  const fieldOf = (mode: SplitMode) => ({
+    'aria-invalid': choices.mode === mode && Boolean(error),
+    ...fieldOfRadio(choices.mode === mode, choose(mode)),
+  });
   const textOf = (key: Exclude<keyof SplitChoices, 'mode'>) => ({
     value: choices[key],
     onChange: (event: ChangeEvent<HTMLInputElement>) => onChange({ ...choices, [key]: event.target.value }),
