@@ -116,7 +116,9 @@ export function fitParagraph(
   };
   // Beside other text stands a cell or a label, which only looks as if it had room below.
   const isInRow = growth !== undefined && Number.isFinite(textRight);
-  const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || meetsOthers(relaxed)));
+  // In a book, the next paragraph may be read as one with this: its lines must stay where they are as well.
+  const holdsOthers = isBlock && soft.includes(false);
+  const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || holdsOthers || meetsOthers(relaxed)));
   if (!frame && relaxed.added <= MOST_SAVED && (isTight || relaxed.added > 0)) {
     const free = right - (growth ? clear : to);
     const most = Math.max(0, Math.min(MOST_REACH * Math.max(...setting.rooms), MOST_OF_FREE_SPACE * free));
