@@ -8,8 +8,8 @@ import { closeSurface, openSurface, putDocuments, showAt, showDocument, SURFACES
 import { button, startForTest } from '../support/window/windowDriver';
 
 const LARGE = { width: 1280, height: 800 };
-/** The last is the large one on a screen that shows everything at 150 %. */
-const SIZES = [LARGE, { width: 820, height: 600 }, { width: 853, height: 533 }];
+/** The second is the large one on a screen that shows everything at 150 %. */
+const SIZES = [{ width: 820, height: 600 }, { width: 853, height: 533 }, LARGE];
 
 /** Answers the name of the button that Enter presses, without its doing anything. */
 async function pressedByEnter(dialog: Locator): Promise<string> {
@@ -39,13 +39,12 @@ test.each(Object.entries(SURFACES))('%s', { timeout: 240_000 }, async (_, { regi
   const faults: Record<string, unknown> = {};
 
   for (const [name, open] of Object.entries(states)) {
-    await openSurface(stage, region, open);
+    let surface = await openSurface(stage, region, open);
     const found: string[] = [];
     for (const size of SIZES) {
-      const faults = await layoutFaults(await showAt(size, stage, region, open));
-      found.push(...faults.map(fault => `${size.width}: ${fault}`));
+      surface = await showAt(size, stage, region, open);
+      found.push(...(await layoutFaults(surface)).map(fault => `${size.width}: ${fault}`));
     }
-    const surface = await showAt(LARGE, stage, region, open);
     found.push(...(await namelessControls(stage.page)).map(control => `No name: ${control}`));
     if (region === '.dialog') found.push(...(await keyFaults(surface)));
     if (found.length) faults[name] = found;
