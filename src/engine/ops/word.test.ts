@@ -514,6 +514,16 @@ test('a label close to its text goes into the paragraph, and those of a letterhe
   expect(blocksOf(page)).toMatchObject([{ type: 'table', cells: { length: 6 } }, { hang: 90 }]);
 });
 
+test('a contract is no table, and the years above its amounts stay whole', async () => {
+  const clause = (number: string, y: number) => line(number, 72, y) + [0, 13].map(drop => line(SENTENCE, 108, y - drop)).join('');
+  const years = line('2025', 400, 500) + line('GBP', 416, 487);
+  const { texts, tables } = await convert([
+    { content: ['1.1', '1.2', '1.3'].map((number, row) => clause(number, 700 - 30 * row)).join('') + years },
+  ]);
+  const text = `${SENTENCE} ${SENTENCE}`;
+  expect([texts, tables]).toEqual([[`1.1\t${text}`, `1.2\t${text}`, `1.3\t${text}`, '2025', 'GBP'], 0]);
+});
+
 test("TeX's ligatures are letters also where the file tells only their places in the font", async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
   const font = `<</Subtype/Type1/BaseFont/Helvetica/FirstChar 0/LastChar 127/Widths[${'500 '.repeat(128)}]/ToUnicode ${reference()}>>`;

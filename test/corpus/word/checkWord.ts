@@ -1,5 +1,6 @@
 // Converts every file to Word. Of those tagged "word-conversion", LibreOffice lays out the first pages, and their words are
-// compared with the source's. Behind each name stands, for each page, how things side by side were written.
+// compared with the source's. Behind each name stands, for each page, how things side by side were written. Small files for
+// it lie in test/fixtures/word.
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';

@@ -1,11 +1,10 @@
 // How much of a source's words a laid-out Word file has, on which pages, and whether they flow.
 import type { Word } from '../frame/JudgedFile';
 
-const tokensOf = (text: string): string[] =>
-  text
-    .normalize('NFKC')
-    .toLowerCase()
-    .match(/[\p{L}\p{N}]+/gu) ?? [];
+/** Chinese and Japanese lines break anywhere, so there each letter counts by itself. */
+const TOKEN = /[\u3040-\u30ff\u3400-\u9fff]|(?:(?![\u3040-\u30ff\u3400-\u9fff])[\p{L}\p{N}])+/gu;
+
+const tokensOf = (text: string): string[] => text.normalize('NFKC').toLowerCase().match(TOKEN) ?? [];
 const tokensOn = (words: Word[] = []) => words.flatMap(({ text }) => tokensOf(text));
 
 /** A share of nothing is not a number. */
@@ -22,10 +21,23 @@ export function compareWords(source: Word[][], result: Word[][], paragraphs: str
   };
 }
 
+/** A word that the source divides at a line's end counts as both of its parts. */
 function countFound(wanted: string[], present: string[]): number {
   const left = new Map<string, number>();
   for (const token of present) left.set(token, (left.get(token) ?? 0) + 1);
-  return wanted.filter(token => left.get(token) && left.set(token, left.get(token)! - 1)).length;
+  function take(token: string): boolean {
+    const count = left.get(token) ?? 0;
+    if (count) left.set(token, count - 1);
+    return count > 0;
+  }
+  const missing = wanted.map(token => !take(token));
+  let found = missing.filter(isMissing => !isMissing).length;
+  for (let index = 1; index < wanted.length; index++) {
+    if (!(missing[index - 1] || missing[index]) || !take(wanted[index - 1]! + wanted[index]!)) continue;
+    found += Number(missing[index - 1]) + Number(missing[index]);
+    missing[index - 1] = missing[index] = false;
+  }
+  return found;
 }
 
 /** The two words around each line end in mid-sentence: no sign ends the line, and a small letter begins the one below. */

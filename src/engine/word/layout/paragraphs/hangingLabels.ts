@@ -1,13 +1,13 @@
 // Puts a label, such as a clause's "1.1" or a date, into the paragraph beside whose first line it stands. As a cell, it would
 // have to be cleaned up by whoever goes on writing.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
-import { boxAround } from '../../measures/boxes';
+import { boxAround, overlapX } from '../../measures/boxes';
 import { isNear } from '../../measures/numbers';
 import { inkCount, isFigure, lineText, tabBefore, wordCount } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { readNumber } from '../lists/readNumber';
 import { ownedLines, type OwnedLine } from '../pageWork';
-import { isPlainText, remake } from './lineMeasures';
+import { cutParagraph, isPlainText, remake } from './lineMeasures';
 import { cutAt } from './runCuts';
 
 const LONGEST_LABEL = 14;
@@ -16,7 +16,8 @@ const CLAUSE_NUMBER = /^(§ ?)?(\d{1,3}|[A-Z])(\.\d{1,3})*\.?$/;
 const WIDEST_GAP = 8;
 const [LEAST_GAP, LONGEST_STEP] = [0.2, 1.6];
 
-export function hangingLabels(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
+export function hangingLabels(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
+  const paragraphs = cutAtNumbers(detected, nextId);
   const all = ownedLines(paragraphs.filter(paragraph => isPlainText(paragraph) && !paragraph.rtl));
   const level = ({ line }: OwnedLine) => all.filter(other => isNear(other.line.baseline, line.baseline, 1));
   const labels = new Map<WordLine, WordLine>();
@@ -37,43 +38,63 @@ export function hangingLabels(paragraphs: WordParagraph[], rules: Rule[], nextId
   });
   return left.map(paragraph => {
     const label = labels.get(paragraph.lines[0]!);
-    return label ? withLabel(paragraph, label, nextId()) : withOwnLabel(paragraph, nextId);
+    return label ? withLabel(paragraph, label, nextId()) : withOwnLabel(paragraph, all, nextId);
   });
 }
 
-/** A number close to its text was read as part of it. The lines below show where the text begins. */
-function withOwnLabel(paragraph: WordParagraph, nextId: NextId): WordParagraph {
-  const [first, second, ...later] = paragraph.lines;
-  if (!second || paragraph.rtl || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
-  const start = second.bbox[0];
-  if (start <= first!.bbox[0] + 2 || later.some(line => !isNear(line.bbox[0], start, 2))) return paragraph;
+/** However close the clauses stand, each number begins one. */
+function cutAtNumbers(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
+  const numbers = ownedLines(paragraphs).filter(({ line }) => CLAUSE_NUMBER.test(lineText(line).trim()));
+  const isNumbered = (own: WordLine, { size }: WordParagraph) =>
+    /\p{L}/u.test(lineText(own)) &&
+    numbers.some(({ line }) => isNear(line.baseline, own.baseline, 1) && isLeftOf(line, own, size));
+  return paragraphs.flatMap(paragraph =>
+    isPlainText(paragraph) && !paragraph.rtl ? cutParagraph(paragraph, line => isNumbered(line, paragraph), nextId) : paragraph,
+  );
+}
+
+function isLeftOf(label: WordLine, text: WordLine, size: number): boolean {
+  const gap = text.bbox[0] - label.bbox[2];
+  return gap >= LEAST_GAP * size && gap <= WIDEST_GAP * size;
+}
+
+/** A number close to its text was read as part of it. The line below shows where the text begins. */
+function withOwnLabel(paragraph: WordParagraph, all: OwnedLine[], nextId: NextId): WordParagraph {
+  const [first, ...later] = paragraph.lines;
+  if (paragraph.rtl || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
+  const start = (later[0] ?? lineBelow(first!, paragraph.size, all))?.bbox[0] ?? NaN;
+  if (!(start > first!.bbox[0] + 2) || later.some(line => !isNear(line.bbox[0], start, 2))) return paragraph;
 
   const cut = { ...first!, runs: [...first!.runs] };
   cutAt(cut, start);
   const isLabel = (run: WordRun) => run.x0 < start - 2;
   const [runs, rest] = [cut.runs.filter(isLabel), cut.runs.filter(run => !isLabel(run))];
-  if (!CLAUSE_NUMBER.test(lineText({ ...cut, runs }).trim()) || !isNear(rest[0]?.x0 ?? NaN, start, 2)) return paragraph;
+  const [number, words] = [runs, rest].map(part => lineText({ ...cut, runs: part })) as [string, string];
+  const isNumbered = /\s$/.test(number) && CLAUSE_NUMBER.test(number.trim()) && /\p{L}/u.test(words);
+  if (!isNumbered || !isNear(rest[0]!.x0, start, 2)) return paragraph;
   const [, top, right, bottom] = cut.bbox;
   const text: WordLine = { ...cut, runs: rest, bbox: [start, top, right, bottom] };
   const label: WordLine = { ...cut, runs, bbox: [cut.bbox[0], top, runs.at(-1)!.x1, bottom] };
-  return withLabel({ ...paragraph, lines: [text, second, ...later] }, label, nextId());
+  return withLabel({ ...paragraph, lines: [text, ...later] }, label, nextId());
+}
+
+function lineBelow(own: WordLine, size: number, all: OwnedLine[]): WordLine | undefined {
+  const isBelow = ({ line: { baseline, bbox } }: OwnedLine) =>
+    baseline > own.baseline + 1 && baseline - own.baseline <= LONGEST_STEP * size && overlapX(bbox, own.bbox) > 0;
+  return all.find(isBelow)?.line;
 }
 
 function isBeside({ line: label }: OwnedLine, { line, paragraph }: OwnedLine, rules: Rule[]): boolean {
   const [from, to] = [label.bbox[2], line.bbox[0]];
   const parts = ({ vertical, x0, y0, y1 }: Rule) =>
     vertical && x0 > from - 2 && x0 < to + 2 && y0 < line.baseline && y1 > line.bbox[1];
-  return to - from >= LEAST_GAP * paragraph.size && to - from <= WIDEST_GAP * paragraph.size && !rules.some(parts);
+  return isLeftOf(label, line, paragraph.size) && !rules.some(parts);
 }
 
 /** Whether the later lines have labels too: these are the values of a form or a letter's head. */
 function headsColumn({ paragraph }: OwnedLine, all: OwnedLine[]): boolean {
-  const { lines, size, bbox } = paragraph;
-  const hasLabel = (own: WordLine) =>
-    all.some(({ line }) => {
-      const gap = bbox[0] - line.bbox[2];
-      return isNear(line.baseline, own.baseline, 1) && gap > -0.5 && gap <= WIDEST_GAP * size;
-    });
+  const { lines, size } = paragraph;
+  const hasLabel = (own: WordLine) => all.some(({ line }) => isNear(line.baseline, own.baseline, 1) && isLeftOf(line, own, size));
   return lines.slice(1).some(hasLabel);
 }
 
