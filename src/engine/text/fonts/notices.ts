@@ -13,7 +13,9 @@ function substituteNotice(used: string, { of, lacking }: FontSubstitution): stri
 /** Of the families that serve one wish, only the one that sets the most letters is named. */
 export function noticesFor(uses: readonly { text: string; font: FontChoice }[]): string[] {
   const wishes = new Map<string, { of: string; served: Map<string, { score: number; lacking: boolean }> }>();
-  for (const { text, font } of uses) {
+  // A line's end has a font as well, which nobody sees.
+  const seen = uses.filter(({ text }) => text.trim() !== '');
+  for (const { text, font } of seen) {
     const of = font.instead?.of ?? font.family;
     const wish = wishes.get(familyKey(of)) ?? { of, served: new Map() };
     wishes.set(familyKey(of), wish);
@@ -25,5 +27,5 @@ export function noticesFor(uses: readonly { text: string; font: FontChoice }[]):
     const [used, { lacking }] = [...served].sort(([, a], [, b]) => b.score - a.score)[0]!;
     return substituteNotice(used, { of, lacking });
   });
-  return [...new Set([...uses.map(({ font }) => font.note), ...substitutions])].filter(notice => notice !== undefined);
+  return [...new Set([...seen.map(({ font }) => font.note), ...substitutions])].filter(notice => notice !== undefined);
 }
