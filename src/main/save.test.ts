@@ -90,15 +90,22 @@ test('a file is replaced only when its backup is whole', async () => {
   expect(whenReplaced).toEqual([[OLD]]);
 });
 
-test('without space for a backup the user decides, and only a lack of space is told', async () => {
+test.each([
+  { code: 'ENOSPC', detail: /not enough space/ },
+  { code: 'EACCES', detail: /cannot be written/ },
+])('without a backup ($code) the user decides, and the file can still be saved', async ({ code, detail }) => {
+  silenceLog();
   whenDisk(
     step => step.name === 'write' && step.path.includes('/backups/'),
-    () => Promise.reject(diskError('ENOSPC')),
+    () => Promise.reject(diskError(code)),
   );
   dialogs.answers.message.push('Cancel', 'Save without backup');
   expect([await save(), readFileSync(path)]).toEqual([null, OLD]);
   expect([(await save())?.name, readFileSync(path), backups()]).toEqual(['a.pdf', NEW, []]);
-  expect(dialogs.shown.message[0]!.message).toBe('No backup of this file can be kept.');
+  expect(dialogs.shown.message[0]).toMatchObject({
+    message: 'No backup of this file can be kept.',
+    detail: expect.stringMatching(detail),
+  });
 });
 
 test('what killed saves have left goes when the file is opened, but not what may still be written', async () => {
@@ -216,6 +223,16 @@ describe('a file that changed outside', () => {
     await save();
     expect(dialogs.shown.message[0]!.message).toBe('This file was deleted, moved or renamed outside Pellix PDF.');
     expect(readFileSync(path)).toEqual(NEW);
+  });
+
+  test('right after a save is no work of ours, and the next save asks', async () => {
+    whenDisk(
+      step => step.name === 'sync' && step.path === folder,
+      () => writeFileSync(path, THEIRS),
+    );
+    await save();
+    dialogs.answers.message.push('Cancel');
+    expect([await save(), readFileSync(path)]).toEqual([null, THEIRS]);
   });
 
   test('during the write is not replaced, and fails the save that waits behind', async () => {

@@ -8,7 +8,7 @@ import { sha256 } from './files/bytes';
 import { BACKUP_CAP } from './files/BackupStore';
 import { isDiskFull, realPathOf, unlessMissing } from './files/disk';
 import { kindOf } from './files/fileKinds';
-import { fingerprintAtPath, sameFingerprint, takeContents } from './files/fingerprint';
+import { fingerprintAtPath, sameFingerprint, takeContents, type Fingerprint } from './files/fingerprint';
 import type { Stores } from './files/stores';
 import { checkDestination, deleteLeftovers, saveAtomically } from './files/writing/saveAtomically';
 import { SaveError, SilentDriveError } from './files/writing/SaveError';
@@ -61,8 +61,8 @@ export class DocumentSaver {
 
   private writeInTurn(target: Target, request: SaveRequest): Promise<FileDescriptor> {
     return this.saveQueues.run(target.path, async () => {
-      await this.write(target, request);
-      return this.afterWriting(target.path, request);
+      const written = await this.write(target, request);
+      return this.afterWriting(target.path, request, written);
     });
   }
 
@@ -105,7 +105,7 @@ export class DocumentSaver {
     return path ? { path, isChosen: true } : null;
   }
 
-  private async write({ path, mustBeUnchanged }: Target, request: SaveRequest): Promise<void> {
+  private async write({ path, mustBeUnchanged }: Target, request: SaveRequest): Promise<Fingerprint> {
     const { files, backups, unsaved } = this.stores;
     await checkDestination(path); // a save that cannot succeed must not push out an older backup
     const previous = await unlessMissing(takeContents(path, request.redactionApplied ? 0 : BACKUP_CAP));
@@ -118,6 +118,7 @@ export class DocumentSaver {
     const backupEnded = backup?.catch(() => {});
     const verify = (written: Buffer) => verifyPdf(written, request.expectedPageCount, request.verificationPassword);
     const bytes = new Uint8Array(request.bytes);
+    const written: Fingerprint = { size: bytes.length, sha256: await sha256(bytes) };
     const { recoveryId: id, savedRevision: revision } = request;
     const writing = saveAtomically(path, bytes, verify, {
       isDocument: true,
@@ -127,24 +128,28 @@ export class DocumentSaver {
           throw new SaveError('The destination changed during save. The original is unchanged. Use Save As or retry.');
         }
         if (id === undefined || revision === undefined) return;
-        await unsaved.noteSave({ id, revision, path, sha256: await sha256(bytes) }).catch(console.error);
+        await unsaved.noteSave({ id, revision, path, sha256: written.sha256 }).catch(console.error);
       },
     });
     try {
       await writing;
     } catch (error) {
-      if (error instanceof SilentDriveError) await files.noteGivenUp(path, bytes);
+      if (error instanceof SilentDriveError) files.noteGivenUp(path, written);
       throw error;
     } finally {
       await backupEnded;
     }
+    return written;
   }
 
   private async allowWithoutBackup(error: unknown): Promise<void> {
-    if (!isDiskFull(error)) throw error;
+    console.error(error);
+    const reason = isDiskFull(error)
+      ? 'There is not enough space for it in the data folder of Pellix PDF.'
+      : 'The folder "backups" in the data folder of Pellix PDF cannot be written.';
     const answer = await warn(this.dialogs, {
       message: 'No backup of this file can be kept.',
-      detail: 'There is not enough space for it in the data folder of Pellix PDF. The file itself can be saved.',
+      detail: `${reason} The file itself can be saved.`,
       buttons: ['Save without backup', 'Cancel'],
     });
     if (answer === 'Cancel') throw new DeclinedError();
@@ -156,21 +161,16 @@ export class DocumentSaver {
   }
 
   /** The file is saved by now, and no failure here may say otherwise. */
-  private async afterWriting(path: string, request: SaveRequest): Promise<FileDescriptor> {
+  private async afterWriting(path: string, request: SaveRequest, written: Fingerprint): Promise<FileDescriptor> {
     const { files, openFiles, rememberRecent } = this.stores;
     const saved = await files.descriptorOfWritten(path, request.bytes.byteLength);
     openFiles.note(path);
-    await this.recordContents(saved.handle, request).catch(logFailure);
+    files.noteSaved(saved.handle, written, request.recoveryId, request.savedRevision);
     rememberRecent([saved.handle]);
     await deleteLeftovers(path).catch(logFailure);
     if (request.redactionApplied) await this.deleteEarlierVersions(path, request.recoveryId);
     else await this.retireOutdated(path, request);
     return saved;
-  }
-
-  private async recordContents(handle: FileHandle, { recoveryId, savedRevision }: SaveRequest): Promise<void> {
-    await this.stores.files.refreshFingerprint(handle);
-    this.stores.files.noteSaved(handle, recoveryId, savedRevision);
   }
 
   private async retireOutdated(path: string, { recoveryId, savedRevision, verificationPassword }: SaveRequest): Promise<void> {

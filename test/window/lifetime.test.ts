@@ -43,7 +43,11 @@ test('after a crash of the page a new window offers the snapshots, and closing t
   );
 
   const page = await application.crashPage();
-  await page.getByText('unsaved.pdf').waitFor();
+  // Work that nobody wants must not be offered for ever.
+  await button(page, 'Delete the changes to unsaved.pdf').click();
+  await button(page, 'Continue').click();
+  await page.getByRole('dialog').first().waitFor({ state: 'detached' });
+  expect(await recoverable(page)).toEqual([]);
   await application.closeWindow();
   expect(await application.ended).toBe(0);
   await expect.poll(() => browserProcesses(application.userData)).toEqual([]);

@@ -42,7 +42,7 @@ test('describes PDF files and pictures, and nothing else', async () => {
 
 test.each([
   { why: 'nothing', change: () => {}, changed: false, rereads: true },
-  { why: 'a new date', change: () => utimesSync(path, 2000, 2000), changed: true, rereads: true },
+  { why: 'a new date', change: () => utimesSync(path, 2000, 2000), changed: false, rereads: true },
   { why: 'deletion', change: () => rmSync(path), changed: true, rereads: false },
   {
     why: 'other bytes of the same size and date',
@@ -67,19 +67,19 @@ test('a file that was never read is unchanged, and cannot be read again', async 
 
 test('what a silent drive has written after all is no change from outside', async () => {
   await store.refreshFingerprint(handle);
-  await store.noteGivenUp(path, Buffer.from('late'));
   writeFileSync(path, 'late');
+  store.noteGivenUp(path, (await fingerprintAtPath(path))!);
   expect(await hasChanged()).toBe(false);
   writeFileSync(path, 'theirs');
   expect(await hasChanged()).toBe(true);
 });
 
 test('what a save wrote is read again only by the document that wrote it', async () => {
-  await store.refreshFingerprint(handle);
-  store.noteSaved(handle, 'A', 0);
+  const written = (await fingerprintAtPath(path))!;
+  store.noteSaved(handle, written, 'A', 0);
   await store.refreshFingerprint(handle);
   expect(await reread('A')).toEqual(['first', 0]);
   await expect(reread('B')).rejects.toThrow('FILE_CHANGED');
-  store.noteSaved(handle, 'A', undefined);
+  store.noteSaved(handle, written, 'A', undefined);
   await expect(reread('A')).rejects.toThrow('FILE_CHANGED');
 });

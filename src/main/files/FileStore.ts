@@ -92,11 +92,12 @@ export class FileStore {
     if (file.contents?.sha256 !== fingerprint.sha256) file.contents = { sha256: fingerprint.sha256, revision: null };
   }
 
-  /** Records that the file, as last fingerprinted, holds this revision of this document. */
-  noteSaved(handle: FileHandle, docId: string | undefined, revision: number | undefined): void {
+  /** Records what a save has written. Reading the file for it would take what another program has written since for our own. */
+  noteSaved(handle: FileHandle, written: Fingerprint, docId: string | undefined, revision: number | undefined): void {
     const file = this.known(handle);
     const isNamed = docId !== undefined && revision !== undefined;
-    file.contents = file.fingerprint && isNamed ? { sha256: file.fingerprint.sha256, revision, docId } : undefined;
+    file.fingerprint = written;
+    file.contents = isNamed ? { sha256: written.sha256, revision, docId } : undefined;
   }
 
   /** The file again, while it holds exactly what the document knows of it. Never hides a change from `changedSinceOpen`. */
@@ -115,8 +116,8 @@ export class FileStore {
   }
 
   /** If these bytes turn up in the file after all, they are our own. */
-  async noteGivenUp(path: string, bytes: Uint8Array): Promise<void> {
-    this.known(this.remember(path)).givenUp = await sha256(bytes);
+  noteGivenUp(path: string, written: Fingerprint): void {
+    this.known(this.remember(path)).givenUp = written.sha256;
   }
 
   private known(handle: FileHandle): KnownFile {

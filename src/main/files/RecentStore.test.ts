@@ -91,6 +91,13 @@ test.each(['{ damaged', '{}', '[null, 7, {}]'])('a list that holds %s is empty',
   expect(await names()).toEqual(['a.pdf']);
 });
 
+test('a view that makes no sense is forgotten, and the file stays', async () => {
+  const a = fileNamed('a.pdf');
+  const row = { path: files.path(a), lastOpened: 1, viewState: { ...VIEW, zoom: null } };
+  writeFileSync(join(folder, 'recent.json'), JSON.stringify([row]));
+  expect([await names(), await store.viewOf(a)]).toEqual([['a.pdf'], undefined]);
+});
+
 test('the name of a picture cannot lead to another file', async () => {
   const path = files.path(fileNamed('a.pdf'));
   mkdirSync(join(folder, 'thumbnails'));

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FileHandle, RecentFile, ViewState } from '../../shared/files';
 import { Queue } from '../../shared/Queues';
+import { viewState as viewSchema } from '../../shared/requests';
 import { beginsWith, PNG_SIGNATURE } from './bytes';
 import { deleteFiles, inTime, makePrivateFolder, namesIn } from './disk';
 import type { FileStore } from './FileStore';
@@ -113,7 +114,7 @@ export class RecentStore {
 
   private async rows(): Promise<RecentEntry[]> {
     const stored = await readJSON(this.listPath, []);
-    return Array.isArray(stored) ? stored.filter(isRow) : [];
+    return Array.isArray(stored) ? stored.filter(isRow).map(withSoundView) : [];
   }
 
   private async describe({ path, lastOpened, thumbnail, viewState }: RecentEntry): Promise<RecentFile> {
@@ -136,6 +137,11 @@ function withChange(rows: RecentEntry[], path: string, change: Partial<RecentEnt
 function isRow(value: unknown): value is RecentEntry {
   if (!isRecord(value) || typeof value.path !== 'string') return false;
   return value.thumbnail === undefined || (typeof value.thumbnail === 'string' && basename(value.thumbnail) === value.thumbnail);
+}
+
+/** No page could be drawn in a view that makes no sense. */
+function withSoundView(row: RecentEntry): RecentEntry {
+  return { ...row, viewState: viewSchema.safeParse(row.viewState).data };
 }
 
 function verifyPng(written: Buffer): void {

@@ -1,4 +1,5 @@
-// What a file is at one moment, so that a change by another program can be noticed.
+// What a file holds at one moment, so that a change by another program can be noticed. Its date says nothing: synchronising
+// programs, network shares and memory sticks change that by themselves.
 import { createHash } from 'node:crypto';
 import { open, readFile, stat } from 'node:fs/promises';
 import { PART_BYTES, sha256 } from './bytes';
@@ -7,21 +8,19 @@ import { onDrive } from './drives/onDrive';
 
 export interface Fingerprint {
   size: number;
-  mtimeMs: number;
   sha256: string;
 }
 
-/** The status is taken before the content, so that a change in between shows in every later fingerprint. */
 export const takeFingerprint = onDrive('takeFingerprint', async (path: string): Promise<Fingerprint> => {
   const file = await open(path, 'r');
   try {
-    const { size, mtimeMs } = await file.stat();
+    const { size } = await file.stat();
     const hash = createHash('sha256');
     const part = Buffer.allocUnsafe(Math.min(size + 1, PART_BYTES));
     for (let read = await file.read(part); read.bytesRead; read = await file.read(part)) {
       hash.update(part.subarray(0, read.bytesRead));
     }
-    return { size, mtimeMs, sha256: hash.digest('hex') };
+    return { size, sha256: hash.digest('hex') };
   } finally {
     await file.close();
   }
@@ -31,10 +30,10 @@ export const takeFingerprint = onDrive('takeFingerprint', async (path: string): 
 export const takeContents = onDrive(
   'takeContents',
   async (path: string, longest: number): Promise<{ fingerprint: Fingerprint; bytes?: Buffer }> => {
-    const { size, mtimeMs } = await stat(path);
+    const { size } = await stat(path);
     if (size > longest) return { fingerprint: await takeFingerprint(path) };
     const bytes = await readFile(path);
-    return { fingerprint: { size, mtimeMs, sha256: await sha256(bytes) }, bytes };
+    return { fingerprint: { size, sha256: await sha256(bytes) }, bytes };
   },
 );
 
@@ -44,5 +43,5 @@ export function fingerprintAtPath(path: string): Promise<Fingerprint | null> {
 }
 
 export function sameFingerprint(a: Fingerprint | null, b: Fingerprint | null): boolean {
-  return a?.size === b?.size && a?.mtimeMs === b?.mtimeMs && a?.sha256 === b?.sha256;
+  return a?.sha256 === b?.sha256;
 }

@@ -34,6 +34,12 @@ test.each([
   { why: 'but its copy is', info: { incomplete: true }, rest: { wasSaved: true }, request: { saveAs: false } },
   { why: 'nor a restored one', info: {}, rest: { recoverySourceId: 'old' }, request: { saveAs: true } },
   {
+    why: 'but the copies of both are',
+    info: { hasSignatures: true },
+    rest: { recoverySourceId: 'old', wasSaved: true },
+    request: { saveAs: false, hasSignatures: false },
+  },
+  {
     why: 'nor a picture',
     info: {},
     rest: { file: fakeFile('my.scan.jpeg', 'image') },

@@ -93,14 +93,15 @@ function saveRequest(
   encryption?: EncryptionDecision,
 ): Payload<'save-file'> {
   const isImage = file.kind === 'image';
-  const lacksPartsOfFile = !wasSaved && Boolean(incomplete || info.incomplete);
+  // The file holds what the document lacks, or can't keep: the picture, a valid signature, what could not be read. Our own copy doesn't.
+  const isWorthKeeping = info.hasSignatures || Boolean(recoverySourceId) || isImage || Boolean(incomplete || info.incomplete);
   return {
     handle: file.handle || undefined,
     bytes,
     expectedPageCount: pageCount,
-    saveAs: saveAs || !file.handle || info.hasSignatures || Boolean(recoverySourceId) || isImage || lacksPartsOfFile,
+    saveAs: saveAs || !file.handle || (isWorthKeeping && !wasSaved),
     suggestedName: isImage ? `${file.name.replace(/\.[^.]*$/, '')}.pdf` : file.name,
-    hasSignatures: info.hasSignatures,
+    hasSignatures: info.hasSignatures && !wasSaved,
     recoveryId: info.docId,
     savedRevision: revision,
     verificationPassword: encryption?.mode === 'remove' ? undefined : encryption?.userPassword,

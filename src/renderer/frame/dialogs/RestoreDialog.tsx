@@ -1,13 +1,15 @@
 // Offers the unsaved work that an earlier run has left behind, and tells which it has lost.
-import { FileText } from 'lucide-react';
+import { FileText, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { LostWork, RecoveryEntry } from '../../../shared/files';
 import { useFrame } from '../../app/frameStore';
 import { restoreRecovery } from '../../app/openDocuments';
-import { Button } from '../../kit/Button';
+import { bridge } from '../../bridge';
+import { Button, IconButton } from '../../kit/Button';
 import { Dialog } from '../../kit/dialogs/Dialog';
 import { formatMoment } from '../../kit/formatDate';
 import { Notice } from '../../kit/messages';
+import { host } from '../../state/host';
 
 export function RestoreDialog({ entries, lostWork }: { entries: RecoveryEntry[]; lostWork: LostWork[] }) {
   return (
@@ -57,15 +59,26 @@ function dismiss(): void {
   useFrame.setState({ recoveries: [], lostWork: [] });
 }
 
+function leaveOut(entry: RecoveryEntry): void {
+  const recoveries = useFrame.getState().recoveries.filter(other => other !== entry);
+  if (recoveries.length) useFrame.setState({ recoveries });
+  else dismiss();
+}
+
 function EntryRow({ entry }: { entry: RecoveryEntry }) {
   const [restoring, setRestoring] = useState(false);
 
   async function restore(): Promise<void> {
     setRestoring(true);
     await restoreRecovery(entry);
-    const recoveries = useFrame.getState().recoveries.filter(other => other !== entry);
-    if (recoveries.length) useFrame.setState({ recoveries });
-    else dismiss();
+    leaveOut(entry);
+  }
+
+  /** Without this, work that nobody wants would be offered at every start. */
+  async function remove(): Promise<void> {
+    if (!(await host.ctx.ui.confirm(`Delete the recovered changes to ${entry.name}?`))) return;
+    await bridge.recovery.delete(entry.id);
+    leaveOut(entry);
   }
 
   return (
@@ -75,6 +88,9 @@ function EntryRow({ entry }: { entry: RecoveryEntry }) {
         {entry.name}
         <small className="muted">{formatMoment(entry.createdAt)}</small>
       </span>
+      <IconButton label={`Delete the changes to ${entry.name}`} disabled={restoring} onClick={remove}>
+        <Trash2 />
+      </IconButton>
       <Button disabled={restoring} onClick={restore}>
         Restore
       </Button>
