@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
   answerQuestion,
   fakeFile,
+  holdNextCall,
   main,
   openNames,
   openTab,
@@ -38,6 +39,15 @@ test('a file that is opened twice at once gets one tab, and is announced once', 
   onTestFinished(host.ctx.documents.subscribe('opened', opened));
   await Promise.all([openFiles([a, b]), openFiles([a])]);
   expect([openNames(), activeTab()?.file.name, opened.mock.calls.length]).toEqual([['a.pdf', 'b.pdf'], 'a.pdf', 2]);
+});
+
+test('a file on a slow drive holds up no other, and comes behind the document that is read by then', async () => {
+  const slow = holdNextCall(main.readFile);
+  const opening = openFiles([a, b, c]);
+  await vi.waitFor(() => expect(openNames()).toEqual(['b.pdf', 'c.pdf']), 10_000);
+  slow.release();
+  await opening;
+  expect([openNames(), activeTab()?.file.name]).toEqual([['b.pdf', 'c.pdf', 'a.pdf'], 'c.pdf']);
 });
 
 test('two protected files ask for their passwords one after the other', async () => {

@@ -31,6 +31,8 @@ const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuo
 
 /** One opening at a time: two at once could give one file two tabs, or ask for two passwords in one dialog. */
 const openings = new Queue();
+/** For how long one file's drive may hold up the files behind it. */
+const PATIENCE_MS = 2000;
 
 let asked = 0;
 /** How many files this window has been asked to open so far. */
@@ -44,9 +46,7 @@ export async function openFiles(files: FileDescriptor[]): Promise<void> {
     failures.push(openFailureText(file.name, error));
     toast(failures.join(' ')); // a toast takes the place of the one before
   }
-  await Promise.all(
-    files.map(file => openings.run(() => showWhileLong('Opening…', openFile(file))).catch(error => tell(file, error))),
-  );
+  await Promise.all(files.map(file => openInTurn(file).catch(error => tell(file, error))));
 }
 
 export async function chooseAndOpenFiles(): Promise<void> {
@@ -81,20 +81,44 @@ export function restoreRecovery({ id, name, originalHandle = '', createdAt, encr
     .catch(error => toast(unreadableText(`The copy of ${name}`, error) ?? errorText(error)));
 }
 
-async function openFile(file: FileDescriptor): Promise<void> {
-  const open = tabOfFile(file.handle);
-  if (open) return isFrontTaken() ? undefined : switchToTab(open.info.docId);
+/** A file whose drive is slow lets the others go first, and takes another turn when it has been read. */
+async function openInTurn(file: FileDescriptor): Promise<void> {
+  let reading: Promise<ArrayBuffer> | undefined;
+  let isLate = false;
+  async function open(): Promise<boolean> {
+    const tab = tabOfFile(file.handle);
+    if (tab) {
+      if (!isLate && !isFrontTaken()) switchToTab(tab.info.docId);
+      return true;
+    }
+    prepareWorker(); // it starts while the file is read
+    reading ??= takeFirstFile(file.handle) ?? bridge.readFile(file.handle);
+    if (!(await settlesSoon(reading))) return false;
+    // By now the user may be typing in another document.
+    await openFile(file, reading, { behind: isLate && activeTab() !== undefined });
+    return true;
+  }
+  while (!(await openings.run(() => showWhileLong('Opening…', open())))) {
+    isLate = true;
+    await showWhileLong('Opening…', reading!).catch(() => {}); // met in the next turn
+  }
+}
 
-  prepareWorker(); // it starts while the file is read
+function settlesSoon(work: Promise<unknown>): Promise<boolean> {
+  const isDone = () => true;
+  return Promise.race([work.then(isDone, isDone), new Promise<boolean>(resolve => setTimeout(resolve, PATIENCE_MS, false))]);
+}
+
+async function openFile(file: FileDescriptor, reading: Promise<ArrayBuffer>, { behind }: { behind: boolean }): Promise<void> {
   // Asked for now, so that the answer comes while the engine works. Its failure is met below.
   const remembered = bridge.recent.viewOf(file.handle);
   remembered.catch(() => {});
-  const info = await openWithPassword(file);
+  const info = await openWithPassword(file, reading);
   if (!info) return;
   try {
     const view = await remembered;
     const tab = { info, file: descriptorOf(file), ...PLAIN_VIEW, ...view };
-    showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom), { behind: isFrontTaken() });
+    showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom), { behind: behind || isFrontTaken() });
   } catch (error) {
     await engine.call('core.close', { docId: info.docId }).catch(console.error);
     throw error;
@@ -102,13 +126,13 @@ async function openFile(file: FileDescriptor): Promise<void> {
 }
 
 /** Null when the user gives up. */
-async function openWithPassword(file: FileDescriptor): Promise<DocumentInfo | null> {
+async function openWithPassword(file: FileDescriptor, reading: Promise<ArrayBuffer>): Promise<DocumentInfo | null> {
   const opened = { docId: '' };
   const source = sourceOf(file.handle, opened);
   let password: string | undefined;
   for (;;) {
     // Moved to the engine, and read anew for the next password: a copy of a large file would need as much memory again.
-    const bytes = await (takeFirstFile(file.handle) ?? bridge.readFile(file.handle));
+    const bytes = await (password === undefined ? reading : bridge.readFile(file.handle));
     try {
       const info = await engine.call('core.open', { bytes, password, source });
       opened.docId = info.docId;

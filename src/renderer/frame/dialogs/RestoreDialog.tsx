@@ -88,12 +88,13 @@ function EntryRow({ entry }: { entry: RecoveryEntry }) {
         {entry.name}
         <small className="muted">{formatMoment(entry.createdAt)}</small>
       </span>
-      <IconButton label={`Delete the changes to ${entry.name}`} disabled={restoring} onClick={remove}>
-        <Trash2 />
-      </IconButton>
       <Button disabled={restoring} onClick={restore}>
         Restore
       </Button>
+      {/* Last, since the dialog gives its first button the focus. */}
+      <IconButton label={`Delete the changes to ${entry.name}`} disabled={restoring} onClick={remove}>
+        <Trash2 />
+      </IconButton>
     </li>
   );
 }

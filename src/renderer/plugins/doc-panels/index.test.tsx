@@ -11,7 +11,7 @@ import type { Method } from '../../../shared/engineOperations';
 import type { Bridge } from '../../../shared/requests';
 import { windowActions } from '../../app/windowActions';
 import { host } from '../../state/host';
-import { settleEdits } from '../../state/pendingEdits';
+import { settleEdits, unsentChanges } from '../../state/pendingEdits';
 import { activateTab, addTab, showPage } from '../../state/store';
 import plugin from './index';
 
@@ -215,6 +215,23 @@ describe('bookmarks', () => {
     type(screen.getByLabelText('Bookmark title'), 'Bee');
     await act(async () => void (await leave(docId)));
     await eventually(async () => expect(await stepsOf(docId)).toEqual(['Rename bookmark']));
+  });
+
+  test('a recovery copy holds the title that is being typed, and the document does not', async () => {
+    const docId = await showBook();
+    async function titlesInCopy(): Promise<string> {
+      const { bytes } = await engine.call('core.snapshot', { docId, unsent: await unsentChanges(docId) });
+      const copy = await engine.open(bytes);
+      return (await engine.call('outline.get', { docId: copy.docId })).map(({ title }) => title).join(' ');
+    }
+    click('Add bookmark for the current page');
+    type(await eventually(() => screen.getByLabelText('Bookmark title')), 'New');
+    expect(await titlesInCopy()).toBe('A B C New');
+    fireEvent.keyDown(screen.getByLabelText('Bookmark title'), { key: 'Escape' });
+    fireEvent.doubleClick(await eventually(() => row('B')));
+    type(screen.getByLabelText('Bookmark title'), 'Bee');
+    expect(await titlesInCopy()).toBe('A Bee C');
+    expect(await stepsOf(docId)).toEqual([]);
   });
 
   test('of 5,000 bookmarks few are drawn, and the keys still reach the last', async () => {

@@ -1,6 +1,7 @@
 // The actions of the Bookmarks panel for one document. An edit sends the whole tree, so edits take turns, and each is made
 // on the tree as the document has it then: built on an older one, it would take back what happened since.
 import { createStore } from 'zustand';
+import type { EngineCall } from '../../../../shared/engineOperations';
 import type { OutlineNode } from '../../../../shared/operations/outline';
 import { PRIORITY } from '../../../engine-client/priorities';
 import type { PluginContext } from '../../../host/types';
@@ -10,7 +11,7 @@ import { tabFor, useApp } from '../../../state/store';
 import { revealPage } from '../../../viewer/viewerHandle';
 import { toastFailure } from '../documentPanel';
 import { NEW_ID, newBookmark, UNTITLED } from './newBookmark';
-import { afterReading, revealing, type PanelState, type SentEdit } from './panelState';
+import { afterReading, revealing, type Editing, type PanelState, type SentEdit } from './panelState';
 import { findNode, flatten, insertNode, removeNode, renameNode, type Tree } from './tree';
 
 /** Answers nothing when there is nothing to send. */
@@ -33,7 +34,7 @@ export class BookmarkEditor {
   start(): () => void {
     void this.load();
     const unsubscribe = useApp.subscribe(() => void this.load());
-    const release = holdEdit(this.docId, () => this.finishEdit(true));
+    const release = holdEdit(this.docId, () => this.finishEdit(true), { unsent: () => this.unsentEdit() });
     return () => {
       unsubscribe();
       void this.finishEdit(true).then(release);
@@ -84,9 +85,9 @@ export class BookmarkEditor {
     const { editing } = this.state;
     if (!editing) return this.turns;
     this.store.setState({ editing: undefined });
-    if (!save) this.store.setState({ draft: undefined });
-    else if (editing.id === NEW_ID) this.saveNew(editing.text.trim() || UNTITLED);
-    else if (editing.text !== editing.shownTitle) this.saveTitle(editing.id, editing.text.trim());
+    const naming = save ? this.namingOf(editing) : undefined;
+    if (editing.id === NEW_ID) this.store.setState({ draft: naming?.draft });
+    if (naming) this.commit(naming.label, naming.edit);
     return this.turns;
   }
 
@@ -107,20 +108,30 @@ export class BookmarkEditor {
     return this.store.getState();
   }
 
-  private saveNew(title: string): void {
-    const draft = this.state.draft && renameNode(this.state.draft, NEW_ID, title);
-    const place = draft && findNode(draft, NEW_ID);
-    if (!place) return;
-    this.store.setState({ draft });
-    this.commit('Add bookmark', tree => insertNode(tree, place.node, place.siblings[place.index - 1]?.id));
-  }
-
-  private saveTitle(id: string, title: string): void {
-    if (!title) return;
-    this.commit('Rename bookmark', tree => {
+  /** What the text in the title field does to the tree. A new bookmark is shown in a draft until it is written. */
+  private namingOf({ id, text, shownTitle }: Editing): { label: string; edit: Edit; draft?: Tree } | undefined {
+    const title = text.trim();
+    if (id === NEW_ID) {
+      const draft = this.state.draft && renameNode(this.state.draft, NEW_ID, title || UNTITLED);
+      const place = draft && findNode(draft, NEW_ID);
+      if (!place) return undefined;
+      const edit: Edit = tree => insertNode(tree, place.node, place.siblings[place.index - 1]?.id);
+      return { label: 'Add bookmark', edit, draft };
+    }
+    if (!title || text === shownTitle) return undefined;
+    const edit: Edit = tree => {
       const node = findNode(tree, id)?.node;
       return node && node.title !== title ? renameNode(tree, id, title) : undefined;
-    });
+    };
+    return { label: 'Rename bookmark', edit };
+  }
+
+  /** For a recovery copy. */
+  private async unsentEdit(): Promise<EngineCall[]> {
+    const { editing } = this.state;
+    const naming = editing && this.namingOf(editing);
+    const tree = naming?.edit(await this.presentTree());
+    return tree ? [{ method: 'outline.set', args: { docId: this.docId, tree, label: naming!.label } }] : [];
   }
 
   private commit(label: string, edit: Edit, movedId?: string): void {

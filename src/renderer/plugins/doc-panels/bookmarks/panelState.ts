@@ -1,6 +1,13 @@
 // What the Bookmarks panel holds, and how it follows a tree that has been read.
 import { findNode, flatten, type Tree } from './tree';
 
+/** A bookmark that is being named. `shownTitle` is the text that the field began with. */
+export interface Editing {
+  id: string;
+  text: string;
+  shownTitle: string;
+}
+
 export interface PanelState {
   /** As last read; none before the first answer. */
   tree?: Tree;
@@ -8,8 +15,7 @@ export interface PanelState {
   draft?: Tree;
   expanded: ReadonlySet<string>;
   selected?: string;
-  /** `shownTitle` is the text that the field began with. */
-  editing?: { id: string; text: string; shownTitle: string };
+  editing?: Editing;
   /** A new object each time that a row is to be scrolled into view. */
   reveal?: { id: string };
 }
