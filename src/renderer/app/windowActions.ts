@@ -1,6 +1,7 @@
 // What the view commands, the menu and other plugins can ask the window to do.
 import type { ViewState } from '../../shared/files';
 import { bridge } from '../bridge';
+import { commandsEnded } from '../state/commandsUnderWay';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { settleEdits } from '../state/pendingEdits';
@@ -51,9 +52,12 @@ function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
   };
 }
 
-/** An edit that is still on its way is the last step, so the history waits for it. */
+/** An edit or a command that is still on its way is the last step, so the history waits for it. */
 function afterEdits(action: (docId: string) => Promise<unknown>): () => unknown {
-  return onActiveTab(async ({ info: { docId } }) => (await settleEdits(docId)) && action(docId));
+  return onActiveTab(async ({ info: { docId } }) => {
+    await commandsEnded(docId);
+    if (await settleEdits(docId)) await action(docId);
+  });
 }
 
 async function beginPresentation(tab: DocumentTab): Promise<void> {

@@ -1,6 +1,7 @@
 // The undo steps of the active document. Choosing one goes back or forward to it.
 import { useEffect, useState } from 'react';
 import type { Journal } from '../../../shared/documents';
+import { commandsEnded } from '../../state/commandsUnderWay';
 import { engine } from '../../state/engine';
 import { host, useHostVersion } from '../../state/host';
 import { useApp, useRevision } from '../../state/store';
@@ -36,6 +37,7 @@ function Steps({ docId }: { docId: string }) {
 }
 
 async function goTo(docId: string, position: number): Promise<void> {
+  await commandsEnded(docId);
   await host.whenRecorded();
   await engine.call('core.gotoHistory', { docId, position });
 }

@@ -12,6 +12,7 @@ import {
 } from '../../services/pages/drag/pageDrag';
 import { notify } from '../../services/pages/pageContext';
 import { groupedPlural } from '../../services/pages/pageTexts';
+import { followCommand } from '../../state/commandsUnderWay';
 import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { reportFailure } from '../../state/ui';
@@ -85,7 +86,7 @@ function onDrop(event: DragEvent): void {
   consume(event);
   finishDrag();
   const tab = documentOf(element);
-  if (tab && tab.info.docId !== drag.docId) appendTo(tab, drag).catch(reportFailure);
+  if (tab && tab.info.docId !== drag.docId) followCommand(tab.info.docId, appendTo(tab, drag)).catch(reportFailure);
 }
 
 async function appendTo({ info, file }: DocumentTab, drag: PageDrag): Promise<void> {

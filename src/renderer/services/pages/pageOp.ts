@@ -1,8 +1,9 @@
 // The one road of every page operation that changes a document or makes files of its pages.
 import type { Method, ResultOf } from '../../../shared/engineOperations';
 import { Queue } from '../../../shared/Queues';
-import { settleDocument } from '../../app/settleDocument';
+import { settleForChange, settleForStep } from '../../app/settleDocument';
 import { wasCancelled } from '../../engine-client/errors';
+import { isRead } from '../../engine-client/operationClasses';
 import { PRIORITY } from '../../engine-client/priorities';
 import type { CallArgs, CallOptions } from '../../engine-client/types';
 import { notify, pageContext } from './pageContext';
@@ -37,7 +38,8 @@ export async function pageOp<M extends Method>(
 ): Promise<ResultOf<M> | null> {
   const { engine } = pageContext();
   try {
-    if (!(await settleDocument(args.docId))) return null;
+    const settle = isRead({ method, args: { ...args } }) ? settleForStep : settleForChange;
+    if (!(await settle(args.docId))) return null;
     return await duringPageCommand(() => engine.call(method, args, { priority: PRIORITY.pageTools, ...options }));
   } catch (error) {
     if (!wasCancelled(error)) tell(friendlyError(error));

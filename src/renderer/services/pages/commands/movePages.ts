@@ -1,4 +1,5 @@
 // Moves pages within their document. They keep their ids, and so stay selected.
+import { followCommand } from '../../../state/commandsUnderWay';
 import { tabFor } from '../../../state/store';
 import { pageOp, quickCommands } from '../pageOp';
 import { inPageOrder } from '../selection';
@@ -16,8 +17,9 @@ export async function movePages(docId: string, ids: number[], before: number): P
 }
 
 export function nudgePages(docId: string, ids: number[], delta: number): Promise<boolean> {
-  return quickCommands.run(() => {
+  const command = quickCommands.run(() => {
     const gap = nudgeGap(tabFor(docId)?.info.pages ?? [], ids, delta);
     return gap !== null && movePages(docId, ids, gap);
   });
+  return followCommand(docId, command);
 }

@@ -1,5 +1,6 @@
 // Copy, cut and paste of pages. The clipboard is the window's own, not the system's, and serves all tabs.
 import type { OpResult } from '../../../../shared/documents';
+import { followCommand } from '../../../state/commandsUnderWay';
 import { tabFor } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
@@ -50,12 +51,13 @@ function withTargetsInTurn(
   ids: number[] | undefined,
   run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>,
 ): Promise<void> {
-  return withTargets(ids, ({ info: { docId } }, pageIds) =>
-    quickCommands.run(() => {
+  return withTargets(ids, ({ info: { docId } }, pageIds) => {
+    const command = quickCommands.run(() => {
       const tab = tabFor(docId);
       return tab && run(tab, inPageOrder(tab.info.pages, pageIds));
-    }),
-  );
+    });
+    return followCommand(docId, command);
+  });
 }
 
 export function copyPages(ids?: number[]): Promise<void> {

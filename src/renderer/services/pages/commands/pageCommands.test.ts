@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { changeResult, engineAnswers, fakeTab } from '../../../../../test/support/fakeEngineClient';
+import { windowActions } from '../../../app/windowActions';
 import { host } from '../../../state/host';
 import { holdEdit } from '../../../state/pendingEdits';
 import { addTab, useApp } from '../../../state/store';
@@ -11,7 +12,7 @@ import { selectionOf, selectPages } from '../store';
 import { insertFiles } from './insertFiles';
 import { uniqueDocName } from './openAsNewTab';
 import { cutPages, pastePages } from './pageClipboard';
-import { rotatePages } from './pageCommands';
+import { duplicatePages, rotatePages } from './pageCommands';
 
 vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
 setPageContext(host.ctx);
@@ -108,6 +109,24 @@ test.each([
   await pastePages(2);
   expect(sent()).toEqual(brings);
   if (!edits.length) expect(engineAnswers.mock.lastCall![1]).toEqual({ docId: 'a', pageIds: [1], before: 3 });
+});
+
+test.each([
+  { keys: [() => cutPages([1]), windowActions.undo], sends: ['pages.extract', 'pages.delete', 'core.undo'] },
+  { keys: [duplicatePages, () => rotatePages(90), windowActions.undo], sends: ['pages.duplicate', 'pages.rotate', 'core.undo'] },
+])('Undo at once takes back the last command: $sends', async ({ keys, sends }) => {
+  const files = [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
+  engineAnswers.mockImplementation(async method => {
+    await new Promise(resolve => setTimeout(resolve, 5));
+    return method === 'pages.extract' ? { files } : changeResult(1);
+  });
+  await Promise.all(
+    keys.map(async (press, position) => {
+      await new Promise(resolve => setTimeout(resolve, position));
+      await press();
+    }),
+  );
+  expect(sent()).toEqual(sends);
 });
 
 test('keys that follow a cut at once act on the pages that it leaves', async () => {

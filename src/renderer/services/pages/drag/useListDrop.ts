@@ -1,6 +1,7 @@
 // Makes a list of pages take drops at its gaps: its own pages move, those of other documents and of files are inserted.
 import { useEffect, useEffectEvent, useRef, useState, type DragEvent as ReactDragEvent, type RefObject } from 'react';
 import { shallow } from 'zustand/shallow';
+import { followCommand } from '../../../state/commandsUnderWay';
 import { reportFailure } from '../../../state/ui';
 import { copyPagesTo, insertFiles } from '../commands/insertFiles';
 import { movePages } from '../commands/movePages';
@@ -96,7 +97,8 @@ export function useListDrop<Mark extends { gap: number }>(options: ListDropOptio
     placeMark(undefined);
     publishHandlingTimes(event.currentTarget, handlingTimes.current.splice(0));
     endPageDrag();
-    dropAt(docId, markAt(event).gap, drag, [...event.dataTransfer.files]).then(onDropped, reportFailure);
+    const command = dropAt(docId, markAt(event).gap, drag, [...event.dataTransfer.files]);
+    followCommand(docId, command).then(onDropped, reportFailure);
   }
 
   return { mark, handlers: { onDragEnter: onDragOver, onDragOver, onDragLeave, onDrop } };
