@@ -1,9 +1,10 @@
 // An engine client whose answers a test scripts, and tabs to go with it. It takes the real one's place with:
 // vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 import { vi } from 'vitest';
-import type { GuardEvent } from '../../src/renderer/engine-client/types';
+import type { CallOptions, GuardEvent } from '../../src/renderer/engine-client/types';
 import type { DocumentTab } from '../../src/renderer/state/types';
 import type { DocumentInfo, OpResult, PageInfo } from '../../src/shared/documents';
+import { CANCELLED } from '../../src/shared/errorCodes';
 
 /** Answers the calls of every fake client; at first with nothing. */
 export const engineAnswers = vi.fn<(method: string, args: Record<string, unknown>) => unknown>();
@@ -20,7 +21,11 @@ export function createEngineClient() {
 function makeClient() {
   const listeners = new Set<(event: GuardEvent) => void>();
   return {
-    call: async (method: string, args: Record<string, unknown>) => engineAnswers(method, args),
+    async call(method: string, args: Record<string, unknown>, options?: CallOptions) {
+      const answer = await engineAnswers(method, args);
+      if (options?.signal?.aborted) throw new Error(CANCELLED);
+      return answer;
+    },
     terminate: vi.fn(),
     retryPage: vi.fn(async () => {}),
     subscribe(listener: (event: GuardEvent) => void) {

@@ -143,6 +143,12 @@ test('two files are combined from the start screen, and a file that cannot be op
   await button(dialog, 'Remove locked.pdf').click();
   await button(dialog, 'Move two.pdf up').click();
   await dialog.getByLabel('Pages of one.pdf').fill('3-2');
+  system.dialogs.answers.open.push([putFile(temporaryFolder(), 'one.pdf', numberedPages(1))]);
+  await button(dialog, 'Add files…').click();
+  await dialog.getByLabel('Pages of one.pdf').nth(1).fill('3');
+  await button(dialog, 'Combine').click();
+  await dialog.getByRole('listitem').nth(2).getByText('Page 3 is outside this document').waitFor();
+  await button(dialog, 'Remove one.pdf').nth(1).click();
   await button(dialog, 'Combine').click();
   await page.getByText('Combined 2 files into 4 pages.').waitFor();
   expect(await tabNames(page)).toEqual([expect.stringContaining('Combined.pdf')]);

@@ -454,6 +454,7 @@ test.each<[Method, object, string]>([
   ['pages.insertFrom',  { at: 0, sources: [{ bytes: new TextEncoder().encode('%PDF-1.7 nothing'), name: 'b.pdf' }] }, 'b.pdf is damaged and its pages cannot be read.'],
   ['pages.insertFrom',  { at: 0, sources: [{ bytes: new TextEncoder().encode('Hello') }] }, 'This file is not a PDF.'],
   ['pages.replace',     { pageIds: [1, 3], source: {} },      'Replace works on a continuous run of pages.'],
+  ['pages.combine',     { sources: [{ bytes: numberedPages(4), name: 'b.pdf', pages: '4' }, { bytes: numberedPages(1), name: 'b.pdf', pages: '4' }] }, 'b.pdf (file 2): Page 4 is outside this document (1-1).'],
   ['pages.combine',     { sources: [] },                      'Add files to combine.'],
   ['pages.split',       { mode: 'size', maxBytes: 9999 },     'Choose a file size of at least 10 KB.'],
   ['pages.split',       { mode: 'before', before: [1] },      'Choose at least one page to split before'],

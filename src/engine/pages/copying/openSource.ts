@@ -5,6 +5,7 @@ import { readObjects } from '../../../mupdf/readObjects';
 import { openPdf } from '../../../mupdf/wholeFiles';
 import type { PageSize, PageSource } from '../../../shared/operations/pages';
 import { indexesBetween, PageRangeError, parsePageRange } from '../../../shared/pages/pageRange';
+import { sourceLabel } from '../../../shared/pages/sourceLabel';
 import { latinText } from '../../base/latinText';
 import { mendPageTree } from '../../core/mendPageTree';
 import { imageKind } from '../../images/imageHeader';
@@ -29,7 +30,8 @@ export async function withSources<Result>(
   const opened: PDFDocument[] = [];
   try {
     const parts: AssemblePart[] = [];
-    for (const { bytes, name = '', pages, fitTo, useOpenDocument } of sources) {
+    const names = sources.map(source => source.name ?? '');
+    for (const [position, { bytes, name = '', pages, fitTo, useOpenDocument }] of sources.entries()) {
       if (fitTo) assertPageSize(fitTo);
       try {
         const file = new Uint8Array(bytes ?? []);
@@ -40,7 +42,7 @@ export async function withSources<Result>(
         const title = name.replace(/\.(pdf|png|jpe?g)$/i, '');
         parts.push({ source, indices: sourcePages(source.pages.length, pages), title, isPhoto });
       } catch (error) {
-        throw aboutFile(name, error);
+        throw aboutFile(sourceLabel(names, position), error);
       }
     }
     return work(parts);

@@ -13,6 +13,8 @@ export interface DialogFormProps {
   /** The action is under way: the footer says so, in the words of `progress` where there are any. */
   busy?: boolean;
   progress?: string;
+  /** Closing the dialog ends that work. Other work goes on, so "Cancel" would be untrue. */
+  stoppable?: boolean;
   error?: string | null | false;
   /** Further buttons, at the footer's start. */
   extra?: ReactNode;
@@ -27,7 +29,7 @@ export interface DialogFormProps {
 
 /** Enter in a field does what the action's button does. */
 export function DialogForm({ checksBounds, bodyClassName, ref, onAction, children, ...footer }: DialogFormProps) {
-  const { action, destroys, disabled, busy, progress, error, extra, onClose } = footer;
+  const { action, destroys, disabled, busy, progress, stoppable, error, extra, onClose } = footer;
 
   function submit(event: SyntheticEvent): void {
     event.preventDefault();
@@ -43,7 +45,7 @@ export function DialogForm({ checksBounds, bodyClassName, ref, onAction, childre
           <ErrorText>{error}</ErrorText>
           {busy && <Working progress={progress} />}
         </div>
-        <Button onClick={() => onClose()}>Cancel</Button>
+        <Button onClick={() => onClose()}>{busy && !stoppable ? 'Close' : 'Cancel'}</Button>
         <Button type="submit" className={classNames('primary', destroys && 'danger')} disabled={busy || disabled}>
           {action}
         </Button>

@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
-import { act, cleanup, render, screen } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
-import { requestTool } from '../../services/pages/toolRequest';
+import { setPageContext } from '../../services/pages/pageContext';
+import { requestTool, type ToolKind } from '../../services/pages/toolRequest';
+import { host } from '../../state/host';
 import { DialogHost } from './DialogHost';
 import { DIALOGS } from './dialogs';
 import type { ToolProps } from './ToolProps';
@@ -32,4 +35,53 @@ test('a dialog starts afresh for each request and each document, and closes only
   expect(await shownAfter(closeFirst)).toBe(second);
   expect(await shownAfter(() => openTab('b.pdf'))).toHaveProperty('value', 'b.pdf');
   expect(await shownAfter(closers.at(-1)!)).toBeNull();
+});
+
+describe('closing a tool at work', () => {
+  /** The engine's answer to the one call that the test lets go. */
+  let answer: (result: unknown) => void;
+  let called: string[];
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+
+  async function openTool(kind: ToolKind, slow: string): Promise<void> {
+    resetWindow();
+    setPageContext(host.ctx);
+    called = [];
+    engineAnswers.mockImplementation(method => {
+      called.push(method);
+      return method === slow ? new Promise(resolve => (answer = resolve)) : undefined;
+    });
+    openTab('a.pdf');
+    render(<DialogHost />);
+    await act(async () => void requestTool(kind));
+    await screen.findByRole('dialog');
+  }
+
+  test('ends what only makes a document', async () => {
+    await openTool('nup', 'pages.nup');
+    await press('Create');
+    await press('Cancel');
+    await act(async () => answer({ name: 'sheets.pdf', bytes: new ArrayBuffer(8) }));
+    expect(called).not.toContain('core.open');
+  });
+
+  test('keeps a change from following its preparation', async () => {
+    await openTool('crop', 'pages.detectMargins');
+    await act(async () => void fireEvent.click(screen.getByLabelText(/^Current page/)));
+    await press('Remove white margins');
+    await act(async () => answer({ 1: { left: 9, top: 9, right: 9, bottom: 9 } }));
+    await act(async () => void fireEvent.click(screen.getByLabelText(/^All pages/)));
+    await press('Crop');
+    await press('Cancel');
+    await act(async () => answer({ 2: { left: 9, top: 9, right: 9, bottom: 9 } }));
+    expect(called).not.toContain('pages.crop');
+  });
+
+  test('is no "Cancel" when the change is being made', async () => {
+    await openTool('insertBlank', 'pages.insertBlank');
+    await press('Insert');
+    expect(screen.queryByRole('button', { name: 'Cancel' })).toBeNull();
+    await press('Close');
+    expect(screen.queryByRole('dialog')).toBeNull();
+  });
 });

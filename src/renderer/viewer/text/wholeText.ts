@@ -91,7 +91,8 @@ export function copyWholeText(docId: string, clipboard: DataTransfer): void {
   if (!run) return;
   if (run.ended) return give(run, clipboard);
   run.copyDue = true;
-  window.addEventListener('copy', () => (run.copyDue = false), { once: true, capture: true });
+  const takesClipboard = () => (run.copyDue = false);
+  for (const type of ['copy', 'cut']) window.addEventListener(type, takesClipboard, { once: true, capture: true });
   toast(stillReading(run.pageCount));
 }
 

@@ -22,9 +22,9 @@ export function BlankPagesDialog({ tab, close }: ToolProps) {
   const [ticked, setTicked] = useState<number[]>([]);
   const { busy, progress, setProgress, run } = useBusy();
 
-  async function search(): Promise<void> {
+  async function search(signal: AbortSignal): Promise<void> {
     setProgress('Checking pages…');
-    const found = await pageOp('pages.findBlank', { docId, maxInk: sensitivity / 1000 }, { onProgress });
+    const found = await pageOp('pages.findBlank', { docId, maxInk: sensitivity / 1000 }, { onProgress, signal });
     if (!found) return;
     setCandidates(found);
     setTicked(found.filter(({ hasText, annotations }) => !hasText && !annotations).map(({ pageId }) => pageId));
@@ -50,6 +50,7 @@ export function BlankPagesDialog({ tab, close }: ToolProps) {
       title="Find blank pages"
       busy={busy}
       progress={progress}
+      stoppable={Boolean(progress)}
       disabled={!ticked.length}
       action={ticked.length ? `Delete ${groupedPlural(ticked.length, 'page')}` : 'Delete'}
       onAction={() => run(deleteTicked)}

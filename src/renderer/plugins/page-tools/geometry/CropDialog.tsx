@@ -32,7 +32,7 @@ const TYPING_PAUSE_MS = 250;
 export function CropDialog({ tab, close }: ToolProps) {
   const { docId, pages } = tab.info;
   const scope = usePageScope(tab);
-  const { busy, run } = useBusy();
+  const { busy, progress, setProgress, run } = useBusy();
   const [unit, setUnit] = useState(storedUnit);
   const [choice, setChoice] = useState<CropChoice>({ entered: evenMargins(0) });
   const [linked, setLinked] = useState(false);
@@ -45,8 +45,10 @@ export function CropDialog({ tab, close }: ToolProps) {
   }
 
   /** Answers the choice with the margins of these pages too; null after a failure. */
-  async function detect(pageIds: number[]): Promise<CropChoice | null> {
-    const found = await pageOp('pages.detectMargins', { docId, pageIds, padding: PADDING });
+  async function detect(pageIds: number[], signal: AbortSignal): Promise<CropChoice | null> {
+    setProgress('Looking for the margins…');
+    const found = await pageOp('pages.detectMargins', { docId, pageIds, padding: PADDING }, { signal });
+    setProgress('');
     if (!found) return null;
     const detected = { ...choice.detected, ...found };
     const complete = { detected, entered: detected[scope.ids[0]!] ?? choice.entered };
@@ -58,16 +60,16 @@ export function CropDialog({ tab, close }: ToolProps) {
 
   const detectAdded = useEffectEvent(() => {
     const added = undetected(choice, scope.ids);
-    if (added.length && !busy) void run(() => detect(added));
+    if (added.length && !busy) void run(signal => detect(added, signal));
   });
   useEffect(() => {
     const pause = setTimeout(() => detectAdded(), TYPING_PAUSE_MS);
     return () => clearTimeout(pause);
   }, [scope.ids]);
 
-  async function crop(): Promise<void> {
+  async function crop(signal: AbortSignal): Promise<void> {
     const added = undetected(choice, scope.ids);
-    const complete = added.length ? await detect(added) : choice;
+    const complete = added.length ? await detect(added, signal) : choice;
     if (!complete) return;
     const request = pagesToCrop(complete, scope.ids);
     if (!request.pageIds.length) return notify('There is nothing to crop on these pages.');
@@ -81,6 +83,8 @@ export function CropDialog({ tab, close }: ToolProps) {
       title="Crop pages"
       wide
       busy={busy}
+      progress={progress}
+      stoppable={Boolean(progress)}
       disabled={Boolean(scope.error) || isTooMuch || !hasMargin(choice)}
       action="Crop"
       onAction={() => run(crop)}
@@ -100,7 +104,7 @@ export function CropDialog({ tab, close }: ToolProps) {
               >
                 <Link2 />
               </IconButton>
-              <Button disabled={busy || Boolean(scope.error)} onClick={() => run(() => detect(scope.ids))}>
+              <Button disabled={busy || Boolean(scope.error)} onClick={() => run(signal => detect(scope.ids, signal))}>
                 Remove white margins
               </Button>
             </div>

@@ -43,8 +43,8 @@ export function NupDialog({ tab, close }: ToolProps) {
   const [border, setBorder] = useState(false);
   const choices: SheetChoices = { perSheet: Number(perSheet), sheet: PAPER[paper], orientation, order, border };
 
-  async function create(): Promise<void> {
-    const file = await pageOp('pages.nup', { docId, pageIds: scope.ids, ...choices, name: tab.file.name });
+  async function create(signal: AbortSignal): Promise<void> {
+    const file = await pageOp('pages.nup', { docId, pageIds: scope.ids, ...choices, name: tab.file.name }, { signal });
     if (!file) return;
     // Before the new tab comes to the front, for which this dialog would start afresh.
     close();
@@ -57,6 +57,7 @@ export function NupDialog({ tab, close }: ToolProps) {
       wide
       action="Create"
       busy={busy}
+      stoppable
       disabled={Boolean(scope.error)}
       onAction={() => run(create)}
       onClose={close}

@@ -1,6 +1,7 @@
 // "Combine files": the list of what is to be joined, in its order.
 import { Combine } from 'lucide-react';
 import { useState } from 'react';
+import { sourceLabel } from '../../../../shared/pages/sourceLabel';
 import { Button } from '../../../kit/Button';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { useErrorLine } from '../../../kit/dialogs/useErrorLine';
@@ -30,7 +31,8 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   const { error: refusal, setError: setRefusal, tell } = useErrorLine(notify);
   const listedDocId = entries.find(entry => entry.docId)?.docId;
   const isWrong = entries.some(entry => !isPlainRange(entry.range));
-  const refused = entries.find(({ name }) => refusal.startsWith(`${name}: `));
+  const names = entries.map(entry => entry.name);
+  const refused = entries.findIndex((_, position) => refusal.startsWith(`${sourceLabel(names, position)}: `));
 
   function change(changed: CombineEntry[]): void {
     setEntries(changed);
@@ -42,8 +44,8 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
     setEntries(before => [...before, ...added]);
   }
 
-  async function combine(): Promise<void> {
-    const made = await combineEntries(entries, bookmarks, tell);
+  async function combine(signal: AbortSignal): Promise<void> {
+    const made = await combineEntries(entries, bookmarks, { tell, signal });
     if (!made || !(await openAsNewTab(made.bytes, 'Combined.pdf'))) return;
     notify(`Combined ${groupedPlural(entries.length, 'file')} into ${groupedPlural(made.pageCount, 'page')}.`);
     close();
@@ -56,8 +58,9 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
       className="combine"
       action="Combine"
       disabled={entries.length < 2 || isWrong}
-      error={!refused && refusal}
+      error={refused < 0 && refusal}
       busy={busy}
+      stoppable
       onAction={() => run(combine)}
       onClose={close}
     >
@@ -71,7 +74,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
             key={entry.key}
             entries={entries}
             position={position}
-            refusal={entry === refused ? refusal.slice(entry.name.length + 2) : ''}
+            refusal={position === refused ? refusal.slice(sourceLabel(names, position).length + 2) : ''}
             onChange={change}
           />
         ))}

@@ -58,8 +58,10 @@ export function ExtractDialog({ tab, close }: ToolProps) {
   const folder = useFolderSave();
   const problem = problemWith(scope.ids.length, pages.length, each, deleteAfter);
 
-  async function extractIntoTab(): Promise<void> {
-    const result = await pageOp('pages.extract', { docId, pageIds: scope.ids, deleteAfter, baseName: tab.file.name });
+  async function extractIntoTab(closed: AbortSignal): Promise<void> {
+    const request = { docId, pageIds: scope.ids, deleteAfter, baseName: tab.file.name };
+    // The pages that it deletes must arrive in their tab.
+    const result = await pageOp('pages.extract', request, { signal: deleteAfter ? undefined : closed });
     if (!result) return;
     // Before the new tab comes to the front, for which this dialog would start afresh.
     close();
@@ -76,6 +78,7 @@ export function ExtractDialog({ tab, close }: ToolProps) {
       disabled={Boolean(scope.error ?? problem) || folder.asking}
       error={problem ?? folder.error}
       busy={busy}
+      stoppable={!deleteAfter}
       onAction={() => (each ? folder.save.review(separateFilesJob(tab, scope, deleteAfter)) : run(extractIntoTab))}
       onClose={close}
     >

@@ -20,14 +20,14 @@ export interface CombineEntry {
 export async function combineEntries(
   entries: CombineEntry[],
   bookmarks: boolean,
-  tell: (failure: string) => void,
+  options: { tell(failure: string): void; signal: AbortSignal },
 ): Promise<PageFile | null> {
   // The engine works only inside a document: without an open one, the first file is opened for that long.
   const working = entries.find(entry => entry.docId) ?? entries[0]!;
   const docId = working.docId ?? (await openTemporarily(working));
   if (!docId) return null;
   try {
-    return await pageOp('pages.combine', { docId, sources: entries.map(sourceOf), bookmarks, labels: true }, { tell });
+    return await pageOp('pages.combine', { docId, sources: entries.map(sourceOf), bookmarks, labels: true }, options);
   } finally {
     if (!working.docId)
       void pageContext()

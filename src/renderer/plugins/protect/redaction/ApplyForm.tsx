@@ -17,7 +17,7 @@ import { Select, type Option } from '../../../kit/choices';
 import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
-import { Check, Field, Progress, Section } from '../../../kit/forms';
+import { Check, Field, Section } from '../../../kit/forms';
 import { EmptyState, Notice } from '../../../kit/messages';
 import { makePermanentAtSave } from '../permanence';
 import { pagesAmong, RowList } from './RowList';
@@ -69,22 +69,20 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
     <DialogForm
       action={`Apply ${marks?.length ? plural(marks.length, 'redaction') : 'redactions'}`}
       destroys
-      busy={busy && !progress}
-      disabled={busy || !marks?.length}
+      busy={busy}
+      progress={progress && `Redacted ${progress.page} of ${progress.pages} pages…`}
+      stoppable={!marks}
+      disabled={!marks?.length}
       error={error}
       onAction={() => attempt(apply)}
       onClose={close}
     >
       <Marks marks={marks} onRemove={remove} />
       <Options choices={choices} onChange={changed => setChoices({ ...choices, ...changed })} />
-      {progress ? (
-        <Progress label="Redacting pages" done={progress.page} total={progress.pages} />
-      ) : (
-        <Notice>
-          Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared so
-          it cannot be brought back.
-        </Notice>
-      )}
+      <Notice>
+        Applying removes the marked content from this document. After you save, undo history and recovery copies are cleared so it
+        cannot be brought back.
+      </Notice>
     </DialogForm>
   );
 }

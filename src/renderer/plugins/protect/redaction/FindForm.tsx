@@ -110,7 +110,8 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
       </div>
       <footer>
         <ErrorText>{error}</ErrorText>
-        <Button onClick={() => close()}>Cancel</Button>
+        {/* The "Cancel" above it ends the search alone. */}
+        <Button onClick={() => close()}>{progress ? 'Close' : 'Cancel'}</Button>
         <Button disabled={busy || !chosen.length} onClick={() => mark(false)}>
           Mark {chosen.length ? plural(chosen.length, 'result') : 'results'}
         </Button>

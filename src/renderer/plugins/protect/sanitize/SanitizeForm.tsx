@@ -56,6 +56,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
       action={total ? `Remove ${plural(total, 'item')}` : 'Nothing to remove'}
       destroys
       busy={busy}
+      stoppable={!counts}
       disabled={!total}
       error={error}
       onAction={() => attempt(remove)}
