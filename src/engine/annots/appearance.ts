@@ -1,9 +1,9 @@
 // An annotation's stored appearance: finding it, and having MuPDF draw a new one.
 import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { deleteEntries } from '../base/dictionaries';
+import { deleteEntries, dictionaryAt } from '../base/dictionaries';
 import { IDENTITY, transformRect, type Rect } from '../base/geometry';
-import { get, matrixOf, nameOf, rectOf } from '../base/pdfObjects';
+import { get, latin, matrixOf, nameOf, rectOf } from '../base/pdfObjects';
 import { nums } from '../edit/contentText';
 import { rebuildAppearance } from '../resources/rebuildAppearance';
 import { scanResources, type Problem } from '../resources/scanResources';
@@ -26,6 +26,7 @@ export function boxOf(appearance: PDFObject): Rect {
 
 export function redraw(page: PDFPage, annot: PDFAnnotation): void {
   const dictionary = annot.getObject();
+  const blendMode = blendModeOf(appearanceOf(dictionary));
   // MuPDF would write into the old stream, which another annotation may share.
   deleteEntries(dictionary, key => key === 'AP' || key === 'AS');
   annot.setFlags(annot.getFlags()); // marks it as changed
@@ -35,6 +36,21 @@ export function redraw(page: PDFPage, annot: PDFAnnotation): void {
   const fontsLostToUndo: Problem[] = [];
   scanResources(dictionary.get('AP', 'N', 'Resources'), 0, new Set(), fontsLostToUndo);
   if (fontsLostToUndo.length) rebuildAppearance(page._doc, dictionary, page.getObject());
+  if (blendMode) blendWith(dictionary.get('AP', 'N'), blendMode);
+}
+
+/** Other programs' highlighters also draw lines and areas, through which the words below show. */
+function blendModeOf(appearance: PDFObject | undefined): string | undefined {
+  const modes: string[] = [];
+  appearance?.get('Resources', 'ExtGState').forEach(state => modes.push(nameOf(get(state, 'BM'))));
+  return modes.find(mode => mode && mode !== 'Normal');
+}
+
+function blendWith(appearance: PDFObject, mode: string): void {
+  if (!appearance.isStream() || blendModeOf(appearance) === mode) return;
+  const drawing = latin(appearance);
+  dictionaryAt(dictionaryAt(appearance, 'Resources'), 'ExtGState').put('PellixBlend', { BM: mode });
+  appearance.writeStream(`/PellixBlend gs\n${drawing}`);
 }
 
 /** MuPDF shows an icon at the size of its `BBox`, other readers and the flattened page at that of its `Rect`. */

@@ -144,6 +144,25 @@ test("another program's drawing survives a move and a new text, and a shared one
 });
 
 test.each([
+  { type: 'Ink', entries: '/InkList[[50 70 90 70]]/BS<</W 30>>' },
+  { type: 'Square', entries: '/IC[1 1 0]' },
+])("the page shows through another program's highlighter of type $type in its new colour", async ({ type, entries }) => {
+  const highlighter = `<</Rect[50 50 90 90]/Subtype/${type}${entries}/AP<</N 7 0 R>>>>`;
+  const look = '/Subtype/Form/BBox[0 0 10 10]/Resources<</ExtGState<</G<</BM/Multiply>>>>>>';
+  const objects = [highlighter, stream('/G gs 1 1 0 rg 0 0 10 10 re f', look)];
+  const document = await open(
+    pdfOfPages([{ size: [400, 400], content: '60 60 20 20 re f', entries: '/Annots[6 0 R]' }], { objects }),
+  );
+  for (const color of [
+    [1, 0.5, 0.5],
+    [0.5, 1, 0.5],
+  ] as const)
+    await document.update(6, { color: [...color], interiorColor: [...color] });
+  const pixelAt = async (x: number, y: number) => (await document.pixels()).slice(4 * (400 * y + x)).slice(0, 3);
+  expect([await pixelAt(70, 330), await pixelAt(55, 330)].map(pixel => pixel[1])).toEqual([0, 255]);
+});
+
+test.each([
   { why: 'accents of the first line, and a tab', contents: 'ÉTÉ\tÜbung' },
   { why: 'signs and typographic marks', contents: '“≤ 5 €” → ∀' },
   { why: 'Cyrillic and Greek', contents: 'Привет κόσμε' },
@@ -162,8 +181,8 @@ test.each([
   const letters = (text: string) => [...text.normalize('NFC').replace(/\s/g, '')].sort().join('');
   const found = [true, false].map(isUpper => pieces.filter(({ origin }) => origin[1] < 100 === isUpper));
   expect(found.map(part => letters(part.map(({ text }) => text).join('')))).toEqual([letters(contents), letters(contents)]);
-  // Below the box's top, and in the second one its border, there is room for accents.
-  expect(found.map(([piece]) => Math.round(piece!.origin[1]) % 20)).toEqual([13, 14]);
+  // Below the box's top there is room for accents. The other program had drawn no border.
+  expect(found.map(([piece]) => Math.round(piece!.origin[1]) % 20)).toEqual([13, 13]);
 });
 
 test("another program's Thai text box is stretched, and never drawn anew without its letters", async () => {

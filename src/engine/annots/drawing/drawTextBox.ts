@@ -1,6 +1,6 @@
 // Draws a text box. MuPDF draws the frame, the callout line and its arrow. Its text would lose tabs and the accents of the first
 // line, and other readers would lose the letters whose font it doesn't embed.
-import type { PDFAnnotation, PDFPage } from 'mupdf';
+import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import { BASELINE, BOX_PADDING, LINE_HEIGHT, linesOf } from '../../../shared/boxText';
 import { BEYOND_STANDARD_FONTS } from '../../../shared/standardLetters';
 import { dictionaryAt } from '../../base/dictionaries';
@@ -8,7 +8,7 @@ import { concat, invert, transformRect, translate, type Matrix, type Rect } from
 import { isPresent, latin } from '../../base/pdfObjects';
 import { nums } from '../../edit/contentText';
 import { putText } from '../annotations';
-import { redraw } from '../appearance';
+import { appearanceOf, redraw } from '../appearance';
 import { toRGB } from '../listAnnots';
 import { sizeOf, unitOf } from '../placement';
 import { DEFAULT_TEXT, textLookOf } from '../textLook';
@@ -19,11 +19,14 @@ import { rowsOf } from './setText';
 /** The last that MuPDF draws: the clip to the frame's inside, the turn that stands text upright, and the text itself. */
 const TEXT_PART = /([-\d. ]+) re\nW\nn\nq\n([-\d. ]+) cm\nBT\n[^]*ET\nQ\s*$/;
 const PLAIN_TEXT_LEAVES_OUT = ['RC', 'DS'];
+const STRINGS = /\((?:[^()\\]|\\[^])*\)/g;
+const STROKE = /(?:^|\s)[SsBb]\*?(?=\s|$)/;
 
 /** As `redraw`, for a comment of any type. */
 export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFonts): void {
   const dictionary = annot.getObject();
   const contents = annot.getType() === 'FreeText' ? annot.getContents() : '';
+  if (contents && isFrameless(dictionary)) annot.setBorderWidth(0);
   const isRich = PLAIN_TEXT_LEAVES_OUT.some(key => isPresent(dictionary.get(key)));
   // Bold words and colours of another program's box are kept while MuPDF has the letters.
   if (!contents || (isRich && !BEYOND_STANDARD_FONTS.test(contents))) return redraw(page, annot);
@@ -38,6 +41,13 @@ export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFo
   if (TEXT_PART.test(latin(dictionary.get('AP', 'N')))) addText(annot, contents, unitOf(page.getTransform()), fonts);
   // A frame that we don't know keeps the text that MuPDF gives it.
   else redraw(page, annot);
+}
+
+/** Some programs say nothing of a border and draw none, where the standard has one that is a point wide. */
+function isFrameless(dictionary: PDFObject): boolean {
+  const appearance = appearanceOf(dictionary);
+  if (!appearance || ['BS', 'Border'].some(key => isPresent(dictionary.get(key)))) return false;
+  return !STROKE.test(latin(appearance).replace(STRINGS, ''));
 }
 
 function addText(annot: PDFAnnotation, contents: string, unit: number, fonts: BoxFonts): void {
