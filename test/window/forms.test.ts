@@ -150,6 +150,7 @@ test('no letter is lost to printing, a switch of tabs or closing, and Escape giv
   await radio.click();
   await field(page, 'region').click();
   await pressAll(page, 'ArrowDown', 'Tab');
+  expect(await page.locator('select:open').count()).toBe(0);
 
   system.dialogs.answers.open.push([putFile(window.folder, 'twin.pdf', application())]);
   await pressAll(page, 'Control+o');
@@ -173,6 +174,34 @@ test('no letter is lost to printing, a switch of tabs or closing, and Escape giv
     address: 'Mine',
     title: ['Last words'],
   });
+});
+
+test('Ctrl+Z takes back the typing in a field, and then the step before it, whatever field has the focus', async () => {
+  const { page } = await new ToolWindow(600).start('View', application());
+  const undo = () => pressAll(page, 'Control+z');
+  const expectValue = (name: string, value: string) => expect.poll(() => field(page, name).inputValue()).toBe(value);
+
+  await field(page, 'name').focus();
+  await page.keyboard.type('Ada');
+  await pressAll(page, 'Tab');
+  await page.keyboard.type('L');
+  await undo();
+  await expectValue('address', '');
+  await pressAll(page, 'Control+Shift+z');
+  await expectValue('address', 'L');
+  await undo();
+  expect(await field(page, 'name').inputValue()).toBe('Ada');
+  await undo();
+  await expectValue('name', '');
+  await pressAll(page, 'Control+y');
+  await expectValue('name', 'Ada');
+
+  await field(page, 'agreed').focus();
+  await pressAll(page, 'Space');
+  await page.getByText('Unsaved changes').waitFor();
+  await undo();
+  await expect.poll(() => field(page, 'agreed').isChecked()).toBe(false);
+  await expectValue('name', 'Ada');
 });
 
 /** The next value that is sent to the engine names no field, or ends the worker. */

@@ -36,6 +36,13 @@ test.each([
   { why: 'a check box is no field', at: '<input id="at" type="checkbox">', press: { key: 'h' }, result: 'view.hand' },
   { why: 'a field may keep its own undo', at: '<input id="at" data-own-undo>', press: { key: 'z', ctrlKey: true } },
   { why: 'and does once it was typed in', at: FIELD, typed: true, press: { key: 'z', ctrlKey: true } },
+  {
+    why: 'unless it says that nothing in it is left to undo',
+    at: '<input id="at" data-own-undo="false">',
+    typed: true,
+    press: { key: 'z', ctrlKey: true },
+    result: 'view.undo',
+  },
   { why: 'but not before', at: FIELD, press: { key: 'z', ctrlKey: true }, result: 'view.undo' },
   { why: 'with Ctrl a key acts in a field too', at: FIELD, press: { key: 's', ctrlKey: true }, result: 'view.save' },
   { why: 'a dialog keeps the keys', at: DIALOG, press: { key: 's', ctrlKey: true } },

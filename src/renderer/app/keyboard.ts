@@ -44,6 +44,7 @@ function belongsToField({ key, target, ctrlKey, metaKey }: KeyboardEvent, comman
   if (!isTextField(target)) return false;
   if (isPlain) return true;
   // On macOS the application menu hands these to every field. Elsewhere a field has typing to undo, or asks by its mark.
-  const hasOwnUndo = isMac() || target === typedIn || target.hasAttribute('data-own-undo');
+  const { ownUndo = String(target === typedIn) } = target.dataset;
+  const hasOwnUndo = isMac() || ownUndo !== 'false';
   return hasOwnUndo && (commandId === 'view.undo' || commandId === 'view.redo');
 }

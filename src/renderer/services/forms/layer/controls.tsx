@@ -4,6 +4,7 @@ import { fittingSize, linesOf, wrapLine } from '../../../../shared/boxText';
 import { clamp } from '../../../../shared/clamp';
 import { OUTSIDE_FIELD_FONTS } from '../../../../shared/standardLetters';
 import { pctRect } from '../../../geometry';
+import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
 import { lineWidth } from '../../annotations/editors/textBoxes';
 import { showToggle, type Widget } from '../formsStore';
@@ -62,7 +63,8 @@ function common(widget: Widget) {
 /** Also for a combo box that can be typed in, whose options are its suggestions. */
 export function TextField(props: ControlProps) {
   const { widget } = props;
-  const text = useFieldValue(widget, widget.value.replace(/\r\n?/g, '\n'), value => ({ value }));
+  const stored = widget.value.replace(/\r\n?/g, '\n');
+  const text = useFieldValue(widget, stored, value => ({ value }));
   const pageCannotShow = !widget.password && OUTSIDE_FIELD_FONTS.test(text.value);
   const field = {
     ...common(widget),
@@ -73,13 +75,15 @@ export function TextField(props: ControlProps) {
     dir: 'auto',
     autoComplete: 'off',
     spellCheck: widget.multiline,
-    'data-own-undo': '',
+    'data-own-undo': text.isAhead,
     'data-shows-text': text.isAhead || pageCannotShow,
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => text.change(target.value),
     onBlur: text.commit,
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (event.nativeEvent.isComposing) return;
-      if (event.key === 'Escape') text.giveUp();
+      // The browser would go on to undo what was typed in other fields.
+      const undoesMore = shortcutForEvent(event) === 'ctrl+z' && text.value === stored;
+      if (event.key === 'Escape' || undoesMore) text.giveUp();
       if (event.key === 'Enter' && !widget.multiline) void text.commit();
       onFieldKey(event, widget);
     },
@@ -123,7 +127,10 @@ export function DropDown(props: ControlProps) {
   const isListed = widget.options?.some(({ value }) => value === choice.value);
   function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
     // Tab in the open list takes the marked option along.
-    if (event.key === 'Tab' && event.target instanceof HTMLOptionElement) choice.choose(event.target.value);
+    if (event.key === 'Tab' && event.target instanceof HTMLOptionElement) {
+      choice.choose(event.target.value);
+      closeList(event.currentTarget);
+    }
     onFieldKey(event, widget);
   }
   return (
@@ -139,6 +146,13 @@ export function DropDown(props: ControlProps) {
       <Options widget={widget} />
     </select>
   );
+}
+
+/** The browser has no call for it, but takes the list away with the look that it belongs to. */
+function closeList(select: HTMLElement): void {
+  select.style.appearance = 'none';
+  select.getBoundingClientRect(); // lays it out
+  select.style.removeProperty('appearance');
 }
 
 export function ListBox(props: ControlProps) {

@@ -19,8 +19,8 @@ function controlOf({ docId, pageId, id }: Widget): HTMLElement | null {
 export function onFieldKey(event: KeyboardEvent<HTMLElement>, widget: Widget): void {
   const { key, currentTarget: control } = event;
   const hasCommandKey = event.ctrlKey || event.metaKey;
-  // Undo and redo are those of the typing; the other shortcuts go on to the window.
-  if (!hasCommandKey || /^[zy]$/i.test(key)) event.stopPropagation();
+  // Shortcuts go on to the window.
+  if (!hasCommandKey) event.stopPropagation();
   // In the open list of a drop-down, Escape closes only that list.
   if (key === 'Escape' && event.target === control) {
     leave(control);
