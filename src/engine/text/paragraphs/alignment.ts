@@ -1,6 +1,7 @@
 // Tells how a paragraph is aligned: from its own lines, or for a single line from the other lines of the page.
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import { union, type Rect } from '../../base/geometry';
+import { FIGURES } from './dividers';
 import type { Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
 
@@ -12,6 +13,9 @@ const EDGES = {
 type Edge = keyof typeof EDGES;
 /** In text sizes. */
 const DEEPEST_INDENT = 5;
+
+/** In heights of the line. */
+const [LONGEST_LABEL, COLUMN_REACH] = [15, 20];
 
 const startEdge = (direction: TextDirection): Edge => (direction === 'rtl' ? 'right' : 'left');
 
@@ -61,11 +65,26 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
     return distance <= 1.5 * (box[3] - box[1]) || otherThan(box, first) ? 'sure' : 'some';
   }
 
-  return ({ box }: Line, direction: TextDirection): Alignment => {
+  /** Lines near by that share the edge and are of another length. Figures of one length share all edges, and tell nothing. */
+  function telling(box: Rect, edge: Edge): number {
+    const [length, height] = [box[2] - box[0], box[3] - box[1]];
+    return [...near[edge](EDGES[edge](box), 1)].filter(
+      line => Math.abs(line[2] - line[0] - length) > 2 && Math.abs(line[3] - box[3]) <= COLUMN_REACH * height,
+    ).length;
+  }
+
+  return ({ box, text }: Line, direction: TextDirection): Alignment => {
     const start = startEdge(direction);
     const end = start === 'left' ? 'right' : 'left';
     const liesAt = (edge: Edge, x: number) => Math.abs(EDGES[edge](box) - x) <= 1;
-    if (!box.every(Number.isFinite) || sharing(box, start, 2) !== 'none') return start;
+    if (!box.every(Number.isFinite)) return start;
+    // Running text ends at one place by itself.
+    const isLabel = box[2] - box[0] <= LONGEST_LABEL * (box[3] - box[1]);
+    if (isLabel && telling(box, start) === 0) {
+      if (sharing(box, end, 1) === 'sure' && (telling(box, end) > 0 || FIGURES.test(text))) return end;
+      if (telling(box, 'centre') > 1) return 'centre';
+    }
+    if (sharing(box, start, 2) !== 'none') return start;
     const sharedEnd = sharing(box, end, 1);
     if (sharedEnd === 'sure' || (sharedEnd === 'some' && liesAt(end, EDGES[end](allText)))) return end;
     const isCentredOnText = boxes.length > 1 && liesAt('centre', EDGES.centre(allText));

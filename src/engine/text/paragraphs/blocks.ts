@@ -133,7 +133,7 @@ function isProse(text: string): boolean {
   return letters >= 0.6 * text.replace(/\s/g, '').length && !/(\.\s?){4}|\u2026{2}|\s\d{1,4}\s*$/.test(text);
 }
 
-function firstWordWidth({ text, box: [left, , right] }: Line): number {
+export function firstWordWidth({ text, box: [left, , right] }: Line): number {
   const length = CJK.test(text.trim()[0] ?? '') ? 1 : (/^\s*\S+/.exec(text)?.[0].length ?? 0);
   return ((right - left) * (length + 1)) / Math.max(1, text.length);
 }

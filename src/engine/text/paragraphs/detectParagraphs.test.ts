@@ -95,6 +95,8 @@ test.each([
     ['one two three 2020.', 'as in the year 2020'],
   ],
   ['nor the numbers of the lines', at(20, 100, '7') + at(20, 114, '8'), ['7 8', 'one two three']],
+  ['and a bullet that is drawn as a shape', '40 687 4 4 re f', ['one two', 'three']],
+  ['but not a chart\u2019s bar before it', '34 680 10 12 re f', ['one two three']],
   ['an underline does not', '50 696 42 0.5 re f', ['one two three']],
   ['nor the edge of a background', '45 696 155 14 re f', ['one two three']],
   ['nor a rule in another column', '200 696 m 400 696 l S', ['one two three']],
@@ -103,12 +105,34 @@ test.each([
   expect(detectParagraphs(model, undefined, dividersOf(model)).map(({ text }) => text)).toEqual(texts);
 });
 
+test('for the editor, room between paragraphs parts them, unless a line runs on below it', () => {
+  const lines = [
+    'Dear Sir,',
+    'We have read all of it',
+    'and agree with you.',
+    'Please call us on the',
+    'Monday after that.',
+    'Yours',
+  ];
+  const steps = [0, 19, 32, 51, 70, 89];
+  const { model } = readContent(lines.map((line, index) => at(50, 100 + steps[index]!, line, '/F2 11')).join(''), FONTS);
+  expect(detectParagraphs(model, undefined, dividersOf(model)).map(({ text }) => text)).toEqual([
+    'Dear Sir,',
+    'We have read all of it and agree with you.',
+    'Please call us on the Monday after that.',
+    'Yours',
+  ]);
+});
+
 // prettier-ignore
 test.each([
   ['equal edges', at(50, 100, 'aaaa') + at(50, 112, 'bbbb'), { alignment: 'justified', leading: 12 }],
   ['equal centres', at(50, 100, 'aaaa') + at(56, 112, 'bb'), { alignment: 'centre' }],
   ['one line in the middle of the page', `3 TL ${at(288, 100, 'aaaa')}`, { alignment: 'centre', leading: 12 }],
   ['figures in a column', at(50, 100, '1000') + at(68, 122, '5'), { alignment: 'right' }],
+  ['a figure below one of its length, in a column of others', at(50, 100, '1000') + at(50, 122, '2000') + at(68, 144, '5'), { alignment: 'right' }],
+  ['a name in a column that is held at its end', at(300, 100, 'Long Garden') + at(318, 116, 'Its Road') + at(300, 700, 'Other text'), { alignment: 'right' }],
+  ['a cell below its centred head', at(306, 122, '6400') + at(300, 100, 'Places') + at(315, 144, '-') + at(306, 166, '1200'), { alignment: 'centre' }],
   ['a numbered item', at(50, 100, '1.') + at(68, 100, 'First') + at(68, 112, 'on'), { numberStop: 18, hangingIndent: 18 }],
   ['a cut-out', `7 Tr ${at(50, 100, 'a')}`, { readOnly: true, reason: expect.stringContaining('cut out') }],
   ['at an angle', 'BT /F2 10 Tf .87 .5 -.5 .87 99 99 Tm (abc) Tj ET', { readOnly: true, turned: true }],

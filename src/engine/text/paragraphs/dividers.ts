@@ -3,7 +3,7 @@
 import { transformRect } from '../../base/geometry';
 import { flattenObjects, type PageModel } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
-import type { AreDivided, FindDividers } from './blocks';
+import { firstWordWidth, type AreDivided, type FindDividers } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
@@ -27,10 +27,21 @@ const SAME_ROW = 0.3;
 const COLUMN_REACH = 8;
 const NARROWEST_TEXT = 12;
 /** With a full stop behind it, it ends a sentence. */
-const FIGURES = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
+export const FIGURES = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
 
-/** Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows, and figures in each. */
+/** In text sizes: how large a bullet is that is drawn as a shape, and how far before its item it may stand. */
+const [SMALLEST_BULLET, LARGEST_BULLET, BULLET_REACH] = [0.15, 0.8, 2.5];
+/** In usual steps: a longer one leaves room between paragraphs. */
+const SPACED_STEP = 1.15;
+const BEGINS_SMALL = /^\s*\p{Ll}/u;
+const ENDS_SENTENCE = /[.:;!?\u2026][\p{Pf}\p{Pe}"']*\s*$/u;
+
+/**
+ * Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows, figures in each, bullets
+ * that are drawn as shapes, and the room between paragraphs.
+ */
 export function dividersOf(model: PageModel): FindDividers {
+  const hasBullet = drawnBullets(model);
   const rulesNear = indexBy(levelRules(model), rule => rule.y);
   const isRuled = (above: Line, below: Line) => {
     const top = above.baseline + UNDERLINE * above.mainRun.userSize;
@@ -39,7 +50,14 @@ export function dividersOf(model: PageModel): FindDividers {
   };
   return lines => {
     const haveFigures = figureRows(lines);
-    return (above, below) => !above.text.trim() || !below.text.trim() || haveFigures(above, below) || isRuled(above, below);
+    const areSpaced = spacedLines(lines);
+    return (above, below) =>
+      !above.text.trim() ||
+      !below.text.trim() ||
+      hasBullet(below) ||
+      areSpaced(above, below) ||
+      haveFigures(above, below) ||
+      isRuled(above, below);
   };
 }
 
@@ -76,6 +94,50 @@ const runsOn = ({ text }: Line) => !FIGURES.test(text) && (text.trim().split(/\s
 function standInColumn(above: Line, below: Line): boolean {
   const isEven = [0, 2].some(side => Math.abs(above.box[side]! - below.box[side]!) <= OVERHANG);
   return isEven && Number(below.text) !== Number(above.text) + 1;
+}
+
+/** Lines that begin with a small letter run on, and show how far apart the lines of one paragraph are. */
+function spacedLines(lines: readonly Line[]): AreDivided {
+  const linesNear = indexBy(lines, line => line.baseline);
+  const widthOf = ({ box }: Line) => box[2] - box[0];
+  const areAlike = (one: Line, other: Line) =>
+    Math.abs(one.mainRun.userSize - other.mainRun.userSize) <= 0.02 * one.mainRun.userSize;
+  const runningOn = lines.flatMap(line => {
+    if (!BEGINS_SMALL.test(line.text)) return [];
+    const { userSize } = line.mainRun;
+    const aboves = [...linesNear(line.baseline - 1.5 * userSize, userSize)];
+    const above = aboves.findLast(other => Math.abs(other.box[0] - line.box[0]) <= OVERHANG && areAlike(line, other));
+    return above ? [{ line, step: line.baseline - above.baseline, width: widthOf(above) }] : [];
+  });
+  return (above, below) => {
+    if (BEGINS_SMALL.test(below.text)) return false;
+    const distance = ({ line }: (typeof runningOn)[number]) => Math.abs(line.baseline - below.baseline);
+    const usual = runningOn
+      .filter(({ line }) => areAlike(line, below))
+      .reduce<(typeof runningOn)[number] | undefined>(
+        (best, next) => (best && distance(best) <= distance(next) ? best : next),
+        undefined,
+      );
+    if (!usual || below.baseline - above.baseline <= SPACED_STEP * usual.step) return false;
+    return ENDS_SENTENCE.test(above.text) || widthOf(above) + firstWordWidth(below) < usual.width;
+  };
+}
+
+/** Browsers draw the bullets of a list as discs, rings and squares. */
+function drawnBullets(model: PageModel): (line: Line) => boolean {
+  const { userToLayout } = layoutBasis(model);
+  const shapes = flattenObjects(model.objects)
+    .filter(object => object.kind === 'path')
+    .map(path => transformRect(seenBox(model, path), userToLayout));
+  const shapesNear = indexBy(shapes, ([, top, , bottom]) => (top + bottom) / 2);
+  return ({ baseline, box, direction, mainRun: { userSize } }) =>
+    firstOf(shapesNear(baseline - 0.35 * userSize, 0.25 * userSize), ([left, top, right, bottom]) => {
+      const [width, height] = [right - left, bottom - top];
+      const gap = direction === 'rtl' ? left - box[2] : box[0] - right;
+      const isSmall =
+        Math.min(width, height) >= SMALLEST_BULLET * userSize && Math.max(width, height) <= LARGEST_BULLET * userSize;
+      return isSmall && Math.abs(width - height) <= 0.2 * height && gap > 0 && gap <= BULLET_REACH * userSize;
+    }) !== undefined;
 }
 
 function levelRules(model: PageModel): Rule[] {
