@@ -49,7 +49,7 @@ function attachMarks(rows: Row[]): Row[] {
   for (const inOrder of [leftToRight, (row: Row) => leftToRight(row).reverse()]) {
     for (const row of rows) {
       for (const run of inOrder(row)) {
-        const target = !moved.has(run) && bestTarget(run, row, targets);
+        const target = !moved.has(run) && bestTarget(run, row, targets, moved);
         if (!target) continue;
         row.splice(row.indexOf(run), 1);
         target.row.push(run);
@@ -60,17 +60,21 @@ function attachMarks(rows: Row[]): Row[] {
   return rows.filter(row => row.length > 0);
 }
 
-function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[]): Target | undefined {
-  // A slightly lowered mark is in the row of its word already.
-  const follows = ({ size, right }: PlacedRun) =>
-    mark.size <= MARK_SIZE * size && mark.left - right >= -0.3 * size && mark.left - right <= 0.1 * size;
-  if (ownRow.some(follows)) return undefined;
-  const near = within(targets, target => target.baseline, mark.baseline - 2.2 * mark.size, mark.baseline + 2.8 * mark.size);
-  const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
-  return [...near].filter(target => target.row !== ownRow && isMarkOf(mark, target)).sort((a, b) => score(a) - score(b))[0];
+/** A slightly lowered mark is in the row of its word already. */
+function followsLarger(mark: PlacedRun, row: Row): boolean {
+  return row.some(
+    ({ size, right }) => mark.size <= MARK_SIZE * size && mark.left - right >= -0.3 * size && mark.left - right <= 0.1 * size,
+  );
 }
 
-function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target): boolean {
+function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[], moved: ReadonlySet<PlacedRun>): Target | undefined {
+  if (followsLarger(mark, ownRow)) return undefined;
+  const near = within(targets, target => target.baseline, mark.baseline - 2.2 * mark.size, mark.baseline + 2.8 * mark.size);
+  const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
+  return [...near].filter(target => target.row !== ownRow && isMarkOf(mark, target, moved)).sort((a, b) => score(a) - score(b))[0];
+}
+
+function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {
   const above = baseline - mark.baseline;
   if (!(mark.size > 0 && mark.size <= MARK_SIZE * size) || above === 0 || !isMarkText(mark.text.trim())) return false;
   const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);
@@ -86,7 +90,9 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target): boolean {
   const standsOpposite = (word: PlacedRun) =>
     word.size <= MARK_SIZE * size && (word.baseline - baseline) * Math.sign(above) > 0.12 * size && isMarkText(word.text.trim());
   const covers = (word: PlacedRun) => sharedWidth(word) > 0.3 * size && !standsOpposite(word);
-  return row.some(follows) && !row.some(covers);
+  // Small lines beside a title share its row, but the letters above them are no marks of theirs.
+  const takesMarks = (word: PlacedRun) => mark.size <= MARK_SIZE * word.size || moved.has(word) || followsLarger(word, row);
+  return row.some(word => follows(word) && takesMarks(word)) && !row.some(covers);
 }
 
 /** The runs of our own boxes, by tag. */
