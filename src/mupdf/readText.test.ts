@@ -52,3 +52,12 @@ test('a letter whose text the file states has the place of its glyph', () => {
   const [{ text, chars }] = readText(pdf.loadPage(0)) as [ReturnType<typeof readText>[0]];
   expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
 });
+
+test('ligatures and bullets of TeX’s drawn fonts, of which a file tells only the places', () => {
+  const glyph = stream('500 0 0 0 400 700 d1 0 0 400 700 re f');
+  const codes = [...Array(256).keys()];
+  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 500 700]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 0/LastChar 255/Widths[${codes.map(() => 500).join(' ')}]/Encoding<</Differences[0${codes.map(code => `/a${code}`).join('')}]>>/CharProcs<<${codes.map(code => `/a${code} ${pageObject(1)} 0 R`).join('')}>>>>`;
+  const page = { content: 'BT /F2 10 Tf 50 50 Td (\\210 pro\\034le) Tj ET', entries: `/Resources<</Font<</F2 ${font}>>>>` };
+  const pdf = mupdf.Document.openDocument(pdfOfPages([page], { objects: [glyph] }), 'application/pdf').asPDF()!;
+  expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['• profile']);
+});

@@ -8,6 +8,7 @@ import { mupdf } from './library';
 import { extractedLines } from './lines';
 import { hasUncoveredLetter, withTrueWidths } from './trueWidths';
 import { inReadingOrder } from './readingOrder';
+import { withLettersOfLigatures } from './texLigatures';
 
 export const TEXT_OPTIONS = 'preserve-whitespace';
 
@@ -15,7 +16,7 @@ export const TEXT_OPTIONS = 'preserve-whitespace';
 const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
 
 /** At the start of a line, as symbol fonts write it. */
-const PRIVATE_BULLET = /^\s*[\uf020-\uf0ff](\s|$)/;
+const PRIVATE_BULLET = /^\s*[\x80-\x9f\uf020-\uf0ff](\s|$)/;
 
 /** `isWanted` gets each line's box before its characters are read. */
 export function readText(
@@ -30,7 +31,8 @@ export function readText(
     const drawn = extract(`${options},ignore-actualtext`).flat();
     blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
   }
-  return inReadingOrder(blocks.map(lines => lines.map(withoutDirectionMarks).map(joinAccents).map(withShownBullet)));
+  const asRead = (line: TextLine) => withShownBullet(joinAccents(withLettersOfLigatures(withoutDirectionMarks(line))));
+  return inReadingOrder(blocks.map(lines => lines.map(asRead)));
 }
 
 /** Elsewhere in a line, a sign of a symbol font may be a letter. */

@@ -1,4 +1,5 @@
-// Bullets of symbol fonts. Such a font gives its signs private codes, which no other font can show.
+// Bullets of symbol fonts. Such a font gives its signs private codes, which no other font can show. Of TeX's drawn fonts only
+// the places are known, which read as control characters.
 
 const SHOWN: Record<string, string> = {
   '\uf0b7': '•',
@@ -8,7 +9,7 @@ const SHOWN: Record<string, string> = {
   '\uf0fc': '✓',
   '\uf06e': '■',
 };
-const PRIVATE = /[\ue000-\uf8ff]/;
+const PRIVATE = /[\x80-\x9f\ue000-\uf8ff]/;
 
 /** What a reader sees, or a round bullet where that isn't known. Other signs stay as they are. */
 export function shownBullet(sign: string): string {

@@ -7,7 +7,7 @@ import { clamp } from '../../shared/clamp';
 import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from './model';
 import { nearestUnused, type CharacterFinder, type PlacedCharacter } from './nearestUnused';
-import { glyphBounds, glyphText } from './operators/text';
+import { glyphBounds, glyphText, readLigatures } from './operators/text';
 
 interface ExtractedCharacter extends PlacedCharacter {
   bbox: Rect;
@@ -33,6 +33,7 @@ export function applyTextFallback(page: PDFPage, model: PageModel): void {
   for (const run of allRuns) if (!lacksText(run)) reserveCharacters(run, isKeptOut, find);
   takeCharacters(unreadRuns, find);
   for (const run of unreadRuns) {
+    readLigatures(run.glyphs);
     run.text = glyphText(run.glyphs);
     run.bbox = glyphBounds(run.glyphs);
     run.pageBBox = transformRect(run.bbox, model.userToPage);

@@ -1,4 +1,5 @@
 // Operators that set the text state, move the text position and show text.
+import { withLigatures } from '../../../mupdf/texLigatures';
 import { concat, expand, IDENTITY, point, transformRect, translate, union, type Matrix } from '../../base/geometry';
 import type { DecodedCode, ResolvedFont } from '../../fonts/types';
 import type { GraphicsState } from '../graphicsState';
@@ -79,6 +80,7 @@ function showText(walker: Walker, step: Step): void {
   const toUser = concat(textMatrix, state.ctm);
   const userScale: [number, number] = [Math.hypot(toUser[0], toUser[1]), Math.hypot(toUser[2], toUser[3])];
   const glyphs = passesOver(walker, font, step) ? [] : placeGlyphs(walker, font, step);
+  readLigatures(glyphs);
   const bbox = glyphs.length > 0 ? glyphBounds(glyphs) : transformRect([0, 0, 0, 0], toUser);
   walker.record(step, bbox, {
     kind: 'text',
@@ -101,6 +103,11 @@ function showText(walker: Walker, step: Step): void {
     glyphs,
     editable: font.editable && glyphs.every(glyph => glyph.unicode !== ''),
   });
+}
+
+/** Of those that follow each other in one run. */
+export function readLigatures(glyphs: Glyph[]): void {
+  withLigatures(glyphs.map(glyph => glyph.unicode)).forEach((text, index) => (glyphs[index]!.unicode = text));
 }
 
 export const glyphText = (glyphs: Glyph[]) => glyphs.map(glyph => glyph.unicode).join('');

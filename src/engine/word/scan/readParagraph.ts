@@ -24,9 +24,6 @@ type Placed = Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>;
 
 const HEAVY = /bold|black|heavy|demi|No9L-Medi|-Bd|-Blk|^(CM|SF)BX/i;
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
-/** TeX's ligatures, where a file tells nothing but their places in the font. */
-const TEX_LIGATURE = /[\x0b-\x0f](?=\p{Ll})|(?<=\p{Ll})[\x1b-\x1f]|[\x1b-\x1f](?=\p{Ll})/gu;
-const TEX_LIGATURES = ['ff', 'fi', 'fl', 'ffi', 'ffl'];
 const OUTLINE_MODES = [1, 5];
 const FILL_AND_STROKE_MODE = 2;
 
@@ -59,7 +56,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   const sources = new Map(detected.runs.map(run => [run.id, run]));
   const unraised = detected.runs.filter(run => !(run.id in rises));
   const mainSize = largest((unraised.length ? unraised : detected.runs).map(run => run.userSize));
-  const texts = cleanPieces(pieces.map(piece => withLigatures(piece.text)));
+  const texts = cleanPieces(pieces.map(piece => piece.text));
 
   const places = pieces.map(({ text, runId }, index) => {
     // A tab or a line feed among the glyphs is drawn as a space, and no wider.
@@ -207,10 +204,6 @@ function lookOf(run: TextRun, fonts: PageModel['fonts']) {
 function colourOf({ renderMode, fill, stroke }: TextRun): Colour {
   if (renderMode === INVISIBLE_MODE) return BLACK;
   return OUTLINE_MODES.includes(renderMode) ? stroke : fill;
-}
-
-function withLigatures(text: string): string {
-  return text.replace(TEX_LIGATURE, sign => TEX_LIGATURES[(sign.charCodeAt(0) & 0xf) - 0xb]!);
 }
 
 /** Drops what is no character. An Arabic letter that is doubled before such a gap stands for it, and goes too. */

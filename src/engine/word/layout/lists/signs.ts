@@ -17,7 +17,7 @@ export interface LineSign {
   length: number;
 }
 
-const BULLET_SIGNS = '•◦▪▫■□●○◆◇►▸▹➢➤✓✔✗✘‣⁃∙·\ue000-\uf8ff';
+const BULLET_SIGNS = '•◦▪▫■□●○◆◇►▸▹➢➤✓✔✗✘‣⁃∙·\x80-\x9f\ue000-\uf8ff';
 const BULLET = new RegExp(`^[${BULLET_SIGNS}–—*-]$`);
 const BULLET_START = new RegExp(`^[${BULLET_SIGNS}]\\s*(?=\\S)`);
 const WEAK_START = /^[-–—*o]\s+(?=\S)/;
