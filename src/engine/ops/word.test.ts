@@ -559,9 +559,11 @@ test("a chapter's title is no header, while the page numbers start where the pag
     content:
       line(['Spring', 'Summer', 'Autumn'][Math.floor(index / 3)]!, 72, 800) +
       line(SENTENCE, 72, 500) +
-      line(`${index + 5}`, 295, 40),
+      `${index ? 0 : 1} g ${line(`${index + 5}`, 295, 40)}`,
   }));
   const { texts, part } = await convert(pages);
+  // The white number of a cover would be unseen on all others.
+  expect(part('footer1')).not.toContain('FFFFFF');
   expect(texts.filter(text => text !== SENTENCE)).toHaveLength(9);
   expect([part('header1'), /w:pgNumType w:start="(\d+)"/.exec(part('document'))?.[1]]).toEqual(['', '5']);
 });
@@ -755,4 +757,58 @@ test('characters that XML forbids are dropped', async () => {
   const { bytes } = await engine.call('word.build', { docId, pages: [page], title: 'T\ufffe\x01' });
   expect(wordParagraphs(unpackWordFile(bytes).get('word/document.xml')).map(({ text }) => text)).toEqual(['ab']);
   await expect(engine.call('word.build', { docId, pages: [], title: '' })).rejects.toThrow('Choose at least one page.');
+});
+
+test('the last row of accounts stays in the table, close as the text below may be, and tabbed values keep their labels', async () => {
+  const rows = [
+    ['Revenue', '1,204,500', '1,098,200'],
+    ['Cost of sales', '803,120', '750,004'],
+    ['Profit for the year', '401,380', '348,196'],
+  ].map(([label = '', ...years], row) => {
+    const y = 740 - 13.5 * row;
+    return line(label, 78, y) + years.map((text, column) => line(text, 330 + 90 * column, y)).join('');
+  });
+  const below = [`${SENTENCE} after the summer that was`, SENTENCE].map((text, row) => line(text, 72, 699 - 13.5 * row)).join('');
+  const facts = [
+    ['Name', 'Miriam Haddad'],
+    ['Born', '7 May 1988 in Tunis'],
+    ['Address', 'Rue du Lac 4, 1200 Geneva'],
+  ].map(([label = '', value = ''], row) => line(label, 72, 600 - 19.5 * row) + line(value, 182, 600 - 19.5 * row));
+  const { texts } = await convert([{ content: rows.join('') + below + facts.join('') }]);
+  expect(texts.join('|').split(/[|\t]/)).toEqual([
+    ...['Revenue', '1,204,500', '1,098,200', 'Cost of sales', '803,120', '750,004'],
+    ...['Profit for the year', '401,380', '348,196', `${SENTENCE} after the summer that was ${SENTENCE}`],
+    ...['Name', 'Miriam Haddad', 'Born', '7 May 1988 in Tunis', 'Address', 'Rue du Lac 4, 1200 Geneva'],
+  ]);
+});
+
+test('amounts in narrow columns are cells of their own', async () => {
+  const row = (y: number, item: string, price: string, sum: string) =>
+    line(item, 72, y) + line(`${price} `, 400, y) + line(sum, 407 + 5.5 * price.length, y);
+  const { page } = await convert([
+    {
+      content:
+        row(700, 'Travel', '148.60', '148.60') +
+        row(680, 'Workshop', '780.00', '156.00') +
+        row(660, 'Hotline', '145.25', '226.25'),
+    },
+  ]);
+  const cells = blocksOf(page).flatMap(block => (block.type === 'table' ? paragraphsInCells(block).map(paragraphText) : []));
+  expect(cells.map(text => text.trim())).toEqual([
+    'Travel',
+    '148.60',
+    '148.60',
+    'Workshop',
+    '780.00',
+    '156.00',
+    'Hotline',
+    '145.25',
+    '226.25',
+  ]);
+});
+
+test('paragraphs whose last line is full are parted by their distance', async () => {
+  const lines = [700, 686.5, 667, 653.5, 634, 620.5].map(y => line(`${SENTENCE}.`, 72, y)).join('');
+  const { texts } = await convert([{ content: lines }]);
+  expect(texts).toEqual(Array(3).fill(`${SENTENCE}. ${SENTENCE}.`));
 });

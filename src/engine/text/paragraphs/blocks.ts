@@ -113,6 +113,8 @@ function followsIndented(first: Line, next: Line): boolean {
   const indent = first.box[0] - next.box[0];
   const step = next.baseline - first.baseline;
   if (first.direction === 'rtl' || next.direction === 'rtl' || first.role || next.role) return false;
+  // Else it is the cell beside it.
+  if (next.box[2] <= first.box[0] && !isRunningText(first)) return false;
   if (indent <= 1.2 * size || indent > DEEPEST_INDENT * size || step <= 0.3 * size || step > LONGEST_FIRST_STEP * size)
     return false;
   if (lookChanges(first.look, next.look) > 0 || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;

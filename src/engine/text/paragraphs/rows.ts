@@ -71,7 +71,9 @@ function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[], moved: Read
   if (followsLarger(mark, ownRow)) return undefined;
   const near = within(targets, target => target.baseline, mark.baseline - 2.2 * mark.size, mark.baseline + 2.8 * mark.size);
   const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
-  return [...near].filter(target => target.row !== ownRow && isMarkOf(mark, target, moved)).sort((a, b) => score(a) - score(b))[0];
+  return [...near]
+    .filter(target => target.row !== ownRow && isMarkOf(mark, target, moved))
+    .sort((a, b) => score(a) - score(b))[0];
 }
 
 function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {

@@ -15,7 +15,7 @@ import { fitIntoWord } from './fitIntoWord';
 import { takeGround, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
-import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitFigures } from './paragraphs/cuts';
+import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitAtWideSteps, splitFigures } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
 import { fillBlanks } from './paragraphs/fillBlanks';
 import { hangingLabels } from './paragraphs/hangingLabels';
@@ -125,6 +125,7 @@ function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextI
   for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
   return joinLines(whole, rules, nextId)
     .flatMap(paragraph => splitLeaders(paragraph, nextId))
+    .flatMap(paragraph => splitAtWideSteps(paragraph, nextId))
     .flatMap(paragraph => splitAtShortLines(paragraph, nextId));
 }
 

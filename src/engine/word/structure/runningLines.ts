@@ -3,7 +3,7 @@ import type { Box, PageLayout, TabStop, WordBlock, WordParagraph, WordRun } from
 import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
 import { boxAround, byLeft, middleX } from '../measures/boxes';
 import { groupBy, stretches } from '../measures/groups';
-import { isNear, spread } from '../measures/numbers';
+import { commonest, isNear, spread } from '../measures/numbers';
 import { DIGIT, paragraphText, runsOf, tabBefore, toNumber } from '../measures/texts';
 
 export type Zone = 'header' | 'footer';
@@ -125,7 +125,12 @@ function asRunningLine(group: Occurrence[], pageCount: number): RunningLine | un
   const side = sideOf(group, pageCount);
   if (!side) return undefined;
   const occurrences = side === 'all' ? group : group.filter(({ page }) => isOdd(page) === (side === 'odd'));
-  const { paragraph, text } = occurrences[0]!;
+  // A cover in colour may show it in white, which no other page would.
+  const { paragraph, text } = commonest(
+    occurrences,
+    ({ paragraph }) => String(runsOf(paragraph)[0]?.color),
+    () => 1,
+  )!;
 
   const written = occurrences.map(({ text }) => text.match(DIGITS) ?? []);
   const numbers = written.map(own => own.map(toNumber));

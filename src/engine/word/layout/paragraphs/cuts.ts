@@ -2,7 +2,7 @@
 import type { Span, WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { width } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
-import { largest } from '../../measures/numbers';
+import { largest, smallest } from '../../measures/numbers';
 import { CJK, ENDS_IN_HYPHEN, FIGURES, hasInk, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import {
@@ -16,12 +16,15 @@ import {
   lineAlign,
   startAligned,
   startOf,
+  withOwnLeading,
 } from './lineMeasures';
 
 const MOST_ADDRESS_WORDS = 5;
 const MOST_CONTACT_WORDS = 7;
 /** A telephone number or a mail address. */
 const ENDS_IN_CONTACT = /(\d[\d ()/-]{6,}|\S@\S+\.\p{L}+)$/u;
+/** In steps between the lines of one paragraph. */
+const WIDEST_STEP = 1.25;
 const BEGINS_WITH_TICK_BOX = /^\s*[☐☑☒]/;
 
 /**
@@ -49,6 +52,16 @@ export function splitAtShortLines(paragraph: WordParagraph, nextId: NextId): Wor
     return shortfall > 0.4 * width(bbox) && /[.!?:؟。"'”’)»]$/.test(lineText(line).trim());
   }
   return cutParagraph(paragraph, (line, above) => endsShort(above) && beginsSentence(line), nextId);
+}
+
+/** Paragraphs whose last line happens to be full are parted by their distance alone. */
+export function splitAtWideSteps(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
+  const steps = neighbours(paragraph.lines).map(([above, line]) => line.baseline - above.baseline);
+  if (steps.length < 2 || !isPlainText(paragraph)) return [paragraph];
+  const widest = Math.max(smallest(steps), 0.9 * paragraph.size) * WIDEST_STEP;
+  const isCutBefore = (line: WordLine, above: WordLine) =>
+    line.baseline - above.baseline > widest && endsSentence(above) && beginsSentence(line);
+  return cutParagraph(paragraph, isCutBefore, nextId).map(withOwnLeading);
 }
 
 /** Cuts after a line on which the next word would have fitted easily. `area` is the paragraph's column or cell. */

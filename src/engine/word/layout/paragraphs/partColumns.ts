@@ -12,7 +12,8 @@ import { cutAt } from './runCuts';
 interface Gap {
   from: number;
   to: number;
-  partsFigures: boolean;
+  /** In text sizes: where a wider gap parts two cells. */
+  widest: number;
 }
 
 // In text sizes.
@@ -21,6 +22,9 @@ const SHORTEST_WALL = 1.9;
 const NARROWEST_GUTTER = 0.8;
 /** No justified line is as loose: such a gap was a tab. */
 const CELL_GAP = 2;
+/** Between two amounts, which never follow each other in a sentence. */
+const AMOUNT_GAP = 0.45;
+const AMOUNT = /^[-(+]?\d[\d.,\u2019]*[.,]\d{2,3}[)%]?$/;
 
 export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const upright = segments(rules, true);
@@ -53,9 +57,7 @@ function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[
 /** A line with cells begins a paragraph for each. The lines below go on in the one under which they start. */
 function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const cellStarts = (line: WordLine) =>
-    gapsOf(line).flatMap(({ from, to, partsFigures }) =>
-      to - from >= (partsFigures ? NARROWEST_GUTTER : CELL_GAP) * lineSize(line) ? to : [],
-    );
+    gapsOf(line).flatMap(({ from, to, widest }) => (to - from >= widest * lineSize(line) ? to : []));
   const rows = paragraph.lines.map(line => piecesOf(line, cellStarts(line)));
   if (rows.every(row => row.length === 1)) return [paragraph];
 
@@ -81,8 +83,13 @@ function gapsOf({ runs, rtl }: WordLine): Gap[] {
     : neighbours(runs.flatMap(wordsOf)).map(([before, after]) => ({
         from: before.x1,
         to: after.x0,
-        partsFigures: isFigure(before.text) && isFigure(after.text),
+        widest: widestGap(before.text, after.text),
       }));
+}
+
+function widestGap(before: string, after: string): number {
+  if (AMOUNT.test(before.trim()) && AMOUNT.test(after.trim())) return AMOUNT_GAP;
+  return isFigure(before) && isFigure(after) ? NARROWEST_GUTTER : CELL_GAP;
 }
 
 /** A run whose letters' places are unknown counts as one word. */

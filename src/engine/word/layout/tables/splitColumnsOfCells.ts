@@ -10,6 +10,8 @@ import { cutParagraph, isPlainText, remake, withOwnLeading } from '../paragraphs
 
 const MOST_WORDS = 6;
 const MOST_LABEL_WORDS = 8;
+const MEAN_WORDS = 5;
+const ENDS_IN_COLON = /:\s*$/;
 
 export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   const columns = new Set(paragraphs.filter(cellLines));
@@ -22,18 +24,36 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
     return columns.has(column) && column.lines.filter(isPaired).length >= Math.max(2, 0.8 * column.lines.length);
   }
 
-  /** A figure and its label belong into one row, however the lines around them read. */
-  function beginsRow(own: WordLine, owner: WordParagraph): boolean {
+  const valueOf = (own: WordLine, owner: WordParagraph): WordLine | undefined => {
     const others = beside(own, owner).map(({ line }) => line);
+    return others.sort(byLeft).find(({ bbox }) => bbox[0] > own.bbox[0]);
+  };
+  const isFigureLabel = (own: WordLine, value?: WordLine) =>
+    value !== undefined && isFigure(lineText(value)) && wordCount(lineText(own)) <= MOST_LABEL_WORDS;
+
+  /** A label and its figure, or what follows its colon, belong into one row, however the lines around them read. */
+  function beginsRow(own: WordLine, owner: WordParagraph): boolean {
+    const others = beside(own, owner);
     if (owner.lines.every(line => FIGURES.test(lineText(line)))) return others.length > 0;
-    const next = others.sort(byLeft).find(({ bbox }) => bbox[0] > own.bbox[0]);
-    return next !== undefined && isFigure(lineText(next)) && wordCount(lineText(own)) <= MOST_LABEL_WORDS;
+    const value = valueOf(own, owner);
+    const followsColon = others.some(({ line }) => line.bbox[0] < own.bbox[0] && ENDS_IN_COLON.test(lineText(line)));
+    return isFigureLabel(own, value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon;
+  }
+
+  /** What runs on below the figures is no part of the last row's label. */
+  function followsTable(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
+    const value = valueOf(above, owner);
+    return isFigureLabel(above, value) && own.bbox[2] > value!.bbox[0];
   }
 
   return paragraphs.flatMap(paragraph => {
     if (paragraph.lines.length < 2 || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
     if (isColumn(paragraph)) return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
-    const rows = cutParagraph(paragraph, line => beginsRow(line, paragraph), nextId);
+    const rows = cutParagraph(
+      paragraph,
+      (line, above) => beginsRow(line, paragraph) || followsTable(line, above, paragraph),
+      nextId,
+    );
     return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
   });
 }
@@ -47,7 +67,8 @@ function standsBeside(line: WordLine, own: WordLine, size: number): boolean {
 export function cellLines(paragraph: WordParagraph): boolean {
   if (!isPlainText(paragraph) || paragraph.side || paragraph.tabs) return false;
   const texts = paragraph.lines.map(line => lineText(line).trim());
-  if (texts.some(text => wordCount(text) > MOST_WORDS) || texts.join(' ').split(/\s+/).length > 4 * texts.length) return false;
+  if (texts.some(text => wordCount(text) > MOST_WORDS) || texts.join(' ').split(/\s+/).length > MEAN_WORDS * texts.length)
+    return false;
   const goingOn = neighbours(texts).filter(([above, text]) => /^\p{Ll}/u.test(text) || ENDS_IN_HYPHEN.test(above));
   return goingOn.length <= 0.3 * (texts.length - 1);
 }
