@@ -1,7 +1,7 @@
 // The real program beside a second start, a crash and a kill.
 import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { programFolder } from '../../src/main/programFolder';
@@ -80,6 +80,14 @@ test("the user's own start names a missing file, and opens no debugging port wha
   expect(stderr).toContain(`${join(userData, 'typo.pdf')} was not found.`);
   expect(stderr).toContain('No screen was found.');
   expect(existsSync(join(userData, 'browser/DevToolsActivePort'))).toBe(false);
+});
+
+test('a file opens also when the browser can keep nothing, as on a full disk', async () => {
+  const userData = temporaryFolder();
+  mkdirSync(join(userData, 'browser/Default'), { recursive: true });
+  putFile(userData, 'browser/Default/Service Worker', numberedPages(1)); // where it has a folder for that
+  const { page } = await startForTest({ args: [putFile(temporaryFolder(), 'work.pdf', numberedPages(1))], userData });
+  await drawnPage(page, 1).waitFor();
 });
 
 test('when the program is killed, the browser goes too, even while its page hangs', async () => {
