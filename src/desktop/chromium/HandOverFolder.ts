@@ -44,8 +44,9 @@ export class HandOverFolder {
 
   /** Lets the page write, and answers what it wrote; or undefined when the data must come by another way. */
   async receive(size: number, write: () => Promise<unknown>): Promise<ArrayBuffer | undefined> {
-    if (!this.isUsable || !(await hasRoomFor(size))) return undefined;
+    if (!this.isUsable) return undefined;
     try {
+      if (!(await hasRoomFor(size))) return undefined;
       this.make();
       await write();
       return await this.take(size);
