@@ -237,3 +237,21 @@ test('no copy is taken while a save runs, and again after a cancelled one', asyn
   await tick();
   expect(copies()).toEqual(['a.pdf at 0']);
 });
+
+test.each([
+  { what: 'a slow save that fails', redacted: false, outcome: () => Promise.reject(new Error('The disk is full.')) },
+  { what: 'a slow save with a redaction that is cancelled', redacted: true, outcome: async () => null },
+])('$what is followed by a copy', async ({ redacted, outcome }) => {
+  const docId = openTab('a.pdf', { dirty: true });
+  if (redacted) redactionPending.add(docId);
+  main.saveFile.mockImplementationOnce(outcome);
+  const writing = holdNextCall(operations['core.save']);
+  const saving = save(docId).catch(() => {});
+  await writing.reached;
+  await seconds(50);
+  writing.release();
+  await saving;
+  await tick();
+  await tick();
+  expect(copies()).toEqual(['a.pdf at 0']);
+});

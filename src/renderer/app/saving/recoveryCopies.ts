@@ -103,22 +103,24 @@ export async function withoutRecoveryCopies<T>(docId: string, work: () => Promis
  * For a save, which may hang on its drive for long: then copies are taken again, unless the save is to make a redaction
  * permanent. One that the save has overtaken is deleted like that of any document without changes.
  */
-export function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>): Promise<T> {
-  // What was changed while the save ran is in no copy yet.
-  const copyNow = () => void copyIfDue(docId);
-  if (redactionPending.has(docId)) return withoutRecoveryCopies(docId, save).finally(copyNow);
+export async function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>): Promise<T> {
+  // What was changed while the save ran is in no copy yet, and of one that has failed nothing at all.
+  const ended = () => {
+    copyingOf(docId).beingSaved = undefined;
+    void copyIfDue(docId);
+  };
+  if (redactionPending.has(docId)) return withoutRecoveryCopies(docId, save).finally(ended);
   let saving: Promise<T> | undefined;
   const pause = withoutRecoveryCopies(docId, () => {
     saving = save();
     return Promise.race([saving, new Promise(resolve => setTimeout(resolve, LONGEST_PAUSE_MS))]);
   });
-  return pause.then(() => {
-    copyNow();
-    return saving!.finally(() => {
-      copyingOf(docId).beingSaved = undefined;
-      copyNow();
-    });
-  });
+  return pause
+    .then(() => {
+      void copyIfDue(docId);
+      return saving!;
+    })
+    .finally(ended);
 }
 
 /** For the engine's work on a save, which holds up the document as a copy does. */
