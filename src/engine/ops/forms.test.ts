@@ -158,6 +158,15 @@ test('letters that we lack are left to readers: with all fields, unless that wou
   expect(await form.widget(FIELD.box)).toMatchObject({ checked: false });
 });
 
+test('a tick does not stay with readers that draw the fields themselves, since some leave it out', async () => {
+  const form = await open();
+  await form.fill(FIELD.region, { value: '' });
+  await form.fill(FIELD.name, { value: 'ไทย' });
+  expect(form.formEntry('NeedAppearances')).toBe(true);
+  await form.fill(FIELD.box, { checked: true });
+  expect(form.formEntry('NeedAppearances')).toBeNull();
+});
+
 test('a radio group has one value wherever it is stored, counts by its checked button, and is reset', async () => {
   const form = await open();
   await form.fill(FIELD.large, { checked: true, calculate: true });

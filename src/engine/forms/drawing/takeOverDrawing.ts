@@ -24,9 +24,12 @@ export function leaveToReaders(pdf: PDFDocument, field: Field): void {
   else for (const { dictionary } of field.widgets) dictionary.delete('AP');
 }
 
-/** When `written` needs our appearance, all fields get theirs and the request goes. */
+/**
+ * When `written` needs our appearance, all fields get theirs and the request goes. Choices and ticks need it too: in the forms of
+ * office programs, some readers leave them blank when they draw them.
+ */
 export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Field, fields: Field[]): void {
-  if (!leavesDrawingToReaders(pdf) || !needsOurs(written)) return;
+  if (!leavesDrawingToReaders(pdf) || (written.type === 'text' && !needsOurs(written))) return;
   for (const widget of fields.flatMap(field => field.widgets)) drawAsReadersWould(pdf, widget, fonts);
   formOf(pdf).delete('NeedAppearances');
 }
