@@ -7,6 +7,7 @@ import {
   USER_PASSWORD_INCORRECT,
   USER_PASSWORD_REQUIRED,
 } from '../../../shared/errorCodes';
+import { engine } from '../../state/engine';
 import { host } from '../../state/host';
 import { toast } from '../../state/ui';
 import { encryptionChoice } from '../questions';
@@ -23,7 +24,7 @@ const REFUSALS = {
 };
 
 /** Null when the user gives up. */
-export async function askProtection(restored: boolean): Promise<EncryptionDecision | null> {
+export async function askProtection(docId: string, restored: boolean): Promise<EncryptionDecision | null> {
   const mode = await encryptionChoice(restored);
   if (mode === null) return null;
   if (mode === 'remove') return { mode };
@@ -31,9 +32,15 @@ export async function askProtection(restored: boolean): Promise<EncryptionDecisi
   const ask = mode === 'set' ? askNew : askCurrent;
   const userPassword = await ask('user', '');
   if (userPassword === null) return null;
+  if (mode === 'keep' && (await isOnlyPassword(docId, userPassword))) return { mode, userPassword, ownerPassword: userPassword };
   const ownerPassword = await ask('owner', userPassword);
   if (ownerPassword === '') toast('Enter an owner password or cancel the save.');
   return ownerPassword ? { mode, userPassword, ownerPassword } : null;
+}
+
+/** Who has protected a file with one password knows of no other. */
+function isOnlyPassword(docId: string, password: string): Promise<boolean> {
+  return password ? engine.call('security.checkOwnerPassword', { docId, password }) : Promise.resolve(false);
 }
 
 function askCurrent(whose: keyof typeof CURRENT): Promise<string | null> {
