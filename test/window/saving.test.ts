@@ -12,7 +12,7 @@ import {
   answerPrompt,
   button,
   copyOften,
-  drawnPage,
+  expectCurrentPage,
   putFile,
   recoverable,
   startForTest,
@@ -97,9 +97,8 @@ test.each(['SIGKILL', 'SIGHUP'] as const)(
     const { page, system } = await startForTest({ args: [original], userData });
     await button(page.getByRole('dialog', { name: 'Restore recovered documents?' }), 'Restore').click();
     await page.getByText('Restored thesis.pdf. Save a copy to keep it.').waitFor();
-    expect(await tabNames(page)).toEqual(['thesis.pdf', 'thesis.pdf']);
-    await drawnPage(page, 1).waitFor();
-    await page.keyboard.press('End');
+    expect(await tabNames(page)).toEqual(['thesis.pdf']);
+    await expectCurrentPage(page, 3); // where the work was
     await page.getByText('842 × 595 pt').waitFor();
 
     system.dialogs.answers.save.push(rescued);

@@ -6,17 +6,15 @@ import {
   holdNextCall,
   main,
   openNames,
-  openTab,
   operations,
   resetWindow,
   shownToast,
 } from '../../../test/support/fakeWindow';
-import type { RecoveryEntry } from '../../shared/files';
 import { host } from '../state/host';
 import { activeTab, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
 import { onWindowDrop } from './fileDrops';
-import { openBytes, openFiles, restoreRecovery } from './openDocuments';
+import { openBytes, openFiles } from './openDocuments';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 vi.mock('../engine-client/windowWorkers', () => ({ prepareWorker() {} }));
@@ -124,20 +122,6 @@ test('the engine rereads the file that the tab holds now', async () => {
 test('bytes open as an unsaved document without a file', async () => {
   await openBytes(new ArrayBuffer(300), 'Images.pdf');
   expect(activeTab()).toMatchObject({ file: { handle: '', name: 'Images.pdf', size: 300 }, info: { dirty: true }, zoom: 1 });
-});
-
-test.each([
-  { why: 'has the handle of its file', others: [], handle: a.handle },
-  { why: 'has no handle while its file is open too', others: ['a.pdf'], handle: '' },
-])('a restored document $why', async ({ others, handle }) => {
-  for (const name of others) openTab(name);
-  const entry: RecoveryEntry = { id: 'old', name: 'a.pdf', originalHandle: a.handle, createdAt: 5, revision: 1, encrypted: true };
-  await restoreRecovery(entry);
-  expect(activeTab()).toMatchObject({
-    recoverySourceId: 'old',
-    file: { handle, size: 20 },
-    info: { dirty: true, encrypted: true },
-  });
 });
 
 test('of dropped files none is opened when one is refused', async () => {

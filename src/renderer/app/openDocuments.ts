@@ -1,4 +1,4 @@
-// Every way to a new tab: files, bytes that a tool has made, and recovery copies.
+// How files, and bytes that a tool has made, come into a new tab.
 import type { DocumentInfo } from '../../shared/documents';
 import {
   DAMAGED_FILE,
@@ -9,7 +9,7 @@ import {
   PASSWORD_REQUIRED,
   UNSUPPORTED_FILE,
 } from '../../shared/errorCodes';
-import type { FileDescriptor, FileHandle, RecoveryEntry, ViewState } from '../../shared/files';
+import type { FileDescriptor, FileHandle, ViewState } from '../../shared/files';
 import { Queue } from '../../shared/Queues';
 import { bridge } from '../bridge';
 import { prepareWorker } from '../engine-client/windowWorkers';
@@ -18,7 +18,6 @@ import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { showWhileLong } from '../state/longWork';
-import { redactionPending } from '../state/sharedObjects';
 import { activeTab, addTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';
@@ -27,10 +26,10 @@ import { askPassword } from './questions';
 import { switchToTab } from './tabs';
 import { withDefaultZoom } from './zoom';
 
-const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
+export const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
 
 /** One opening at a time: two at once could give one file two tabs, or ask for two passwords in one dialog. */
-const openings = new Queue();
+export const openings = new Queue();
 /** For how long one file's drive may hold up the files behind it. */
 const PATIENCE_MS = 2000;
 
@@ -61,24 +60,6 @@ export function openBytes(bytes: ArrayBuffer, name: string): Promise<void> {
     const info = await engine.call('core.open', { bytes, unsaved: true });
     showOpened({ info, file, ...PLAIN_VIEW });
   });
-}
-
-/** Never fails. The copy stays on the disk until the restored document is saved. */
-export function restoreRecovery({ id, name, originalHandle = '', createdAt, encrypted, redacted }: RecoveryEntry): Promise<void> {
-  return openings
-    .run(async () => {
-      const bytes = await bridge.recovery.read(id);
-      const size = bytes.byteLength;
-      const info = await engine.call('core.open', { bytes, unsaved: true });
-      // With one handle in two tabs, each would save over the other's work without a question.
-      const handle = tabOfFile(originalHandle) ? '' : originalHandle;
-      const file: FileDescriptor = { handle, name, kind: 'pdf', size, lastModified: createdAt };
-      if (redacted) redactionPending.add(info.docId);
-      host.ctx.selection.set([]);
-      addTab({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW });
-      toast(`Restored ${name}. Save a copy to keep it.`);
-    })
-    .catch(error => toast(unreadableText(`The copy of ${name}`, error) ?? errorText(error)));
 }
 
 /** A file whose drive is slow lets the others go first, and takes another turn when it has been read. */
@@ -163,8 +144,9 @@ function showOpened(tab: DocumentTab, { behind = false } = {}): void {
   host.emitDocument('opened', { docId, name: tab.file.name, pageId: pages[0]?.id, pageCount });
 }
 
-function tabOfFile(handle: FileHandle): DocumentTab | undefined {
-  return useApp.getState().tabs.find(tab => tab.file.handle === handle);
+/** None for an empty handle, which every document without a file has. */
+export function tabOfFile(handle: FileHandle): DocumentTab | undefined {
+  return handle ? useApp.getState().tabs.find(tab => tab.file.handle === handle) : undefined;
 }
 
 /** A row of the recent files serves as a descriptor, but carries a picture besides. */

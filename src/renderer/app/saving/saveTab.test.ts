@@ -169,6 +169,16 @@ test('a new password counts once it was given twice, is offered as the owner pas
   expect(sent().map(request => request.verificationPassword)).toEqual(['open', 'open']);
 });
 
+test('a file with one password keeps it without a question for another', async () => {
+  const docId = openTab('a.pdf', { encrypted: true });
+  const saving = save(docId);
+  await answerQuestion('Save encrypted document', 'keep');
+  await answerQuestion('Current password for opening the document', 'only');
+  expect(await saving).toBe(true);
+  const encryption = { mode: 'keep', userPassword: 'only', ownerPassword: 'only' };
+  expect(operations['core.save']).toHaveBeenCalledWith({ docId, encryption });
+});
+
 test('an empty owner password saves nothing, and removing the protection is noted in the tab', async () => {
   const docId = openTab('a.pdf', { encrypted: true });
   const refused = save(docId);

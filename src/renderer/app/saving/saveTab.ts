@@ -52,7 +52,7 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
   const tab = tabFor(docId);
   if (!tab) return false;
   const stored = saveProtection.get(docId);
-  const decision = stored ?? (tab.info.encrypted ? await askProtection(Boolean(tab.recoverySourceId)) : undefined);
+  const decision = stored ?? (tab.info.encrypted ? await askProtection(docId, Boolean(tab.recoverySourceId)) : undefined);
   if (decision === null) return false;
   return withFewerRecoveryCopies(docId, () => showWhileLong('Saving…', write(tab, saveAs, decision)));
 }

@@ -3,7 +3,7 @@ import { FileText, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { LostWork, RecoveryEntry } from '../../../shared/files';
 import { useFrame } from '../../app/frameStore';
-import { restoreRecovery } from '../../app/openDocuments';
+import { restoreRecovery } from '../../app/restoreRecovery';
 import { bridge } from '../../bridge';
 import { Button, IconButton } from '../../kit/Button';
 import { Dialog } from '../../kit/dialogs/Dialog';
