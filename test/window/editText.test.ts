@@ -172,6 +172,15 @@ test('boxes are added on a turned page, also in Arabic, and edited again after t
   expect(await wordsOf(await reopened.save())).toContain('A new box!');
 });
 
+test('a double click on text that is not open yet selects the word, and what is typed at once takes its place', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  await window.page.mouse.dblclick(...(await window.inWindow([145, 156])));
+  await window.page.keyboard.type('slow red');
+  await editorOf(window).filter({ hasText: 'The quick slow red fox jumps' }).waitFor();
+  await apply(window);
+  expect(await wordsOf(await window.save())).toContain('The quick slow red fox jumps over the');
+});
+
 test('what is typed right after a click goes into the paragraph, and no key acts on it from outside', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;

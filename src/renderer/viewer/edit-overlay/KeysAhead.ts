@@ -14,6 +14,8 @@ export class KeysAhead {
   private readonly events: Event[] = [];
   private readonly listening = new AbortController();
   private readonly ending = Promise.withResolvers<void>();
+  /** Whether its press was the second of a double click. */
+  isDoubleClick = false;
   private isClaimed = false;
   private isComplete = false;
 
@@ -25,6 +27,7 @@ export class KeysAhead {
     window.addEventListener('keydown', event => this.takeKey(event), options);
     window.addEventListener('keypress', event => this.takeLetter(event), options);
     window.addEventListener('paste', event => this.takePaste(event), options);
+    window.addEventListener('dblclick', () => (this.isDoubleClick = true), options);
     for (const type of ['compositionstart', 'compositionend', 'input'] as const)
       window.addEventListener(type, event => this.takeComposition(event as InputEvent | CompositionEvent), options);
   }
@@ -80,7 +83,7 @@ export class KeysAhead {
   }
 
   private takeKey(event: KeyboardEvent): void {
-    if (!this.isMeant(event.target) || MODIFIERS.includes(event.key) || event.key === 'Process') return;
+    if (!this.isTyped(event) || MODIFIERS.includes(event.key) || event.key === 'Process') return;
     const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !/^F\d+$/.test(event.key);
     if (!isPlain && !EDITING_KEYS.test(shortcutForEvent(event))) return;
     event.stopImmediatePropagation();
@@ -92,7 +95,7 @@ export class KeysAhead {
   }
 
   private takeLetter(event: KeyboardEvent): void {
-    if (!this.isMeant(event.target) || event.ctrlKey || event.metaKey) return;
+    if (!this.isTyped(event) || event.ctrlKey || event.metaKey) return;
     event.stopImmediatePropagation();
     event.preventDefault();
     this.keep(event);
@@ -121,6 +124,11 @@ export class KeysAhead {
     const clipboardData = new DataTransfer();
     for (const type of texts) clipboardData.setData(type, event.clipboardData!.getData(type));
     this.events.push(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }
+
+  /** The first press of a double click may have opened the editor already: what is typed into it then must not overtake. */
+  private isTyped({ target, isTrusted }: Event): boolean {
+    return this.isMeant(target) || (isTrusted && target instanceof Element && target.closest('[data-open-editor]') !== null);
   }
 
   private isMeant(target: EventTarget | null): boolean {

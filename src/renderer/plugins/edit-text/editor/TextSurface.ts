@@ -35,6 +35,8 @@ const CARET_KEYS: Record<string, [direction: string, unit: string, furtherUnit: 
 /** Keys that go by one letter, and whether it is the next one. */
 const LETTER_KEYS: Record<string, boolean> = { ArrowLeft: false, Backspace: false, ArrowRight: true, Delete: true };
 
+const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' });
+
 /** What Ctrl+Z brings back. */
 interface Undoable {
   content: StyledText;
@@ -158,6 +160,14 @@ export class TextSurface {
     event.stopPropagation();
     if (this.session.editing) this.travel(UNDO_KEYS.includes(shortcut));
     return true;
+  }
+
+  /** At the caret, as a double click does. */
+  selectWord(): void {
+    const caret = this.selection()?.from ?? 0;
+    const words = WORDS.segment(this.session.content.text);
+    const [word] = [caret, caret - 1].map(at => words.containing(at)).filter(segment => segment?.isWordLike);
+    if (word) select(this.element, { from: word.index, to: word.index + word.segment.length });
   }
 
   /** Does what the keys would have done, had the editor been there when they were pressed. */

@@ -10,6 +10,9 @@ export async function openForKeys(docId: string, open: () => Promise<TextSession
   try {
     const session = await open();
     const surface = session && (await whenShown(session));
+    // A double click is told of behind the end of its press.
+    await new Promise(resolve => setTimeout(resolve));
+    if (keys.isDoubleClick) surface?.selectWord();
     surface?.type(keys.end());
   } finally {
     // Without an editor they are dropped: they were meant as text, and not as commands of the window.

@@ -50,7 +50,11 @@ export async function openParagraph(
   const { selection, ui } = editing.context;
   if (item.data.readOnly) return void ui.toast(item.data.reason ?? 'This text is read-only.');
   const openOne = editing.sessionOn(page);
-  if (openOne !== before) return openOne;
+  if (openOne !== before) {
+    if (!openOne || openOne.paragraph?.id === item.id) return openOne;
+    // It has come only after this press.
+    if (!(await openOne.commit())) return undefined;
+  }
   editing.opening = item;
   try {
     const { current, fonts, content, preview: answer, lines: planned } = await readParagraph(editing, page, item, point);
@@ -73,6 +77,8 @@ export async function openParagraph(
       removeFaces();
     };
     const session = await show(editing, { ...beginning, dirty: false }, { isStillWanted, free, before });
+    if (session && session.paragraph?.id !== current.id)
+      return isStillWanted() ? openParagraph(editing, page, item, point) : undefined;
     if (session && selection.get()[0]?.id !== current.id) selection.set([current]);
     if (session && notice) ui.toast(notice);
     return session;
