@@ -102,7 +102,7 @@ test('marks are made, listed and removed', async () => {
   await engine.call('redact.markTextRanges', { ...place, ranges });
   await engine.call('redact.markAreas', { ...place, rects: [[20, 20, -20, -20]] });
   const marks = await engine.call('redact.marks', { docId });
-  expect(marks.map(mark => mark.text)).toEqual(['twothree', '']);
+  expect(marks.map(mark => mark.text)).toEqual(['two three', '']);
 
   const ids = [marks[0]!.id];
   await engine.call('redact.removeMarks', { docId, ids });
@@ -119,12 +119,22 @@ describe('applying', () => {
       '<</Title(To Ann  Smith)/Next 8 0 R>>',
       '<</Title(Joann Smithers)>>',
       '<</Title(Ann-Smith, invoice)>>',
+      '<</Type/Annot/Subtype/Text/Rect[9 9 20 20]/Contents(Ask Ann Smith)>>',
+      '<</Type/Annot/Subtype/Widget/FT/Ch/Ff 131072/T(who)/V(Bob)/Opt[(Bob)[(1)(Ann Smith)]]/Rect[9 30 20 40]>>',
     ];
-    const file = pdfOfPages([{ text: 'Dear Ann Smith' }], { catalog: '/Outlines 6 0 R', trailer: '/Info 9 0 R', objects });
+    const file = pdfOfPages([{ text: 'Dear Ann Smith', entries: '/Annots[10 0 R 11 0 R]' }], {
+      catalog: '/Outlines 6 0 R/AcroForm<</Fields[11 0 R]>>',
+      trailer: '/Info 9 0 R',
+      objects,
+    });
     const { docId } = await engine.open(file);
-    expect(await redactWord(docId, 'Ann Smith')).toMatchObject({ named: { inProperties: true, bookmarks: 1 } });
+    expect(await redactWord(docId, 'Ann Smith')).toMatchObject({
+      named: { inProperties: true, bookmarks: 1, comments: 1, choices: 1 },
+    });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect(await redactWord(docId, 'Dear')).toMatchObject({ named: { inProperties: false, bookmarks: 0 } });
+    expect(await redactWord(docId, 'Dear')).toMatchObject({
+      named: { inProperties: false, bookmarks: 0, comments: 0, choices: 0 },
+    });
   });
 
   const places = async (docId: string) =>

@@ -101,7 +101,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { inProperties: false, bookmarks: 0 },
+    named: { inProperties: false, bookmarks: 0, comments: 0, choices: 0 },
     residuals: [] as RedactionResidual[],
   };
   if (!marks) return { applied: false, ...report };

@@ -53,10 +53,13 @@ export function createMark(page: PDFPage, place: Pick<RedactionArea, 'rect'> | P
 /** The beginning of the text that the area covers. */
 export function coveredText(lines: TextLine[], area: RedactionArea): string {
   const boxes = areaQuads(area).map(quadBounds);
-  let text = '';
-  for (const { chars, bbox } of lines) {
-    if (!boxes.some(box => intersects(box, bbox))) continue;
-    for (const { c, quad } of chars) if (boxes.some(box => insideRect(quadCenter(quad), box))) text += c;
-  }
-  return text.trim().slice(0, LONGEST_TEXT);
+  const touched = lines.filter(({ bbox }) => boxes.some(box => intersects(box, bbox)));
+  const texts = touched.map(({ chars }) =>
+    chars
+      .filter(({ quad }) => boxes.some(box => insideRect(quadCenter(quad), box)))
+      .map(({ c }) => c)
+      .join('')
+      .trim(),
+  );
+  return texts.filter(Boolean).join(' ').slice(0, LONGEST_TEXT);
 }

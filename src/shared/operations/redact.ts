@@ -90,6 +90,9 @@ export interface RemovedAnnotations {
 export interface NamedElsewhere {
   inProperties: boolean;
   bookmarks: number;
+  comments: number;
+  /** The fields that offer them for choice. */
+  choices: number;
 }
 
 interface RedactionCounts {

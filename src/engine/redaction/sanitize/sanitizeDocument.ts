@@ -10,8 +10,7 @@ import { findActions, namedValues } from './findActions';
 import { findHiddenLayers } from './findHiddenLayers';
 import { Findings } from './Findings';
 import { findMetadata } from './findMetadata';
-
-const NO_COMMENTS = ['Link', 'Widget', 'Popup', 'Redact'];
+import { isComment } from './isComment';
 
 /** Unless it is a dry run, call it inside a change. Afterwards a dry run finds nothing more. */
 export function sanitizeDocument(pdf: PDFDocument, options: SanitizeOptions, isDryRun = false): SanitizeCounts {
@@ -43,7 +42,7 @@ function reasonToRemove(annotation: PDFObject, options: SanitizeOptions, hidden?
   const subtype = subtypeOf(annotation);
   if (options.embeddedFiles && subtype === 'FileAttachment') return 'embeddedFiles';
   if (options.links && subtype === 'Link') return 'links';
-  if (options.annotations && !NO_COMMENTS.includes(subtype)) return 'annotations';
+  if (options.annotations && isComment(subtype)) return 'annotations';
   return hidden && isHiddenOC(get(annotation, 'OC'), hidden) ? 'hiddenLayers' : undefined;
 }
 
@@ -62,8 +61,9 @@ function findAnnotations(
 function findStrayComments(findings: Findings, onPages: PDFObject[]): void {
   const listed = new Set(onPages.map(identityOf));
   for (const comment of dictionariesWith(findings.pdf, 'Rect')) {
-    const isComment = !['', ...NO_COMMENTS].includes(subtypeOf(comment)) && get(comment, 'Rect').isArray();
-    if (isComment && !listed.has(identityOf(comment))) findings.add('annotations', 1, () => emptyDictionary(comment));
+    const subtype = subtypeOf(comment);
+    const isStray = subtype && isComment(subtype) && get(comment, 'Rect').isArray();
+    if (isStray && !listed.has(identityOf(comment))) findings.add('annotations', 1, () => emptyDictionary(comment));
   }
 }
 

@@ -111,10 +111,12 @@ function removedText({ fields, links, comments }: RemovedAnnotations): string {
   return kinds.length ? ` Removed ${new Intl.ListFormat('en-GB').format(kinds)}.` : '';
 }
 
-function namedText({ inProperties, bookmarks }: NamedElsewhere): string {
+function namedText({ inProperties, bookmarks, comments, choices }: NamedElsewhere): string {
   const places = [
     ...(inProperties ? ['the document properties (Sanitize clears them)'] : []),
     ...(bookmarks ? [plural(bookmarks, 'bookmark')] : []),
+    ...(comments ? [plural(comments, 'comment')] : []),
+    ...(choices ? [`the choices of ${plural(choices, 'field')}`] : []),
   ];
   return places.length ? ` Some of these words still stand in ${new Intl.ListFormat('en-GB').format(places)}.` : '';
 }
