@@ -812,3 +812,17 @@ test('paragraphs whose last line is full are parted by their distance', async ()
   const { texts } = await convert([{ content: lines }]);
   expect(texts).toEqual(Array(3).fill(`${SENTENCE}. ${SENTENCE}.`));
 });
+
+test('the drawn bullets of a list stay in the cell of a table, and in a coloured box', async () => {
+  const dot = (x: number, y: number) =>
+    `${x} ${y} m ${x} ${y + 4} ${x + 4} ${y + 4} ${x + 4} ${y} c ${x + 4} ${y - 4} ${x} ${y - 4} ${x} ${y} c f`;
+  const list = (x: number, y: number) =>
+    ['Pen', 'Paper'].map((text, row) => `${dot(x, y + 4 - 15 * row)} ${line(text, x + 12, y - 15 * row)}`).join('');
+  const grid = '72 600 200 60 re 172 600 m 172 660 l S';
+  const box = '1 .9 .7 rg 72 500 200 60 re f 0 g';
+  const { paragraphs } = await convert([
+    { content: `${grid} ${line('Tools', 77, 640)} ${list(180, 640)} ${box} ${list(80, 540)}` },
+  ]);
+  const items = paragraphs.filter(({ xml }) => xml.includes('<w:numPr>')).map(({ text }) => text);
+  expect(items).toEqual(['Pen', 'Paper', 'Pen', 'Paper']);
+});

@@ -1,6 +1,7 @@
 // Keeps vector art as pictures, each with its labels. A small mark before a line is that line's bullet instead.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect, union } from '../../base/geometry';
+import { paragraphsInCells } from '../measures/blocks';
 import {
   boxAround,
   byLeft,
@@ -48,11 +49,26 @@ export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: Dr
   const kept: Box[] = [];
   for (const region of regions) {
     const owner = bulletOwner(region, lines, bullets, work.body);
-    if (owner) bullets.set(owner, { bbox: region, text: isHollow(region, work) ? '○' : '•' });
+    if (owner) bullets.set(owner, bulletAt(region, work));
     else if (hasNoLongText(region)) kept.push(...withLabels(region, texts, work));
   }
   return { pictures: mergeOverlapping(kept, 1, hasNoLongText).flatMap(region => renderRegion(region, work)), bullets };
 }
+
+/** Those of a table's cells, in which nothing else is taken for art. */
+export function bulletsInTables({ taken, shapes, body, ...work }: PageWork): DrawnBullets {
+  const bullets: DrawnBullets = new Map();
+  for (const table of taken.tables) {
+    const lines = ownedLines(paragraphsInCells(table));
+    for (const { bbox } of shapes.filter(shape => holdsCentre(table.bbox, shape.bbox))) {
+      const owner = bulletOwner(bbox, lines, bullets, body);
+      if (owner) bullets.set(owner, bulletAt(bbox, work));
+    }
+  }
+  return bullets;
+}
+
+const bulletAt = (bbox: Box, work: Pick<PageWork, 'colourBehind'>) => ({ bbox, text: isHollow(bbox, work) ? '○' : '•' });
 
 export function mergeOverlapping(boxes: Box[], distance: number, isAllowed: BoxTest = () => true): Box[] {
   return joinPairs(boxes, (a, b) => (meet(a, b, distance) && isAllowed(union(a, b)) ? union(a, b) : undefined), 'list order');
@@ -136,7 +152,7 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
 }
 
 /** As the choice that was not taken, in a printed form. */
-function isHollow(region: Box, { colourBehind }: PageWork): boolean {
+function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>): boolean {
   const [x, y] = [middleX(region), middleY(region)];
   return isWhite(colourBehind([x - 0.5, y - 0.5, x + 0.5, y + 0.5]));
 }

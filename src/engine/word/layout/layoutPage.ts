@@ -10,7 +10,7 @@ import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitiv
 import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
 import { diagrams } from './diagrams';
-import { drawings, mergeOverlapping } from './drawings';
+import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
 import { takeGround, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
@@ -80,12 +80,13 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
 
   const diagramPictures = diagrams(work);
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
+  const tableBullets = bulletsInTables(work);
   const found = drawings(work);
   const drawn = { ...found, pictures: [...diagramPictures, ...found.pictures] };
   const turned = renderTurnedText(work, primitives.watermarks);
   work.pictures = [...work.pictures, ...drawn.pictures];
   filledBoxes(work);
-  const flow = flowOf(work, drawn.bullets);
+  const flow = flowOf(work, new Map([...tableBullets, ...drawn.bullets]));
 
   const placed = placePictures(freePictures(work), flow, work);
   shadeTextOnLostGrounds(flow, placed, work);
@@ -151,7 +152,7 @@ function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
 
   for (const cell of taken.tables.flatMap(table => table.cells)) {
     const pictures = cell.blocks.filter(block => !isParagraph(block));
-    cell.blocks = [...markers(cell.blocks.filter(isParagraph), new Map(), nextId), ...pictures].sort(byTop);
+    cell.blocks = [...markers(cell.blocks.filter(isParagraph), bullets, nextId), ...pictures].sort(byTop);
   }
   return flow.filter(paragraph => isWhole(paragraph, work));
 }
