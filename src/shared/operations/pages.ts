@@ -65,7 +65,9 @@ export interface CropRequest extends OnPages {
 }
 
 export interface ResizeRequest extends OnPages {
-  size: PageSize;
+  size?: PageSize;
+  /** By page id. A page's own size wins over the common one. */
+  sizeByPage?: Record<number, PageSize>;
   /** "fit", the default, scales the content; "centre" keeps its size. */
   mode?: 'fit' | 'centre';
 }

@@ -98,6 +98,22 @@ describe('resizing', () => {
     expect(differing(await content(1), older)).toBe(0);
   });
 
+  test('pages of several sizes are resized in one step', async () => {
+    const document = await open({ size: [100, 200] }, { size: [200, 100] }, { size: [50, 50] });
+    await document.call('pages.resize', { pageIds: [1, 2], size: [300, 400], sizeByPage: { 2: [400, 300] } });
+    expect(await sizes(document)).toEqual([
+      [300, 400],
+      [400, 300],
+      [50, 50],
+    ]);
+    await document.call('core.undo', {});
+    expect(await sizes(document)).toEqual([
+      [100, 200],
+      [200, 100],
+      [50, 50],
+    ]);
+  });
+
   test('content with a stray restore stays centred, and annotations follow it', async () => {
     const entries = '/Annots[<</Subtype/Ink/Rect[10 10 30 30]/InkList[[10 10 30 30 7]]>>]';
     const document = await open({ size: [100, 100], content: `Q ${words('Word', 10, 10)}`, entries });

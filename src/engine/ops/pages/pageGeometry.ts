@@ -42,9 +42,13 @@ const findMargins: HandlerOf<'pages.detectMargins'> = async (context, { docId, p
   return found;
 };
 
-const resize: HandlerOf<'pages.resize'> = (context, { docId, pageIds, size, mode = 'fit' }) => {
-  const indices = indicesOf(context, docId, pageIds);
-  return pageMutation(context, docId, stepLabel('Resize', indices.length), pageIds, pdf => resizePages(pdf, indices, size, mode));
+const resize: HandlerOf<'pages.resize'> = (context, { docId, pageIds, size, sizeByPage, mode = 'fit' }) => {
+  const targets = indicesOf(context, docId, pageIds).map((index, position) => {
+    const own = sizeByPage?.[pageIds[position]!] ?? size;
+    if (!own) throw new Error('Set the size for every page.');
+    return { index, size: own };
+  });
+  return pageMutation(context, docId, stepLabel('Resize', targets.length), pageIds, pdf => resizePages(pdf, targets, mode));
 };
 
 const nup: HandlerOf<'pages.nup'> = async (context, { docId, pageIds, ...options }) => {

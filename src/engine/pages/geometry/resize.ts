@@ -19,12 +19,18 @@ const POINT_LISTS = ['QuadPoints', 'Vertices', 'L', 'CL'];
 /** By the pattern's object number and the matrix: pages that shared a pattern and move alike share its copy. */
 type MovedPatterns = Map<string, PDFObject>;
 
-export function resizePages(pdf: PDFDocument, indices: number[], size: PageSize, mode: ResizeRequest['mode']): void {
-  assertPageSize(size);
+interface Target {
+  index: number;
+  /** Of the page as shown, in points. */
+  size: PageSize;
+}
+
+export function resizePages(pdf: PDFDocument, targets: Target[], mode: ResizeRequest['mode']): void {
+  for (const { size } of targets) assertPageSize(size);
   const movedPatterns: MovedPatterns = new Map();
   const matrices = new Map<number, Matrix>();
   const editor = new ContentsEditor(pdf);
-  for (const index of indices) {
+  for (const { index, size } of targets) {
     const page = pdf.findPage(index);
     const unturned = pageRotation(page) % 180 ? size.toReversed() : size;
     const newSize = unturned.map(side => side / userUnit(page)) as PageSize;

@@ -14,7 +14,7 @@ import { ToolDialog } from '../parts/ToolDialog';
 import { fromPoints, PAPER, PAPER_NAMES, type Orientation, type PaperName } from '../parts/units';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
-import { groupsBySize } from './targetSizes';
+import { targetSizes } from './targetSizes';
 
 type Preset = PaperName | 'custom';
 type ContentMode = 'fit' | 'centre';
@@ -39,9 +39,8 @@ export function PageSizeDialog({ tab, close }: ToolProps) {
 
   async function apply(): Promise<void> {
     const chosen = scope.indices.map(index => pages[index]!);
-    for (const group of groupsBySize(chosen, preset === 'custom' ? [width, height] : PAPER[preset], orientation)) {
-      if (!(await pageOp('pages.resize', { docId, ...group, mode }))) return;
-    }
+    const sizeByPage = targetSizes(chosen, preset === 'custom' ? [width, height] : PAPER[preset], orientation);
+    if (!(await pageOp('pages.resize', { docId, pageIds: scope.ids, sizeByPage, mode }))) return;
     notify(`Changed the size of ${groupedPlural(chosen.length, 'page')}.`);
     close();
   }

@@ -3,17 +3,9 @@ import type { PageInfo } from '../../../../shared/documents';
 import type { PageSize } from '../../../../shared/operations/pages';
 import type { Orientation } from '../parts/units';
 
-/** The upright pages and the wide ones, in the order in which they first occur. "auto" keeps each page the way it lies. */
-export function groupsBySize(
-  pages: PageInfo[],
-  paper: PageSize,
-  orientation: Orientation | 'auto',
-): { size: PageSize; pageIds: number[] }[] {
+/** By page id. "auto" keeps each page the way it lies. */
+export function targetSizes(pages: PageInfo[], paper: PageSize, orientation: Orientation | 'auto'): Record<number, PageSize> {
   const [short, long] = [Math.min(...paper), Math.max(...paper)];
   const becomesWide = (page: PageInfo) => (orientation === 'auto' ? page.width > page.height : orientation === 'landscape');
-  const byLandscape = Map.groupBy(pages, page => short < long && becomesWide(page));
-  return [...byLandscape].map(([isLandscape, group]) => ({
-    size: isLandscape ? [long, short] : [short, long],
-    pageIds: group.map(page => page.id),
-  }));
+  return Object.fromEntries(pages.map(page => [page.id, becomesWide(page) ? [long, short] : [short, long]]));
 }
