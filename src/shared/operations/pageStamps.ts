@@ -42,6 +42,8 @@ export interface HeaderFooterSpec {
   /** The number of the first stamped page. */
   startNumber?: number;
   dateText?: string;
+  /** The window's name for the way in which that date is written, for when the stamp is updated. */
+  dateFormat?: string;
   fileName?: string;
   bates?: BatesNumbering;
   direction?: 'auto' | 'ltr' | 'rtl';

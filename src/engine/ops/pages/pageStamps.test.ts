@@ -141,6 +141,17 @@ test('a stamp can be replaced and removed after another program has joined the s
   expect([await textsInSecondReader(await save()), await call('pages.listStamps', {})]).toEqual([['Page 1'], []]);
 });
 
+test('a new header takes the place of those that other files brought along, and of no other', async () => {
+  const { call, save } = await emptyPages(4);
+  await call('pages.stamp', { spec: header('First part'), pageIds: [1, 2] });
+  const { stampId } = await call('pages.stamp', { spec: header('Second part'), pageIds: [3, 4] });
+  await call('pages.stamp', { spec: header('Beside'), pageIds: [4] });
+  const { stampId: replaceId } = await call('pages.stamp', { spec: header('Third'), pageIds: [3, 4], replaceId: stampId });
+  expect(await textsInSecondReader(await save())).toEqual(['First part', 'First part', 'Third', expect.stringMatching('Beside')]);
+  await call('pages.stamp', { spec: header('{page}'), pageIds: [2, 3, 4], replaceId });
+  expect(await textsInSecondReader(await save())).toEqual(['First part', '1', '2', 'Beside3']);
+});
+
 test('text that was added to a stamped page stays in its place when the stamp goes', async () => {
   const { docId, call, save } = await openDocument(engine, pdfOfPages([{ content: '2 0 0 2 0 0 cm q' }]));
   const origin = async () =>

@@ -11,7 +11,7 @@ import { indicesOrAll, pageMutation } from '../../pages/pageMutation';
 import { applyStamp, newStampId } from '../../pages/stamps/applyStamp';
 import { drawPreview } from '../../pages/stamps/drawPreview';
 import { FontBook } from '../../pages/stamps/FontBook';
-import { listStamps, removeStamps } from '../../pages/stamps/placedStamps';
+import { listStamps, removeStamps, replacedWith } from '../../pages/stamps/placedStamps';
 import { stampFontNeeds, validateSpec } from '../../pages/stamps/stampSpec';
 
 const NOUNS: Record<StampKind, string> = {
@@ -29,7 +29,11 @@ const stamp: HandlerOf<'pages.stamp'> = async (context, { docId, pageIds, spec, 
   const stampId = newStampId();
   return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels)), fonts => {
     const result = pageMutation(context, docId, label, 'all', pdf => {
-      if (replaceId) removeStamps(pdf, [...labels.keys()], { ids: [replaceId] });
+      if (replaceId) {
+        const ids = replacedWith(pdf, replaceId);
+        removeStamps(pdf, [...labels.keys()], { ids: [replaceId] });
+        removeStamps(pdf, indices, { ids });
+      }
       applyStamp(pdf, indices, spec, { labels, fonts }, stampId);
     });
     return { ...result, stampId };
@@ -60,9 +64,10 @@ const preview: HandlerOf<'pages.stampPreview'> = async (context, { docId, pageId
   const count = Math.max(1, Math.trunc(run.count ?? 1));
   const position = clamp(Math.trunc(run.position ?? 0), 0, count - 1);
   const labels = [pageLabels(pdf)[index]!];
+  const ids = replaceId && replacedWith(pdf, replaceId);
   return destroyAfter(await FontBook.prepare(stampFontNeeds(spec, labels)), fonts =>
     withPageCopy(pdf, index, copy => {
-      if (replaceId) removeStamps(copy, [0], { ids: [replaceId] });
+      if (ids) removeStamps(copy, [0], { ids });
       applyStamp(copy, [0], spec, { labels, fonts, numbering: { position, count } }, 'preview');
       return drawPreview(copy, pdf, index, scale);
     }),

@@ -88,6 +88,20 @@ function takeOff(
   return { behind: behind.filter(stays), own, front: front.filter(stays) };
 }
 
+/**
+ * The stamps that give way, on the pages that its successor gets, to that of a stamp. Beside the stamp itself these are the ones
+ * of its kind that share no page with it: combined files bring their own page numbers, and the new ones would lie upon them.
+ */
+export function replacedWith(pdf: PDFDocument, replaceId: string): string[] {
+  const pages = pageRefs(pdf).map(stampsOn);
+  const kind = pages.flat().find(({ id }) => id === replaceId)?.kind;
+  const beside = new Set(pages.filter(stamps => stamps.some(({ id }) => id === replaceId)).flatMap(idsOf));
+  const counterparts = pages.flat().filter(stamp => stamp.kind === kind && !beside.has(stamp.id));
+  return [...new Set([replaceId, ...idsOf(counterparts)])];
+}
+
+const idsOf = (stamps: PlacedStamp[]) => stamps.map(({ id }) => id);
+
 /** By tag, the fonts of the document's stamps that a new one can share. */
 export function liveStampFonts(pdf: PDFDocument): Map<string, PDFObject> {
   const fonts = new Map<string, PDFObject>();

@@ -57,6 +57,7 @@ export function headerSpec(fields: HeaderFields, fileName: string, today = new D
     margins,
     startNumber: Number(startNumber),
     dateText: formatDate(dateFormat, today),
+    dateFormat,
     fileName,
     ...(usesToken(fields, '{bates}') && { bates: { ...bates, start: Number(bates.start), digits: Number(bates.digits) } }),
     direction: 'auto',
@@ -72,6 +73,7 @@ export function storedHeader(stored: Partial<HeaderFooterSpec>): HeaderFields {
     ...storedTextStyle(stored, INITIAL_HEADER),
     texts: Object.fromEntries(HEADER_SLOTS.filter(storedText).map(slot => [slot, storedText(slot)])),
     startNumber: String(storedOr(stored.startNumber, 1)),
+    dateFormat: DATE_FORMATS.find(format => format === stored.dateFormat) ?? INITIAL_HEADER.dateFormat,
     bates: {
       prefix: storedOr(bates?.prefix, ''),
       start: String(storedOr(bates?.start, 1)),

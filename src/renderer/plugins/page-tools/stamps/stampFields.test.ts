@@ -39,7 +39,14 @@ test.each<Partial<WatermarkFields>>([{ text: ' ' }, { source: 'image' }, { size:
 
 test('stored settings fill the fields that they were made from', () => {
   const style = { font: 'Times', size: '12.5', color: '#102030', bold: true } as const;
-  const header: HeaderFields = { ...INITIAL_HEADER, ...style, texts: { topRight: '{bates}' }, startNumber: '0', bates: BATES };
+  const header: HeaderFields = {
+    ...INITIAL_HEADER,
+    ...style,
+    texts: { topRight: '{bates}' },
+    startNumber: '0',
+    dateFormat: 'long',
+    bates: BATES,
+  };
   expect(storedHeader(headerSpec(header, 'a.pdf')!)).toEqual(header);
   const watermark = { ...INITIAL_WATERMARK, ...style, opacity: 57, rotation: '0', position: POSITIONS[6], behind: true };
   expect(storedWatermark(watermarkSpec(watermark)!)).toEqual(watermark);
