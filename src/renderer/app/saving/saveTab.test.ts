@@ -46,6 +46,12 @@ test.each([
     request: { saveAs: true, suggestedName: 'my.scan.pdf' },
   },
   {
+    why: 'nor one that was restored from a copy',
+    info: {},
+    rest: { file: fakeFile('scan.TIF'), recoverySourceId: 'old' },
+    request: { saveAs: true, suggestedName: 'scan.pdf' },
+  },
+  {
     why: 'a new one has no place yet',
     info: {},
     rest: { file: { ...fakeFile('New.pdf'), handle: '' } },

@@ -23,6 +23,9 @@ interface Order {
   protection: EncryptionDecision | undefined;
 }
 
+/** A document that was restored from a copy still has the name of its picture. */
+const PICTURE_ENDING = /\.(png|jpe?g|webp|tiff?)$/i;
+
 const underWay = new Map<string, Order & { done: Promise<boolean> }>();
 
 /** False when the user cancelled. One save of a document runs at a time. */
@@ -100,7 +103,7 @@ function saveRequest(
     bytes,
     expectedPageCount: pageCount,
     saveAs: saveAs || !file.handle || (isWorthKeeping && !wasSaved),
-    suggestedName: isImage ? `${file.name.replace(/\.[^.]*$/, '')}.pdf` : file.name,
+    suggestedName: file.name.replace(PICTURE_ENDING, '.pdf'),
     hasSignatures: info.hasSignatures && !wasSaved,
     recoveryId: info.docId,
     savedRevision: revision,
