@@ -72,6 +72,7 @@ function resize(page: PDFPage, annot: PDFAnnotation, rect: Rect): void {
   annot.setRect(rect);
   if (staysUpright(dictionary)) placeAt(dictionary, rect, toShown);
   if (callout.length) putCallout(dictionary, callout, toShown);
+  else dictionary.delete('CL'); // MuPDF begins one in the page's corner
 }
 
 /** The stored appearance stays, and readers fit it into the new `Rect`. The matrix is in user space. */

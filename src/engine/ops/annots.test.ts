@@ -111,14 +111,15 @@ test('on a page with a unit of its own, sizes are points as they are seen', asyn
 });
 
 test.each([specs.callout, { ...specs.textBox, borderWidth: 4 }, { ...specs.ellipse, borderWidth: 4 }])(
-  'a $type keeps its rectangle however often it is drawn anew',
+  'a $type keeps its rectangle and its callout line, or has none, however often it is drawn anew',
   async spec => {
     const document = await open(blank(90));
     const id = await document.create(spec);
-    const { rect } = (await document.list())[0]!;
+    const { rect, callout } = (await document.list())[0]!;
     for (const opacity of [0.5, 0.6, 0.7]) await document.update(id, { opacity });
     await document.update(id, { rect });
-    expect((await document.list())[0]!.rect).toEqual(rect);
+    const redrawn = (await document.list())[0]!;
+    expect([redrawn.rect, redrawn.callout]).toEqual([rect, callout]);
   },
 );
 

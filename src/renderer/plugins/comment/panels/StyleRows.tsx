@@ -27,7 +27,7 @@ export function StyleRows({ item }: { item: Annotation }) {
 
   function choose(patch: AnnotationPatch, style: Partial<ToolStyle>, delay?: number): void {
     const needsRoom = isTextBox && (patch.fontSize !== undefined || patch.borderWidth !== undefined);
-    queue(needsRoom ? { ...patch, rect: grownRect({ ...shown, ...patch, rect: item.rect }) } : patch, delay);
+    queue(needsRoom ? { ...patch, rect: grownRect(item, { ...pending, ...patch, rect: item.rect }) } : patch, delay);
     const tool = toolFor(item);
     if (tool && !item.fillSign) setStyle(tool, style);
   }

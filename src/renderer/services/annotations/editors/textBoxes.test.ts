@@ -20,10 +20,20 @@ test.each([
     size: [100, 45],
   },
   { why: 'a word that is too long is cut', box: { contents: 'x'.repeat(40) }, size: [100, 45] },
+  {
+    why: 'but one that fits its text widens',
+    box: {
+      contents: `${'x'.repeat(17)}
+x`,
+    },
+    text: `${'x'.repeat(21)}
+x`,
+    size: [128, 33],
+  },
   { why: "another program's line ends count", box: { contents: 'a\rb\rc' }, size: [100, 45] },
-])('$why', ({ box, size }) => {
+])('$why', ({ box, text = box.contents, size }) => {
   const item = { type: 'FreeText', rect: [0, 0, 100, 30], fontSize: 10, ...box } as Annotation;
-  expect(grownRect(item, 200)).toEqual([0, 0, ...size]);
+  expect(grownRect(item, { contents: text }, 200)).toEqual([0, 0, ...size]);
 });
 
 test.each([

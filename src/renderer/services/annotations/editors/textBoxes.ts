@@ -93,13 +93,25 @@ export function calloutLine(tip: Point<'shown'>, [x0, y0, x1, y1]: Rect<'shown'>
   return [tip, [x + KNEE_LENGTH * outX, y + KNEE_LENGTH * outY], [x, y]];
 }
 
-/** The rectangle in which none of the box's text is cut off. A typewriter box widens up to `most`; in any other the lines wrap. */
-export function grownRect(box: TextHolder, most = Infinity): Rect<'shown'> {
+/** In any other box the lines wrap. Many programs write no intent, and are known by a box that fits its text. */
+export function widensWithText(box: TextHolder): boolean {
+  if (isTypewriter(box) || box.callout) return isTypewriter(box);
   const [x0, y0, x1, y1] = rectOf(box);
   const { fontSize } = letteringOf(box);
-  if (isTypewriter(box)) {
+  const lines = linesOf(box.contents);
+  const spare = x1 - x0 - Math.max(...lines.map(line => lineWidth(line, fontSize)));
+  return Math.abs(spare) < sideRoom(fontSize) && y1 - y0 < (lines.length + 1) * fontSize * LINE_HEIGHT;
+}
+
+/** The rectangle in which none of the changed box's text is cut off. It widens up to `most`. */
+export function grownRect(before: TextHolder, changes: Partial<TextHolder>, most = Infinity): Rect<'shown'> {
+  const box = { ...before, ...changes };
+  const [x0, y0, x1, y1] = rectOf(box);
+  const { fontSize } = letteringOf(box);
+  if (widensWithText(before)) {
+    const border = isTypewriter(box) ? 0 : borderRoom(box.borderWidth);
     const [width, height] = fitText(box.contents, fontSize, x1 - x0 - sideRoom(fontSize), Math.max(most, x1 - x0));
-    return [x0, y0, x0 + width, Math.max(y1, y0 + height)];
+    return [x0, y0, x0 + width + border, Math.max(y1, y0 + height + border)];
   }
   const room = x1 - x0 - 2 * (BOX_PADDING.side + (box.borderWidth ?? 0));
   const rows = linesOf(box.contents).flatMap(line => wrapLine(line, part => lineWidth(part, fontSize) <= room));

@@ -10,7 +10,7 @@ import { browserRaster } from '../pictures/raster';
 import { firstUndrawable, renderTextBlock } from '../pictures/renderPictures';
 import type { AnnotationDraft, PageRef } from '../store/annotationStore';
 import { creation, report, sendCreation, updateAnnotation } from '../store/changes';
-import { isTextPicture, isTypewriter } from '../store/descriptions';
+import { isTextPicture } from '../store/descriptions';
 import {
   borderRoom,
   calloutLine,
@@ -22,6 +22,7 @@ import {
   rectOf,
   TEXT_FONT,
   textFontsLoaded,
+  widensWithText,
   type TextHolder,
 } from './textBoxes';
 
@@ -75,8 +76,8 @@ export async function changedTextCall(item: TextHolder, text: string, label: str
     return pictureCall(item, [x, y], text, { author, fillSign, opacity, fontSize, color }, options);
   const shown = sizeOfPage(item);
   if (!isPicture) {
-    const rect = grownRect({ ...item, contents: text }, shown[0]);
-    return update({ contents: text, rect: isTypewriter(item) ? ontoPage(rect, shown) : rect });
+    const rect = grownRect(item, { contents: text }, shown[0]);
+    return update({ contents: text, rect: widensWithText(item) ? ontoPage(rect, shown) : rect });
   }
   const [width, height] = fitText(text, fontSize, 0, shown[0]);
   const look = { type: 'FreeText', intent: 'FreeTextTypeWriter', borderWidth: 0, fontSize, textColor: color } as const;
