@@ -201,6 +201,9 @@ test('Ctrl+Z takes back the typing in a field, and then the step before it, what
   await page.getByText('Unsaved changes').waitFor();
   await undo();
   await expect.poll(() => field(page, 'agreed').isChecked()).toBe(false);
+
+  await pressAll(page, 'Control+f', 'x', 'Control+z', 'Control+z', 'Control+z');
+  expect(await page.getByLabel('Find text').evaluate(find => find === document.activeElement)).toBe(true);
   await expectValue('name', 'Ada');
 });
 

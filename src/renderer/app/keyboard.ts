@@ -15,6 +15,12 @@ let typedIn: EventTarget | null = null;
 export function followTyping(): void {
   window.addEventListener('input', event => (typedIn = event.target), { capture: true });
   window.addEventListener('focusin', () => (typedIn = null), { capture: true });
+  window.addEventListener('beforeinput', keepUndoInField, { capture: true });
+}
+
+/** The browser has one list for the whole window, and would go on to undo what was typed in a field that was left long ago. */
+function keepUndoInField(event: InputEvent): void {
+  if (event.inputType.startsWith('history') && event.target !== document.activeElement) event.preventDefault();
 }
 
 export function onWindowKey(event: KeyboardEvent): void {
