@@ -17,6 +17,9 @@ const LEAST_GUTTER = 1.2;
 /** A narrow gap counts only between two stretches of text that are this wide. */
 const COLUMN_WIDTH = 6;
 const NEARBY_ROWS = 4;
+const TABLE_REACH = 8;
+/** In points. */
+const SAME_END = 0.3;
 
 interface Gap {
   /** Where the text before it ends, and where the text after it begins. */
@@ -34,6 +37,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   const narrowGaps = gaps.flatMap(({ narrow }) => narrow);
   const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(narrowGaps), ...gutters(narrowGaps, rows)];
   const startsNear = indexBy(starts, start => start.x);
+  const endsNear = indexBy(rows.flatMap(endsBeforeGaps), end => end.x);
   return (before, { left, top, size }) => {
     const beginsThere = (start: Gap) => Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size);
     // The indented first line of a paragraph begins behind its column's start, and leaves the whole gutter free.
@@ -46,6 +50,15 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
     // The longest line of a column leaves less free than the others; there, two rows must show where the next column begins.
     const isIndented =
       left - before.right > LEAST_GUTTER * size && nearby.filter(({ x }) => x > before.right && x < left - 0.3 * size).length > 1;
+    // Figures are held at their ends: there, the columns show where they end. So do rows of dots, which lead to a page's number.
+    const ends = [...endsNear(before.right, SAME_END)].filter(({ y }) => Math.abs(y - top) <= TABLE_REACH * size);
+    if (
+      left - before.right > NARROW_GAP * size &&
+      !/\.\s*$/.test(before.text) &&
+      ends.length > 2 &&
+      ends.some(({ y }) => y === top)
+    )
+      return true;
     return (
       left - before.right > LEAST_GAP * size && (isIndented || nearby.some(start => beginsThere(start) || leavesFree(start)))
     );
@@ -80,6 +93,17 @@ function gapsOf(row: Row): { wide: Gap[]; narrow: Gap[] } {
   }
   endStretch();
   return { wide, narrow };
+}
+
+/** Where text ends before something else in its row. The first of a row may be the number of an item or of a chapter. */
+function endsBeforeGaps(row: Row): { x: number; y: number }[] {
+  const ends: { x: number; y: number }[] = [];
+  let reach = Infinity;
+  for (const { left, right, top, size } of leftToRight(row)) {
+    if (left - reach > NARROW_GAP * size) ends.push({ x: reach, y: top });
+    reach = reach === Infinity ? right : Math.max(reach, right);
+  }
+  return ends.slice(1);
 }
 
 /** The gaps that two rows nearby have at the same place. */
