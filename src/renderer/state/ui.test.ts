@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { request, takeBackToast, toast, useUI } from './ui';
+import { request, takeBackToast, toast, toastInTurn, useUI } from './ui';
 
 test('a newer toast gets its own seven seconds', () => {
   vi.useFakeTimers();
@@ -10,6 +10,19 @@ test('a newer toast gets its own seven seconds', () => {
   vi.advanceTimersByTime(6999);
   expect(useUI.getState().toast).toBe('Second');
   vi.advanceTimersByTime(1);
+  expect(useUI.getState().toast).toBe('');
+});
+
+test('news from the background waits until the answer on the line has had its time', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  toast('Redacted 1 area, but check page 3.');
+  toastInTurn('No copies are kept.');
+  vi.advanceTimersByTime(6999);
+  expect(useUI.getState().toast).toBe('Redacted 1 area, but check page 3.');
+  vi.advanceTimersByTime(1);
+  expect(useUI.getState().toast).toBe('No copies are kept.');
+  vi.advanceTimersByTime(7000);
   expect(useUI.getState().toast).toBe('');
 });
 

@@ -26,6 +26,16 @@ export function toast(message: string): void {
   useUI.setState({ toast: message });
 }
 
+/** For news that nobody waits for: the answer to what the user has just done stays until its time is over. */
+export function toastInTurn(message: string): void {
+  if (!useUI.getState().toast) return toast(message);
+  const stop = useUI.subscribe(() => {
+    if (useUI.getState().toast) return;
+    stop();
+    toast(message);
+  });
+}
+
 /** For a hint that no longer holds. Another message stays. */
 export function takeBackToast(message: string): void {
   if (useUI.getState().toast === message) useUI.setState({ toast: '' });

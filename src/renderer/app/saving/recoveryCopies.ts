@@ -11,7 +11,7 @@ import { unsentChanges } from '../../state/pendingEdits';
 import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
-import { toast } from '../../state/ui';
+import { toastInTurn } from '../../state/ui';
 import { hasUnsavedMark, noteCopied, noteTyping, onUnsavedMarks } from '../../state/unsavedWork';
 import { follow } from '../follow';
 import { settleDocument } from '../settleDocument';
@@ -218,7 +218,7 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
     if (hasCode(error, NO_MEMORY_TO_SAVE)) copying.doneWith = content;
     if (copy.abandoned || copying.failureTold) return;
     copying.failureTold = true;
-    toast(`Recovery snapshot: ${errorText(error)}`);
+    toastInTurn(`Recovery snapshot: ${errorText(error)}`);
   } finally {
     copying.underWay = undefined;
   }
