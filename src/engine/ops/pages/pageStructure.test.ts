@@ -180,6 +180,23 @@ describe('new files', () => {
     });
   });
 
+  test('attached files come along with their whole document', async () => {
+    const invoice = await open();
+    await invoice.call('attachments.add', { name: 'invoice.xml', bytes: Uint8Array.of(1, 2).buffer });
+    const bytes = await invoice.save();
+    const sources = [{ useOpenDocument: true }, { bytes }, { bytes, pages: '1' }];
+    const combined = await invoice.call('pages.combine', { sources });
+    const attached = await withSecondReader(combined.bytes, document => document.getAttachments());
+    const files = Object.values(attached as Record<string, { content: Uint8Array }>).map(({ content }) => [...content]);
+    expect([Object.keys(attached as object), files]).toEqual([
+      ['invoice (2).xml', 'invoice.xml'],
+      [
+        [1, 2],
+        [1, 2],
+      ],
+    ]);
+  });
+
   test.each([
     { options: { mode: 'every', every: 3.5 }, parts: 'A - part 1.pdf 1-3, A - part 2.pdf 4-4' },
     { options: { mode: 'before', before: [1, 2, 2, 99] }, parts: 'A - part 1.pdf 1-1, A - part 2.pdf 2-4' },

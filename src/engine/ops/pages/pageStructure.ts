@@ -134,7 +134,7 @@ const extract: HandlerOf<'pages.extract'> = (context, { docId, pageIds, baseName
 
 const combine: HandlerOf<'pages.combine'> = (context, { docId, sources, bookmarks = true, labels = false }) => {
   if (!sources?.length) throw new Error('Add files to combine.');
-  const options = { bookmarks: bookmarks ? 'per-source' : 'none', labels } as const;
+  const options = { bookmarks: bookmarks ? 'per-source' : 'none', labels, attachments: true } as const;
   const combineParts = (parts: AssemblePart[]) => {
     fitPhotos(parts);
     return assembleFile('Combined.pdf', parts, options);

@@ -5,9 +5,11 @@ import { saveThrowAway } from '../../../mupdf/save';
 import { scratchDocument } from '../../../mupdf/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
 import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
+import { embeddedFiles, enterFile, freeName } from '../../attachments/embeddedFiles';
 import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
 import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
+import type { ObjectCopier } from './ObjectCopier';
 import { PageCopier } from './PageCopier';
 import { keepSeveredLinks } from './severedLinks';
 import type { SourceDocument } from './SourceDocument';
@@ -27,6 +29,8 @@ export interface AssembleOptions {
   bookmarks: 'none' | 'subset' | 'per-source';
   /** Every page keeps the label that it has in its source. */
   labels: boolean;
+  /** The files that are attached to a document come along where all its pages do. */
+  attachments?: boolean;
   /** For pages that are cut: what ties them to the others comes along, to be tied again when they return. */
   isCut?: boolean;
 }
@@ -62,13 +66,18 @@ export function extractFile(name: string, source: SourceDocument, indices: numbe
 function appendPart(
   pdf: PDFDocument,
   { source, indices, title }: AssemblePart,
-  { bookmarks, isCut }: AssembleOptions,
+  { bookmarks, attachments, isCut }: AssembleOptions,
 ): OutlineSpec[] {
   const copier = new PageCopier(pdf, source, { isCut });
   appendPages(pdf, copier.copyPages(indices));
   if (isCut) keepSeveredLinks(copier.objects);
+  if (attachments && source.pages.every((_, index) => indices.includes(index))) carryAttachments(pdf, copier.objects);
   if (bookmarks === 'none') return [];
   return bookmarks === 'per-source' ? [bookmarkForPart(copier, title || 'Document')] : outlineSubset(copier.objects);
+}
+
+function carryAttachments(pdf: PDFDocument, objects: ObjectCopier): void {
+  for (const [name, spec] of embeddedFiles(objects.source.pdf)) enterFile(pdf, freeName(pdf, name), objects.value(spec));
 }
 
 function carryLabels(pdf: PDFDocument, parts: AssemblePart[]): void {
