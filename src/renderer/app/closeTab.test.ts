@@ -92,14 +92,15 @@ test('a save that fails keeps the tab and the window open', async () => {
   expect([openNames(), main.window.answerClose.mock.calls]).toEqual([['a.pdf'], []]);
 });
 
-test('the window asks about each tab in turn, and stays when one is kept', async () => {
+test('the window asks about each tab in turn, and stays when one is kept, with all that had no changes', async () => {
+  openTab('unchanged.pdf');
   openTab('a.pdf', { dirty: true }, { recoverySourceId: 'old' });
   openTab('b.pdf', { dirty: true });
   const closing = answerCloseRequest();
   await answerQuestion('Save changes to a.pdf?', 'discard');
   await answerQuestion('Save changes to b.pdf?', null);
   await closing;
-  expect([openNames(), main.window.answerClose.mock.calls]).toEqual([['b.pdf'], []]);
+  expect([openNames(), main.window.answerClose.mock.calls]).toEqual([['unchanged.pdf', 'b.pdf'], []]);
   expect(main.recovery.delete).not.toHaveBeenCalledWith('old');
 });
 

@@ -44,9 +44,11 @@ async function closeAllTabs(): Promise<boolean> {
   // Before another tab takes the place of its open editor.
   const { activeId } = useApp.getState();
   if (activeId && !(await settleDocument(activeId))) return false;
-  for (const docId of closing) {
+  // Who cancels the question about one document still has all those without changes.
+  const isDirty = (docId: string) => tabFor(docId)?.info.dirty ?? false;
+  for (const docId of [...closing.filter(isDirty), ...closing.filter(docId => !isDirty(docId))]) {
     // The question gives only a name, and two tabs may have the same.
-    if (tabFor(docId)?.info.dirty && docId !== activeTab()?.info.docId) switchToTab(docId);
+    if (isDirty(docId) && docId !== activeTab()?.info.docId) switchToTab(docId);
     if (!(await closeTab(docId))) return false;
   }
   // A tab that is gone already may still be deleting its recovery copies.
