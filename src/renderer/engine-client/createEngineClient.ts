@@ -60,8 +60,9 @@ function open(client: Client, { source, bytes, ...rest }: CallArgs<'core.open'>,
   const docId = rest.docId ?? `doc-${crypto.randomUUID()}`;
   if (client.docs.has(docId)) throw new Error('Document ID already exists.');
   const doc = new ClientDocument(client, { receive, fault, look }, docId, { ...rest, docId }, bytes.byteLength, source);
-  const isLarge = source && bytes.byteLength > client.keepBytesUpTo;
-  doc.known.original = isLarge ? share(bytes) : copyIfPossible(bytes);
+  const isLarge = bytes.byteLength > client.keepBytesUpTo;
+  const shared = isLarge ? share(bytes) : undefined;
+  doc.known.original = shared ?? (isLarge && source ? undefined : copyIfPossible(bytes));
   doc.adopt(client.startLine());
   client.docs.set(docId, doc);
 
@@ -77,12 +78,7 @@ function open(client: Client, { source, bytes, ...rest }: CallArgs<'core.open'>,
     caller.reject(error);
     discard(doc);
   };
-  begin(
-    doc,
-    'core.open',
-    { ...doc.open, bytes: isLarge && doc.known.original ? doc.known.original : bytes },
-    { options: caller.options, resolve, reject },
-  );
+  begin(doc, 'core.open', { ...doc.open, bytes: shared ?? bytes }, { options: caller.options, resolve, reject });
 }
 
 function callDocument(client: Client, method: string, args: Args, caller: Caller): void {

@@ -75,14 +75,19 @@ export function learnWritten(
   const { encryption } = args as Partial<SaveArgs>;
   if (revision !== doc.revision) return;
   const pages = doc.pageIds;
+  if (method === 'core.save') return learnFile(doc, encryption, revision, pages);
   doc.known.pagesAt.set(revision, pages);
-  if (method === 'core.save') {
-    doc.known.saves.set(revision, passwordWritten(encryption));
-  } else if (!doc.transaction && !encryption) {
+  if (!doc.transaction && !encryption) {
     // Inside a transaction the bytes would hold half a change. A caller is free to give its own bytes away.
     const kept = internal || options.onlyReadsBytes ? bytes : copyIfPossible(bytes);
     if (kept) doc.known.copy = { bytes: kept, revision, pages, state };
   }
+}
+
+/** What a save wrote, even if the document has changed since. Without the page ids, a reopen would mix up the pages. */
+export function learnFile(doc: ClientDocument, encryption: SaveArgs['encryption'], revision: number, pages: number[]): void {
+  doc.known.pagesAt.set(revision, pages);
+  doc.known.saves.set(revision, passwordWritten(encryption));
 }
 
 function learnWorkerState(doc: ClientDocument, { method, args, internal }: PendingCall, result: unknown): void {

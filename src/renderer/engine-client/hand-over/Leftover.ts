@@ -1,11 +1,12 @@
 // A leftover is a worker that the document has left, still finishing the slow read that held everything up.
 import type { ReplyMessage } from '../../../shared/engineProtocol';
 import { CANCELLED } from '../../../shared/errorCodes';
+import type { SaveArgs } from '../../../shared/operations/core';
 import { fail, succeed } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
 import { callLimit } from '../document/expectations';
 import type { LeftWorker } from '../document/HandOverState';
-import { learn, learnWritten } from '../document/learn';
+import { learn, learnFile, learnWritten } from '../document/learn';
 import { dropResult, pageOf, takesAnotherTry, type PendingCall } from '../document/PendingCall';
 import { errorOfReply, stoppedError } from '../errors';
 import { isRead, runsTypedPattern, SAVES } from '../operationClasses';
@@ -20,6 +21,7 @@ export class Leftover implements LeftWorker {
   private end!: () => void;
   private readonly line: WorkerLine;
   private readonly revision: number;
+  private readonly pages: number[];
   /** How much had been logged when the document left. */
   private readonly held: number;
   private readonly mayDiffer: boolean;
@@ -34,6 +36,7 @@ export class Leftover implements LeftWorker {
     this.over = new Promise(resolve => (this.end = resolve));
     this.line = doc.line;
     this.revision = doc.revision;
+    this.pages = doc.pageIds;
     this.held = logged(doc);
     this.silent = doc.silent;
     // A busy worker reads its messages late and in order, so it may run a forgotten change before it sees the cancel.
@@ -77,7 +80,8 @@ export class Leftover implements LeftWorker {
       const isOutdated = doc.revision !== this.revision && !(reply.ok && SAVES.has(call.method));
       if (isOutdated || doc.life === 'reopening') return this.runAgain(reply);
       if (!reply.ok) return fail(doc, call, errorOfReply(reply.error));
-      if (SAVES.has(call.method) && this.holdsSameDocument()) learnWritten(doc, call, reply.result);
+      if (call.method === 'core.save') learnFile(doc, (call.args as Partial<SaveArgs>).encryption, this.revision, this.pages);
+      else if (SAVES.has(call.method) && this.holdsSameDocument()) learnWritten(doc, call, reply.result);
     }
     announceSkipped(doc, call, reply.skipped);
     succeed(doc, call, reply.result);

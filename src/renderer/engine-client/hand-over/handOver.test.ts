@@ -125,14 +125,22 @@ describe('the old worker', () => {
     expect(rig.workers.flatMap(worker => worker.methods).filter(method => method === 'core.save')).toEqual(['core.save']);
   });
 
-  test('that finishes a save leaves the client able to reopen that file', async () => {
+  test.each([
+    { meanwhile: 'only read', method: 'metadata.get', notApplied: [] },
+    { meanwhile: 'changed', method: 'annots.create', notApplied: ['Add b'] },
+  ])('that finishes a save leaves the client able to reopen that file, when the document was $meanwhile', async row => {
     const rig = await ClientRig.with({ pages: [0, 0] }, { large: true });
     await rig.value('pages.delete', { pageId: 1 });
     const save = rig.send('core.save', { cost: 10 * SECOND });
-    rig.send('metadata.get', { cost: 7 * SECOND });
+    rig.send(row.method, { mark: 'b', cost: 7 * SECOND });
     rig.disk = (await rig.finish(save)).value as typeof rig.disk;
     await rig.value('core.markSaved', { revision: 1 });
     await rig.crash();
-    expect(rig.events.at(-1)).toMatchObject({ type: 'restarted', identical: false, pages: [{ id: 2 }], notApplied: [] });
+    expect(rig.events.at(-1)).toMatchObject({
+      type: 'restarted',
+      identical: false,
+      pages: [{ id: 2 }],
+      notApplied: row.notApplied,
+    });
   });
 });
