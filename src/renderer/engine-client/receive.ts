@@ -53,7 +53,9 @@ function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply:
 /** The history is cleared after a redaction, which no reopen may take back. */
 function forgetEarlierBytes(doc: ClientDocument): void {
   doc.known.dropAll();
-  ask(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
+  // To write a large document once more would hold it up for long, and its file can be read again.
+  const isInFile = doc.source && !doc.dirty && doc.bytes > doc.client.keepBytesUpTo;
+  if (!isInFile) ask(doc, 'core.snapshot').catch(() => {}); // its answer becomes the kept copy
 }
 
 function receiveFailure(doc: ClientDocument, call: PendingCall, error: Error, revision?: number): void {

@@ -213,6 +213,16 @@ describe('a document that cannot be replayed', () => {
     expect(await rig.marks()).toEqual(['redacted']);
   });
 
+  test('brings a large document back from its file after a redaction, for which no copy was written', async () => {
+    const rig = await ClientRig.with({ pages: [0, 0] }, { large: true });
+    await rig.value('pages.delete', { pageId: 1 });
+    await rig.save();
+    await rig.value('core.clearHistory');
+    await rig.crash();
+    expect(rig.events).toMatchObject([{ type: 'restarted', dirty: false, notApplied: [], pages: [{ id: 2 }] }]);
+    expect(rig.workers.flatMap(worker => worker.methods)).not.toContain('core.snapshot');
+  });
+
   test('names changes from before an earlier reopen when it has to go back further', async () => {
     const rig = await ClientRig.with({ pages: [0] });
     await rig.value('annots.create', { mark: 'a', dropsHistory: true });
