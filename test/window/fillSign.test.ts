@@ -34,7 +34,11 @@ test('signatures are typed, drawn and imported, placed with a date, a tick and t
   const { page } = window;
 
   await tool(page, 'Sign').click();
-  await page.getByRole('textbox', { name: 'Your name' }).fill('Ada Lovelace');
+  const name = page.getByRole('textbox', { name: 'Your name' });
+  await name.fill('李');
+  await button(page, 'Use').click();
+  await page.getByText('No font on this computer has the letter “李”.').waitFor();
+  await name.fill('Ada Lovelace');
   await button(page, 'Use').click();
   await placeAt(window, [150, 100]);
 

@@ -10,7 +10,13 @@ import { Note } from '../../../kit/messages';
 import { useObjectUrl } from '../../../kit/useObjectUrl';
 import { choosePicture } from '../../../services/annotations/pictures/choosePicture';
 import { browserRaster, type RasterImage } from '../../../services/annotations/pictures/raster';
-import { ARABIC, prepareImage, renderStrokes, renderTyped } from '../../../services/annotations/pictures/renderPictures';
+import {
+  ARABIC,
+  firstUndrawable,
+  prepareImage,
+  renderStrokes,
+  renderTyped,
+} from '../../../services/annotations/pictures/renderPictures';
 import { loadSignatureFonts, SIGNATURE_FONTS } from '../../../services/annotations/pictures/signatureFonts';
 import type { Stroke } from '../../../services/annotations/pictures/strokes';
 import { authorName } from '../../../services/annotations/store/changes';
@@ -84,7 +90,11 @@ export function useTypedWay(kind: SignKind, color: RGB, tellError: TellError): W
     panel,
     name,
     isReady: hasFonts && name !== '',
-    makePicture: () => renderTyped(browserRaster, name, { family, weight, size: 96, color }),
+    async makePicture() {
+      const letter = firstUndrawable(browserRaster, name, `"${family}"`);
+      if (letter) throw new Error(`No font on this computer has the letter “${letter}”. Draw or import a picture instead.`);
+      return renderTyped(browserRaster, name, { family, weight, size: 96, color });
+    },
   };
 }
 
