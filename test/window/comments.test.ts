@@ -377,6 +377,20 @@ describe.each([
   });
 });
 
+test('a selected comment that was scrolled out of sight is neither moved nor deleted', async () => {
+  const window = await CommentWindow.open(numberedPages(3));
+  const { page } = window;
+  await window.take('Rectangle');
+  await window.drag([100, 100], [200, 200]);
+  await window.expectFrameAround([150, 150]);
+
+  await page.getByLabel('Page number').fill('3');
+  await expectCurrentPage(page, 3);
+  const viewer = page.locator('.viewer');
+  for (const key of ['Shift+ArrowDown', 'Shift+ArrowDown', 'Delete']) await viewer.press(key);
+  expect(await commentsIn(await window.save())).toMatchObject([{ type: 'Square', box: near([100, 100, 200, 200]) }]);
+});
+
 test('in the smallest window, neither a note nor the inspector is cut off', async () => {
   const window = await CommentWindow.open(numberedPages(1));
   const { page } = window;

@@ -1,6 +1,6 @@
 // The keys that act on the selected annotation: Escape, Delete, Enter and the arrows.
-import { pageModel, transformPoint } from '../../../geometry';
-import type { Dispose } from '../../../host/types';
+import { pageModel, pageSize, transformPoint, transformRect, viewMatrix } from '../../../geometry';
+import type { Dispose, PageGeometry } from '../../../host/types';
 import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
 import { tabFor, useApp } from '../../../state/store';
 import { arrowStep, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
@@ -22,6 +22,8 @@ export function installAnnotKeys({ active, allow, onEscape }: AnnotKeyOptions): 
     const item = findItem(useAnnots.getState().selected);
     // After a switch of tabs the store holds the former document until the new one is listed.
     if (!item || item.docId !== useApp.getState().activeId || !allow(item)) return false;
+    // Who has scrolled away from it means the page with the arrows.
+    if (!isInSight(item)) return false;
     if (event.key === 'Enter') return openForTyping(item);
     if (event.key !== 'Delete' && event.key !== 'Backspace') return nudge(item, event);
     void deleteAnnotation(item);
@@ -48,6 +50,27 @@ function belongsToControl({ key, target }: KeyboardEvent): boolean {
   return key === 'Enter' && target.matches('button:not([aria-expanded])');
 }
 
+/** Its page as it is seen. */
+function pageOf({ docId, pageId }: Annotation): PageGeometry | undefined {
+  const tab = tabFor(docId);
+  const info = tab?.info.pages.find(({ id }) => id === pageId);
+  return info && { ...pageModel(docId, info), viewRotation: tab!.rotation };
+}
+
+function isInSight(item: Annotation): boolean {
+  const page = pageOf(item);
+  const viewer = document.querySelector(`.viewer[data-doc-id="${item.docId}"]`);
+  const box = viewer?.querySelector(`.page-box[data-page="${item.pageIndex + 1}"]`)?.getBoundingClientRect();
+  if (!page || !viewer || !box) return false;
+  const [width, height] = pageSize(page);
+  const turn = page.viewRotation ?? 0;
+  const scale = box.width / (turn % 180 === 0 ? width : height);
+  const [x0, y0, x1, y1] = transformRect(viewMatrix(width, height, turn), item.bounds);
+  const room = viewer.getBoundingClientRect();
+  const isAcross = box.left + scale * x1 > room.left && box.left + scale * x0 < room.right;
+  return isAcross && box.top + scale * y1 > room.top && box.top + scale * y0 < room.bottom;
+}
+
 function dropSelection(): boolean {
   const { selected, textSelection, popup, draft } = useAnnots.getState();
   if (!selected && !textSelection && !popup && !draft) return false;
@@ -57,11 +80,8 @@ function dropSelection(): boolean {
 
 /** The annotation goes where the arrow points on the screen, also in a turned view. */
 function nudge(item: Annotation, event: KeyboardEvent): boolean {
-  const tab = tabFor(item.docId);
-  const info = tab?.info.pages.find(({ id }) => id === item.pageId);
-  if (!tab || !info || !isMovable(item)) return false;
-  const page = { ...pageModel(item.docId, info), viewRotation: tab.rotation };
-  const step = arrowStep(page, event);
+  const page = pageOf(item);
+  const step = page && isMovable(item) && arrowStep(page, event);
   if (!step) return false;
   const [x, y] = transformPoint(page.pageToView, step);
   const [originX, originY] = transformPoint(page.pageToView, [0, 0]);
