@@ -826,3 +826,18 @@ test('the drawn bullets of a list stay in the cell of a table, and in a coloured
   const items = paragraphs.filter(({ xml }) => xml.includes('<w:numPr>')).map(({ text }) => text);
   expect(items).toEqual(['Pen', 'Paper', 'Pen', 'Paper']);
 });
+
+test('the dotted lines of a table, which browsers draw in squares, leave its text be', async () => {
+  const rows = [
+    ['Flow', '200 l/min'],
+    ['Weight', '14.5 kg'],
+    ['Order no.', '0815'],
+  ].map(([label = '', value = ''], row) => {
+    const y = 700 - 18 * row;
+    const dots = Array.from({ length: 100 }, (_, dot) => `${72 + 1.5 * dot} ${y - 5} .75 .75 re f`).join(' ');
+    return `${line(label, 74, y)}${line(value, 150, y)}${dots} `;
+  });
+  const { texts, page } = await convert([{ content: rows.join('') }]);
+  expect(texts).toEqual(['Flow', '200 l/min', 'Weight', '14.5 kg', 'Order no.', '0815']);
+  expect(picturesOf(page)).toEqual([]);
+});

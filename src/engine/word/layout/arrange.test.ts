@@ -40,6 +40,11 @@ test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
     ways: ['row'],
   },
   {
+    why: 'two paragraphs close beside a tall box',
+    blocks: [text(50, 390, 100, 4), text(50, 390, 155, 2), text(395, 500, 98, 6, 'Stamp')],
+    ways: ['row'],
+  },
+  {
     why: 'two columns of entries',
     blocks: [...down(6, top => text(50, 260, top, 1, 'Rent')), ...down(6, top => text(290, 500, top + 5, 1, 'Deposit'))],
     ways: ['row'],

@@ -41,6 +41,8 @@ const WIDEST_BREAK = 10;
 const LOWEST_COLUMNS = 8;
 /** Of the widest of Word's columns. */
 const NARROWEST_COLUMN = 2 / 3;
+/** In points. */
+const LEAST_APART = 1;
 /** In points. The lines below make up for less. */
 const LEAST_DISPLACEMENT = 3;
 
@@ -88,13 +90,17 @@ function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
   // Lines of pieces make no columns of what stands above and below them.
   if (!gaps.length || slabs.every(slab => areOneLine(slab) || slab.length === 1)) return eachAlone();
 
-  const [left, , right] = boxAround(blocks);
-  const edges = [left, ...gutters(blocks, leastGutter(body)).flat(), right];
-  const columns = edges.flatMap((edge, index): Span[] => (index % 2 ? [] : [[edge, edges[index + 1]!]]));
-  const standIn = ([x0, x1]: Span) => blocks.filter(({ bbox }) => middleX(bbox) >= x0 - 0.5 && middleX(bbox) <= x1 + 0.5);
-  const lists = columns.map(column => standIn(column).sort(byTopThenLeft));
+  const { columns, lists } = columnsOf(blocks, leastGutter(body));
   if (columns.length < 2 || columns.length > MOST_COLUMNS || lists.some(list => list.every(isRule))) return eachAlone();
   return [{ way: holdFlowingText(columns, lists, body) ? 'columns' : 'row', columns, lists }];
+}
+
+function columnsOf(blocks: WordBlock[], narrowestGutter: number): Pick<Columns, 'columns' | 'lists'> {
+  const [left, , right] = boxAround(blocks);
+  const edges = [left, ...gutters(blocks, narrowestGutter).flat(), right];
+  const columns = edges.flatMap((edge, index): Span[] => (index % 2 ? [] : [[edge, edges[index + 1]!]]));
+  const standIn = ([x0, x1]: Span) => blocks.filter(({ bbox }) => middleX(bbox) >= x0 - 0.5 && middleX(bbox) <= x1 + 0.5);
+  return { columns, lists: columns.map(column => standIn(column).sort(byTopThenLeft)) };
 }
 
 /** Anything else would run on into the next column as soon as somebody adds a line. */
@@ -109,6 +115,11 @@ function arrangeSlab(slab: WordBlock[]): Arrangement[] {
   if (row.length > 1 && areApart(row) && row.length <= MOST_WORD_COLUMNS && !row.some(isRule)) {
     if (areOneLine(row)) return [{ way: 'line', pieces: row }];
     return [{ way: 'row', columns: row.map(({ bbox }): Span => [bbox[0], bbox[2]]), lists: row.map(block => [block]) }];
+  }
+  // Of several things beside one, none has to stand level with another.
+  const besideOne = columnsOf(slab, LEAST_APART);
+  if (besideOne.lists.length === 2 && besideOne.lists.some(list => list.length === 1) && !slab.some(isRule)) {
+    return [{ way: 'row', ...besideOne }];
   }
   const lines = stretches(slab, (block, [first]) => areOneLine([first!, block])).flatMap(level =>
     areApart(level.toSorted(byLeft)) ? [level] : level.map(block => [block]),

@@ -7,6 +7,7 @@ import { expansion, isEmpty } from '../measures/boxes';
 import { NO_STROKE, toRGB, withListener } from './devices';
 import { isSamePicture } from '../measures/blocks';
 import { isNear } from '../measures/numbers';
+import { dottedRules } from './dottedRules';
 import { isDrawnComment, isSeenSignature } from './drawnComments';
 import type { Drawing, NextId } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
@@ -79,6 +80,7 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
     endTile: () => (depth = Math.max(0, depth - 1)),
   };
   withListener(callbacks, device => runWithoutMarks(page, device, pageToLayout));
+  dottedRules(drawing);
   drawing.pictures = drawing.pictures.filter((picture, index, all) => !isRepeated(picture, all.slice(index + 1)));
   return drawing;
 }

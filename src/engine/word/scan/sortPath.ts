@@ -36,7 +36,7 @@ const CURVE_STEPS = 8;
 const LEAST_STRAIGHT = 0.4;
 const LEAST_FILLED = 0.85;
 /** Three points, and what rounding to a printer's dots adds. */
-const THICKEST_RULE = 3.15;
+export const THICKEST_RULE = 3.15;
 
 export function walkPath(path: Path, ctm: Matrix): Subpath[] {
   const subpaths: Subpath[] = [];
@@ -168,7 +168,7 @@ function asRect(points: Point[]): Box | undefined {
   return sides.every(([a, b]) => isNear(a[0], b[0], 0.05) || isNear(a[1], b[1], 0.05)) ? bounds(points) : undefined;
 }
 
-function ruleAlong(box: Box, thickness: number, color: Colour): Rule {
+export function ruleAlong(box: Box, thickness: number, color: Colour): Rule {
   const look = { width: Math.max(0.1, thickness), color };
   const [x, y] = [middleX(box), middleY(box)];
   return width(box) < height(box)
