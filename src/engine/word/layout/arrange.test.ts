@@ -45,6 +45,20 @@ test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
     ways: ['row'],
   },
   {
+    why: 'dates, each beside what happened then',
+    blocks: down(3, top => top).flatMap(top => [text(50, 100, top, 1, 'May 2020'), text(150, 500, top, 3)]),
+    ways: ['row', 'row', 'row'],
+  },
+  {
+    why: 'a side column whose titles have rules as wide as itself',
+    blocks: [
+      ...down(4, top => text(50, 110, top, 2, 'Skill')),
+      { ...text(50, 170, 135), lines: [], rule: { width: 1, color: BLACK }, bbox: [50, 135, 170, 136] },
+      ...[100, 160].map(top => text(190, 500, top, top === 100 ? 2 : 10)),
+    ],
+    ways: ['row'],
+  },
+  {
     why: 'two columns of entries',
     blocks: [...down(6, top => text(50, 260, top, 1, 'Rent')), ...down(6, top => text(290, 500, top + 5, 1, 'Deposit'))],
     ways: ['row'],

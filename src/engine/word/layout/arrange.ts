@@ -33,6 +33,7 @@ interface Run {
 }
 
 const MOST_COLUMNS = 4;
+const MOST_LABEL_WORDS = 4;
 /** In text sizes. */
 const RAGGED_EDGE = 3;
 /** In text sizes. What follows a wider one, as a page number does, is in no column. */
@@ -70,10 +71,14 @@ function runsOfSlabs(blocks: WordBlock[], body: number): Run[] {
   const least = leastGutter(body);
   const slabs = slabsOf(blocks).map(slab => ({ blocks: slab, gaps: gutters(slab, least) }));
 
-  /** The lines of a ragged column end now here, now there, so a later one may reach a little into the gutter. */
-  function crosses({ bbox }: WordBlock, [from, to]: Span): boolean {
-    const furthest = Math.max(from + 0.5, Math.min(from + RAGGED_EDGE * body, to - least));
-    return bbox[0] < to - 0.5 && bbox[2] > furthest;
+  /**
+   * The lines of a ragged column end now here, now there, so a later one may reach a little into the gutter. The rule under a
+   * title shows how wide the column is.
+   */
+  function crosses(block: WordBlock, [from, to]: Span): boolean {
+    const reach = isRule(block) ? Infinity : RAGGED_EDGE * body;
+    const furthest = Math.max(from + 0.5, Math.min(from + reach, to - least));
+    return block.bbox[0] < to - 0.5 && block.bbox[2] > furthest;
   }
   const runs = stretches(slabs, (slab, run) => {
     const { gaps } = run[0]!;
@@ -92,7 +97,29 @@ function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
 
   const { columns, lists } = columnsOf(blocks, leastGutter(body));
   if (columns.length < 2 || columns.length > MOST_COLUMNS || lists.some(list => list.every(isRule))) return eachAlone();
-  return [{ way: holdFlowingText(columns, lists, body) ? 'columns' : 'row', columns, lists }];
+  if (holdFlowingText(columns, lists, body)) return [{ way: 'columns', columns, lists }];
+  return rowsOfLabels(lists).map(row => ({ way: 'row', columns, lists: row }));
+}
+
+/** Dates and the like stay beside what they belong to, however much is added above. */
+function rowsOfLabels(lists: WordBlock[][]): WordBlock[][][] {
+  const [labels = [], texts = [], more] = lists;
+  const isLabel = (label: WordBlock) =>
+    isParagraph(label) &&
+    label.lines.length === 1 &&
+    wordsIn(label) <= MOST_LABEL_WORDS &&
+    texts.some(text => areLevel(label, text));
+  if (more || !labels.every(isLabel)) return [lists];
+
+  const rowOf = (top: number) => labels.filter(({ bbox }) => bbox[1] <= top + LEAST_DISPLACEMENT).length;
+  const isWhole = ({ bbox }: WordBlock) => rowOf(bbox[1]) > 0 && rowOf(bbox[1]) === rowOf(bbox[3] - 2 * LEAST_DISPLACEMENT);
+  if (!texts.every(isWhole)) return [lists];
+  return labels.map((label, row) => [[label], texts.filter(({ bbox }) => rowOf(bbox[1]) === row + 1)]);
+}
+
+function areLevel(a: WordBlock, b: WordBlock): boolean {
+  const [one, other] = [a, b].map(block => (isParagraph(block) ? block.lines[0]?.baseline : undefined));
+  return isParagraph(a) && isNear(one ?? NaN, other ?? NaN, levelTolerance(a));
 }
 
 function columnsOf(blocks: WordBlock[], narrowestGutter: number): Pick<Columns, 'columns' | 'lists'> {
