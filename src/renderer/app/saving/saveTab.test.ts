@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
 import {
   answerQuestion,
   edit,
@@ -109,12 +109,14 @@ test('cancelling the dialog also ends a save that waited for it, and changes not
 });
 
 test.each([
-  { why: 'after none', before: false },
-  { why: 'after an earlier one', before: true },
-])('a redaction made while a save runs, $why, is left for the next save', async ({ before }) => {
+  { why: 'is written, after none', before: false, step: main.saveFile },
+  { why: 'is written, after an earlier one', before: true, step: main.saveFile },
+  { why: 'is still being made, after none', before: false, step: operations['core.save'] },
+  { why: 'is still being made, after an earlier one', before: true, step: operations['core.save'] },
+])('a redaction made while a save $why, is left for the next save', async ({ before, step }) => {
   const docId = openTab('a.pdf');
   if (before) redactionPending.add(docId);
-  const writing = holdNextCall(main.saveFile);
+  const writing = holdNextCall<unknown[], unknown>(step as Mock);
   const saving = save(docId);
   await writing.reached;
   await edit(docId);

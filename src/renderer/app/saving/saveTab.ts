@@ -62,11 +62,14 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
 
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
   const { docId } = tab.info;
+  const wasRedacted = redactionPending.has(docId);
   const saving = restingAfterSave(docId, engine.call('core.save', { docId, encryption }));
   const saved = await saving.catch(error => Promise.reject(inPlainWords(error)));
   if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
-  // Taken out now, so that a redaction made from here on, which these bytes lack, stays for the next save.
-  const redactionApplied = redactionPending.delete(docId);
+  // Taken out now, so that a redaction made from here on, which these bytes lack, stays for the next save. So does one that may
+  // have been made while the engine was still writing them.
+  const hasMovedOn = (tabFor(docId)?.info.revision ?? 0) > saved.revision;
+  const redactionApplied = hasMovedOn ? wasRedacted : redactionPending.delete(docId);
   let redactionDone = false;
   try {
     const file = await bridge.saveFile({ ...saveRequest(tab, saved, saveAs, encryption), redactionApplied });
