@@ -259,6 +259,27 @@ describe('after the file is replaced', () => {
     expect(['backups', 'recovery', 'thumbnails'].flatMap(storedIn)).toEqual([]);
   });
 
+  test('a kill before the earlier versions are deleted leaves that to the next start', async () => {
+    await save();
+    await storePicture();
+    await program.ask('recovery-unsaved', [{ id: 'doc', name: 'a.pdf', revision: 2 }]);
+    let goOn = () => {};
+    const held = new Promise<void>(resolve => (goOn = resolve));
+    const hasReplaced = new Promise<void>(resolve =>
+      whenDisk(
+        step => step.name === 'sync' && step.path === folder,
+        () => (resolve(), held),
+      ),
+    );
+    const killed = save({ redactionApplied: true, recoveryId: 'doc', savedRevision: 2 });
+    await hasReplaced;
+    expect([backups().length, storedIn('thumbnails').length]).toEqual([1, 1]);
+    expect(await startFileRequests(at('data')).ask('recovery-lost')).toEqual([]);
+    expect([backups(), storedIn('thumbnails')]).toEqual([[], []]);
+    goOn();
+    await killed;
+  });
+
   test('a password takes the picture of the first page away', async () => {
     await storePicture();
     await save();

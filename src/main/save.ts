@@ -6,7 +6,7 @@ import { Queues } from '../shared/Queues';
 import type { Payload } from '../shared/requests';
 import { sha256 } from './files/bytes';
 import { BACKUP_CAP } from './files/BackupStore';
-import { isDiskFull, realPathOf, unlessMissing } from './files/disk';
+import { isDiskFull, unlessMissing } from './files/disk';
 import { kindOf } from './files/fileKinds';
 import { fingerprintAtPath, sameFingerprint, takeContents, type Fingerprint } from './files/fingerprint';
 import type { Stores } from './files/stores';
@@ -119,7 +119,7 @@ export class DocumentSaver {
     const verify = (written: Buffer) => verifyPdf(written, request.expectedPageCount, request.verificationPassword);
     const bytes = new Uint8Array(request.bytes);
     const written: Fingerprint = { size: bytes.length, sha256: await sha256(bytes) };
-    const { recoveryId: id, savedRevision: revision } = request;
+    const { recoveryId: id, savedRevision: revision, redactionApplied } = request;
     const writing = saveAtomically(path, bytes, verify, {
       isDocument: true,
       beforeRename: async () => {
@@ -128,7 +128,7 @@ export class DocumentSaver {
           throw new SaveError('The destination changed during save. The original is unchanged. Use Save As or retry.');
         }
         if (id === undefined || revision === undefined) return;
-        await unsaved.noteSave({ id, revision, path, sha256: written.sha256 }).catch(console.error);
+        await unsaved.noteSave({ id, revision, path, sha256: written.sha256, redactionApplied }).catch(console.error);
       },
     });
     try {
@@ -181,12 +181,12 @@ export class DocumentSaver {
 
   /** Nothing may keep what a redaction has removed; the user must know when something does. */
   private async deleteEarlierVersions(path: string, recoveryId: string | undefined): Promise<void> {
-    const { backups, recent, recovery } = this.stores;
-    const names = [...new Set([path, await realPathOf(path)])];
-    const results = await Promise.allSettled([
-      ...names.flatMap(name => [backups.purge(name), recent.deleteThumbnail(name)]),
-      recoveryId && recovery.purge(recoveryId),
+    const { deleteVersions, recovery } = this.stores;
+    const [versions, copies] = await Promise.all([
+      deleteVersions(path),
+      Promise.allSettled([recoveryId && recovery.purge(recoveryId)]),
     ]);
+    const results = [...versions, ...copies];
     const failures = results.filter(result => result.status === 'rejected');
     if (!failures.length) return;
     for (const { reason } of failures) logFailure(reason);

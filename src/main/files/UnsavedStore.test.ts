@@ -30,7 +30,7 @@ test.each([
 ])('after a crash: $why', async ({ revision, copies, unsent, saved, hasCopy, offered }) => {
   const folder = temporaryFolder();
   const recovery = new RecoveryStore(join(folder, 'recovery'), new FileStore(), new FakeKeyring(), 'linux');
-  const startStore = () => new UnsavedStore(folder, recovery);
+  const startStore = () => new UnsavedStore(folder, recovery, async () => {});
   for (const [id, revision] of Object.entries<number | undefined>(copies)) {
     await recovery.writeRecovery({ id, name: 'a.pdf', bytes: Buffer.from('%PDF-1.7'), revision, unsent });
   }

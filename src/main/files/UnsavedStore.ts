@@ -12,6 +12,8 @@ export interface LastSave {
   revision: number;
   path: string;
   sha256: string;
+  /** Earlier versions of the file must not outlive it. */
+  redactionApplied?: boolean;
 }
 
 export class UnsavedStore {
@@ -25,6 +27,7 @@ export class UnsavedStore {
   constructor(
     userData: string,
     private readonly recovery: RecoveryStore,
+    private readonly deleteVersions: (path: string) => Promise<unknown>,
   ) {
     this.listPath = join(userData, 'unsaved.json');
     this.savesPath = join(userData, 'saves.json');
@@ -71,10 +74,13 @@ export class UnsavedStore {
   /** Those that lie in their files, whose copies then go. */
   private async savedRevisions(saves: LastSave[], documents: UnsavedDocument[]): Promise<Map<string, number>> {
     const saved = new Map<string, number>();
-    for (const { id, revision, path, sha256 } of saves.filter(save => documents.some(({ id }) => id === save.id))) {
+    for (const { id, revision, path, sha256, redactionApplied } of saves.filter(save =>
+      documents.some(({ id }) => id === save.id),
+    )) {
       const present = await fingerprintAtPath(path).catch(() => null);
       if (present?.sha256 !== sha256) continue;
       await this.recovery.deleteRecoveryUpTo(id, revision);
+      if (redactionApplied) await this.deleteVersions(path);
       saved.set(id, revision);
     }
     return saved;

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Keyring } from '../../desktop/types';
 import type { FileHandle } from '../../shared/files';
 import { BackupStore } from './BackupStore';
+import { realPathOf } from './disk';
 import { FileStore } from './FileStore';
 import { OpenFiles } from './OpenFiles';
 import { RecentStore } from './RecentStore';
@@ -18,6 +19,8 @@ export interface Stores {
   recovery: RecoveryStore;
   unsaved: UnsavedStore;
   backups: BackupStore;
+  /** Deletes the backups and the picture of a file. Never fails: the results tell what stays. */
+  deleteVersions(path: string): Promise<PromiseSettledResult<void>[]>;
   /** Notes the files as opened now, without waiting for the list. Unknown handles are skipped. */
   rememberRecent(handles: FileHandle[]): void;
 }
@@ -27,10 +30,15 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
   const files = new FileStore();
   const recent = new RecentStore(userData, files);
   const recovery = new RecoveryStore(join(userData, 'recovery'), files, keyring, platform);
-  const unsaved = new UnsavedStore(userData, recovery);
   const backups = new BackupStore(join(userData, 'backups'));
+  const unsaved = new UnsavedStore(userData, recovery, deleteVersions);
   for (const store of [recent, recovery, backups]) {
     store.tidy().catch(error => console.error('Files of an earlier run could not be deleted:', error));
+  }
+
+  async function deleteVersions(path: string): Promise<PromiseSettledResult<void>[]> {
+    const names = [...new Set([path, await realPathOf(path)])];
+    return Promise.allSettled(names.flatMap(name => [backups.purge(name), recent.deleteThumbnail(name)]));
   }
 
   function rememberRecent(handles: FileHandle[]): void {
@@ -40,5 +48,15 @@ export function openStores(userData: string, keyring: Keyring, platform: string)
   }
 
   const settings = new SettingsStore(join(userData, 'settings.json'));
-  return { files, openFiles: new OpenFiles(platform), recent, settings, recovery, unsaved, backups, rememberRecent };
+  return {
+    files,
+    openFiles: new OpenFiles(platform),
+    recent,
+    settings,
+    recovery,
+    unsaved,
+    backups,
+    deleteVersions,
+    rememberRecent,
+  };
 }
