@@ -720,6 +720,8 @@ describe('a new box', () => {
     expect(mixed).toMatchObject({ direction: 'rtl', lines: [{ text: 'سلام عليكم abc' }], dominantStyle: { italic: true } });
     expect(mixed!.lines[0]!.pieces.at(-1)!.runId).toBe(mixed!.lines[0]!.runs[0]!.id);
     expect(plain!.dominantStyle.italic).toBe(false);
+    // Other readers lay what one span says out from left to right.
+    expect(plain!.lines[0]!.pieces.map(({ text }) => text)).toEqual([...'مرحبا']);
   });
 
   test('warns when it runs off the page', async () => {

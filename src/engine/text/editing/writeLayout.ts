@@ -65,17 +65,14 @@ function logicalChunks({ text, glyphs, direction }: LaidRun): Chunk[] {
     const cluster = { ...clusters.get(start)!, text: text.slice(start, starts[index + 1]) };
     const isSimple = cluster.glyphs.length === 1 && [...cluster.text].length === 1 && !BORROWS_GLYPH.test(cluster.text);
     const isSpace = !cluster.text.trim();
-    if (isSimple && open && !isSpace) return extend(open, cluster, direction === 'rtl');
+    if (isSimple && open && !isSpace) {
+      open.text += cluster.text;
+      open.glyphs.push(...cluster.glyphs);
+      return;
+    }
     chunks.push(cluster);
-    // Readers take all that one span says for one word.
-    open = isSimple && !isSpace ? cluster : undefined;
+    // Readers take all that one span says for one word, and lay its letters out from left to right.
+    open = isSimple && !isSpace && direction === 'ltr' ? cluster : undefined;
   });
   return chunks;
-}
-
-function extend(chunk: Chunk, next: Chunk, toTheLeft: boolean): void {
-  chunk.text += next.text;
-  if (toTheLeft) chunk.glyphs.unshift(...next.glyphs);
-  else chunk.glyphs.push(...next.glyphs);
-  if (toTheLeft) chunk.offset = next.offset;
 }
