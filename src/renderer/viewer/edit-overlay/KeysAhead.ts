@@ -3,8 +3,8 @@ import { shortcutForEvent } from '../../host/shortcuts';
 import { takesOwnKeys } from './pageInput';
 
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
-/** Any other with Ctrl or Alt, such as that which closes the tab, is for the window: it waits for the edit by itself. */
-const EDITING_KEYS = /^ctrl\+(shift\+)?([abcikvxyzs]|enter|backspace|delete|home|end|arrow\w+)$/;
+/** Any other with Ctrl or Alt, such as those which save and close, is for the window: that waits for the edit by itself. */
+const EDITING_KEYS = /^ctrl\+(shift\+)?([abcikvxyz]|enter|backspace|delete|home|end|arrow\w+)$/;
 
 let newest: KeysAhead | undefined;
 let offered: KeysAhead | undefined;
