@@ -29,7 +29,12 @@ export interface BatesNumbering {
   suffix?: string;
 }
 
-export interface HeaderFooterSpec {
+interface AnyStampSpec {
+  /** No page was spared. Those that have come since are meant, too, when the stamp is updated. */
+  everyPage?: boolean;
+}
+
+export interface HeaderFooterSpec extends AnyStampSpec {
   kind: 'header-footer';
   /** With the tokens {page}, {pages}, {label}, {date}, {filename} and {bates}. */
   texts: Partial<Record<HeaderSlot, string>>;
@@ -49,7 +54,7 @@ export interface HeaderFooterSpec {
   direction?: 'auto' | 'ltr' | 'rtl';
 }
 
-export interface WatermarkSpec {
+export interface WatermarkSpec extends AnyStampSpec {
   kind: 'watermark';
   text?: string;
   /** A PNG or JPEG file. */
@@ -68,7 +73,7 @@ export interface WatermarkSpec {
   behind?: boolean;
 }
 
-export interface BackgroundSpec {
+export interface BackgroundSpec extends AnyStampSpec {
   kind: 'background';
   color?: StampColor;
   opacity?: number;

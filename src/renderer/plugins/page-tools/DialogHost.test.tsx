@@ -85,3 +85,25 @@ describe('closing a tool at work', () => {
     expect(screen.queryByRole('dialog')).toBeNull();
   });
 });
+
+test.each([
+  { everyPage: true, pages: 'All pages (3)' },
+  { everyPage: false, pages: 'Range' },
+])('an update of page numbers means $pages when they spared no page: $everyPage', async ({ everyPage, pages }) => {
+  resetWindow();
+  setPageContext(host.ctx);
+  const spec = { kind: 'header-footer', texts: { topLeft: '{page}' }, everyPage };
+  engineAnswers.mockImplementation(method =>
+    method === 'pages.listStamps' ? [{ id: 'a', kind: spec.kind, spec, pageIds: [1, 3] }] : undefined,
+  );
+  openTab('a.pdf');
+  render(<DialogHost />);
+  await act(async () => void requestTool('headerFooter'));
+  await screen.findByText(/^This document already has a header/);
+  expect(screen.getByLabelText<HTMLInputElement>(pages).checked).toBe(true);
+  expect(screen.getByLabelText('Page range')).toHaveProperty('value', everyPage ? '1-3' : '1, 3');
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Update' })));
+  await vi.waitFor(() => expect(engineAnswers).toHaveBeenCalledWith('pages.stamp', expect.anything()));
+  const [, sent] = engineAnswers.mock.calls.find(([method]) => method === 'pages.stamp')!;
+  expect(sent).toMatchObject({ pageIds: everyPage ? [1, 2, 3] : [1, 3], spec: { everyPage } });
+});

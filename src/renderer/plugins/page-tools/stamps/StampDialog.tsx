@@ -1,7 +1,8 @@
 // The frame of the three stamp dialogs: the offer to replace, the fields beside the preview, the pages, adding and removing.
 import { Trash2 } from 'lucide-react';
 import { type ReactNode } from 'react';
-import type { StampKind, StampSpec } from '../../../../shared/operations/pageStamps';
+import type { PageInfo } from '../../../../shared/documents';
+import type { StampInfo, StampKind, StampSpec } from '../../../../shared/operations/pageStamps';
 import { Button } from '../../../kit/Button';
 import { Radios, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
@@ -39,13 +40,14 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
   const { docId, pages } = tab.info;
   const { kind, replaceId } = existing;
   const noun = TITLES[kind].toLowerCase();
-  // Whom a stamp spared, as the cover, it goes on sparing.
-  const scope = usePageScope(tab, { startsOn: replaceId ? existing.current?.pageIds : undefined });
+  const scope = usePageScope(tab, { startsOn: replaceId ? pagesMeant(existing.current, pages) : undefined });
   const { busy, run } = useBusy();
   const previewed = pages[scope.indices[0] ?? tab.page];
 
   async function apply(): Promise<void> {
-    if (!spec || !(await pageOp('pages.stamp', { docId, pageIds: scope.ids, spec: withOwnPicture(spec), replaceId }))) return;
+    if (!spec) return;
+    const placed = { ...withOwnPicture(spec), everyPage: scope.ids.length === pages.length };
+    if (!(await pageOp('pages.stamp', { docId, pageIds: scope.ids, spec: placed, replaceId }))) return;
     notify(`${replaceId ? 'Updated' : 'Added'} the ${noun} on ${groupedPlural(scope.ids.length, 'page')}.`);
     close();
   }
@@ -87,6 +89,12 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
       </div>
     </ToolDialog>
   );
+}
+
+/** Whom a stamp spared, as the cover, it goes on sparing. */
+function pagesMeant(stamp: StampInfo | undefined, pages: PageInfo[]): number[] | undefined {
+  const isForAll = stamp && 'everyPage' in stamp.spec && stamp.spec.everyPage;
+  return isForAll ? pages.map(page => page.id) : stamp?.pageIds;
 }
 
 function ExistingNotice({ what, existing: { stamps, current, replace, setReplace } }: { what: string; existing: Existing }) {
