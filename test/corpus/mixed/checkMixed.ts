@@ -5,6 +5,7 @@ import { readFile } from 'node:fs/promises';
 import { mulberry32 } from '../../../src/engine/runtime/withChance';
 import { verifyPdf } from '../../../src/main/files/writing/verifyPdf';
 import { startMuPDFInNode } from '../../../src/mupdf/node';
+import type { OpResult } from '../../../src/shared/documents';
 import type { Chance } from '../../../src/shared/engineProtocol';
 import { messageOf } from '../../../src/shared/errorCodes';
 import type { EngineCaller } from '../../support/engineCaller';
@@ -43,6 +44,7 @@ async function mix(trial: FileTrial, twin: EngineCaller, seed: number, sent: Sen
   const random = mulberry32(seed ^ createHash('sha256').update(file.name).digest().readUInt32BE());
   const pick: Situation['pick'] = items => items[Math.floor(random() * items.length)];
   const opened = await look(engine, docId);
+  let isHistoryLost = false;
 
   async function step(name: string): Promise<void> {
     const { pages, revision } = await engine.call('core.history', { docId });
@@ -52,7 +54,8 @@ async function mix(trial: FileTrial, twin: EngineCaller, seed: number, sent: Sen
     if (!change) return;
     const chance = { seed: sent.length + 1, time: TIME };
     sent.push({ ...change, chance, name });
-    await trial.act(change.method, change.args as never, { chance });
+    const answer = (await trial.act(change.method, change.args as never, { chance })) as Partial<OpResult> | null;
+    isHistoryLost ||= answer?.historyDropped ?? false;
     report.done(name);
   }
 
@@ -68,8 +71,8 @@ async function mix(trial: FileTrial, twin: EngineCaller, seed: number, sent: Sen
   const saved = await trial.save();
   await verifyPdf((await saved.bytes()).slice(), saved.pages.length);
   if ((await savedByTwin(trial, twin, sent)) !== (await snapshot(engine, docId))) throw new Error('A twin saves other bytes.');
-  const { dirty } = await engine.call('core.gotoHistory', { docId, position: 0 });
-  if (dirty && !trial.info.dirty) throw trial.excuseLostHistory();
+  await engine.call('core.gotoHistory', { docId, position: 0 });
+  if (isHistoryLost) throw trial.excuseLostHistory();
   deepStrictEqual(await look(engine, docId), opened, 'Undoing everything does not give the opened pages back.');
 }
 
