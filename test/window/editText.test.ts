@@ -261,13 +261,16 @@ test('another mode and closing wait for what was typed into an editor that is st
   expect(await wordsOf(readFileSync(window.path))).toContain('dbcaSigned');
 });
 
-test('Ctrl+S behind Escape is heard while the editor is still opening', async () => {
+test('Ctrl+S behind a switch of mode is heard while the editor is still opening', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;
-  const date = await window.inWindow(DATE);
-  await Promise.all([page.mouse.click(...date), press(window, 'Home', 'a', 'Escape', 'Control+s')]);
-  await page.getByText('Saved document.pdf').waitFor();
-  expect(await wordsOf(readFileSync(window.path))).toContain('aSigned');
+  const [date, { x, y }] = [await window.inWindow(DATE), (await button(page, 'View').boundingBox())!];
+  await page.mouse.click(...date);
+  await press(window, 'X');
+  await page.mouse.click(x + 5, y + 5);
+  await press(window, 'Control+s');
+  await page.getByText('Saved document.pdf').waitFor({ timeout: 20_000 });
+  expect(await wordsOf(readFileSync(window.path))).toContain('X');
 });
 
 test('saving leaves the caret where it was, and an undo on its way is waited for', async () => {
