@@ -123,6 +123,14 @@ describe('a correction', () => {
     expect(rounded(lettersOf(page).map(glyph => glyph.origin))).toEqual(rounded(before.map(glyph => glyph.origin)));
   });
 
+  test("in an item leaves its later lines below the item's text, however far that stands from the number", async () => {
+    const lines = linesAt(50, 100, '\\(b\\)') + linesAt(80, 100, 'the second of all') + linesAt(80, 112, 'these cases');
+    const page = await open(textPage(lines));
+    await page.retype('(b) the second of all these new cases');
+    const lefts = (await page.paragraphs()).flatMap(({ lines }) => lines.map(({ layoutBBox }) => Math.round(layoutBBox[0])));
+    expect(lefts).toEqual([50, 80]);
+  });
+
   test('behind small capitals has the size of the text', async () => {
     const page = await open(textPage('BT /F1 8 Tf 50 700 Td (BLS) Tj /F1 10 Tf ( projects that all) Tj ET'));
     await page.retype([{ text: 'BLS', style: { size: 8 } }, { text: ' now projects that all' }]);

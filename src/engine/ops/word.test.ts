@@ -841,3 +841,9 @@ test('the dotted lines of a table, which browsers draw in squares, leave its tex
   expect(texts).toEqual(['Flow', '200 l/min', 'Weight', '14.5 kg', 'Order no.', '0815']);
   expect(picturesOf(page)).toEqual([]);
 });
+
+test('the lines of an address stay apart, however long they are', async () => {
+  const lines = ['Studio Karpathia', 'Str. Lung 55', '500035 Brasov'].map((text, row) => line(text, 475, 700 - 13.5 * row));
+  const { texts } = await convert([{ content: line('Invoice', 72, 700) + lines.join('') }]);
+  expect(texts.flatMap(text => text.split('\t'))).toEqual(['Invoice', 'Studio Karpathia', 'Str. Lung 55', '500035 Brasov']);
+});

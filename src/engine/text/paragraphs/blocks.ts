@@ -104,7 +104,12 @@ function canJoin(previous: Line, next: Line, isHeldElsewhere: boolean): boolean 
   const overlap = Math.min(right, nextRight) - Math.max(left, nextLeft);
   if (overlap < 0.25 * Math.min(right - left, nextRight - nextLeft)) return false;
   const indent = previous.direction === 'rtl' ? right - nextRight : nextLeft - left;
-  return isHeldElsewhere || Math.abs(indent) <= (isListStart(previous.text) ? 2 : 1.2) * size;
+  return isHeldElsewhere || hangsAtStop(previous, next) || Math.abs(indent) <= (isListStart(previous.text) ? 2 : 1.2) * size;
+}
+
+/** However far an item's text stands from its number, its later lines begin below it. */
+export function hangsAtStop({ numberStop }: Line, next: Line): boolean {
+  return numberStop !== undefined && Math.abs(next.box[0] - numberStop) <= SAME_EDGE;
 }
 
 /** Whether the first of the two is a first line that stands further in than the text that it begins. */

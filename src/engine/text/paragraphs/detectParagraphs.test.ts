@@ -58,6 +58,7 @@ test.each([
   ['so does any sign of a symbol font', `/Span<</ActualText<FEFFF06E>>>BDC ${at(50, 100, 'n')} EMC ${at(62, 100, 'item')}`, ['\uf06e', 'item']],
   ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],
   ['small lines beside a title are read one after the other, also letter by letter', at(50, 100, 'Title', '/F2 20') + [...'12'].map((letter, i) => at(200 + 5 * i, 100, letter, '/F2 8')).join('') + [...'ab'].map((letter, i) => at(201 + 5 * i, 89, letter, '/F2 8')).join(''), ['ab 12', 'Title']],
+  ['an item goes on below its text, however far that stands from its number', at(50, 100, '\\(b\\)') + at(80, 100, 'the second') + at(80, 112, 'case'), ['(b) the second case']],
   ['a raised mark follows its word', at(50, 100, 'word') + at(74, 97, '1', '/F2 6'), ['word1']],
   ['gaps read as spaces, kerning does not', at(50, 100, 'Trace)-250(ba)-40(sed )-300(JIT'), ['Trace based JIT']],
   ['a glyph that is named a no-break space reads as a space', at(50, 100, 'a\\240b', '/F5 10'), ['a b']],

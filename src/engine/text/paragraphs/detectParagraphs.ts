@@ -3,7 +3,7 @@ import { joinLines } from '../../../shared/text/paragraphs';
 import { concat, point, transformRect, union } from '../../base/geometry';
 import type { PageModel, TextRun } from '../../content/model';
 import { classifyAlignment, singleLineAligner } from './alignment';
-import { blocksOf, meanStep, type FindDividers, type Block } from './blocks';
+import { blocksOf, hangsAtStop, meanStep, type FindDividers, type Block } from './blocks';
 import { layoutBasis, LEVEL_SLOPE } from './layoutBasis';
 import { linesOfPage, type Line } from './lines';
 import { firstStrong } from './lineText';
@@ -76,7 +76,8 @@ function likelyLeading(run: TextRun): number {
 function hangingIndentOf([first, second]: Block, rtl: boolean): number | undefined {
   if (!first || !second || !isListStart(first.text)) return undefined;
   const inset = rtl ? first.box[2] - second.box[2] : second.box[0] - first.box[0];
-  return inset > 0.5 && inset <= 2 * first.runs[0]!.userSize ? inset : undefined;
+  const isUsual = inset > 0.5 && inset <= 2 * first.runs[0]!.userSize;
+  return isUsual || hangsAtStop(first, second) ? inset : undefined;
 }
 
 function restrictionsOf(model: PageModel, block: Block): Pick<PageParagraph, 'readOnly' | 'reason' | 'turned'> {

@@ -25,6 +25,8 @@ const MOST_CONTACT_WORDS = 7;
 const ENDS_IN_CONTACT = /(\d[\d ()/-]{6,}|\S@\S+\.\p{L}+)$/u;
 /** In steps between the lines of one paragraph. */
 const WIDEST_STEP = 1.25;
+/** A postcode before its town, or behind it. */
+const TOWN = /^(\p{Lu}{1,2}-)?\d{4,6} \p{Lu}|\p{Lu}{2} \d{5}$/u;
 const BEGINS_WITH_TICK_BOX = /^\s*[☐☑☒]/;
 
 /**
@@ -90,9 +92,11 @@ function readsLikeAddress(paragraph: WordParagraph, mostWords = MOST_ADDRESS_WOR
   return texts.every(isShort) && !texts.slice(1).some(text => /^\p{Ll}+(?![\p{Ll}.@:])/u.test(text));
 }
 
-/** Ways to reach someone stand each on a line of their own, also where these happen to be equally long. */
+/** Ways to reach someone, and the lines of an address, stand each by itself, also where these happen to be equally long. */
 function holdsContacts(paragraph: WordParagraph): boolean {
-  const contacts = paragraph.lines.filter(line => ENDS_IN_CONTACT.test(lineText(line).trim()));
+  const texts = paragraph.lines.map(line => lineText(line).trim());
+  const contacts = texts.filter(text => ENDS_IN_CONTACT.test(text));
+  if (texts.slice(1).some(text => TOWN.test(text)) && readsLikeAddress(paragraph)) return true;
   return contacts.length >= 2 && readsLikeAddress(paragraph, MOST_CONTACT_WORDS);
 }
 
