@@ -236,3 +236,26 @@ test('under a header, a logo at the top is reached by mouse and keys, and the fo
   await page.getByText('Select an object to see its properties.').waitFor();
   expect(coloursAt(await window.save(), [255, 370], [255, 420])).toEqual([PAPER, PAPER]);
 });
+
+test('a selected object that was scrolled out of sight is neither moved nor deleted', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  const { page } = window;
+  const scroll = async (distance: number, isThere: (top: number) => boolean) => {
+    await page.mouse.wheel(0, distance);
+    await expect.poll(async () => isThere((await window.inWindow([0, 100]))[1])).toBe(true);
+  };
+  await window.zoom(1);
+  await page.mouse.move(...(await window.inWindow([300, 400])));
+  await scroll(-9999, logoEnd => logoEnd > 200);
+  await window.click([100, 75]);
+  await window.expectBox([50, 50, 100, 50]);
+  await scroll(9999, logoEnd => logoEnd < 0);
+  for (const key of ['Shift+ArrowDown', 'Delete']) await page.keyboard.press(key);
+  await scroll(-9999, logoEnd => logoEnd > 200);
+  await window.expectBox([50, 50, 100, 50]);
+
+  await page.keyboard.press('Shift+ArrowDown');
+  await window.expectBox([50, 60, 100, 50]);
+  await page.keyboard.press('Delete');
+  expect(coloursAt(await window.save(), [100, 75])).toEqual([PAPER]);
+});

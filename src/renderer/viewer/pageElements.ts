@@ -1,6 +1,9 @@
 // Finds the viewer's pages by what lies on them. Every page's box carries its 1-based number as `data-page`.
 import { useSyncExternalStore } from 'react';
 import { clamp } from '../../shared/clamp';
+import type { Rect } from '../../shared/pageSpaces';
+import { pageSize, transformRect, viewMatrix } from '../geometry';
+import type { PageGeometry } from '../host/types';
 
 /** An editor whose typed text would be lost with its page carries this mark while it is open. */
 export const OPEN_EDITORS = '[data-open-editor]';
@@ -52,4 +55,17 @@ export function shareAboveView(docId: string, index: number): number {
   const box = viewer?.querySelector(`.page-box[data-page="${index + 1}"]`)?.getBoundingClientRect();
   if (viewer?.dataset.docId !== docId || !box?.height) return 0;
   return clamp((viewer.getBoundingClientRect().top - box.top) / box.height, 0, 1);
+}
+
+/** Whether the viewer shows any of the rectangle. `element` covers the page. */
+export function isInSight(element: Element, page: PageGeometry, rect: Rect<'shown'>): boolean {
+  const room = element.closest('.viewer')?.getBoundingClientRect();
+  if (!room) return false;
+  const box = element.getBoundingClientRect();
+  const [width, height] = pageSize(page);
+  const turn = page.viewRotation ?? 0;
+  const scale = box.width / (turn % 180 === 0 ? width : height);
+  const [x0, y0, x1, y1] = transformRect(viewMatrix(width, height, turn), rect);
+  const isAcross = box.left + scale * x1 > room.left && box.left + scale * x0 < room.right;
+  return isAcross && box.top + scale * y1 > room.top && box.top + scale * y0 < room.bottom;
 }

@@ -14,7 +14,7 @@ import { GesturePreview } from './GesturePreview';
 import { bandOf, translation } from './gestures';
 import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
 import { activateItem } from './selectByKey';
-import { boundsOf } from './selectionItems';
+import { boundsOf, isAnyInSight } from './selectionItems';
 import { Guide, ItemOutlines, PageBox, SelectionFrame } from './SelectionMarks';
 import { useGesture } from './useGesture';
 import './EditOverlay.css';
@@ -62,7 +62,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     if (event.key === 'Enter' && event.target === event.currentTarget && selected.length === 1 && !host.activeTool)
       return reporting(reportFailure, () => activateItem(page, selected[0]!));
     const step = arrowStep(page, event);
-    if (selected.length === 0 || !(step || isDeleteKey(event))) return;
+    if (!(step || isDeleteKey(event)) || !isAnyInSight(event.currentTarget, page, selected)) return;
     event.preventDefault();
     event.stopPropagation();
     // The release would otherwise move what is gone.

@@ -2,7 +2,8 @@
 import type { OnPage } from '../../../shared/operations/core';
 import type { Matrix, Rect } from '../../../shared/pageSpaces';
 import { bounds, transformRect } from '../../geometry';
-import type { SelectionItem } from '../../host/types';
+import type { PageGeometry, SelectionItem } from '../../host/types';
+import { isInSight } from '../pageElements';
 
 export function itemKey({ providerId, id }: SelectionItem): string {
   return `${providerId} ${id}`;
@@ -18,6 +19,11 @@ export function isOnPage(item: OnPage, page: OnPage): boolean {
 
 export function boundsOf(items: SelectionItem[]): Rect<'page'> {
   return bounds(items.map(item => item.bounds));
+}
+
+/** Who has scrolled away from what is selected means the page with the arrows. `surface` covers the page. */
+export function isAnyInSight(surface: Element, page: PageGeometry, items: SelectionItem[]): boolean {
+  return items.some(item => isInSight(surface, page, transformRect(page.pageToView, item.bounds)));
 }
 
 export function transformItem(item: SelectionItem, matrix: Matrix<'page'>): SelectionItem {

@@ -4,7 +4,7 @@ import { eventToP, transformPoint } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import type { Dispose, PageGeometry } from '../../../host/types';
 import { arrowStep, isDeleteKey, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
-import { isOnPage } from '../../../viewer/edit-overlay/selectionItems';
+import { isAnyInSight, isOnPage } from '../../../viewer/edit-overlay/selectionItems';
 import type { ObjectsController } from '../ObjectsController';
 import { addPicture, applyCrop, cancelCrop, firstPicture } from '../pictureActions';
 import { Nudge } from './Nudge';
@@ -39,6 +39,8 @@ export function filterEvents(surface: HTMLElement, controller: ObjectsController
       take(event);
       return nudge.cancel();
     }
+    // What the arrows themselves take out of sight, they can bring back.
+    if (!(nudge.isPending && arrowStep(page, event)) && !isAnyInSight(surface, page, ownHere())) return;
     if (isDeleteKey(event)) return nudge.cancel();
     const step = arrowStep(page, event);
     const items = step ? ownHere() : [];

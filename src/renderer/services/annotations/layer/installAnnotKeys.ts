@@ -1,9 +1,10 @@
 // The keys that act on the selected annotation: Escape, Delete, Enter and the arrows.
-import { pageModel, pageSize, transformPoint, transformRect, viewMatrix } from '../../../geometry';
+import { pageModel, transformPoint } from '../../../geometry';
 import type { Dispose, PageGeometry } from '../../../host/types';
 import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
 import { tabFor, useApp } from '../../../state/store';
 import { arrowStep, takesOwnKeys } from '../../../viewer/edit-overlay/pageInput';
+import { isInSight } from '../../../viewer/pageElements';
 import { findItem, NOTHING_CHOSEN, openForTyping, useAnnots, type Annotation } from '../store/annotationStore';
 import { deleteAnnotation, transformAnnotation } from '../store/changes';
 import { isMovable } from '../store/descriptions';
@@ -23,7 +24,7 @@ export function installAnnotKeys({ active, allow, onEscape }: AnnotKeyOptions): 
     // After a switch of tabs the store holds the former document until the new one is listed.
     if (!item || item.docId !== useApp.getState().activeId || !allow(item)) return false;
     // Who has scrolled away from it means the page with the arrows.
-    if (!isInSight(item)) return false;
+    if (!isItemInSight(item)) return false;
     if (event.key === 'Enter') return openForTyping(item);
     if (event.key !== 'Delete' && event.key !== 'Backspace') return nudge(item, event);
     void deleteAnnotation(item);
@@ -57,18 +58,10 @@ function pageOf({ docId, pageId }: Annotation): PageGeometry | undefined {
   return info && { ...pageModel(docId, info), viewRotation: tab!.rotation };
 }
 
-function isInSight(item: Annotation): boolean {
+function isItemInSight(item: Annotation): boolean {
   const page = pageOf(item);
-  const viewer = document.querySelector(`.viewer[data-doc-id="${item.docId}"]`);
-  const box = viewer?.querySelector(`.page-box[data-page="${item.pageIndex + 1}"]`)?.getBoundingClientRect();
-  if (!page || !viewer || !box) return false;
-  const [width, height] = pageSize(page);
-  const turn = page.viewRotation ?? 0;
-  const scale = box.width / (turn % 180 === 0 ? width : height);
-  const [x0, y0, x1, y1] = transformRect(viewMatrix(width, height, turn), item.bounds);
-  const room = viewer.getBoundingClientRect();
-  const isAcross = box.left + scale * x1 > room.left && box.left + scale * x0 < room.right;
-  return isAcross && box.top + scale * y1 > room.top && box.top + scale * y0 < room.bottom;
+  const box = document.querySelector(`.viewer[data-doc-id="${item.docId}"] .page-box[data-page="${item.pageIndex + 1}"]`);
+  return page !== undefined && box !== null && isInSight(box, page, item.bounds);
 }
 
 function dropSelection(): boolean {
