@@ -78,6 +78,7 @@ test('a logo is snapped, resized, turned, cropped, replaced and extracted, and a
   await button(page, 'Replace from clipboard').click();
   await window.transfer('paste', { png: greyPng(40, 20, 0x40) });
   await page.getByText('Unsaved changes').waitFor();
+  expect(await page.getByText('Press Ctrl+V to replace this image.').count()).toBe(0);
   expect(coloursAt(await window.save(), [190, 350])).toEqual(['404040']);
 
   await window.transfer('drop', { png: greyPng(120, 60, 0x80) }, [400, 60]);
@@ -258,4 +259,19 @@ test('a selected object that was scrolled out of sight is neither moved nor dele
   await window.expectBox([50, 60, 100, 50]);
   await page.keyboard.press('Delete');
   expect(coloursAt(await window.save(), [100, 75])).toEqual([PAPER]);
+});
+
+test('the line between two cells is moved and deleted together with their words', async () => {
+  const words = 'BT /F1 20 Tf 100 700 Td (One) Tj 55 0 Td (Two) Tj ET';
+  const content = `${words} 3 w 1 0 0 RG 147 680 m 147 730 l S`;
+  const window = await EditWindow.open(pdfOfPages([{ content, size: [600, 800] }]), 600);
+  const { page } = window;
+  await window.drag([60, 40], [300, 150]);
+  await page.locator('.edit-frame').waitFor();
+  await window.drag([147, 75], [147, 275]);
+  await page.getByText('Unsaved changes').waitFor();
+  expect(coloursAt(await window.save(), [147, 75], [147, 275])).toEqual(['ffffff', 'ff0000']);
+  await page.keyboard.press('Delete');
+  const { docId } = await engine.open(await window.save());
+  expect(await engine.pageTexts(docId)).toEqual(['']);
 });

@@ -10,7 +10,7 @@ import { isTextField } from '../../text-menu/textEntries';
 import { kinds } from './objectItems';
 import { objectProvider } from './objectProvider';
 import { ObjectsController } from './ObjectsController';
-import { addPicture, beginCrop, cancelCrop, firstPicture, pastePicture, replacePicture } from './pictureActions';
+import { addPicture, beginCrop, cancelCrop, disarmPaste, firstPicture, pastePicture, replacePicture } from './pictureActions';
 
 const SELECTION_KEYS = [
   { id: 'objects.selectNext', title: 'Select next object', shortcut: 'Ctrl+E', step: 1 },
@@ -119,7 +119,9 @@ function followWindow(controller: ObjectsController): Dispose {
   });
   return useApp.subscribe((now, before) => {
     const leftEditMode = before.mode === 'Edit' && now.mode !== 'Edit';
-    if (leftEditMode || now.activeId !== before.activeId) controller.set({ crop: undefined, pasteTarget: undefined });
+    if (!leftEditMode && now.activeId === before.activeId) return;
+    cancelCrop(controller);
+    disarmPaste(controller);
   });
 }
 
@@ -134,7 +136,7 @@ function listenToWindow(controller: ObjectsController): Dispose {
   }
 
   function onKey(event: KeyboardEvent): void {
-    if (event.key === 'Escape' && controller.state.pasteTarget) controller.set({ pasteTarget: undefined });
+    if (event.key === 'Escape') disarmPaste(controller);
     if (event.altKey === controller.state.alt) return;
     controller.set({ alt: event.altKey });
     // The overlays then ask again what may be selected.

@@ -1,6 +1,6 @@
 // Offers a page's objects to the edit overlay.
 import { lazy } from 'react';
-import type { EditProvider } from '../../host/types';
+import type { EditProvider, PageGeometry } from '../../host/types';
 import { activeTab, useApp } from '../../state/store';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
 import { CSS_DPI } from '../../viewer/layout/rows';
@@ -11,6 +11,11 @@ const ObjectOverlay = lazy(async () => ({ default: (await import('./overlay/Obje
 
 export function objectProvider(controller: ObjectsController): EditProvider {
   const { selection, ui } = controller.context;
+  /** An edit of another provider in the same step has given the objects other ids, and nobody was told yet. */
+  function dropStale({ docId }: PageGeometry): void {
+    if (!selection.get().every(isObjectItem)) controller.readings.clear(docId);
+  }
+
   return {
     id: providerId,
     kinds,
@@ -47,9 +52,13 @@ export function objectProvider(controller: ObjectsController): EditProvider {
       };
     },
 
-    onTransform: (items, matrix, page) => controller.transform(items, matrix, page),
+    onTransform(items, matrix, page) {
+      dropStale(page);
+      return controller.transform(items, matrix, page);
+    },
 
     async onDelete(items, page) {
+      dropStale(page);
       const found = await controller.current(items, page);
       await controller.edit({ type: 'delete', ids: found.map(item => item.id) }, page);
     },

@@ -4,10 +4,12 @@ import { bridge } from '../../bridge';
 import { inverse, pageSize, transformRect, uToP } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import { activeTab, useApp } from '../../state/store';
+import { takeBackToast } from '../../state/ui';
 import { revealRect } from '../../viewer/viewerHandle';
 import { placement, userToHost } from './objectGeometry';
 import type { ObjectsController } from './ObjectsController';
 
+const PASTE_HINT = 'Press Ctrl+V to replace this image. Escape cancels.';
 const NO_PICTURE = 'Choose a PNG or JPEG image.';
 const SIGNATURES = [
   [0x89, 0x50, 0x4e, 0x47],
@@ -100,13 +102,20 @@ export function armPaste(controller: ObjectsController): void {
   const [item] = controller.own();
   if (!item) return;
   controller.set({ pasteTarget: { docId: item.docId, id: item.id } });
-  controller.context.ui.toast('Press Ctrl+V to replace this image. Escape cancels.');
+  controller.context.ui.toast(PASTE_HINT);
+}
+
+/** The hint goes too: from now on, Ctrl+V adds a picture. */
+export function disarmPaste(controller: ObjectsController): void {
+  if (!controller.state.pasteTarget) return;
+  controller.set({ pasteTarget: undefined });
+  takeBackToast(PASTE_HINT);
 }
 
 export async function pastePicture(controller: ObjectsController, file: Blob): Promise<void> {
   const target = controller.state.pasteTarget;
   if (!target) return addPicture(controller, file);
-  controller.set({ pasteTarget: undefined });
+  disarmPaste(controller);
   if (controller.page()?.docId !== target.docId || controller.own()[0]?.id !== target.id) {
     return controller.context.ui.toast('The selection changed. Choose Replace from clipboard again.');
   }

@@ -53,7 +53,8 @@ type Change = (provider: EditProvider, own: SelectionItem[], history: History) =
 async function asOneStep(label: string, items: SelectionItem[], change: Change): Promise<void> {
   if (items.length === 0) return;
   await host.ctx.history.run(label, async history => {
-    for (const provider of host.providers.values()) {
+    // Text goes first: which of it makes a paragraph depends on the pictures and lines between.
+    for (const provider of [...host.providers.values()].reverse()) {
       const own = itemsOf(provider, items);
       if (own.length > 0) await change(provider, own, history);
     }
