@@ -130,7 +130,6 @@ test(
     await page.keyboard.press('Control+s');
     await button(page, 'Keep protection').click();
     await answerPrompt(page, 'Current password', 'secret');
-    await answerPrompt(page, 'Current owner password', 'secret');
     await page.getByText('All changes saved').waitFor();
 
     const final = readFileSync(path);
