@@ -98,7 +98,8 @@ export class KeysAhead {
     if (!this.isTyped(event) || event.ctrlKey || event.metaKey) return;
     event.stopImmediatePropagation();
     event.preventDefault();
-    this.keep(event);
+    // Enter is kept when it goes down; here comes the one that has opened the editor.
+    if (event.key !== 'Enter') this.keep(event);
   }
 
   private keep(event: KeyboardEvent): void {
