@@ -165,6 +165,32 @@ describe('new files', () => {
     });
   });
 
+  test('a layer that is not printed stays so in every new file', async () => {
+    const layers = ['Draft', 'Price'].map(name => `<</Type/OCG/Name(${name})/Usage<</Print<</PrintState/OFF>>>>>>`);
+    const page = (layer: number) => ({ content: '/L BDC EMC', resources: `/Properties<</L ${layer} 0 R>>` });
+    const rule = '<</Event/Print/Category[/Print]/OCGs[8 0 R 9 0 R]>>';
+    const bytes = pdfOfPages([page(8), page(9)], {
+      objects: layers,
+      catalog: `/OCProperties<</OCGs[8 0 R 9 0 R]/D<</AS[${rule}]>>>>`,
+    });
+    const { call } = await open(bytes);
+    const { files } = await call('pages.extract', { pageIds: [2] });
+    const combined = await call('pages.combine', { sources: [{ useOpenDocument: true }, { bytes, pages: '1' }] });
+    const notPrinted = (file: ArrayBuffer) =>
+      destroyAfter(openPdf(new Uint8Array(file)), pdf =>
+        elements(pdf.getTrailer().get('Root', 'OCProperties', 'D', 'AS')).map(rule => [
+          rule.get('Event').asName(),
+          rule.get('Category', 0).asName(),
+          ...elements(rule.get('OCGs')).map(layer => textOf(layer.get('Name'))),
+        ]),
+      );
+    expect(notPrinted(files[0]!.bytes)).toEqual([['Print', 'Print', 'Price']]);
+    expect(notPrinted(combined.bytes)).toEqual([
+      ['Print', 'Print', 'Draft', 'Price'],
+      ['Print', 'Print', 'Draft'],
+    ]);
+  });
+
   test('combined files get a bookmark each, and fields of one name are told apart', async () => {
     const sources = [
       { useOpenDocument: true, pages: [3], name: 'Open.pdf' },

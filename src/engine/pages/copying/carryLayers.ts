@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { arrayAt, dictionaryAt } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
 
-/** Each is shown or hidden as in the source's default configuration. `copies` are a copier's `numbers`. */
+/** Each is shown, hidden or not printed as in the source's default configuration. `copies` are a copier's `numbers`. */
 export function carryLayers(source: PDFDocument, target: PDFDocument, copies: ReadonlyMap<number, number>): void {
   const from = catalogOf(source).get('OCProperties');
   const layers = elements(from.get('OCGs'))
@@ -20,6 +20,16 @@ export function carryLayers(source: PDFDocument, target: PDFDocument, copies: Re
     arrayAt(configuration, 'Order').push(copy);
     if (isHidden(layer)) arrayAt(configuration, 'OFF').push(copy);
     else if (hidesUnlisted(configuration)) arrayAt(configuration, 'ON').push(copy);
+  }
+  // What a layer says of its use, as that it isn't printed, counts only where such a rule lists it.
+  for (const rule of elements(from.get('D', 'AS'))) {
+    const listed = elements(rule.get('OCGs')).flatMap(layer => copies.get(layer.asIndirect()) ?? []);
+    if (listed.length === 0) continue;
+    arrayAt(configuration, 'AS').push({
+      Event: nameOf(rule.get('Event')),
+      Category: elements(rule.get('Category')).map(nameOf),
+      OCGs: listed.map(number => target.newIndirect(number)),
+    });
   }
 }
 
