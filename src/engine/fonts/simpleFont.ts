@@ -2,17 +2,26 @@
 import { get, isPresent, n, numbers } from '../base/pdfObjects';
 import { FLAGS, type FontDictionaries } from './describeFont';
 import { logicalUnicode } from './pdfText';
-import { isKnownEncoding, simpleEncoding, standardWidths } from './simpleEncodings';
+import { isKnownEncoding, simpleEncoding, standardWidths, type SimpleEncoding } from './simpleEncodings';
 import { standardMetrics } from './standardFonts';
 import { firstCodes, ToUnicode } from './ToUnicode';
 import { DEFAULT_VERTICAL, type FontInfo, type ResolvedFont } from './types';
 
 const DEFAULT_WIDTH = 500;
 
+/** TeX's bitmap fonts name each glyph after its code. All its encodings have the letters and digits where ASCII has them. */
+function readNumberedNames({ names, unicode }: SimpleEncoding): void {
+  for (const [code, name] of names) {
+    const character = String.fromCharCode(code);
+    if (name === `a${code}` && /[0-9A-Za-z]/.test(character)) unicode.set(code, character);
+  }
+}
+
 export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: FontDictionaries, info: FontInfo): ResolvedFont {
   const metrics = standardMetrics(info.baseName);
   const base = info.standard14 === 'Symbol' || info.standard14 === 'ZapfDingbats' ? info.standard14 : info.encoding;
   const encoding = simpleEncoding(base, entry, metrics);
+  if (info.subtype === 'Type3') readNumberedNames(encoding);
   const toUnicode = new ToUnicode(get(font, 'ToUnicode'));
   const hasTexts = toUnicode.texts.size > 0;
   const isKnown = isKnownEncoding(info.encoding);

@@ -127,7 +127,7 @@ export class LetterFonts {
     const { codes, missing } = encodeText(this.pdf, info, letter);
     const [code, another] = codes;
     if (code === undefined || another !== undefined || missing.length > 0) return undefined;
-    if (info.subtype === 'Type3' || !(font.width(code) > 0)) return undefined;
+    if (!(font.width(code) > 0)) return undefined;
     // One that stands in the page's own resources can't be tried elsewhere, but every reader has these.
     if (info.objNum === null) return info.standard14 && !info.embedded ? code : undefined;
     const answers = tried.get(this.pdf) ?? new Map<string, boolean>();

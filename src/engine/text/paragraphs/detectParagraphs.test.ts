@@ -36,6 +36,7 @@ test.each([
 // prettier-ignore
 test.each([
   ['lines at a usual step join', at(50, 100, 'one two') + at(50, 112, 'three'), ['one two three']],
+  ['also where a formula left a tiny leading behind', `5 TL ${at(50, 100, 'one two')}${at(50, 112, 'three')}`, ['one two three']],
   ['a long step parts them', at(50, 100, 'one two') + at(50, 120, 'three'), ['one two', 'three']],
   ['so does another size', at(50, 100, 'one two') + at(50, 112, 'three', '/F2 12'), ['one two', 'three']],
   ['a heading at another step is cut off', at(50, 100, 'Head', '/F3 10') + at(50, 116, 'one') + at(50, 128, 'two'), ['Head', 'one two']],
@@ -101,6 +102,11 @@ test.each([
   ['and a bullet that is drawn as a shape', '40 687 4 4 re f', ['one two', 'three']],
   ['but not a chart\u2019s bar before it', '34 680 10 12 re f', ['one two three']],
   ['an underline does not', '50 696 42 0.5 re f', ['one two three']],
+  [
+    'and the number of a list',
+    at(56, 200, '9. one') + at(50, 214, '10. two') + at(50, 300, 'as it says in') + at(50, 314, '7. of it'),
+    ['one two three', '9. one', '10. two', 'as it says in 7. of it'],
+  ],
   ['nor the edge of a background', '45 696 155 14 re f', ['one two three']],
   ['nor a rule in another column', '200 696 m 400 696 l S', ['one two three']],
 ])('for the editor, %s', (_, between, texts) => {

@@ -31,6 +31,10 @@ export const FIGURES = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(
 
 /** In text sizes: how large a bullet is that is drawn as a shape, and how far before its item it may stand. */
 const [SMALLEST_BULLET, LARGEST_BULLET, BULLET_REACH] = [0.15, 0.8, 2.5];
+/** In text sizes: how much further in the item before the tenth may begin. */
+const NUMBER_SHIFT = 0.6;
+/** Above all numbers of items. */
+const LETTERED = 1000;
 /** In usual steps: a longer one leaves room between paragraphs. */
 const SPACED_STEP = 1.15;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
@@ -51,10 +55,12 @@ export function dividersOf(model: PageModel): FindDividers {
   return lines => {
     const haveFigures = figureRows(lines);
     const areSpaced = spacedLines(lines);
+    const isItem = numberedItems(lines);
     return (above, below) =>
       !above.text.trim() ||
       !below.text.trim() ||
       hasBullet(below) ||
+      isItem(below) ||
       areSpaced(above, below) ||
       haveFigures(above, below) ||
       isRuled(above, below);
@@ -120,6 +126,23 @@ function spacedLines(lines: readonly Line[]): AreDivided {
       );
     if (!usual || below.baseline - above.baseline <= SPACED_STEP * usual.step) return false;
     return ENDS_SENTENCE.test(above.text) || widthOf(above) + firstWordWidth(below) < usual.width;
+  };
+}
+
+/** The items of one list begin below each other, and their numbers or letters follow each other. */
+function numberedItems(lines: readonly Line[]): (line: Line) => boolean {
+  const places = new Map<Line, number>();
+  for (const line of lines) {
+    const [, number, letter] = /^\s*\(?(?:(\d{1,3})|([a-z]))[.)]\s/i.exec(line.text) ?? [];
+    if (number ?? letter) places.set(line, letter ? LETTERED + letter.codePointAt(0)! : Number(number));
+  }
+  const itemsNear = indexBy([...places.keys()], line => line.box[0]);
+  return line => {
+    const place = places.get(line);
+    if (place === undefined) return false;
+    const isNeighbour = (other: Line) =>
+      other !== line && places.get(other)! - place === Math.sign(other.baseline - line.baseline);
+    return firstOf(itemsNear(line.box[0], NUMBER_SHIFT * line.mainRun.userSize), isNeighbour) !== undefined;
   };
 }
 

@@ -121,7 +121,11 @@ export function styleOf(model: PageModel, run: TextRun): TextStyle {
   };
 }
 
-/** The leading that the content states, else a usual one. */
+/** In text sizes. */
+const TIGHTEST_LEADING = 0.8;
+
+/** The leading that the content states, else a usual one. A formula's steps often leave one behind in which no lines could stand. */
 export function drawnLeading(run: TextRun): number {
-  return run.leading > 0 ? run.leading * run.userScale[1] : 1.2 * run.userSize;
+  const stated = run.leading * run.userScale[1];
+  return stated >= TIGHTEST_LEADING * run.userSize ? stated : 1.2 * run.userSize;
 }
