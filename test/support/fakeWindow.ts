@@ -55,6 +55,7 @@ const written: Answer = ({ docId }) => ({ bytes: new ArrayBuffer(8), pageCount: 
 
 /** An engine that only counts revisions. `operations['core.save'].mockImplementationOnce(…)` makes one call go otherwise. */
 export const operations = {
+  'security.status': vi.fn<Answer>(() => ({ opensWithoutPassword: false })),
   'security.checkOwnerPassword': vi.fn<Answer>(({ password }) => password === 'only'),
   'core.open': vi.fn<Answer>(({ unsaved = false }) => ({ ...fakeTab(newDocId()).info, dirty: unsaved })),
   'core.close': vi.fn<Answer>(),

@@ -201,26 +201,25 @@ test('both passwords are added, and removed again after one question for the sec
   expect(await textsOf(file)).toEqual(['Page 1']);
 });
 
-test('a cancelled Save As adds no password, neither now nor at the next save', async () => {
+test.each([
+  { why: 'cancelled', dialog: () => undefined, told: /^The password was not added./ },
+  { why: 'failed', dialog: () => Promise.reject(new Error()), told: /\. The password was not added./ },
+])('a $why save adds no password, neither now nor the next time, and says so', async ({ dialog, told }) => {
   const folder = temporaryFolder();
   const damaged = pdfOfPages([{ text: 'Kept', entries: `/Annots[${pageObject(1)} 0 R]` }], {
     objects: ['<</Subtype/Text (slip) 1>>'],
   });
   const { page, system } = await startForTest({ args: [putFile(folder, 'damaged.pdf', damaged)] });
   await page.getByText('Some parts of the file are damaged').waitFor();
+  system.dialogs.answers.save.push(dialog);
   await runCommand(page, 'Add password');
   for (const placeholder of ['Password', 'Confirm password'])
     await page.getByPlaceholder(placeholder, { exact: true }).fill('secret');
   await page.keyboard.press('Enter');
-  await expect.poll(() => system.dialogs.shown.save).toHaveLength(1);
+  await page.getByText(told).waitFor();
 
   system.dialogs.answers.save.push(join(folder, 'copy.pdf'));
-  await expect
-    .poll(async () => {
-      await page.keyboard.press('Control+s'); // one that comes before the cancel has arrived ends with that
-      return system.dialogs.shown.save.length;
-    })
-    .toBeGreaterThan(1);
+  await page.keyboard.press('Control+s');
   await page.getByText('Saved copy.pdf').waitFor();
   expect(await textsOf(join(folder, 'copy.pdf'))).toEqual(['Kept']);
 });

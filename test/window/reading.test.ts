@@ -231,7 +231,8 @@ test('pages turn in every layout and in a presentation, and the file opens again
     ['ArrowRight', 3],
   ]);
   await expect.poll(() => isInView(drawnPage(page, 3))).toBe(true);
-  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+w'); // ends the presentation, and closes no document
+  await page.locator('.mode-row').waitFor();
   await page.getByLabel('Zoom', { exact: true }).selectOption('0.5');
 
   await button(page, 'Close report.pdf').click();

@@ -153,9 +153,12 @@ describe('keeping the protection', () => {
     await expect(engine.open(await saved(docId))).rejects.toThrow('PASSWORD_REQUIRED');
   });
 
-  test('needs a decision for a file that opens without asking', async () => {
+  test('needs only the owner password for a file that opens without asking', async () => {
     const { docId } = await engine.open(protectedFile('aes-128', ''));
+    expect(await engine.call('security.status', { docId })).toMatchObject({ opensWithoutPassword: true });
     await expect(saved(docId)).rejects.toThrow('ENCRYPTION_DECISION_REQUIRED');
+    const { permissions } = await engine.open(await saved(docId, { mode: 'keep', ownerPassword: OWNER }));
+    expect(permissions.print).toBe(false);
   });
 
   test('is refused where there is none, or one that cannot be written', async () => {

@@ -38,7 +38,8 @@ export function readProtection(pdf: PDFDocument, openingPassword?: string, openi
     originalPermissions: permissionsOf(dictionary),
     openingPassword,
     openingPasswordRole,
-    knownUserPassword: openingPasswordRole === 'user' ? openingPassword : undefined,
+    // Without a question for one, the file has none.
+    knownUserPassword: openingPasswordRole === undefined ? '' : openingPasswordRole === 'user' ? openingPassword : undefined,
     knownOwnerPassword: openingPasswordRole === 'owner' ? openingPassword : undefined,
     protectionWitness: protectionWitness(pdf),
   };

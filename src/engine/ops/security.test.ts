@@ -20,7 +20,14 @@ const restricted = (permissions: number): EncryptionDecision => ({
 
 test('the status follows the protection that a save has given the document', async () => {
   const { docId } = await engine.open(numberedPages(1));
-  const plain = { encrypted: false, method: null, openedWith: null, canChangeProtection: true, denied: [] };
+  const plain = {
+    encrypted: false,
+    method: null,
+    openedWith: null,
+    opensWithoutPassword: false,
+    canChangeProtection: true,
+    denied: [],
+  };
   expect(await statusOf(docId)).toEqual(plain);
   await engine.call('core.markSaved', { docId, revision: 0, encryption: restricted(-4) });
   expect(await statusOf(docId)).toEqual({ ...plain, encrypted: true, method: 'aes-256' });
@@ -38,6 +45,7 @@ test.each([
     encrypted: true,
     method: 'aes-256',
     openedWith: password,
+    opensWithoutPassword: false,
     canChangeProtection,
     denied,
   });

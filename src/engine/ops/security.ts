@@ -5,13 +5,14 @@ import { isOwnerPassword } from '../document/protection';
 import { sanitizeDocument } from '../redaction/sanitize/sanitizeDocument';
 
 const status: HandlerOf<'security.status'> = (context, { docId }) => {
-  const { encryptedOriginal, originalEncryptionMethod, originalPermissions, openingPasswordRole, knownOwnerPassword } =
-    context.get(docId);
+  const record = context.get(docId);
+  const { encryptedOriginal, originalEncryptionMethod, originalPermissions, openingPasswordRole, knownOwnerPassword } = record;
   return {
     encrypted: encryptedOriginal,
     method: originalEncryptionMethod ?? null,
     permissions: pToPermissions(originalPermissions),
     openedWith: openingPasswordRole ?? null,
+    opensWithoutPassword: encryptedOriginal && record.knownUserPassword === '',
     canChangeProtection: !encryptedOriginal || openingPasswordRole === 'owner' || knownOwnerPassword !== undefined,
   };
 };

@@ -51,7 +51,7 @@ export function followSearch(): Dispose {
   let cancel: Dispose | undefined;
   const stop = follow(subjectOf, (subject, before) => {
     cancel?.();
-    useFrame.setState({ unsearched: 0, pictures: 0 });
+    useFrame.setState({ searching: subject !== undefined, unsearched: 0, pictures: 0 });
     // Page ids begin anew in every document, so the old hits would mark the new document's pages.
     if (subject?.docId !== before?.docId) {
       searched = undefined;
@@ -83,7 +83,9 @@ function searchSoon({ revision: _revision, ...args }: Subject): Dispose {
   const searching = new AbortController();
   const { signal } = searching;
   const timer = setTimeout(() => {
-    search(args, signal).catch(error => signal.aborted || reportFailure(error));
+    search(args, signal)
+      .catch(error => signal.aborted || reportFailure(error))
+      .finally(() => signal.aborted || useFrame.setState({ searching: false }));
   }, TYPING_PAUSE_MILLISECONDS);
   return () => {
     clearTimeout(timer);

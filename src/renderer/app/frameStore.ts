@@ -27,6 +27,8 @@ interface FrameState {
   fullscreen: boolean;
   /** Counts how often find was asked for: each time its field takes the focus. */
   findRequests: number;
+  /** Whether the search may still find something. */
+  searching: boolean;
   /** How many pages the search had to skip. */
   unsearched: number;
   /** How many pages it knows for pictures, whose words can't be found. */
@@ -45,6 +47,7 @@ export const useFrame = create<FrameState>(() => ({
   printing: null,
   fullscreen: false,
   findRequests: 0,
+  searching: false,
   unsearched: 0,
   pictures: 0,
 }));

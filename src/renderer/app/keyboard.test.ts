@@ -5,7 +5,7 @@ import { setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { useApp } from '../state/store';
 import { useFrame } from './frameStore';
-import { followTyping, onWindowKey } from './keyboard';
+import { followInput, onWindowKey } from './keyboard';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 
@@ -15,7 +15,7 @@ for (const [shortcut, id] of Object.entries({ H: 'view.hand', 'Ctrl+S': 'view.sa
   host.ctx.keybindings.register(shortcut, id);
 }
 window.addEventListener('keydown', onWindowKey);
-followTyping();
+followInput();
 
 beforeEach(resetWindow);
 
@@ -25,6 +25,16 @@ test("Ctrl+A selects a field's text, and never the window's own words", () => {
     element => !element.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true, cancelable: true })),
   );
   expect(prevented).toEqual([true, false, true]);
+});
+
+test('Undo waits for the end of a drag, or the release would change what is no longer there', () => {
+  document.body.innerHTML = '<button></button>';
+  const undone = ['pointerdown', 'pointermove', 'pointerup'].map(type => {
+    window.dispatchEvent(new PointerEvent(type, { buttons: type === 'pointerup' ? 0 : 1 }));
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }));
+    return ran.mock.calls.length;
+  });
+  expect(undone).toEqual([0, 0, 1]);
 });
 
 const [BUTTON, FIELD, DIALOG] = ['<button id="at"></button>', '<input id="at">', '<div role="dialog"><input id="at"></div>'];

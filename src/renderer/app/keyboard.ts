@@ -11,11 +11,17 @@ import { endPresentation } from './windowActions';
 
 /** The field that was typed in since it took the focus. */
 let typedIn: EventTarget | null = null;
+/** While a pointer is held down, something may be half moved or half drawn. */
+let isPointerDown = false;
+const POINTER_EVENTS = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const;
 
-export function followTyping(): void {
+export function followInput(): void {
   window.addEventListener('input', event => (typedIn = event.target), { capture: true });
   window.addEventListener('focusin', () => (typedIn = null), { capture: true });
   window.addEventListener('beforeinput', keepUndoInField, { capture: true });
+  for (const type of POINTER_EVENTS) {
+    window.addEventListener(type, ({ buttons }) => (isPointerDown = buttons > 0), { capture: true });
+  }
 }
 
 /** The browser has one list for the whole window, and would go on to undo what was typed in a field that was left long ago. */
@@ -40,8 +46,12 @@ export function onWindowKey(event: KeyboardEvent): void {
   // In Edit a plain letter is meant as text. One that no editor takes would have the next click pan or zoom.
   if (shortcut.length === 1 && useApp.getState().mode === 'Edit') return;
   event.preventDefault();
+  // It would take back the step before this one, and the release would then change what is no longer there.
+  if (isPointerDown && isHistoryStep(commandId)) return;
   host.execute(commandId).catch(reportFailure);
 }
+
+const isHistoryStep = (commandId: string) => commandId === 'view.undo' || commandId === 'view.redo';
 
 function belongsToField({ key, target, ctrlKey, metaKey }: KeyboardEvent, commandId: string): boolean {
   const isPlain = !ctrlKey && !metaKey;
@@ -52,5 +62,5 @@ function belongsToField({ key, target, ctrlKey, metaKey }: KeyboardEvent, comman
   // On macOS the application menu hands these to every field. Elsewhere a field has typing to undo, or asks by its mark.
   const { ownUndo = String(target === typedIn) } = target.dataset;
   const hasOwnUndo = isMac() || ownUndo !== 'false';
-  return hasOwnUndo && (commandId === 'view.undo' || commandId === 'view.redo');
+  return hasOwnUndo && isHistoryStep(commandId);
 }

@@ -15,6 +15,7 @@ import { activeTab, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
 import { onWindowDrop } from './fileDrops';
 import { openBytes, openFiles } from './openDocuments';
+import { countLetters } from './typing';
 
 vi.mock('../engine-client/createEngineClient', () => import('../../../test/support/fakeEngineClient'));
 vi.mock('../engine-client/windowWorkers', () => ({ prepareWorker() {} }));
@@ -46,6 +47,23 @@ test('a file on a slow drive holds up no other, and comes behind the document th
   slow.release();
   await opening;
   expect([openNames(), activeTab()?.file.name]).toEqual([['b.pdf', 'c.pdf', 'a.pdf'], 'c.pdf']);
+});
+
+test('a file that comes while someone types stays behind the document that is typed in', async () => {
+  countLetters();
+  await openFiles([a]);
+  for (const [file, key, front] of [
+    [b, 'Shift', 'b.pdf'],
+    [c, 'x', 'b.pdf'],
+  ] as const) {
+    const reading = holdNextCall(main.readFile);
+    const opening = openFiles([file]);
+    await reading.reached;
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    reading.release();
+    await opening;
+    expect(activeTab()?.file.name).toBe(front);
+  }
 });
 
 test('two protected files ask for their passwords one after the other', async () => {

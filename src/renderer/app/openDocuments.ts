@@ -24,6 +24,7 @@ import { toast } from '../state/ui';
 import { takeFirstFile } from './firstRequests';
 import { askPassword } from './questions';
 import { switchToTab } from './tabs';
+import { lettersTyped } from './typing';
 import { withDefaultZoom } from './zoom';
 
 export const PLAIN_VIEW: ViewState = { page: 0, zoom: 1, rotation: 0, layout: 'continuous' };
@@ -66,6 +67,9 @@ export function openBytes(bytes: ArrayBuffer, name: string): Promise<void> {
 async function openInTurn(file: FileDescriptor): Promise<void> {
   let reading: Promise<ArrayBuffer> | undefined;
   let isLate = false;
+  const typedBefore = lettersTyped();
+  /** By now the user may be at work in another document. Typing would go on in the new one, and Ctrl+S save that. */
+  const comesBehind = () => activeTab() !== undefined && (isLate || lettersTyped() > typedBefore);
   async function open(): Promise<boolean> {
     const tab = tabOfFile(file.handle);
     if (tab) {
@@ -75,8 +79,7 @@ async function openInTurn(file: FileDescriptor): Promise<void> {
     prepareWorker(); // it starts while the file is read
     reading ??= takeFirstFile(file.handle) ?? bridge.readFile(file.handle);
     if (!(await settlesSoon(reading))) return false;
-    // By now the user may be typing in another document.
-    await openFile(file, reading, { behind: isLate && activeTab() !== undefined });
+    await openFile(file, reading, comesBehind);
     return true;
   }
   while (!(await openings.run(() => showWhileLong('Opening…', open())))) {
@@ -90,7 +93,7 @@ function settlesSoon(work: Promise<unknown>): Promise<boolean> {
   return Promise.race([work.then(isDone, isDone), new Promise<boolean>(resolve => setTimeout(resolve, PATIENCE_MS, false))]);
 }
 
-async function openFile(file: FileDescriptor, reading: Promise<ArrayBuffer>, { behind }: { behind: boolean }): Promise<void> {
+async function openFile(file: FileDescriptor, reading: Promise<ArrayBuffer>, comesBehind: () => boolean): Promise<void> {
   // Asked for now, so that the answer comes while the engine works. Its failure is met below.
   const remembered = bridge.recent.viewOf(file.handle);
   remembered.catch(() => {});
@@ -99,7 +102,9 @@ async function openFile(file: FileDescriptor, reading: Promise<ArrayBuffer>, { b
   try {
     const view = await remembered;
     const tab = { info, file: descriptorOf(file), ...PLAIN_VIEW, ...view };
-    showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom), { behind: behind || isFrontTaken() });
+    showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom), {
+      behind: comesBehind() || isFrontTaken(),
+    });
   } catch (error) {
     await engine.call('core.close', { docId: info.docId }).catch(console.error);
     throw error;

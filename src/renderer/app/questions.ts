@@ -9,15 +9,19 @@ export interface PrintChoice {
   grayscale: boolean;
 }
 
-/** The `initial` text by which the encryption question knows a restored document, whose passwords nobody has. */
+/**
+ * The `initial` texts by which the encryption question knows two kinds of documents: a restored one, whose passwords nobody has;
+ * and one that opens without a password but is restricted, whose other password only its maker has.
+ */
 export const RESTORED = 'recovery';
+export const RESTRICTED = 'restricted';
 
 export async function closeChoice(name: string): Promise<'save' | 'discard' | null> {
   return (await request('close', `Save changes to ${name}?`)) as 'save' | 'discard' | null;
 }
 
-export async function encryptionChoice(restored: boolean): Promise<EncryptionDecision['mode'] | null> {
-  const answer = await request('encryption', 'Save encrypted document', restored ? RESTORED : undefined);
+export async function encryptionChoice(kind?: typeof RESTORED | typeof RESTRICTED): Promise<EncryptionDecision['mode'] | null> {
+  const answer = await request('encryption', 'Save encrypted document', kind);
   return answer as EncryptionDecision['mode'] | null;
 }
 

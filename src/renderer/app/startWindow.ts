@@ -12,7 +12,7 @@ import { followSearch } from './find';
 import { firstRequests } from './firstRequests';
 import { follow } from './follow';
 import { useFrame } from './frameStore';
-import { followTyping, onWindowKey } from './keyboard';
+import { followInput, onWindowKey } from './keyboard';
 import { openBytes, openFiles } from './openDocuments';
 import { rememberViews } from './rememberViews';
 import {
@@ -27,7 +27,8 @@ import {
 import { runMenuCommand, type MenuTargets } from './runMenuCommand';
 import { copyOneLastTime, startRecoveryCopies } from './saving/recoveryCopies';
 import { smoke } from './smoke';
-import { windowActions } from './windowActions';
+import { countLetters } from './typing';
+import { endPresentation, windowActions } from './windowActions';
 import { setZoom } from './zoom';
 
 const menuTargets: MenuTargets = {
@@ -38,6 +39,8 @@ const menuTargets: MenuTargets = {
   editField: command => document.execCommand(command),
   showAbout: () => useFrame.setState({ aboutOpen: true }),
   closeTab() {
+    // Or the next document would be shown to the audience.
+    if (useApp.getState().presentation) return endPresentation();
     const tab = activeTab();
     return tab ? closeTab(tab.info.docId) : bridge.window.close();
   },
@@ -66,7 +69,8 @@ function listen(): void {
   bridge.menu.onCommand(command => runMenuCommand(command, menuTargets).catch(reportFailure));
   bridge.window.onFullScreen(fullscreen => useFrame.setState({ fullscreen }));
   window.addEventListener('keydown', onWindowKey);
-  followTyping();
+  followInput();
+  countLetters();
   window.addEventListener('dragenter', onWindowDragOver);
   window.addEventListener('dragover', onWindowDragOver);
   window.addEventListener('drop', onWindowDrop);

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeFile, holdNextCall, main, openTab, resetWindow, shownToast } from '../../../test/support/fakeWindow';
 import { DEFAULT_SETTINGS } from '../../shared/settings';
 import { useFrame } from '../app/frameStore';
-import { encryptionChoice } from '../app/questions';
+import { encryptionChoice, RESTORED } from '../app/questions';
 import { host } from '../state/host';
 import { activeTab, setView, useApp } from '../state/store';
 import { request } from '../state/ui';
@@ -138,7 +138,7 @@ test('each prompt starts with its own text, hidden when it asks for a password',
 
 test('a restored document cannot keep its protection', () => {
   render(<App />);
-  act(() => void encryptionChoice(true));
+  act(() => void encryptionChoice(RESTORED));
   expect(button('Keep protection').disabled).toBe(true);
 });
 

@@ -10,6 +10,8 @@ export interface SecurityStatus {
   method: EncryptionMethod | null;
   permissions: Permissions;
   openedWith: 'user' | 'owner' | null;
+  /** Protected all the same: only what others may do with it is restricted. */
+  opensWithoutPassword: boolean;
   canChangeProtection: boolean;
 }
 

@@ -10,7 +10,7 @@ import {
 import { engine } from '../../state/engine';
 import { host } from '../../state/host';
 import { toast } from '../../state/ui';
-import { encryptionChoice } from '../questions';
+import { encryptionChoice, RESTORED, RESTRICTED } from '../questions';
 
 const CURRENT = { user: 'Current password for opening the document', owner: 'Current owner password' };
 const NEW = { user: 'New password for opening the saved copy', owner: 'New owner password' };
@@ -25,22 +25,19 @@ const REFUSALS = {
 
 /** Null when the user gives up. */
 export async function askProtection(docId: string, restored: boolean): Promise<EncryptionDecision | null> {
-  const mode = await encryptionChoice(restored);
+  const { opensWithoutPassword } = await engine.call('security.status', { docId });
+  const mode = await encryptionChoice(restored ? RESTORED : opensWithoutPassword ? RESTRICTED : undefined);
   if (mode === null) return null;
   if (mode === 'remove') return { mode };
 
   const ask = mode === 'set' ? askNew : askCurrent;
-  const userPassword = await ask('user', '');
+  const userPassword = mode === 'keep' && opensWithoutPassword ? '' : await ask('user', '');
   if (userPassword === null) return null;
-  if (mode === 'keep' && (await isOnlyPassword(docId, userPassword))) return { mode, userPassword, ownerPassword: userPassword };
+  if (mode === 'keep' && (await engine.call('security.checkOwnerPassword', { docId, password: userPassword })))
+    return { mode, userPassword, ownerPassword: userPassword };
   const ownerPassword = await ask('owner', userPassword);
   if (ownerPassword === '') toast('Enter an owner password or cancel the save.');
   return ownerPassword ? { mode, userPassword, ownerPassword } : null;
-}
-
-/** Who has protected a file with one password knows of no other. */
-function isOnlyPassword(docId: string, password: string): Promise<boolean> {
-  return password ? engine.call('security.checkOwnerPassword', { docId, password }) : Promise.resolve(false);
 }
 
 function askCurrent(whose: keyof typeof CURRENT): Promise<string | null> {

@@ -187,6 +187,18 @@ test('a file with one password keeps it without a question for another', async (
   expect(operations['core.save']).toHaveBeenCalledWith({ docId, encryption });
 });
 
+test('a file that is only restricted asks for the one password that it has', async () => {
+  const docId = openTab('a.pdf', { encrypted: true });
+  operations['security.status'].mockResolvedValue({ opensWithoutPassword: true });
+  operations['security.checkOwnerPassword'].mockResolvedValue(false);
+  const saving = save(docId);
+  await answerQuestion('Save encrypted document', 'keep');
+  await answerQuestion('Current owner password', 'owner');
+  expect(await saving).toBe(true);
+  const encryption = { mode: 'keep', userPassword: '', ownerPassword: 'owner' };
+  expect(operations['core.save']).toHaveBeenCalledWith({ docId, encryption });
+});
+
 test('an empty owner password saves nothing, and removing the protection is noted in the tab', async () => {
   const docId = openTab('a.pdf', { encrypted: true });
   const refused = save(docId);

@@ -16,6 +16,7 @@ export function FindBar() {
   const wholeWord = useApp(state => state.wholeWord);
   const hitCount = useApp(state => state.hits.length);
   const hitIndex = useApp(state => state.hitIndex);
+  const searching = useFrame(state => state.searching);
   const unsearched = useFrame(state => state.unsearched);
   const pictures = useFrame(state => state.pictures);
   return (
@@ -23,7 +24,7 @@ export function FindBar() {
       <Search />
       <FindField />
       <span className="count" aria-live="polite">
-        {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}` : '0 results'}
+        {hitCount > 0 ? `${hitIndex + 1} of ${hitCount}` : searching ? 'Searching…' : '0 results'}
       </span>
       {unsearched > 0 && (
         <span className="unsearched cut" role="status">

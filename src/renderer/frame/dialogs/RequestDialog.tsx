@@ -1,6 +1,6 @@
 // Draws the window's one pending question.
 import { useMemo, useState } from 'react';
-import { RESTORED } from '../../app/questions';
+import { RESTORED, RESTRICTED } from '../../app/questions';
 import { Button } from '../../kit/Button';
 import { Dialog } from '../../kit/dialogs/Dialog';
 import { PluginBoundary } from '../../kit/PluginBoundary';
@@ -78,10 +78,18 @@ function Close({ resolve }: UiRequest) {
   );
 }
 
+const IS_RESTRICTED =
+  'This file opens without a password, but restricts what may be done with it. Keeping that needs the owner password, which only ' +
+  'its maker may know. Without it, remove the protection: your changes are saved, and the file opens as before.';
+
 function Encryption({ initial, resolve }: UiRequest) {
   return (
     <>
-      <p className="body">Choose how to protect the saved file. Keeping protection needs the existing passwords.</p>
+      <p className="body">
+        {initial === RESTRICTED
+          ? IS_RESTRICTED
+          : 'Choose how to protect the saved file. Keeping protection needs the existing passwords.'}
+      </p>
       <footer>
         <Button onClick={() => resolve(null)}>Cancel</Button>
         <Button onClick={() => resolve('remove')}>Remove protection</Button>

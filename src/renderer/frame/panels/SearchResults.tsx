@@ -2,6 +2,7 @@
 import { TextSearch } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { showHit } from '../../app/find';
+import { useFrame } from '../../app/frameStore';
 import { EmptyState } from '../../kit/messages';
 import { ROW_HEIGHT, scrollToRow, useRowsInView } from '../../kit/useRowsInView';
 import { useApp } from '../../state/store';
@@ -9,8 +10,11 @@ import { PanelRow } from './PanelRow';
 
 export function SearchResults() {
   const hasHits = useApp(state => state.hits.length > 0);
+  const query = useApp(state => state.query);
+  const searching = useFrame(state => state.searching);
   if (hasHits) return <HitList />;
-  return <EmptyState icon={TextSearch}>Find text with Ctrl+F.</EmptyState>;
+  const text = !query ? 'Find text with Ctrl+F.' : searching ? 'Searching…' : `0 results for "${query}".`;
+  return <EmptyState icon={TextSearch}>{text}</EmptyState>;
 }
 
 function HitList() {

@@ -13,7 +13,7 @@ import { pageOp } from '../../../services/pages/pageOp';
 import { ToolDialog } from '../parts/ToolDialog';
 import { useAnswer } from '../parts/useAnswer';
 import type { ToolProps } from '../ToolProps';
-import { draftOf, nextStart, plainRange, rangesOf, rangesProblem, type LabelDraft } from './labelDrafts';
+import { draftOf, nextStart, plainRange, rangesOf, tableProblem, type LabelDraft, type TableProblem } from './labelDrafts';
 import './labels.css';
 
 const STYLE_OPTIONS: Option<LabelStyle>[] = [
@@ -31,7 +31,7 @@ export function LabelsDialog({ tab, close }: ToolProps) {
   const [drafts, setDrafts] = useDrafts(docId);
   const { busy, run } = useBusy();
   const ranges = rangesOf(drafts ?? []);
-  const problem = drafts && rangesProblem(ranges, pageCount);
+  const problem = drafts && tableProblem(drafts, pageCount);
   const isSound = drafts && !problem;
 
   async function setLabels(ranges: LabelRange[] | null): Promise<void> {
@@ -57,8 +57,8 @@ export function LabelsDialog({ tab, close }: ToolProps) {
     >
       <Note>Labels are the page numbers shown in the page box and thumbnails, for example i–iv for a preface, then 1, 2, 3.</Note>
       <div>
-        <RangeTable drafts={drafts ?? []} pageCount={pageCount} onChange={setDrafts} />
-        <ErrorText>{problem}</ErrorText>
+        <RangeTable drafts={drafts ?? []} problem={problem} pageCount={pageCount} onChange={setDrafts} />
+        <ErrorText>{problem?.text}</ErrorText>
       </div>
       <div>
         <Button onClick={() => drafts && setDrafts([...drafts, draftOf(plainRange(nextStart(ranges, tab.page, pageCount)))])}>
@@ -87,19 +87,22 @@ function useDrafts(docId: string) {
 
 interface RangeTableProps {
   drafts: LabelDraft[];
+  problem: TableProblem | undefined;
   pageCount: number;
   onChange(drafts: LabelDraft[]): void;
 }
 
-function RangeTable({ drafts, pageCount, onChange }: RangeTableProps) {
+function RangeTable({ drafts, problem, pageCount, onChange }: RangeTableProps) {
   function row(draft: LabelDraft, position: number) {
     const name = `Range ${position + 1}`;
+    const isWrong = (field: TableProblem['field']) => problem?.row === draft && problem.field === field;
     const change = (changed: Partial<LabelDraft>) => onChange(drafts.with(position, { ...draft, ...changed }));
     return (
       <tr key={draft.key}>
         <td>
           <NumberInput
             aria-label={`${name} first page`}
+            aria-invalid={isWrong('start')}
             autoFocus={position === 0}
             min={1}
             max={pageCount}
@@ -123,6 +126,7 @@ function RangeTable({ drafts, pageCount, onChange }: RangeTableProps) {
         <td>
           <NumberInput
             aria-label={`${name} start number`}
+            aria-invalid={isWrong('first')}
             min={1}
             value={draft.first}
             onChange={event => change({ first: event.target.value })}

@@ -31,14 +31,27 @@ export function rangesOf(drafts: LabelDraft[]): LabelRange[] {
   return ranges.sort((a, b) => a.start - b.start);
 }
 
-/** Of several faulty ranges, the last is told. */
-export function rangesProblem(ranges: LabelRange[], pageCount: number): string | null {
-  function problemOf({ start, first }: LabelRange, position: number): string | null {
-    if (!Number.isInteger(start) || start < 0 || start >= pageCount) return `Start pages must be between 1 and ${pageCount}.`;
-    if (start === ranges[position - 1]?.start) return 'Two ranges start on the same page.';
-    return Number.isInteger(first) && first >= 1 ? null : 'Numbers must start at 1 or more.';
+export interface TableProblem {
+  text: string;
+  /** The field at fault; no row where there is none. */
+  row?: LabelDraft;
+  field: 'start' | 'first';
+}
+
+/** Of several faulty rows, the last by page is told. */
+export function tableProblem(drafts: LabelDraft[], pageCount: number): TableProblem | undefined {
+  const rows = drafts.toSorted((a, b) => Number(a.start) - Number(b.start));
+  const ranges = rangesOf(rows);
+  function problemOf({ start, first }: LabelRange, position: number): TableProblem | undefined {
+    const problem = (field: TableProblem['field'], text: string) => ({ text, row: rows[position], field });
+    if (!Number.isInteger(start) || start < 0 || start >= pageCount)
+      return problem('start', `Start pages must be between 1 and ${pageCount}.`);
+    if (start === ranges[position - 1]?.start) return problem('start', 'Two ranges start on the same page.');
+    return Number.isInteger(first) && first >= 1 ? undefined : problem('first', 'Numbers must start at 1 or more.');
   }
-  return ranges.map(problemOf).findLast(Boolean) ?? (ranges[0]?.start === 0 ? null : 'The first range must start at page 1.');
+  const found = ranges.map(problemOf).findLast(Boolean);
+  if (found || ranges[0]?.start === 0) return found;
+  return { text: 'The first range must start at page 1.', row: rows[0], field: 'start' };
 }
 
 /** The index at which an added range begins: behind all others, and not before the page in view. */

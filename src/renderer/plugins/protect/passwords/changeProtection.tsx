@@ -2,19 +2,24 @@
 import type { EncryptionDecision } from '../../../../shared/documents';
 import type { PluginContext } from '../../../host/types';
 import { openDialog } from '../../../kit/dialogs/openDialog';
+import { errorText } from '../../../kit/errorText';
 import { actions, saveProtection } from '../../../state/sharedObjects';
 import { tabFor } from '../../../state/store';
 import { AddPasswordForm } from './AddPasswordForm';
+
+// Without these, the next save would seem to do what was asked for here.
+const NOT_ADDED = 'The password was not added. To protect the file, choose "Add password" again.';
+const NOT_REMOVED = 'The password was not removed.';
 
 export async function addPassword(context: PluginContext, docId: string): Promise<void> {
   if (!(await ensureOwner(context, docId))) return;
   const decision = await openDialog<EncryptionDecision>('Add password', close => <AddPasswordForm close={close} />, {
     wide: true,
   });
-  if (decision && (await saveWith(context, docId, decision))) {
-    // The name that it has now: Save As may have given it another, and left the first file as it was.
-    context.ui.toast(`Password added. ${tabFor(docId)?.file.name} is now encrypted.`);
-  }
+  if (!decision) return;
+  // The name that it has now: Save As may have given it another, and left the first file as it was.
+  const added = () => `Password added. ${tabFor(docId)?.file.name} is now encrypted.`;
+  await saveWith(context, docId, decision, added, NOT_ADDED);
 }
 
 export async function removePassword(context: PluginContext, docId: string): Promise<void> {
@@ -25,7 +30,8 @@ export async function removePassword(context: PluginContext, docId: string): Pro
   if (!hasPassword) return ui.toast('This document has no password.');
   if (!(await ensureOwner(context, docId))) return;
   if (!(await ui.confirm('Remove the password and save? Anyone with the file will be able to open and change it.'))) return;
-  if (await saveWith(context, docId, { mode: 'remove' })) ui.toast('Password removed. The saved file opens without a password.');
+  const removed = () => 'Password removed. The saved file opens without a password.';
+  await saveWith(context, docId, { mode: 'remove' }, removed, NOT_REMOVED);
 }
 
 /** Whether the user may change the document's protection. */
@@ -38,8 +44,14 @@ async function ensureOwner({ engine, ui }: PluginContext, docId: string): Promis
   return isOwner;
 }
 
-/** Whether the file was written with the decision. If not, the document keeps the one that it had. */
-async function saveWith({ documents }: PluginContext, docId: string, decision: EncryptionDecision): Promise<boolean> {
+/** A document whose file was not written with the decision keeps the one that it had, and the user is told so. */
+async function saveWith(
+  { documents, ui }: PluginContext,
+  docId: string,
+  decision: EncryptionDecision,
+  doneText: () => string,
+  undoneText: string,
+): Promise<void> {
   // The window saves the tab in front, and a file that was opened meanwhile is that now.
   if (documents.active()?.docId !== docId) throw new Error('Another document has come to the front. Nothing was saved.');
   const before = saveProtection.get(docId);
@@ -47,9 +59,11 @@ async function saveWith({ documents }: PluginContext, docId: string, decision: E
   let isSaved = false;
   try {
     isSaved = (await actions.save?.()) === true;
-    return isSaved;
+  } catch (error) {
+    throw new Error(`${errorText(error)} ${undoneText}`, { cause: error });
   } finally {
     if (!isSaved && before) saveProtection.set(docId, before);
     else if (!isSaved) saveProtection.delete(docId);
   }
+  ui.toast(isSaved ? doneText() : undoneText);
 }
