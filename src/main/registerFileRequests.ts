@@ -75,6 +75,7 @@ function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: 
     await refuseTooLarge(path);
     return fileAnswer(path);
   });
+  handle('file-changed', file => saver.hasFileChanged(file));
   handle('reread-file', ({ handle: file, docId }) => files.reread(file, docId));
   handle('open-files', handles => openFiles.report(files.pathsOf(handles)));
   handle('expect-save', expectSave);

@@ -217,6 +217,16 @@ describe('a file that changed outside', () => {
     ]);
   });
 
+  test('is known for one when it is opened again, unless it is gone or the change is our own', async () => {
+    const hasChanged = () => program.ask('file-changed', handle);
+    const saving = save();
+    expect([await hasChanged(), (await saving)?.handle]).toEqual([false, handle]);
+    writeFileSync(path, THEIRS);
+    expect(await hasChanged()).toBe(true);
+    rmSync(path);
+    expect(await hasChanged()).toBe(false);
+  });
+
   test('by being removed is written again when the user says so', async () => {
     rmSync(path);
     dialogs.answers.message.push('Save here again');
@@ -250,12 +260,15 @@ describe('a file that changed outside', () => {
 });
 
 describe('after the file is replaced', () => {
-  test('a redaction leaves no earlier version, also when it is saved through a link', async () => {
-    await save();
+  test.each([
+    { why: 'through a link', names: ['a.pdf', 'link.pdf'] },
+    { why: 'after a save through a link', names: ['link.pdf', 'a.pdf'] },
+  ])('a redaction leaves no earlier version, also when it is saved $why', async ({ names: [earlier, later] }) => {
+    symlinkSync(path, at('link.pdf'));
+    await save({ handle: await program.open(at(earlier!)) });
     await snapshot(9);
     await storePicture();
-    symlinkSync(path, at('link.pdf'));
-    await save({ handle: await program.open(at('link.pdf')), redactionApplied: true, recoveryId: 'doc', savedRevision: 2 });
+    await save({ handle: await program.open(at(later!)), redactionApplied: true, recoveryId: 'doc', savedRevision: 2 });
     expect(['backups', 'recovery', 'thumbnails'].flatMap(storedIn)).toEqual([]);
   });
 

@@ -81,6 +81,14 @@ export class DocumentSaver {
     return { path, isChosen: false, mustBeUnchanged: answer ? undefined : handle };
   }
 
+  /** Whether another program has replaced the file. One that is gone, or can't be reached, has no newer content to show. */
+  async hasFileChanged(handle: FileHandle): Promise<boolean> {
+    const { files } = this.stores;
+    const path = files.path(handle);
+    const present = await this.saveQueues.run(path, () => fingerprintAtPath(path).catch(() => null));
+    return present !== null && files.differsFromKnown(handle, present);
+  }
+
   private askAboutOutsideChange(isThere: boolean) {
     return warn(this.dialogs, {
       message: isThere ? 'This file changed outside Pellix PDF.' : 'This file was deleted, moved or renamed outside Pellix PDF.',
@@ -107,14 +115,15 @@ export class DocumentSaver {
 
   private async write({ path, mustBeUnchanged }: Target, request: SaveRequest): Promise<Fingerprint> {
     const { files, backups, unsaved } = this.stores;
-    await checkDestination(path); // a save that cannot succeed must not push out an older backup
+    // A save that cannot succeed must not push out an older backup.
+    const { path: realPath } = await checkDestination(path);
     const previous = await unlessMissing(takeContents(path, request.redactionApplied ? 0 : BACKUP_CAP));
     const before = previous && previous.fingerprint;
     if (mustBeUnchanged && files.differsFromKnown(mustBeUnchanged, before)) {
       throw new Error('The file changed again while saving. Use Save As or retry.');
     }
     // Made while the new file is written, and whole before that replaces anything.
-    const backup = previous?.bytes && !request.redactionApplied ? backups.retainPrevious(path, previous.bytes) : undefined;
+    const backup = previous?.bytes && !request.redactionApplied ? backups.retainPrevious(realPath, previous.bytes) : undefined;
     const backupEnded = backup?.catch(() => {});
     const verify = (written: Buffer) => verifyPdf(written, request.expectedPageCount, request.verificationPassword);
     const bytes = new Uint8Array(request.bytes);

@@ -19,6 +19,7 @@ export function fakeFile(name: string, kind: FileDescriptor['kind'] = 'pdf'): Fi
 export const main = {
   readFile: vi.fn<Bridge['readFile']>(async () => new ArrayBuffer(8)),
   rereadFile: vi.fn<Bridge['rereadFile']>(),
+  hasFileChanged: vi.fn<Bridge['hasFileChanged']>(async () => false),
   registerDroppedFile: vi.fn<Bridge['registerDroppedFile']>(async file => fakeFile(file.name)),
   saveFile: vi.fn<Bridge['saveFile']>(async ({ suggestedName }) => fakeFile(suggestedName!)),
   setOpenFiles: vi.fn<Bridge['setOpenFiles']>(async () => {}),
@@ -30,6 +31,7 @@ export const main = {
   },
   spelling: { get: vi.fn<Bridge['spelling']['get']>(() => Promise.reject(new Error('Nothing is known about spelling.'))) },
   recovery: {
+    list: vi.fn<Bridge['recovery']['list']>(async () => []),
     read: vi.fn<Bridge['recovery']['read']>(async () => new ArrayBuffer(20)),
     write: vi.fn<Bridge['recovery']['write']>(async () => {}),
     delete: vi.fn<Bridge['recovery']['delete']>(async () => {}),

@@ -16,6 +16,7 @@ test.each([
   { text: '"a text"', differing: {} },
   { text: '{"recoveryIntervalSeconds":5}', differing: { recoveryIntervalSeconds: 15 } },
   { text: '{"recoveryIntervalSeconds":"often","theme":"dark"}', differing: { theme: 'dark' } },
+  { text: '{"theme":"pink","defaultZoom":0,"authorName":7}', differing: {} },
 ])('reads $text', async ({ text, differing }) => {
   expect(await storeHolding(text).store.settings()).toEqual({ ...DEFAULT_SETTINGS, ...differing });
 });
@@ -29,10 +30,10 @@ test('changes at the same moment all stay, beside the keys of a later version', 
 });
 
 test('writes nothing that is invalid', async () => {
-  const { store, stored } = storeHolding('{"theme":"pink"}');
-  await expect(store.setSettings({ authorName: 'Ada' })).rejects.toThrow('Invalid theme.');
+  const { store, stored } = storeHolding('{"theme":"dark"}');
+  await expect(store.setSettings({ theme: 'pink' as 'dark' })).rejects.toThrow('Invalid theme.');
   await expect(store.setSettings({ theme: 'dark', recoveryIntervalSeconds: 14 })).rejects.toThrow(
     'Choose a recovery interval between 15 seconds and 60 minutes.',
   );
-  expect(stored()).toBe('{"theme":"pink"}');
+  expect(stored()).toBe('{"theme":"dark"}');
 });

@@ -1,6 +1,6 @@
 // The application's settings. They live only in their file, which the user may also edit by hand.
 import { Queue } from '../../shared/Queues';
-import type { AppSettings } from '../../shared/requests';
+import { settings as schema, type AppSettings } from '../../shared/requests';
 import { clampRecoveryInterval, DEFAULT_SETTINGS, RECOVERY_INTERVAL_MAX, RECOVERY_INTERVAL_MIN } from '../../shared/settings';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
 
@@ -30,7 +30,13 @@ export class SettingsStore {
   private async read(): Promise<AppSettings> {
     const stored = await readJSON(this.path, {});
     const settings = { ...DEFAULT_SETTINGS, ...(isRecord(stored) && stored) };
-    return { ...settings, recoveryIntervalSeconds: clampRecoveryInterval(settings.recoveryIntervalSeconds) };
+    return {
+      ...settings,
+      theme: schema.shape.theme.catch(DEFAULT_SETTINGS.theme).parse(settings.theme),
+      defaultZoom: schema.shape.defaultZoom.catch(DEFAULT_SETTINGS.defaultZoom).parse(settings.defaultZoom),
+      authorName: schema.shape.authorName.catch(DEFAULT_SETTINGS.authorName).parse(settings.authorName),
+      recoveryIntervalSeconds: clampRecoveryInterval(settings.recoveryIntervalSeconds),
+    };
   }
 }
 

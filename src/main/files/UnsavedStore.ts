@@ -52,23 +52,28 @@ export class UnsavedStore {
     });
   }
 
-  /** For a new window, before it notes anything. Empties both lists. */
+  /** For a new window, before it notes anything. Empties both lists, but only once what they ask for is done. */
   takeLost(): Promise<LostWork[]> {
     return this.queue.run(async () => {
       const stored = await readJSON(this.listPath, []);
       const documents = Array.isArray(stored) ? stored.filter(isUnsavedDocument) : [];
       const saves = await this.saves();
+      const lost = documents.length ? await this.lossesOf(documents, saves) : [];
+      if (documents.length) await writeJSON(this.listPath, []);
       if (saves.length) await writeJSON(this.savesPath, []);
-      if (!documents.length) return [];
-      const saved = await this.savedRevisions(saves, documents);
-      const copied = new Map((await this.recovery.recoveryEntries()).map(({ id, revision }) => [id, revision]));
-      for (const { id, sourceId } of documents) {
-        // Offered beside its successor, the older copy would outlive the save, and with it what a redaction has removed.
-        if (sourceId && copied.has(id) && copied.has(sourceId)) await this.recovery.deleteRecovery(sourceId);
-      }
-      await writeJSON(this.listPath, []);
-      return documents.flatMap(document => lossOf(document, new Map([...saved, ...copied])));
+      return lost;
     });
+  }
+
+  private async lossesOf(documents: UnsavedDocument[], saves: LastSave[]): Promise<LostWork[]> {
+    const saved = await this.savedRevisions(saves, documents);
+    const copied = new Map((await this.recovery.recoveryEntries()).map(({ id, revision }) => [id, revision]));
+    const kept = new Map([...saved, ...copied]);
+    for (const { id, sourceId } of documents) {
+      // Offered beside its successor, the older copy would outlive the save, and with it what a redaction has removed.
+      if (sourceId && kept.has(id) && copied.has(sourceId)) await this.recovery.deleteRecovery(sourceId);
+    }
+    return documents.flatMap(document => lossOf(document, kept));
   }
 
   /** Those that lie in their files, whose copies then go. */

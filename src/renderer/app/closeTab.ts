@@ -7,7 +7,7 @@ import { redactionPending, saveProtection } from '../state/sharedObjects';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';
-import { filesAsked } from './openDocuments';
+import { filesAsked } from './filesAsked';
 import { closeChoice } from './questions';
 import { sendViewStates } from './rememberViews';
 import { noteUnsavedDocuments } from './reports';

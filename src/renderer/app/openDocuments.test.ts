@@ -11,7 +11,7 @@ import {
   shownToast,
 } from '../../../test/support/fakeWindow';
 import { host } from '../state/host';
-import { activeTab, updateTab, useApp } from '../state/store';
+import { activeTab, updateInfo, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
 import { onWindowDrop } from './fileDrops';
 import { openBytes, openFiles } from './openDocuments';
@@ -64,6 +64,26 @@ test('a file that comes while someone types stays behind the document that is ty
     await opening;
     expect(activeTab()?.file.name).toBe(front);
   }
+});
+
+test.each([
+  { why: 'is read anew', dirty: false, reads: 1, told: '' },
+  {
+    why: 'leaves the changes in its tab alone, and says so',
+    dirty: true,
+    reads: 0,
+    told: 'Another program has changed a.pdf since it was opened here. This tab shows it as it was then.',
+  },
+])('a file that another program has replaced, and that is opened again, $why', async ({ dirty, reads, told }) => {
+  await openFiles([a, b]);
+  await openFiles([a]);
+  expect(main.readFile).toHaveBeenCalledTimes(2);
+  updateInfo(activeTab()!.info.docId, { dirty });
+  main.readFile.mockClear();
+  main.hasFileChanged.mockResolvedValueOnce(true);
+  await openFiles([a]);
+  expect([main.readFile.mock.calls.length, shownToast(), activeTab()?.file.name]).toEqual([reads, told, 'a.pdf']);
+  expect(openNames().sort()).toEqual(['a.pdf', 'b.pdf']);
 });
 
 test('two protected files ask for their passwords one after the other', async () => {

@@ -21,6 +21,9 @@ import { showWhileLong } from '../state/longWork';
 import { activeTab, addTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';
+import { isUnsaved } from '../state/unsavedWork';
+import { closeTab } from './closeTab';
+import { noteAsked } from './filesAsked';
 import { takeFirstFile } from './firstRequests';
 import { askPassword } from './questions';
 import { switchToTab } from './tabs';
@@ -34,19 +37,15 @@ export const openings = new Queue();
 /** For how long one file's drive may hold up the files behind it. */
 const PATIENCE_MS = 2000;
 
-let asked = 0;
-/** How many files this window has been asked to open so far. */
-export const filesAsked = () => asked;
-
 /** Never fails: what goes wrong with a file is told to the user, and the next one is opened. */
 export async function openFiles(files: FileDescriptor[]): Promise<void> {
-  asked += files.length;
+  noteAsked(files.length);
   const failures: string[] = [];
   function tell(file: FileDescriptor, error: unknown): void {
     failures.push(openFailureText(file.name, error));
     toast(failures.join(' ')); // a toast takes the place of the one before
   }
-  await Promise.all(files.map(file => openInTurn(file).catch(error => tell(file, error))));
+  await Promise.all(files.map(file => openOrShow(file).catch(error => tell(file, error))));
 }
 
 export async function chooseAndOpenFiles(): Promise<void> {
@@ -61,6 +60,21 @@ export function openBytes(bytes: ArrayBuffer, name: string): Promise<void> {
     const info = await engine.call('core.open', { bytes, unsaved: true });
     showOpened({ info, file, ...PLAIN_VIEW });
   });
+}
+
+async function openOrShow(file: FileDescriptor): Promise<void> {
+  const hadTab = tabOfFile(file.handle) !== undefined;
+  await openInTurn(file);
+  if (hadTab && (await gaveWayToNewer(file))) await openInTurn(file);
+}
+
+/** Whoever opens a file again after another program has replaced it wants to see what it holds now. */
+async function gaveWayToNewer({ handle, name }: FileDescriptor): Promise<boolean> {
+  if (!(await bridge.hasFileChanged(handle).catch(() => false))) return false;
+  const tab = tabOfFile(handle);
+  if (!tab || (!isUnsaved(tab.info) && !isFrontTaken() && (await closeTab(tab.info.docId)))) return true;
+  toast(`Another program has changed ${name} since it was opened here. This tab shows it as it was then.`);
+  return false;
 }
 
 /** A file whose drive is slow lets the others go first, and takes another turn when it has been read. */

@@ -4,7 +4,7 @@ import { bridge } from '../bridge';
 import type { Dispose } from '../host/types';
 import { host } from '../state/host';
 import { activeTab, useApp } from '../state/store';
-import { hasUncopiedMark, hasUnsavedMark, onUnsavedMarks } from '../state/unsavedWork';
+import { hasUncopiedMark, isUnsaved, onUnsavedMarks } from '../state/unsavedWork';
 import { follow } from './follow';
 
 const ignore = () => {};
@@ -48,7 +48,7 @@ export function noteUnsavedDocuments(): Promise<void> {
 function unsavedDocuments(): UnsavedDocument[] {
   const { tabs } = useApp.getState();
   return tabs
-    .filter(({ info }) => info.dirty || hasUnsavedMark(info.docId))
+    .filter(({ info }) => isUnsaved(info))
     .map(({ info, file, recoverySourceId }) => ({
       id: info.docId,
       name: file.name,

@@ -6,9 +6,8 @@ import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { redactionPending } from '../state/sharedObjects';
 import { addTab } from '../state/store';
-import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';
-import { hasUnsavedMark } from '../state/unsavedWork';
+import { isUnsaved } from '../state/unsavedWork';
 import { closeTab } from './closeTab';
 import { openings, PLAIN_VIEW, tabOfFile, unreadableText } from './openDocuments';
 
@@ -23,7 +22,7 @@ export function restoreRecovery({ id, name, originalHandle = '', createdAt, encr
       const size = bytes.byteLength;
       const info = await engine.call('core.open', { bytes, unsaved: true });
       const earlier = tabOfFile(originalHandle);
-      if (earlier && !hasWork(earlier)) await closeTab(earlier.info.docId).catch(console.error);
+      if (earlier && !isUnsaved(earlier.info)) await closeTab(earlier.info.docId).catch(console.error);
       // With one handle in two tabs, each would save over the other's work without a question.
       const handle = tabOfFile(originalHandle) ? '' : originalHandle;
       const view = handle ? await bridge.recent.viewOf(handle).catch(() => undefined) : undefined;
@@ -34,8 +33,4 @@ export function restoreRecovery({ id, name, originalHandle = '', createdAt, encr
       toast(`Restored ${name}. Save a copy to keep it.`);
     })
     .catch(error => toast(unreadableText(`The copy of ${name}`, error) ?? errorText(error)));
-}
-
-function hasWork({ info: { docId, dirty } }: DocumentTab): boolean {
-  return dirty || hasUnsavedMark(docId);
 }

@@ -1,6 +1,7 @@
 // Whether a document has work that its file lacks: changes in the engine, or text that is still being typed.
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import type { DocumentInfo } from '../../shared/documents';
 import { tabFor, useApp } from './store';
 
 interface Mark {
@@ -24,6 +25,8 @@ export function useUnsavedMark(docId: string, isUnsaved: boolean): void {
 export function hasUnsavedMark(docId: string): boolean {
   return useMarks.getState().marks.some(mark => mark.docId === docId);
 }
+
+export const isUnsaved = ({ dirty, docId }: DocumentInfo) => dirty || hasUnsavedMark(docId);
 
 /** Whether a crash would now lose text that is being typed. */
 export function hasUncopiedMark(docId: string): boolean {

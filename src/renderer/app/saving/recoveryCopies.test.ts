@@ -142,6 +142,18 @@ test.each([
   expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 1']);
 });
 
+test.each([false, true])('the last copy is taken also while a save waits for its dialog (redacted: %s)', async isRedacted => {
+  const docId = openTab('a.pdf', { dirty: true });
+  if (isRedacted) redactionPending.add(docId);
+  const dialog = holdNextCall(main.saveFile);
+  const saving = save(docId);
+  await dialog.reached;
+  await copyOneLastTime();
+  expect(copies()).toEqual(['a.pdf at 0']);
+  dialog.release();
+  await saving;
+});
+
 test('after a save that took as long, the first copy of later changes waits no longer than the save took', async () => {
   const docId = openTab('a.pdf', { dirty: true });
   const writing = holdNextCall(operations['core.save']);

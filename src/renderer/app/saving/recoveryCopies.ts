@@ -12,7 +12,7 @@ import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toastInTurn } from '../../state/ui';
-import { hasUnsavedMark, noteCopied, noteTyping, onUnsavedMarks } from '../../state/unsavedWork';
+import { isUnsaved, noteCopied, noteTyping, onUnsavedMarks } from '../../state/unsavedWork';
 import { follow } from '../follow';
 import { settleDocument } from '../settleDocument';
 
@@ -79,7 +79,6 @@ export function startRecoveryCopies(): Dispose {
   };
 }
 
-const isUnsaved = ({ dirty, docId }: DocumentInfo) => dirty || hasUnsavedMark(docId);
 const unsavedIds = () => useApp.getState().tabs.flatMap(({ info }) => (isUnsaved(info) ? info.docId : []));
 
 /**
@@ -149,13 +148,14 @@ async function restingAfter<T>(docId: string, writing: Promise<T>, restForTimeTa
 
 const restFor = (milliseconds: number, times: number) => Math.min(times * milliseconds, LONGEST_REST_MS);
 
-/** Side by side, since time is short; and with what is still being typed. */
+/** Side by side, since time is short; and with what is still being typed. A save under way may never come to its end. */
 export async function copyOneLastTime(): Promise<void> {
   const copies = useApp.getState().tabs.map(async ({ info: { docId } }) => {
     await settleDocument(docId);
     const copying = copyingOf(docId);
     await copying.latest;
-    copying.restsUntil = 0;
+    // Nothing holds copies back any more, not even a save.
+    Object.assign(copying, { restsUntil: 0, pauses: 0, beingSaved: undefined });
     await copyIfDue(docId);
   });
   await Promise.allSettled(copies);

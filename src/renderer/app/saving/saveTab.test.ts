@@ -146,6 +146,23 @@ test.each([
   expect(operations['core.clearHistory']).not.toHaveBeenCalled();
 });
 
+test.each([
+  { answer: 'yes', deleted: ['left'] },
+  { answer: null, deleted: [] },
+])('what an earlier session left of a redacted file is deleted when the user says so: $answer', async ({ answer, deleted }) => {
+  const entry = { name: 'a.pdf', createdAt: 0, revision: 1, encrypted: false };
+  const ids = { left: 'handle of a.pdf', source: 'handle of a.pdf', other: 'handle of b.pdf' };
+  main.recovery.list.mockResolvedValue(Object.entries(ids).map(([id, originalHandle]) => ({ ...entry, id, originalHandle })));
+  openTab('restored.pdf', {}, { recoverySourceId: 'source' });
+  const docId = openTab('a.pdf', { dirty: true });
+  await save(docId);
+  redactionPending.add(docId);
+  const saving = save(docId);
+  await vi.waitFor(() => expect(useUI.getState().request?.title).toContain('that an earlier session left unsaved'));
+  useUI.getState().request!.resolve(answer);
+  expect([await saving, main.recovery.delete.mock.calls.flat()]).toEqual([true, deleted]);
+});
+
 test('a failed clean-up leaves a good save a good one', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const docId = openTab('a.pdf', { dirty: true }, { recoverySourceId: 'old' });

@@ -9,7 +9,7 @@ import { host } from '../../state/host';
 import { showWhileLong } from '../../state/longWork';
 import { isUndone } from '../../state/removals';
 import { redactionPending, saveProtection } from '../../state/sharedObjects';
-import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
+import { documentRef, tabFor, updateInfo, updateTab, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { settleForReading } from '../settleDocument';
@@ -57,7 +57,24 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
   const stored = saveProtection.get(docId);
   const decision = stored ?? (tab.info.encrypted ? await askProtection(docId, Boolean(tab.recoverySourceId)) : undefined);
   if (decision === null) return false;
-  return withFewerRecoveryCopies(docId, () => showWhileLong('Saving…', write(tab, saveAs, decision)));
+  const wasRedacted = redactionPending.has(docId);
+  const isSaved = await withFewerRecoveryCopies(docId, () => showWhileLong('Saving…', write(tab, saveAs, decision)));
+  if (isSaved && wasRedacted && !redactionPending.has(docId)) await offerToDeleteOlderWork(docId);
+  return isSaved;
+}
+
+/** What an earlier session has left unsaved of the same file still holds what was removed now, but also work that is in no file. */
+async function offerToDeleteOlderWork(docId: string): Promise<void> {
+  const { tabs } = useApp.getState();
+  const file = tabFor(docId)?.file;
+  const isInUse = (id: string) => tabs.some(tab => tab.info.docId === id || tab.recoverySourceId === id);
+  const entries = await bridge.recovery.list().catch(() => []);
+  const older = entries.filter(({ id, originalHandle }) => originalHandle === file?.handle && !isInUse(id));
+  if (!file || !older.length) return;
+  const question =
+    `Changes to ${file.name} that an earlier session left unsaved are still kept on this computer, ` +
+    'and may show what you have just removed. Delete them?';
+  if (await host.ctx.ui.confirm(question)) await Promise.all(older.map(({ id }) => bridge.recovery.delete(id)));
 }
 
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
