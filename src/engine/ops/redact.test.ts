@@ -121,19 +121,20 @@ describe('applying', () => {
       '<</Title(Ann-Smith, invoice)>>',
       '<</Type/Annot/Subtype/Text/Rect[9 9 20 20]/Contents(Ask Ann Smith)>>',
       '<</Type/Annot/Subtype/Widget/FT/Ch/Ff 131072/T(who)/V(Bob)/Opt[(Bob)[(1)(Ann Smith)]]/Rect[9 30 20 40]>>',
+      '<</Type/Annot/Subtype/Link/A<</S/URI/URI(https://example.org/Ann%20Smith)>>/Rect[9 50 20 60]>>',
     ];
-    const file = pdfOfPages([{ text: 'Dear Ann Smith', entries: '/Annots[10 0 R 11 0 R]' }], {
-      catalog: '/Outlines 6 0 R/AcroForm<</Fields[11 0 R]>>',
+    const file = pdfOfPages([{ text: 'Dear Ann Smith', entries: '/Annots[10 0 R 11 0 R 12 0 R]' }], {
+      catalog: '/Outlines 6 0 R/AcroForm<</Fields[11 0 R]>>/Names<</EmbeddedFiles<</Names[(a.xml)<<>>]>>>>',
       trailer: '/Info 9 0 R',
       objects,
     });
     const { docId } = await engine.open(file);
     expect(await redactWord(docId, 'Ann Smith')).toMatchObject({
-      named: { inProperties: true, bookmarks: 1, comments: 1, choices: 1 },
+      named: { inProperties: true, bookmarks: 1, comments: 1, choices: 1, links: 1, unsearchedFiles: 1 },
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
     expect(await redactWord(docId, 'Dear')).toMatchObject({
-      named: { inProperties: false, bookmarks: 0, comments: 0, choices: 0 },
+      named: { inProperties: false, bookmarks: 0, comments: 0, choices: 0, links: 0, unsearchedFiles: 1 },
     });
   });
 

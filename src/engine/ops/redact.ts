@@ -8,11 +8,12 @@ import { annotationsOf } from '../base/pdfObjects';
 import { shownLines } from '../core/shownLines';
 import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
+import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredText, createMark, isMark, marksOnPage } from '../redaction/marks';
-import { namedElsewhere } from '../redaction/namedElsewhere';
+import { forgetDescriptions, namedElsewhere, namesAnyOf } from '../redaction/namedElsewhere';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
@@ -101,13 +102,14 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { inProperties: false, bookmarks: 0, comments: 0, choices: 0 },
+    named: { inProperties: false, bookmarks: 0, comments: 0, choices: 0, links: 0, unsearchedFiles: 0 },
     residuals: [] as RedactionResidual[],
   };
   if (!marks) return { applied: false, ...report };
 
   for (const { index } of marked) context.assertRunnable(docId, index);
   const covered = listMarks(context, docId).map(({ text }) => text);
+  const names = namesAnyOf(covered);
   const pageIds = marked.map(page => page.id);
   const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
     removeUnseenCopies(changing);
@@ -122,8 +124,10 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
         reportPage(request, done + 1, marked.length);
       }),
     );
+    forgetDescriptions(changing, names);
+    dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
   });
-  return { ...result, applied: true, ...report, named: namedElsewhere(pdf, covered) };
+  return { ...result, applied: true, ...report, named: namedElsewhere(pdf, names) };
 };
 
 export const namespace = 'redact';

@@ -146,6 +146,8 @@ const PLACES: Sketch[] = [
   { why: "another program's header", content: `/Artifact <</Contents (Secret) /Type /Pagination>> BDC ${SECRET} EMC` },
   { why: 'the tag of text that an edit has set anew', content: `/P <</MCID 0/Alt(Secret)>> BDC EMC /P <</MCID 1>> BDC EMC /P <</MCID 2>> BDC ${show('x', 50)} EMC ${SECRET}`, catalog: '/StructTreeRoot<</K 10 0 R>>', objects: ['<</S/Sect/Pg 3 0 R/K[<</S/P/ActualText(Secret)/K 0>><</S/Figure/Alt(Other)/K[1 2]>>]>>'], stays: ['Other'] },
   { why: 'a digital signature', ...IN_SIGNATURE },
+  { why: 'the description of a picture that is not marked', content: SECRET, catalog: '/StructTreeRoot<</K[<</S/Figure/Alt(Photo of Secret)/K 9>><</S/Figure/Alt(Other)/A[<</O/Table/Summary(Secret)>>]>>]>>', stays: ['Other'] },
+  { why: "the names of places, which browsers make of headings", content: SECRET, page: '/Annots[10 0 R 11 0 R]', catalog: '/Dests<</on-Secret[4 0 R/FitV 77]/other[4 0 R/Fit]>>/Names<</Dests<</Kids[<</Limits[(MySecret)(MySecret)]/Names[(MySecret)[4 0 R/FitH 88]]>>]>>>>', objects: ['<</Subtype/Link/Rect[0 0 9 9]/Dest/on-Secret/Contents(To Secret)>>', '<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(MySecret)>>>>'], stays: ['FitV 77', 'FitH 88', 'other'] },
   { why: "a field's twin that is on no page", ...IN_TWIN },
   { why: 'a field that names the page, which does not list it', catalog: '/AcroForm<</Fields[10 0 R]>>', objects: [`<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/P 3 0 R${UNDER_MARK}>>`] },
 ];

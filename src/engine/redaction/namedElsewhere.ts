@@ -1,35 +1,73 @@
-// Looks for the words under the marks where they are out of sight, and a redaction leaves them: in the document's properties and
-// bookmarks, in other comments, and among the choices of fields.
+// Looks for the words under the marks where they are out of sight. What nobody could find and change there goes with them; of the
+// rest the user is told.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { NamedElsewhere } from '../../shared/operations/redact';
+import { deleteEntries } from '../base/dictionaries';
 import { annotationsOf, catalogOf, elements, entries, get, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
 import { inherited } from '../forms/fieldTree';
-import { bookmarksOf } from './sanitize/findActions';
+import { bookmarksOf, namedValues, treeNodes } from './sanitize/findActions';
 import { isComment } from './sanitize/isComment';
 
 /** With the blanks around them. Shorter words stand anywhere. */
 const SHORTEST = 5;
 
-export function namedElsewhere(pdf: PDFDocument, covered: string[]): NamedElsewhere {
-  const wanted = [...new Set(covered.map(inWords))].filter(words => words.length >= SHORTEST);
-  const names = (text: string) => {
-    const words = inWords(text);
+/** Of a tag and its attributes, what is only read aloud. /ActualText repeats what the page shows. */
+const READ_ALOUD = ['Alt', 'E', 'T', 'Desc', 'Summary'];
+
+/** Tells of a text whether it holds any of these words; `glued` finds them also within longer ones, such as "AnnSmith2". */
+export function namesAnyOf(covered: string[], { glued = false } = {}): (text: string) => boolean {
+  const form = (words: string) => (glued ? words.replaceAll(' ', '') : words);
+  const wanted = [...new Set(covered.map(inWords))].filter(words => words.length >= SHORTEST).map(form);
+  return text => {
+    const words = form(inWords(text));
     return wanted.some(other => words.includes(other));
   };
+}
+
+/** The descriptions of pictures, tables and links. */
+export function forgetDescriptions(pdf: PDFDocument, names: (text: string) => boolean): void {
+  const forget = (holder: PDFObject, keys: string[]) =>
+    deleteEntries(holder, (key, value) => keys.includes(key) && names(textOf(value)));
+  for (const tag of treeNodes([get(catalogOf(pdf), 'StructTreeRoot')], tag => oneOrMore(get(tag, 'K')))) {
+    for (const holder of [tag, ...oneOrMore(get(tag, 'A'))]) forget(holder, READ_ALOUD);
+  }
+  for (const link of allAnnotations(pdf)) if (subtypeOf(link) === 'Link') forget(link, ['Contents']);
+}
+
+export function namedElsewhere(pdf: PDFDocument, names: (text: string) => boolean): NamedElsewhere {
   const catalog = catalogOf(pdf);
   const xmp = get(catalog, 'Metadata');
   const properties = entries(get(pdf.getTrailer(), 'Info')).map(([, value]) => textOf(value));
   if (xmp.isStream()) properties.push(destroyAfter(xmp.readStream(), data => data.asString()));
   const bookmarks = bookmarksOf(catalog);
-  const annotations = Array.from({ length: pdf.countPages() }, (_, index) => annotationsOf(pdf.findPage(index))).flat();
+  const annotations = allAnnotations(pdf);
   const comments = annotations.filter(annotation => isComment(subtypeOf(annotation)));
   return {
     inProperties: properties.some(names),
     bookmarks: bookmarks.filter(bookmark => names(textOf(get(bookmark, 'Title')))).length,
     comments: comments.filter(comment => names(textOf(get(comment, 'Contents')))).length,
     choices: annotations.filter(annotation => choicesOf(annotation).some(names)).length,
+    links: annotations.filter(annotation => names(addressOf(annotation))).length,
+    unsearchedFiles:
+      namedValues(get(get(catalog, 'Names'), 'EmbeddedFiles')).length +
+      annotations.filter(annotation => subtypeOf(annotation) === 'FileAttachment').length,
   };
+}
+
+function allAnnotations(pdf: PDFDocument): PDFObject[] {
+  return Array.from({ length: pdf.countPages() }, (_, index) => annotationsOf(pdf.findPage(index))).flat();
+}
+
+function oneOrMore(value: PDFObject): PDFObject[] {
+  return value.isArray() ? elements(value) : [value];
+}
+
+/** Of a link to the web, as it is read. */
+function addressOf(annotation: PDFObject): string {
+  const address = textOf(get(get(annotation, 'A'), 'URI'));
+  return attempt(() => decodeURIComponent(address)) ?? address;
 }
 
 /** A choice is a text, or what is sent and what is shown. */

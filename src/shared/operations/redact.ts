@@ -93,6 +93,10 @@ export interface NamedElsewhere {
   comments: number;
   /** The fields that offer them for choice. */
   choices: number;
+  /** Their addresses. */
+  links: number;
+  /** The attached files, which may hold anything. */
+  unsearchedFiles: number;
 }
 
 interface RedactionCounts {

@@ -18,7 +18,7 @@ function kindOf(action: PDFObject, isField: boolean): SanitizeKey | undefined {
 }
 
 /** The roots, and all that `below` leads to, each once and without recursion. */
-function treeNodes(roots: PDFObject[], below: (node: PDFObject) => PDFObject[]): PDFObject[] {
+export function treeNodes(roots: PDFObject[], below: (node: PDFObject) => PDFObject[]): PDFObject[] {
   const isNew = firstVisits();
   const nodes = roots.filter(node => node.isDictionary() && isNew(node));
   for (const node of nodes) for (const next of below(node)) if (next.isDictionary() && isNew(next)) nodes.push(next);

@@ -111,14 +111,18 @@ function removedText({ fields, links, comments }: RemovedAnnotations): string {
   return kinds.length ? ` Removed ${new Intl.ListFormat('en-GB').format(kinds)}.` : '';
 }
 
-function namedText({ inProperties, bookmarks, comments, choices }: NamedElsewhere): string {
+function namedText({ inProperties, bookmarks, comments, choices, links, unsearchedFiles }: NamedElsewhere): string {
   const places = [
     ...(inProperties ? ['the document properties (Sanitize clears them)'] : []),
     ...(bookmarks ? [plural(bookmarks, 'bookmark')] : []),
     ...(comments ? [plural(comments, 'comment')] : []),
     ...(choices ? [`the choices of ${plural(choices, 'field')}`] : []),
+    ...(links ? [`the ${links === 1 ? 'address' : 'addresses'} of ${plural(links, 'link')}`] : []),
   ];
-  return places.length ? ` Some of these words still stand in ${new Intl.ListFormat('en-GB').format(places)}.` : '';
+  const stand = places.length ? ` Some of these words still stand in ${new Intl.ListFormat('en-GB').format(places)}.` : '';
+  return unsearchedFiles
+    ? `${stand} ${plural(unsearchedFiles, 'attached file')} may hold them too (Sanitize removes attachments).`
+    : stand;
 }
 
 function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemove(ids: string[] | 'all'): void }) {
