@@ -156,6 +156,7 @@ test('a reply goes out only when it is sent, and refused text stays in its field
   expect(await reply.inputValue()).toBe('Half a thou');
   await window.take('Rectangle');
   await window.drag([300, 300], [350, 350]);
+  await window.expectFrameAround([325, 325]);
   await window.click([400, 400]);
   await reply.waitFor({ state: 'detached' });
   expect(await commentsIn(await window.save())).toMatchObject([{ text: 'Kept' }, { type: 'Square' }]);

@@ -60,6 +60,9 @@ test('signatures are typed, drawn and imported, placed with a date, a tick and t
   await placeAt(window, [100, 300]);
   await tool(page, 'Tick').click();
   await page.mouse.dblclick(...(await window.inWindow([100, 400])));
+  await expect.poll(() => page.locator('[data-annot-type="Ink"]').count()).toBe(1);
+  // When the engine was quicker than the second click, that has taken the selection away.
+  await window.click([98.5, 404]);
   await page.locator('.annot-frame').waitFor();
   await page.keyboard.press('Shift+ArrowRight');
   await tool(page, 'Cross').click();

@@ -4,7 +4,7 @@ import type { PageInfo } from '../../shared/documents';
 import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { catalogOf, elements, get, isPresent, nameOf } from '../base/pdfObjects';
 import { describeWidget } from './describeWidget';
-import { actionOf, fieldNodes, formOf, fullName, isToggle, text, type Field } from './fieldTree';
+import { actionOf, fieldNodes, formOf, fullName, inherited, isToggle, text, type Field } from './fieldTree';
 import { listWidgets } from './listWidgets';
 import { calculate, formatNumber, parseCalculation, toNumber } from './simpleCalculation';
 import { storeValue } from './storeValue';
@@ -51,7 +51,7 @@ function numbersNamed(name: string, fields: Field[]): number[] {
 }
 
 function valueOf({ type, widgets }: Field): string {
-  if (!isToggle(type)) return describeWidget(widgets[0].dictionary).value;
+  if (!isToggle(type)) return text(inherited(widgets[0].dictionary, 'V'));
   return widgets.map(({ dictionary }) => describeWidget(dictionary)).find(button => button.checked)?.exportValue ?? '';
 }
 

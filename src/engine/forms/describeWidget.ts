@@ -29,7 +29,7 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
     label: text(inherited(widget, 'TU')) || text(inherited(widget, 'T')),
     type,
     value: text(stored),
-    values: isChoice(type) ? texts(stored) : [],
+    values: [],
     maxLen: type === 'text' ? Math.max(0, n(inherited(widget, 'MaxLen'))) : 0,
     multiline: has('multiline', 'text'),
     password: has('password', 'text'),
@@ -43,7 +43,7 @@ export function describeWidget(widget: PDFObject): WidgetFacts {
     align: align === 1 || align === 2 ? align : 0,
     hasCalculation: actionOf(widget, 'C') !== undefined,
     ...(isToggle(type) && toggleFacts(widget, text(stored))),
-    ...(isChoice(type) && { options: elements(inherited(widget, 'Opt')).map(optionOf) }),
+    ...(isChoice(type) && choiceFacts(widget, texts(stored))),
     ...(type === 'signature' && { signed: isPresent(stored) }),
   };
 }
@@ -94,9 +94,26 @@ function toggleFacts(widget: PDFObject, value: string): Partial<WidgetFacts> {
   return { onState, exportValue: option ? text(option) : onState, checked, value: value || OFF };
 }
 
-function optionOf(option: PDFObject): FormOption {
-  const [value = '', label = value] = texts(option);
-  return { label, value };
+/** Options that share one export value, as prices do, go by their labels instead. Which of them is chosen, only `I` tells. */
+function choiceFacts(widget: PDFObject, chosen: string[]): Partial<WidgetFacts> {
+  const stored = optionsOf(widget);
+  const exported = stored.map(({ value }) => value);
+  const isShared = (value: string) => exported.indexOf(value) !== exported.lastIndexOf(value);
+  if (!exported.some(isShared)) return { options: stored, values: chosen };
+
+  const options = stored.map(({ label, value }) => ({ label, value: isShared(value) ? label : value }));
+  const told = numbers(inherited(widget, 'I')).filter(index => chosen.includes(exported[index]!));
+  const indexes = told.length === chosen.length ? told : chosen.map(value => exported.indexOf(value));
+  const values = indexes.map((index, position) => options[index]?.value ?? chosen[position]!);
+  return { options, values, ...(values.length === 1 && { value: values[0] }) };
+}
+
+/** As the file stores them. */
+export function optionsOf(widget: PDFObject): FormOption[] {
+  return elements(inherited(widget, 'Opt')).map(option => {
+    const [value = '', label = value] = texts(option);
+    return { label, value };
+  });
 }
 
 function inheritedOrForms(widget: PDFObject, key: string): PDFObject {

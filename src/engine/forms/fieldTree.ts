@@ -36,6 +36,8 @@ export const FIELD_FLAG = {
   multiSelect: 1 << 21,
   comb: 1 << 24,
   richText: 1 << 25,
+  /** Of radio buttons. */
+  inUnison: 1 << 25,
 };
 const DEEPEST = 32;
 

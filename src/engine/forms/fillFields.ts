@@ -4,9 +4,9 @@ import type { SetFieldValueRequest } from '../../shared/operations/forms';
 import type { BoxFonts } from '../annots/drawing/BoxFonts';
 import { firstCharacters } from '../base/firstCharacters';
 import { forgetXfa } from '../base/forgetXfa';
-import { isPresent } from '../base/pdfObjects';
-import { describeWidget, OFF, onStateOf, type WidgetFacts } from './describeWidget';
-import { inherited, isToggle, texts, type Field } from './fieldTree';
+import { isPresent, n } from '../base/pdfObjects';
+import { describeWidget, OFF, onStateOf, optionsOf, type WidgetFacts } from './describeWidget';
+import { FIELD_FLAG, inherited, isToggle, texts, type Field } from './fieldTree';
 import { storeValue } from './storeValue';
 
 export function setFieldValue(
@@ -24,14 +24,13 @@ export function setFieldValue(
       return storeValue(pdf, fonts, field, pdf.newString(facts.maxLen ? firstCharacters(value, facts.maxLen) : value));
     case 'checkbox':
     case 'radio':
-      if (request.checked) storeValue(pdf, fonts, field, onStateOf(widget));
+      if (request.checked) turnOn(pdf, fonts, field, widget);
       else if (facts.checked && !facts.noToggleToOff) storeValue(pdf, fonts, field, pdf.newName(OFF));
       return;
     case 'combobox':
-      if (value && !facts.editable && indexOfOption(facts, value) < 0) throw new Error('Choose one of the listed options.');
-      return storeValue(pdf, fonts, field, pdf.newString(value));
+      return choose(pdf, fonts, field, widget, value);
     case 'listbox':
-      return chooseInList(pdf, fonts, field, facts, request.values ?? (request.value === undefined ? [] : [value]));
+      return chooseInList(pdf, fonts, field, widget, request.values ?? (request.value === undefined ? [] : [value]));
     default:
       throw new Error('This field cannot be filled here.');
   }
@@ -51,10 +50,27 @@ export function resetField(pdf: PDFDocument, fonts: BoxFonts, field: Field): voi
   forgetXfa(pdf);
 }
 
-function chooseInList(pdf: PDFDocument, fonts: BoxFonts, field: Field, facts: WidgetFacts, wanted: string[]): void {
+function turnOn(pdf: PDFDocument, fonts: BoxFonts, field: Field, button: PDFObject): void {
+  storeValue(pdf, fonts, field, onStateOf(button));
+  if (field.type !== 'radio' || n(inherited(button, 'Ff')) & FIELD_FLAG.inUnison) return;
+  // In a carelessly made group all buttons have one state, and all would be on.
+  for (const { dictionary } of field.widgets) if (dictionary !== button) dictionary.put('AS', pdf.newName(OFF));
+}
+
+function choose(pdf: PDFDocument, fonts: BoxFonts, field: Field, widget: PDFObject, value: string): void {
+  const facts = describeWidget(widget);
+  const index = indexOfOption(facts, value);
+  if (value && !facts.editable && index < 0) throw new Error('Choose one of the listed options.');
+  const exported = optionsOf(widget)[index]?.value ?? value;
+  storeValue(pdf, fonts, field, pdf.newString(exported), exported === value ? [] : [index]);
+}
+
+function chooseInList(pdf: PDFDocument, fonts: BoxFonts, field: Field, widget: PDFObject, wanted: string[]): void {
+  const facts = describeWidget(widget);
   const known = [...new Set(wanted)].map(value => indexOfOption(facts, value)).filter(index => index >= 0);
   const indexes = known.slice(0, facts.multiSelect ? undefined : 1).sort((a, b) => a - b);
-  const values = indexes.map(index => facts.options![index]!.value);
+  const options = optionsOf(widget);
+  const values = indexes.map(index => options[index]!.value);
   if (values.length > 1) storeValue(pdf, fonts, field, arrayOf(pdf, values), indexes);
   else storeValue(pdf, fonts, field, values.length ? pdf.newString(values[0]!) : null, indexes);
 }

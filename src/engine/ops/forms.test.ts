@@ -194,6 +194,37 @@ test('a list keeps the known values in its own order; a bare check box gets a ti
   expect(form.entry(FIELD.box, 'AP')).toHaveProperty('N.Yes');
 });
 
+test('of choices with one export value and of buttons with one state, only the chosen one is marked', async () => {
+  const button = '/Parent 11 0 R/AS/Off/AP<</N<</On 10 0 R>>>>';
+  const prices = '/Opt[[(5)(Small)][(5)(Medium)][(7)(Large)]]';
+  const widgets = [button, button, `/FT/Ch/T(cup)/Ff 131072${prices}`, `/FT/Ch/T(cups)/Ff 2097152${prices}`];
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: '/Annots[6 0 R 7 0 R 8 0 R 9 0 R]' }], {
+      catalog: '/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[11 0 R 8 0 R 9 0 R]>>',
+      objects: [
+        ...widgets.map((entries, row) => `<</Subtype/Widget/Rect[50 ${700 - 70 * row} 250 ${760 - 70 * row}]${entries}>>`),
+        stream('0 0 5 5 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+        '<</FT/Btn/T(sex)/Ff 32768/Kids[6 0 R 7 0 R]>>',
+      ],
+    }),
+  );
+  const fill = (id: number, value: Partial<SetFieldValueRequest>) =>
+    engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id, ...value });
+  await fill(6, { checked: true });
+  await fill(8, { value: 'Medium' });
+  await fill(9, { values: ['Medium', '7'] });
+
+  expect((await engine.call('forms.list', { docId })).widgets).toMatchObject([
+    { checked: true },
+    { checked: false },
+    { value: 'Medium' },
+    { values: ['Medium', '7'] },
+  ]);
+  const { pdf } = engine.context.get(docId);
+  expect([8, 9].map(id => pdf.newIndirect(id).get('V').asJS())).toEqual(['5', ['5', '7']]);
+  expect(pdf.newIndirect(8).get('AP', 'N').readStream().asString()).toContain('(Medium)');
+});
+
 test.each([
   [FIELD.total, 'This field is read-only.'],
   [FIELD.region, 'Choose one of the listed options.'],

@@ -10,7 +10,7 @@ import { ontoPage, textFontsLoaded } from '../../services/annotations/editors/te
 import { AnnotLayer } from '../../services/annotations/layer/AnnotLayer';
 import { pictureUrl } from '../../services/annotations/pictures/signStore';
 import { isOnPage, select, useAnnots, type Annotation } from '../../services/annotations/store/annotationStore';
-import { createAnnotation } from '../../services/annotations/store/changes';
+import { createAndSelect } from '../../services/annotations/store/changes';
 import type { Widget } from '../../services/forms/formsStore';
 import { FormsLayer } from '../../services/forms/layer/FormsLayer';
 import { fitInside, itemSpec, pictureSpec, placedRect, TEXT_SIZE, TYPED, wordsOf } from './itemSpecs';
@@ -43,7 +43,7 @@ function SelectOverlay({ page }: { page: PageGeometry }) {
 /** The field itself stays unsigned: it only gets a picture. */
 async function signField(widget: Widget): Promise<void> {
   const item = await (await import('./signatures/chooseSignature')).chooseSignature('signature');
-  if (item) await createAnnotation(widget, pictureSpec('signature', item, fitInside(item, widget.rect)));
+  if (item) await createAndSelect(widget, pictureSpec('signature', item, fitInside(item, widget.rect)));
 }
 
 function PlaceOverlay({ page, placement }: { page: PageGeometry; placement: Placement }) {
@@ -95,5 +95,5 @@ async function placeAt(page: PageGeometry, placement: Placement, point: Point<'s
   if (placement.kind === 'date') await textFontsLoaded(wordsOf('date'));
   const spec = itemSpec(placement, point);
   if (placement.kind === 'date') spec.rect = ontoPage(spec.rect!, pageSize(page));
-  await createAnnotation({ docId, pageId }, spec);
+  await createAndSelect({ docId, pageId }, spec);
 }

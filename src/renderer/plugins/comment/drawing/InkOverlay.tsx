@@ -26,7 +26,7 @@ export function InkOverlay({ page }: { page: PageGeometry }) {
     clearTimeout(timer.current);
     const strokes = waiting.current.splice(0, count);
     if (strokes.length === 0) return true;
-    const made = await holdUntilDone(page.docId, createAnnotation(page, specOf(strokes), { select: false }).then(Boolean));
+    const made = await holdUntilDone(page.docId, createAnnotation(page, specOf(strokes)).then(Boolean));
     setShown(all => all.filter(stroke => !strokes.includes(stroke)));
     return made;
   }

@@ -52,7 +52,7 @@ async function createMarkup(tool: MarkupTool, page: PageRef, quads: Quad<'shown'
   if (quads.length === 0) return true;
   const { color, opacity } = styleOf(tool);
   dropTextSelection();
-  return (await createAnnotation(page, { type: MARKUP_TYPE[tool], quads, color, opacity }, { select: false })) !== null;
+  return (await createAnnotation(page, { type: MARKUP_TYPE[tool], quads, color, opacity })) !== null;
 }
 
 /** Where there is no text, the highlighter marks the dragged area. */

@@ -6,21 +6,30 @@ import { openTab, operations, resetWindow } from '../../../../../test/support/fa
 import { host } from '../../../state/host';
 import { commitDrafts, discardsOf, saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
 import { activateTab } from '../../../state/store';
-import { annotFollower, connectAnnotStore, reopenEditor, useAnnots, type AnnotationDraft } from '../store/annotationStore';
+import {
+  annotFollower,
+  connectAnnotStore,
+  reopenEditor,
+  select,
+  useAnnots,
+  type AnnotationDraft,
+} from '../store/annotationStore';
 import { creation } from '../store/changes';
 import { draftTarget, useDraftText } from './useDraftText';
 
 vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
 
 const sent: string[] = [];
+let items: object[];
 let docId: string;
 beforeEach(() => {
   resetWindow();
   sent.length = 0;
+  items = [];
   docId = openTab('a.pdf');
   engineAnswers.mockImplementation((method, args) => {
     const { spec, patch } = args as { spec?: { contents: string }; patch?: { contents: string } };
-    if (method === 'annots.list') return { revision: 0, items: [] };
+    if (method === 'annots.list') return { revision: 0, items };
     if (spec?.contents === 'Refused') throw new Error('No.');
     if (!spec && !patch) return operations[method as keyof typeof operations](args);
     sent.push(`${method} ${(spec ?? patch)!.contents}`);
@@ -54,6 +63,21 @@ test('a note is saved while it is typed, a copy holds what came since, and both 
   ]);
   await act(() => settleEdits(docId));
   expect([sent, useAnnots.getState().draft]).toEqual([['annots.create Half', 'annots.update Half a thought'], null]);
+});
+
+test.each([
+  { why: 'a new note is selected', chosen: undefined, selected: 7 },
+  { why: 'but not in place of the comment that was clicked to end its text', chosen: 1, selected: 1 },
+])('$why', async ({ chosen, selected }) => {
+  items = [1, 7].map(id => ({ id, pageId: 1, bounds: [0, 0, 9, 9] }));
+  await annotFollower.refresh();
+  const { type, unmount } = openNote();
+  await type('New');
+  unmount();
+  if (chosen) select({ docId, pageId: 1, id: chosen });
+  await settleEdits(docId);
+  await vi.waitFor(() => expect(useAnnots.getState().selected?.id).toBe(selected));
+  expect(sent).toEqual(['annots.create New']);
 });
 
 test('refused text stays in its editor when the document is settled, and closing can give it up', async () => {

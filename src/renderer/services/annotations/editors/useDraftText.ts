@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { EngineCall } from '../../../../shared/engineOperations';
 import { useUnsavedMark } from '../../../state/unsavedWork';
-import { forgetRefusedEditor, reopenEditor, select, useAnnots, type AnnotationDraft } from '../store/annotationStore';
+import { forgetRefusedEditor, reopenEditor, selectOnceMade, useAnnots, type AnnotationDraft } from '../store/annotationStore';
 import { holdUntilDone, useHeldEdit } from './heldEdits';
 import type { TextHolder } from './textBoxes';
 import { changedTextCall, sendText, type TextCall } from './writeText';
@@ -58,12 +58,12 @@ export function useDraftText(target: TextTarget) {
     return holder ? changedTextCall(holder, typed, target.label) : target.create?.(typed);
   }
 
-  async function write(earlier: Promise<boolean> | undefined, selects: boolean): Promise<boolean> {
+  async function write(earlier: Promise<boolean> | undefined): Promise<boolean> {
     await earlier;
     const typed = latest.current.text;
     const call = nextCall();
     if (!call) return true;
-    const holder = await sendText(call, selects);
+    const holder = await sendText(call);
     if (!holder) {
       latest.current.refused = typed;
       return false;
@@ -73,8 +73,8 @@ export function useDraftText(target: TextTarget) {
     return true;
   }
 
-  function writeInTurn(selects: boolean): Promise<boolean> {
-    return (writing.current = holdUntilDone(target.docId, write(writing.current, selects)));
+  function writeInTurn(): Promise<boolean> {
+    return (writing.current = holdUntilDone(target.docId, write(writing.current)));
   }
 
   /** Closes the editor at once. */
@@ -82,10 +82,10 @@ export function useDraftText(target: TextTarget) {
     if (isDone.current) return true;
     isDone.current = true;
     target.close();
-    const isWritten = await writeInTurn(true);
+    const selectMade = selectOnceMade();
+    const isWritten = await writeInTurn();
     if (!isWritten) target.reopen(latest.current.text);
-    // What an earlier save has made was not selected, so that no key could delete it.
-    else if (!target.item && latest.current.holder && !useAnnots.getState().selected) select(latest.current.holder);
+    else if (!target.item && latest.current.holder) selectMade(latest.current.holder);
     return isWritten;
   }
 
@@ -96,7 +96,7 @@ export function useDraftText(target: TextTarget) {
 
   // An editor in which nothing was typed stays in the store, for the layer of the next tool.
   const isUntouched = () => !latest.current.isTouched;
-  const save = async () => isDone.current || writeInTurn(false);
+  const save = async () => isDone.current || writeInTurn();
   useHeldEdit(target.docId, () => isUntouched() || commit(), {
     // Until its text is in the document, the editor stays: a person can then mend what is refused, or give it up.
     settle: async () => isUntouched() || ((await save()) && commit()),

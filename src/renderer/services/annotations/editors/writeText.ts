@@ -85,14 +85,14 @@ export async function changedTextCall(item: TextHolder, text: string, label: str
 }
 
 /** Answers what now holds the text; nothing when it was refused, of which the person has been told. */
-export async function sendText(call: Promise<TextCall>, selects: boolean): Promise<TextHolder | null> {
+export async function sendText(call: Promise<TextCall>): Promise<TextHolder | null> {
   const ready = await call.catch(report);
   if (!ready) return null;
   if (ready.method === 'annots.update') {
     const { item, args } = ready;
     return (await updateAnnotation(item, args.patch, args.label!)) ? { ...item, ...args.patch } : null;
   }
-  const made = await sendCreation(ready.args, selects);
+  const made = await sendCreation(ready.args);
   if (made && ready.args.spec.image && !hasToldOfPictures) {
     toast(PICTURE_NOTICE);
     hasToldOfPictures = true;
@@ -102,7 +102,7 @@ export async function sendText(call: Promise<TextCall>, selects: boolean): Promi
 }
 
 export async function changeText(item: TextHolder, text: string, label: string): Promise<boolean> {
-  return (await sendText(changedTextCall(item, text, label), true)) !== null;
+  return (await sendText(changedTextCall(item, text, label))) !== null;
 }
 
 function sizeOfPage({ docId, pageId }: PageRef): [width: number, height: number] {

@@ -54,7 +54,8 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
     event.stopPropagation();
     event.currentTarget.setPointerCapture(event.pointerId);
     isPressed.current = true;
-    useAnnots.setState(NOTHING_CHOSEN);
+    // The second press of a double-click doesn't give up what the first has placed.
+    useAnnots.setState(({ awaited }) => ({ ...NOTHING_CHOSEN, awaited }));
     on.onBackgroundDown?.(pointOf(event), event);
   }
 

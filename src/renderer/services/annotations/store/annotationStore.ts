@@ -35,6 +35,8 @@ export interface TextSelectionDraft extends PageRef {
 interface AnnotState extends Listed {
   items: Annotation[];
   selected: AnnotRef | null;
+  /** Stands for an annotation that is still being made, and will be selected unless the person chooses otherwise until then. */
+  awaited: object | null;
   editing: (AnnotRef & { refusedText?: string }) | null;
   popup: AnnotRef | null;
   draft: AnnotationDraft | null;
@@ -42,7 +44,7 @@ interface AnnotState extends Listed {
 }
 
 const PROVIDER = 'annotations';
-export const NOTHING_CHOSEN = { selected: null, editing: null, popup: null };
+export const NOTHING_CHOSEN = { selected: null, awaited: null, editing: null, popup: null };
 const EMPTY: AnnotState = { docId: null, revision: -1, items: [], ...NOTHING_CHOSEN, draft: null, textSelection: null };
 
 export const useAnnots = create<AnnotState>(() => EMPTY);
@@ -123,9 +125,17 @@ export function findItem(ref: AnnotRef | null, items = useAnnots.getState().item
   return ref ? items.find(item => sameRef(item, ref)) : undefined;
 }
 
+/** To be called before an annotation is made: by the time it is there, the person may have selected another, and Delete is meant for that. */
+export function selectOnceMade(): (made: AnnotRef, options?: { inspector?: boolean }) => void {
+  const awaited = {};
+  useAnnots.setState({ awaited });
+  return (made, options) => void (useAnnots.getState().awaited === awaited && select(made, options));
+}
+
 /** An annotation of a document that is no longer in front is not selected. */
 export function select(ref: AnnotRef | null, { inspector = false } = {}): void {
   const { docId, selected, editing, popup, textSelection } = useAnnots.getState();
+  useAnnots.setState({ awaited: null });
   if ((ref && ref.docId !== docId) || (sameRef(ref, selected) && !inspector)) return;
   useAnnots.setState({
     selected: ref && refOf(ref),
@@ -139,8 +149,8 @@ export function select(ref: AnnotRef | null, { inspector = false } = {}): void {
 /** Opens a text box's editor or a note's pop-up. Answers whether the annotation has either. */
 export function openForTyping(item: Annotation): boolean {
   const ref = refOf(item);
-  if (item.type === 'FreeText' || isTextPicture(item)) useAnnots.setState({ selected: ref, editing: ref });
-  else if (item.type === 'Text') useAnnots.setState({ selected: ref, popup: ref });
+  if (item.type === 'FreeText' || isTextPicture(item)) useAnnots.setState({ selected: ref, editing: ref, awaited: null });
+  else if (item.type === 'Text') useAnnots.setState({ selected: ref, popup: ref, awaited: null });
   else return false;
   return true;
 }

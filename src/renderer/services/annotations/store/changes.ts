@@ -13,11 +13,10 @@ import { errorText } from '../../../kit/errorText';
 import { settleEdits } from '../../../state/pendingEdits';
 import { useApp } from '../../../state/store';
 import { toast } from '../../../state/ui';
-import { annotFollower, NOTHING_CHOSEN, select, useAnnots, type AnnotRef, type PageRef } from './annotationStore';
+import { annotFollower, NOTHING_CHOSEN, selectOnceMade, useAnnots, type AnnotRef, type PageRef } from './annotationStore';
 import { noteChange } from './listAnnotations';
 
 interface CreateOptions {
-  select?: boolean;
   label?: string;
   /** The annotation whose place the new one takes, with its id and its replies. */
   replaces?: number;
@@ -47,17 +46,20 @@ export function creation({ docId, pageId }: PageRef, spec: AnnotationSpec, { lab
   return { method: 'annots.create', args: { docId, pageId, spec: signed, label, replaces } } as const;
 }
 
-export function createAnnotation(page: PageRef, spec: AnnotationSpec, options: CreateOptions = {}): Promise<AnnotRef | null> {
-  return sendCreation(creation(page, spec, options).args, options.select ?? true);
+export function createAnnotation(page: PageRef, spec: AnnotationSpec): Promise<AnnotRef | null> {
+  return sendCreation(creation(page, spec).args);
 }
 
-export async function sendCreation(args: CreateAnnotationRequest, selects: boolean): Promise<AnnotRef | null> {
+export async function createAndSelect(page: PageRef, spec: AnnotationSpec, options?: { inspector: boolean }): Promise<void> {
+  const selectMade = selectOnceMade();
+  const made = await createAnnotation(page, spec);
+  if (made) selectMade(made, options);
+}
+
+export async function sendCreation(args: CreateAnnotationRequest): Promise<AnnotRef | null> {
   const { docId, pageId } = args;
   const result = await change(docId, engine => engine.call('annots.create', args));
-  if (!result) return null;
-  const ref = { docId, pageId, id: result.annotId };
-  if (selects) select(ref);
-  return ref;
+  return result && { docId, pageId, id: result.annotId };
 }
 
 export async function updateAnnotation({ docId, pageId, id }: AnnotRef, patch: AnnotationPatch, label: string): Promise<boolean> {
