@@ -12,7 +12,7 @@ import {
   type Point,
   type Rect,
 } from '../../base/geometry';
-import { flattenObjects, type PageModel, type RGB, type TextRun } from '../../content/model';
+import { flattenObjects, type Glyph, type PageModel, type RGB, type TextRun } from '../../content/model';
 import type { GraphicsState } from '../../content/graphicsState';
 import type { ContentSource, ObjectDetail } from '../../content/pageDetails';
 import { serializeName, serializeValue } from '../../content/syntax/operands';
@@ -191,8 +191,12 @@ function othersStand(before: PageModel, { model, newIds }: ContentEditResult, le
     if (old.kind !== 'text' || letters.has(old.id)) return true;
     const now = after.get(newIds.get(old.id)?.[0] ?? '');
     if (now?.kind !== 'text') return old.glyphs.length === 0;
-    const stands = ({ origin }: TextRun['glyphs'][number], index: number) =>
-      distance(origin, now.glyphs[index]!.origin) <= TOLERANCE;
+    const stands = (glyph: Glyph, index: number) => distance(startOf(glyph, old), startOf(now.glyphs[index]!, now)) <= TOLERANCE;
     return now.glyphs.length === old.glyphs.length && old.glyphs.every(stands);
   });
+}
+
+/** By the content alone: the PDF library rounds the widths of letters, and some origins are what it has read. */
+function startOf({ textMatrix }: Glyph, { ctm, rise }: TextRun): Point {
+  return point([0, rise], concat(textMatrix, ctm));
 }

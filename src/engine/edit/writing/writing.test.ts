@@ -62,6 +62,12 @@ describe('letters that are placed anew', () => {
     expect(originsOf(placedAgain(doc, model, 3))).toEqual(rounded(moved));
   });
 
+  test('may stand before others in a font of broken widths whose letters only the PDF library can read', () => {
+    const font = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Odd/FirstChar 46/LastChar 49/Widths[277.8 0 0 500]/FontDescriptor<</Flags 4>>>>`;
+    const { doc, model } = pageOf(`BT /F2 12 Tf 50 700 Td (${'.'.repeat(60)}) Tj (11) Tj ET`, { fonts: font });
+    expect(() => placedAgain(doc, model, 3)).not.toThrow();
+  });
+
   test('look the same at their old places, also in a colour that only a form knows', () => {
     const spot = '[/Separation/Red/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]';
     const content = '/Spot cs .7 scn BT /F1 31.3 Tf 3 Ts .4 Tc 1 .02 -.02 1 20.7 40.3 Tm [(Spot) 33 (ted)] TJ ET';
