@@ -128,6 +128,10 @@ test('a paper is highlighted, noted, answered and written on, and saved in the m
   };
   await expect.poll(isInView).toBe(true);
   await expectCurrentPage(page, 40);
+
+  await window.take('Flatten all comments');
+  await page.getByText('such as that of notes and replies, is removed').waitFor();
+  await button(page, 'Cancel').click();
 });
 
 test('a reply goes out only when it is sent, and refused text stays in its field', async () => {
