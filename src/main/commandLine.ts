@@ -1,7 +1,7 @@
 // What the command line asks for: files to open, or the smoke test.
 import { isAbsolute, resolve } from 'node:path';
 import { statusOf, unlessMissing } from './files/disk';
-import { kindOf } from './files/fileKinds';
+import { kindOfFile, mayBeOpened } from './files/fileKinds';
 
 export interface SmokeArguments {
   input: string;
@@ -10,7 +10,7 @@ export interface SmokeArguments {
 
 /** A relative path is never taken: a later start has another working folder than ours. */
 export function pathsFromArgv(argv: string[]): string[] {
-  return argv.filter(argument => isAbsolute(argument) && kindOf(argument));
+  return argv.filter(argument => isAbsolute(argument) && mayBeOpened(argument));
 }
 
 /** One line for each named file that will not be opened. */
@@ -20,7 +20,8 @@ export async function complaintsAbout(argv: string[]): Promise<string[]> {
     const found = await unlessMissing(statusOf(path)).catch(error => error as Error);
     if (found instanceof Error) complaints.push(`${path} could not be opened: ${found.message}`);
     else if (!found) complaints.push(`${path} was not found.`);
-    else if (!found.isFile || !kindOf(path)) complaints.push(`${path} is neither a PDF file nor a picture.`);
+    else if (!found.isFile || !(await kindOfFile(path).catch(() => undefined)))
+      complaints.push(`${path} is neither a PDF file nor a picture.`);
   }
   return complaints;
 }

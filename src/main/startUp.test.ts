@@ -26,10 +26,12 @@ describe('files', () => {
   test('of the command line only absolute paths of existing files of our kinds are opened', async () => {
     const folder = join(temporaryFolder(), 'folder.pdf');
     mkdirSync(folder);
-    const argv = [pdf('a.PDF'), 'package.pdf', pdf('b.txt'), '/missing.pdf', folder, pdf('c.png'), '--smoke-test', 'alone'];
-    const { ask } = await startShell({ argv });
-    expect(await ask('startup')).toEqual({ files: named('a.PDF', 'c.png'), smoke: false, platform: 'linux' });
-    expect((await ask('recent-list')).map(file => file.name).sort()).toEqual(['a.PDF', 'c.png']);
+    const nameless = [pdf('Invoice 12.5'), putFile(temporaryFolder(), 'notes', Buffer.from('no PDF'))];
+    const others = ['package.pdf', pdf('b.txt'), '/missing.pdf', folder, '--smoke-test', 'alone'];
+    const { ask } = await startShell({ argv: [pdf('a.PDF'), pdf('c.png'), ...nameless, ...others] });
+    const names = ['a.PDF', 'c.png', 'Invoice 12.5'];
+    expect(await ask('startup')).toEqual({ files: named(...names), smoke: false, platform: 'linux' });
+    expect((await ask('recent-list')).map(file => file.name).sort()).toEqual(names.sort());
   });
 
   test('those that arrive before the interface asks are in its answer, later ones come as events', async () => {

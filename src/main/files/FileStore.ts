@@ -5,7 +5,7 @@ import { FILE_CHANGED } from '../../shared/errorCodes';
 import type { FileDescriptor, FileHandle, RereadResult } from '../../shared/files';
 import { sha256, wholeBuffer } from './bytes';
 import { readWhole, statusOf, unlessMissing } from './disk';
-import { kindOf } from './fileKinds';
+import { kindOf, kindOfFile } from './fileKinds';
 import { sameFingerprint, takeFingerprint, type Fingerprint } from './fingerprint';
 
 /** What the window last saw in a file: with `revision` null the bytes it opened, else what a save of `docId` wrote. */
@@ -63,10 +63,10 @@ export class FileStore {
   }
 
   async descriptor(path: string): Promise<FileDescriptor> {
-    const kind = kindOf(path);
-    if (!kind) throw new Error('Choose a PDF or supported image file.');
     const { isFile, size, mtimeMs } = await statusOf(path);
     if (!isFile) throw new Error('Choose a file.');
+    const kind = await kindOfFile(path);
+    if (!kind) throw new Error('Choose a PDF or supported image file.');
     return { handle: this.remember(path), name: basename(path), kind, size, lastModified: mtimeMs };
   }
 

@@ -1,5 +1,5 @@
 // Small questions to the file system, for which a missing file is an answer and not a failure.
-import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, stat } from 'node:fs/promises';
+import { lstat, mkdir, open, readdir, readFile, readlink, realpath, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { driveOf } from './drives/driveOf';
@@ -53,6 +53,18 @@ export const inodeOf = onDrive('inodeOf', async (path: string): Promise<string |
 });
 
 export const readWhole = onDrive('readWhole', (path: string): Promise<Buffer> => readFile(path));
+
+const FIRST_BYTES = 1024;
+
+export const firstBytesOf = onDrive('firstBytesOf', async (path: string): Promise<Buffer> => {
+  const file = await open(path, 'r');
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(FIRST_BYTES), 0, FIRST_BYTES, 0);
+    return buffer.subarray(0, bytesRead);
+  } finally {
+    await file.close();
+  }
+});
 
 export const isReadOnly = (mode: number) => (mode & 0o222) === 0;
 
