@@ -74,6 +74,9 @@ export function fitParagraph(
   const clear = Math.min(right, textRight - KEPT_CLEAR * size);
   const middle = (from + to) / 2;
   const roomToGrow = { left: clear - from, right: to - left, centre: 2 * Math.min(middle - left, clear - middle) }[side];
+  // Beside other text stands a cell or a label, which only looks as if it had room below, or as if its column were as wide as those
+  // of the text around the table.
+  const isInRow = growth !== undefined && Number.isFinite(textRight);
   // A line between two breaks that are meant has no text to flow into, as in an address.
   const standsAlone = (index: number) => !isBlock && !soft[index - 1] && !soft[index];
   const isRealigned = alignment !== undefined && alignment !== paragraph.alignment;
@@ -94,7 +97,10 @@ export function fitParagraph(
     lines,
     isMixed: letters.some(letter => letter.level > 0),
     rooms: paragraph.lines.map((line, index) =>
-      Math.min(standsAlone(index) ? Math.max(roomToGrow, roomOf(line)) : roomOf(line), edge - lines[index]!.left),
+      Math.min(
+        standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line),
+        edge - lines[index]!.left,
+      ),
     ),
     frame,
     keepsIndents: !isRealigned,
@@ -114,13 +120,11 @@ export function fitParagraph(
     const isLower = baseline > lines.at(-1)!.baseline + 0.5;
     return isLower && standsBelow(model, paragraph, paragraph.layoutBBox[3], sides, baseline, baseline + 0.25 * size);
   };
-  // Beside other text stands a cell or a label, which only looks as if it had room below.
-  const isInRow = growth !== undefined && Number.isFinite(textRight);
   // In a book, the next paragraph may be read as one with this: its lines must stay where they are as well.
   const holdsOthers = isBlock && soft.includes(false);
   const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || holdsOthers || meetsOthers(relaxed)));
   if (!frame && relaxed.added <= MOST_SAVED && (isTight || relaxed.added > 0)) {
-    const free = right - (growth ? clear : to);
+    const free = right - (growth ? Math.max(clear, to) : to);
     const most = Math.max(0, Math.min(MOST_REACH * Math.max(...setting.rooms), MOST_OF_FREE_SPACE * free));
     const beyond = isTurned ? -right : basis.width - right;
     const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, beyond) / 2);

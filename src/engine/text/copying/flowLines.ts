@@ -95,6 +95,8 @@ const MOST_SHORTENED = 0.15;
 const TIGHTEST_OF_BLOCK = 0.75;
 /** Of the usual space: wider ones would look worse than a short line. */
 const MOST_STRETCHED = 4;
+/** Of the usual space: a ragged line whose spaces are narrower was made to fit. */
+const LEAST_TIGHT = 0.9;
 /** In points. */
 const SAME_END = 0.5;
 /** In letters: more than any page holds. */
@@ -154,8 +156,9 @@ class Flowing {
     const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
     const all = spaces.flat();
     // Only the last line of a block isn't stretched.
-    const unstretched = wasStretched ? (spaces.at(-1)!.length > 0 ? spaces.at(-1)! : [Math.min(spaceWidth, ...all)]) : all;
-    this.usualSpace = unstretched.length > 0 ? mean(unstretched) : spaceWidth;
+    const means = spaces.flatMap(own => (own.length > 0 ? mean(own) : [])).toSorted((a, b) => a - b);
+    if (!wasStretched) this.usualSpace = means[means.length >> 1] ?? spaceWidth;
+    else this.usualSpace = spaces.at(-1)!.length > 0 ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...all);
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
     this.widestSpace = Math.max(this.usualSpace, ...all);
   }
@@ -297,7 +300,10 @@ class Flowing {
       const staysThere = old.line === line && this.column.side === 'left';
       return { fixed: gap, space: 0, stop: staysThere ? old.x - this.column.lines[old.line]!.left : undefined };
     }
-    const own = this.column.wasStretched ? (gap / this.meanSpaces[old.line]!) * this.usualSpace : gap;
+    const mean = this.meanSpaces[old.line]!;
+    // An earlier correction may have left its line tight.
+    const isAsUsual = !this.column.wasStretched && mean > LEAST_TIGHT * this.usualSpace;
+    const own = isAsUsual ? gap : (gap / mean) * this.usualSpace;
     return { fixed: 0, space: own + (spaces - oldSpaces) * this.usualSpace };
   }
 
