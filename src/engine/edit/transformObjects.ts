@@ -48,7 +48,7 @@ export function transformEach(
 }
 
 /** The operation that has the effect of the matrix where `ctm` is in force. */
-function transformation(ctm: Matrix, matrix: Matrix): string {
+export function transformation(ctm: Matrix, matrix: Matrix): string {
   return `${nums(concat(concat(ctm, matrix), invert(ctm)))} cm\n`;
 }
 

@@ -10,7 +10,9 @@ import { save } from '../../mupdf/save';
 import type { NewTextBox } from '../../shared/operations/text';
 import { SOFT_END } from '../../shared/text/softEnds';
 import { latinText } from '../base/latinText';
+import { annotationsOf, get, rectOf } from '../base/pdfObjects';
 import { interpretPage } from '../content/interpretPage';
+import { flattenObjects } from '../content/model';
 import { isLetter, textRuns } from '../text/paragraphs/runs';
 
 let engine: TestEngine;
@@ -112,6 +114,25 @@ describe('a correction', () => {
     expect(await page.retype('abd')).toMatchObject({ tier: 1, notices: [] });
     const changed = runsOf(page).filter(run => run.userSize === 10 && run.bbox[3] > 600);
     expect(changed.map(run => [run.text, modelOf(page).fonts.get(run.fontKey)!.baseName])).toEqual([['abd', name.slice(7)]]);
+  });
+
+  test('puts a new word before the next blank also where each letter is drawn by itself', async () => {
+    const letters = Array.from('one two', letter => `(${letter}) Tj 6 0 Td`).join(' ');
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td ${letters} ET`, { fonts }));
+    await page.retype('one more two');
+    expect((await page.paragraphs())[0]!.text).toBe('one more two');
+  });
+
+  test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {
+    const row = (down: number) =>
+      (linesAt(50, down, 'Removal of the old slates') + linesAt(222, down, '120')).replaceAll('F1', 'F2');
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(row(100) + row(120) + row(140), { fonts }));
+    await page.retype('Removal of all the old slates');
+    expect((await linesOf(page))[0]!.bbox[2]).toBeLessThan(217.5);
+    await page.retype('Removal of the old slates');
+    expect((await linesOf(page))[0]!.bbox[2]).toBeCloseTo(200, 0);
   });
 
   test("uses the letters of TeX's bitmap fonts, whose names only tell their codes", async () => {
@@ -218,6 +239,25 @@ describe('a correction in a paragraph of several lines', () => {
     const drawn = (await page.paragraphs()).flatMap(paragraph => paragraph.lines).slice(0, lines.length);
     expect(drawn.map(line => line.text)).toEqual(lines);
     expect(rounded(drawn.map(line => line.layoutBaseline))).toEqual(rounded(plan.lines!.map(line => line.baseline)));
+  });
+
+  test('takes underlines and links along, also into the next line', async () => {
+    const [underline, link] = ['296 698 48 .5 re f', '/Annots[<</Subtype/Link/Rect[296 697 344 709]>>]'];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(`${ragged}${underline}`, { fonts, entries: link }));
+    await page.retype(soft(RAGGED).replace('is full', 'is quite full'));
+    const annotations = annotationsOf(engine.context.get(page.page.docId).pdf.findPage(0));
+    const paths = flattenObjects(modelOf(page).objects).filter(({ kind }) => kind === 'path');
+    expect(rounded(paths.map(({ bbox }) => bbox))).toEqual([
+      [332, 698, 344, 698.5],
+      [50, 686, 80, 686.5],
+    ]);
+    expect(rounded(annotations.map(annotation => rectOf(get(annotation, 'Rect'))))).toEqual([
+      [332, 697, 344, 709],
+      [50, 685, 80, 697],
+    ]);
+    await page.retype(soft(FLOWN).replace(' of\u2028words and', ' and'));
+    expect(annotationsOf(engine.context.get(page.page.docId).pdf.findPage(0))).toEqual([]);
   });
 
   test('keeps a block flush', async () => {

@@ -18,8 +18,9 @@ import type { ContentSource, ObjectDetail } from '../../content/pageDetails';
 import { serializeName, serializeValue } from '../../content/syntax/operands';
 import { number, nums } from '../contentText';
 import { ContentEditError, GlyphPositionError } from '../errors';
-import { deletion, offsetInLine, textWrapper } from '../rewriteForms';
+import { deletion, isolated, offsetInLine, textWrapper } from '../rewriteForms';
 import { EditSession, type ContentEditResult } from '../session/EditSession';
+import { transformation } from '../transformObjects';
 
 export interface PlacedLetter {
   /** In user space. */
@@ -41,6 +42,8 @@ export interface PlacedLetter {
 
 /** By the id of a run, all that it draws from now on. */
 export type RunLetters = ReadonlyMap<string, readonly PlacedLetter[]>;
+/** By the id of a path, each place in which it is drawn from now on, as a matrix of user space. */
+export type PathPlaces = ReadonlyMap<string, readonly Matrix[]>;
 
 /** In thousandths of the text size: a reader can't show less. */
 const LEAST_SHIFT = 0.001;
@@ -58,10 +61,17 @@ export function placeLetters(
   letters: RunLetters,
   lifted: ReadonlySet<string> = new Set(),
   markTag?: string,
+  paths: PathPlaces = new Map(),
 ): ContentEditResult {
-  const session = new EditSession(doc, model.pageIndex, [...letters.keys()], undefined, model);
+  const session = new EditSession(doc, model.pageIndex, [...letters.keys(), ...paths.keys()], undefined, model);
   for (const detail of session.targets) {
     const { source, object, before } = detail;
+    const places = paths.get(object.id);
+    if (places) {
+      const drawn = places.map(matrix => isolated(detail, transformation(before.ctm, matrix)));
+      session.replace(detail, drawn.join('') || deletion(detail));
+      continue;
+    }
     const placed = letters.get(object.id)!;
     if (before.clips.some(clip => lifted.has(clip)))
       liftClips(session, source, object.ops.first, before.clips, lifted, roomOf(placed, before));

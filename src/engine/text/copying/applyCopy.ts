@@ -12,11 +12,12 @@ import type { PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { storeBox } from '../paragraphs/storedBoxes';
 import type { CopiedLetter } from './drawnRuns';
+import { moveLinks } from './movedAlong';
 import type { OtherFont } from './newInks';
 import type { CopyPlan } from './planCopy';
 
 /** Call it inside a change. */
-export function applyCopy(pdf: PDFDocument, state: PageState, edit: TextEdit, { runs, liftedClips, box }: CopyPlan) {
+export function applyCopy(pdf: PDFDocument, state: PageState, edit: TextEdit, { runs, liftedClips, box, along }: CopyPlan) {
   const { model, index } = state;
   const { textToUser } = layoutBasis(model);
   const runFonts = new RunFonts(pdf, model);
@@ -41,7 +42,9 @@ export function applyCopy(pdf: PDFDocument, state: PageState, edit: TextEdit, { 
   };
   // All are looked up first: the first change makes the document forget its fonts.
   const placedRuns = new Map(Array.from(runs, ([run, letters]) => [run.id, letters.map(placed)]));
+  const { rules, links } = along();
   const newTag = box && !edit.paragraph!.boxTag ? TEXT_BOX_PREFIX + randomHex(32) : undefined;
   if (box) storeBox(pdf, index, newTag ?? edit.paragraph!.boxTag!, describeBox({ ...state, pdf }, edit, box));
-  return placeLetters(pdf, model, placedRuns, liftedClips, newTag);
+  moveLinks(pdf, index, links);
+  return placeLetters(pdf, model, placedRuns, liftedClips, newTag, rules);
 }

@@ -1,6 +1,7 @@
 // Hands the letters of flown lines back to the runs that draw them, so that runs in which nothing moved stay untouched.
 import { distance, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
+import type { DrawnGlyph } from '../paragraphs/lineText';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import type { Flow, SetLetter } from './flowLines';
 import { FramingClips } from './framingClips';
@@ -77,6 +78,12 @@ export function drawnRuns(
     return run;
   };
 
+  // Where each letter is a run, a new word is drawn by the run before its blank. Readers would find the blank behind the word.
+  const withNext = ({ run, glyph }: DrawnGlyph, next: SetLetter | undefined): DrawnGlyph => {
+    const nextRun = next && factsOf.get(next)!.ink && factsOf.get(next)!.look.like.glyphs[0]!.run;
+    return { run: nextRun && haveSameFace(run, nextRun) ? nextRun : run, glyph };
+  };
+
   for (const { letters, baseline, stretch } of flow.lines) {
     const drawn = letters.filter(({ x }) => x !== undefined);
     drawn.forEach(({ letter, x = 0 }, index) => {
@@ -102,7 +109,7 @@ export function drawnRuns(
       };
       if (old) {
         for (const glyph of old.glyphs) draw(glyph);
-        if (next ? next.spaces > 0 : endWithBlanks) for (const blank of old.blanks) draw(blank);
+        if (next ? next.spaces > 0 : endWithBlanks) for (const blank of old.blanks) draw(withNext(blank, next));
       } else for (const glyph of like.glyphs.slice(0, like.text.length > 1 ? 1 : undefined)) draw(glyph, ink);
 
       const hadGap = old && next?.old && next.old.line === old.line && next.old.place === old.place + 1 && next.old.spaces > 0;

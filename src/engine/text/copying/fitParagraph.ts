@@ -7,7 +7,7 @@ import { lineRoom } from '../layout/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import { COLUMN_GAP } from '../paragraphs/columns';
 import { layoutBasis } from '../paragraphs/layoutBasis';
-import type { PageParagraph } from '../paragraphs/runs';
+import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import type { WordDivisions } from './dividedWords';
 import { flowLines, NO_STRAIN, type Column, type Flow, type SetLetter, type Strain } from './flowLines';
 import type { OldLine } from './oldLetters';
@@ -97,10 +97,7 @@ export function fitParagraph(
     lines,
     isMixed: letters.some(letter => letter.level > 0),
     rooms: paragraph.lines.map((line, index) =>
-      Math.min(
-        standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line),
-        edge - lines[index]!.left,
-      ),
+      Math.min(standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line), edge - lines[index]!.left),
     ),
     frame,
     keepsIndents: !isRealigned,
@@ -130,8 +127,10 @@ export function fitParagraph(
     const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, beyond) / 2);
     const reach = growth ? free + margin : isBlock ? 0 : most;
     const steps = growth ? TIGHTER_FOR_ONE_LINE : TIGHTER_ABOVE_OTHERS;
+    // Letters that were narrowed before are not narrowed again.
+    const narrowed = Math.min(1, ...paragraphRuns(paragraph).map(run => run.hScale / 100));
     for (const tighter of isTight ? steps : isBlock ? HARDLY_TIGHTER_BLOCK : HARDLY_TIGHTER) {
-      const flow = flowLines(letters, setting, { reach, ...tighter });
+      const flow = flowLines(letters, setting, { reach, ...tighter, letters: Math.min(1, tighter.letters / narrowed) });
       if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };
     }
   }

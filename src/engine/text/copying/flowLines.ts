@@ -97,6 +97,8 @@ const TIGHTEST_OF_BLOCK = 0.75;
 const MOST_STRETCHED = 4;
 /** Of the usual space: a ragged line whose spaces are narrower was made to fit. */
 const LEAST_TIGHT = 0.9;
+/** Of the font's own space: so are all lines whose spaces are narrower. */
+const LEAST_SPACED = 0.8;
 /** In points. */
 const SAME_END = 0.5;
 /** In letters: more than any page holds. */
@@ -157,8 +159,10 @@ class Flowing {
     const all = spaces.flat();
     // Only the last line of a block isn't stretched.
     const means = spaces.flatMap(own => (own.length > 0 ? mean(own) : [])).toSorted((a, b) => a - b);
-    if (!wasStretched) this.usualSpace = means[means.length >> 1] ?? spaceWidth;
-    else this.usualSpace = spaces.at(-1)!.length > 0 ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...all);
+    if (!wasStretched) {
+      const usual = means[means.length >> 1] ?? spaceWidth;
+      this.usualSpace = usual < LEAST_SPACED * spaceWidth ? spaceWidth : usual;
+    } else this.usualSpace = spaces.at(-1)!.length > 0 ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...all);
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
     this.widestSpace = Math.max(this.usualSpace, ...all);
   }

@@ -18,6 +18,7 @@ import type { FlownLine, SetLetter } from './flowLines';
 import { shapeOf } from './joinedForms';
 import { LetterFonts } from './LetterFonts';
 import { letterLooks, type LetterLook } from './letterLooks';
+import { movedAlong, type MovedAlong } from './movedAlong';
 import { newInks, type NewInk } from './newInks';
 import { oldLines, type OldLine } from './oldLetters';
 import { readingSpace, turnedEnds } from './readingSpace';
@@ -33,6 +34,8 @@ export interface CopyPlan extends DrawnRuns {
   notices: string[];
   /** It now runs into something else, or out of its room. */
   collides: boolean;
+  /** Only asked for when the plan is carried out. */
+  along(): MovedAlong;
 }
 
 const ONE_WAY: Level = { level: 0, gapLevel: 0 };
@@ -91,7 +94,9 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
     if (typeof drawn !== 'object') return drawn;
     const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
-    return { ...drawn, ...told, box, collides };
+    const along = () =>
+      movedAlong(pdf, model, space, paragraph.dominantStyle.size, lines, flow, letter => facts.get(letter)!.look.like);
+    return { ...drawn, ...told, box, collides, along };
   };
   const planned = planWithin();
   // A cell's border or a field that is painted later may stand beside the text.
