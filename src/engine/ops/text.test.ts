@@ -273,6 +273,14 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
   });
 
+  test('leaves no line of a block short for want of a long word', async () => {
+    const page = await open(textPage(stretched()));
+    const [edge] = await edgesOf(page);
+    await page.retype(soft(BLOCK).replace('five six seven', 'five incomprehensibilities'));
+    const lines = await linesOf(page);
+    expect((await edgesOf(page)).slice(0, -1)).toEqual(lines.slice(1).map(() => edge));
+  });
+
   test('stays in sight where each line stands on a ground of its own', async () => {
     const [first, second] = ['one two three four five six seven eight nine', 'ten eleven twelve'];
     const page = await open(textPage(`${linesAt(50, 100, first)}0.9 g 40 684 400 14 re f 0 g ${linesAt(50, 112, second)}`));

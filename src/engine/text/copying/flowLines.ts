@@ -93,8 +93,11 @@ const LOOSEST = 1.6;
 /** Of its room: a ragged line that has become shorter by more takes words from the next. */
 const MOST_SHORTENED = 0.15;
 const TIGHTEST_OF_BLOCK = 0.75;
+/** Of the usual space: a line that is looser has holes, and how tight a line may be that avoids them. */
+const TOO_LOOSE = 2.5;
+const TIGHT_LINE = { spaces: 0.6, letters: 0.985 };
 /** Of the usual space: wider ones would look worse than a short line. */
-const MOST_STRETCHED = 4;
+const MOST_STRETCHED = 6;
 /** Of the usual space: a ragged line whose spaces are narrower was made to fit. */
 const LEAST_TIGHT = 0.9;
 /** Of the font's own space: so are all lines whose spaces are narrower. */
@@ -172,17 +175,24 @@ class Flowing {
     for (let index = 0; index < pieces.length; index++) {
       const piece = pieces[index]!;
       let letters = [...carried, ...piece.letters];
+      const hasCarried = carried.length > 0;
       carried = [];
       const isAsBefore = this.isAsBefore(letters, piece.line);
       if (!isAsBefore) {
-        const cut = this.firstThatFitsNot(letters, piece.line, this.strain);
+        if (hasCarried) letters = this.withWordsFromAbove(letters, piece.line);
+        const strain = this.strainFor(letters, piece.line);
+        const cut = this.firstThatFitsNot(letters, piece.line, strain);
         if (cut < letters.length) {
           const rest = letters.slice(cut);
           letters = letters.slice(0, cut);
           if (piece.end === 'soft' && index < pieces.length - 1) {
-            this.set(letters, piece, true);
+            this.set(letters, piece, true, false, strain);
             carried = rest;
           } else this.addLines(letters, rest, piece);
+          continue;
+        }
+        if (strain !== this.strain) {
+          this.set(letters, piece, piece.end === 'soft' && index < pieces.length - 1, false, strain);
           continue;
         }
         this.takeWords(letters, piece, pieces, index);
@@ -190,6 +200,40 @@ class Flowing {
       this.set(letters, piece, piece.end === 'soft' && index < pieces.length - 1, isAsBefore);
     }
     return { lines: this.withBaselines(), added: this.added };
+  }
+
+  /** Of a block, a line that would have holes for want of one more word is set tighter. */
+  private strainFor(letters: SetLetter[], line: number | undefined): Strain {
+    const cut = this.firstThatFitsNot(letters, line, this.strain);
+    if (cut === letters.length || this.loosenessOf(letters.slice(0, cut), line) <= TOO_LOOSE) return this.strain;
+    const tight = { ...this.strain, ...TIGHT_LINE };
+    return this.firstThatFitsNot(letters, line, tight) > cut ? tight : this.strain;
+  }
+
+  /** Or it shares the holes with the line above, by taking its last word. */
+  private withWordsFromAbove(letters: SetLetter[], line: number | undefined): SetLetter[] {
+    const cut = this.firstThatFitsNot(letters, line, { ...this.strain, ...TIGHT_LINE });
+    const looseness = cut === letters.length ? 0 : this.loosenessOf(letters.slice(0, cut), line);
+    if (looseness <= TOO_LOOSE) return letters;
+    const above = this.flown.at(-1)!;
+    const own = above.letters.map(({ letter }) => letter);
+    const start = own.findLastIndex((_, place) => place > 0 && this.mayBreakAt(own, place));
+    if (start < 0) return letters;
+    const longer = [...own.slice(start), ...letters];
+    const left = own.slice(0, start);
+    const newCut = this.firstThatFitsNot(longer, line, this.strain);
+    const isLooser = Math.max(this.loosenessOf(left, above.line), this.loosenessOf(longer.slice(0, newCut), line)) >= looseness;
+    if (newCut < cut + own.length - start || isLooser) return letters;
+    this.flown.pop();
+    this.set(left, above, true);
+    return longer;
+  }
+
+  /** How wide its spaces would be, against the usual ones. */
+  private loosenessOf(letters: SetLetter[], line: number | undefined): number {
+    if (!this.column.isBlock) return 0;
+    const { width, spaces } = this.measure(letters, line, NO_STRAIN);
+    return spaces > 0 ? 1 + (this.roomOf(line) - width) / spaces : Infinity;
   }
 
   /** The rest of a text that ends here goes into lines of its own. */
@@ -355,7 +399,13 @@ class Flowing {
     return { places, width, spaces };
   }
 
-  private set(letters: SetLetter[], { line, emptyLines }: Piece, isInner: boolean, isAsBefore = false): void {
+  private set(
+    letters: SetLetter[],
+    { line, emptyLines }: Pick<Piece, 'line' | 'emptyLines'>,
+    isInner: boolean,
+    isAsBefore = false,
+    strain = this.strain,
+  ): void {
     const { lines, side, isBlock, size, frame } = this.column;
     const old = line === undefined ? undefined : lines[line]!;
     if (isAsBefore && old) {
@@ -363,16 +413,17 @@ class Flowing {
       this.flown.push({ letters: kept, left: old.left, right: old.right, stretch: 1, overflows: false, line, emptyLines });
       return;
     }
-    const room = this.roomOf(line) + (isBlock ? 0 : this.strain.reach);
+    const room = this.roomOf(line) + (isBlock ? 0 : strain.reach);
+    const tightest = isBlock ? Math.min(TIGHTEST_OF_BLOCK, strain.spaces) : strain.spaces;
     const natural = this.measure(letters, line, NO_STRAIN);
     let spaces = 1;
     let stretch = 1;
     const spare = room - natural.width;
     const mayFill = isBlock && isInner && natural.spaces > 0 && spare <= MOST_STRETCHED * natural.spaces;
-    if (spare < 0 || mayFill) spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, Math.min(1, this.tightest)) : 1;
+    if (spare < 0 || mayFill) spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, Math.min(1, tightest)) : 1;
     const narrowed = this.measure(letters, line, { spaces, letters: 1 });
     if (narrowed.width > room + 0.01)
-      stretch = Math.max(this.strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces));
+      stretch = Math.max(strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces));
     const { places, width } = this.measure(letters, line, { spaces, letters: stretch });
 
     const reference = frame ? { left: frame.left, right: frame.left + frame.width } : (old ?? lines.at(-1)!);
@@ -397,10 +448,6 @@ class Flowing {
       line,
       emptyLines,
     });
-  }
-
-  private get tightest(): number {
-    return this.column.isBlock ? Math.min(TIGHTEST_OF_BLOCK, this.strain.spaces) : this.strain.spaces;
   }
 
   /** An added line begins where the lines behind a first one do. */
