@@ -237,6 +237,43 @@ test('who clicks from paragraph to paragraph while typing loses no letter', asyn
   expect(await wordsOf(await window.save())).toMatch(/0hSigned .*1h.*2h/);
 });
 
+test('however long the engine takes, what is typed behind a click lands there, in its order, and in no other paragraph', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  const typeAt = async (place: Place, ...keys: string[]) => {
+    await window.click(place);
+    await press(window, 'Home', ...keys);
+  };
+  await window.whileHeldUp('text.preview', async () => {
+    await typeAt(DATE, '1', 'h');
+    await typeAt(LEFT_COLUMN, '2', 'h');
+    for (const mode of ['View', 'Edit']) await button(page, mode).click();
+    await typeAt(DATE, '3', 'h', 'Escape', 'h');
+    await typeAt(LEFT_COLUMN, '4', 'h');
+  });
+  await editorOf(window).filter({ hasText: '4h2h' }).waitFor();
+  await window.whileHeldUp('text.commit', async asked => {
+    await typeAt(DATE, '5', 'h');
+    await asked();
+    // That is still being applied.
+    await typeAt(LEFT_COLUMN, '6', 'h');
+  });
+  await editorOf(window).filter({ hasText: '6h4h2h' }).waitFor();
+
+  const input = await page.context().newCDPSession(page);
+  await window.whileHeldUp('text.preview', async asked => {
+    await typeAt(DATE);
+    await input.send('Input.imeSetComposition', { text: 'e', selectionStart: 1, selectionEnd: 1 });
+    await asked();
+  });
+  // By now the editor would have opened, and broken the word off.
+  await page.waitForTimeout(300);
+  await input.send('Input.insertText', { text: 'é' });
+  await press(window, 'h');
+  await editorOf(window).filter({ hasText: 'éh5h3h1hSigned' }).waitFor();
+  expect(await wordsOf(await window.save())).toMatch(/éh5h3h1hSigned .*6h4h2hThe quick/);
+});
+
 test('another mode and closing wait for what was typed into an editor that is still opening, or coming back after a save', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;
@@ -321,7 +358,10 @@ test('text that no font can show comes back into view, and can be given up with 
   await page.getByText('Text was not changed: ').waitFor();
   await editorOf(window).filter({ hasText: '2024\u{1f600}' }).waitFor();
 
-  await press(window, 'End', '!');
+  // With its own history.
+  await press(window, 'Control+z');
+  await editorOf(window).filter({ hasText: /2024$/ }).waitFor();
+  await press(window, 'Control+y', 'End', '!');
   // A key right behind the press on another paragraph was meant for that one, and the editor that stays takes the next.
   await page.evaluate(
     ([clientX, clientY]) => {

@@ -59,26 +59,6 @@ class TwinWindow extends ToolWindow {
     await this.page.getByRole('document', { name: TWIN }).waitFor();
   }
 
-  /** The engine hears of these operations only after `work`, which can wait for the first of them to be asked for. */
-  async whileHeldUp(method: string, work: (asked: () => Promise<void>) => Promise<unknown>): Promise<void> {
-    const gate = await this.page.evaluateHandle(held => {
-      const { postMessage } = Worker.prototype;
-      const waiting: (() => void)[] = [];
-      Worker.prototype.postMessage = function (message, options?: object) {
-        const send = () => postMessage.call(this, message, options);
-        if (message.method === held) waiting.push(send);
-        else send();
-      };
-      function open(): void {
-        Worker.prototype.postMessage = postMessage;
-        for (const send of waiting) send();
-      }
-      return { waiting, open };
-    }, method);
-    await work(() => expect.poll(() => gate.evaluate(({ waiting }) => waiting.length)).toBeGreaterThan(0));
-    await gate.evaluate(({ open }) => open());
-  }
-
   async typeX(value: string): Promise<void> {
     await this.sharp();
     await this.click(SQUARE);

@@ -36,13 +36,45 @@ export function holdEdit(docId: string, commit: Commit, options: HoldOptions = {
   return () => void holds.delete(hold);
 }
 
+interface Typing {
+  docId: string;
+  whenTaken: () => Promise<void> | undefined;
+  complete: () => void;
+}
+const typings = new Set<Typing>();
+
+/** For keys that wait for their editor. `whenTaken` answers nothing while there is none; after `complete`, none is added. */
+export function holdTyping(docId: string, whenTaken: Typing['whenTaken'], complete: Typing['complete']): () => void {
+  const typing = { docId, whenTaken, complete };
+  typings.add(typing);
+  return () => void typings.delete(typing);
+}
+
+/** Nothing when all that was typed has its editor, in this document or in any. */
+export function typingUnderWay(docId?: string): Promise<unknown> | undefined {
+  const taken = [...typings].flatMap(typing => (typing.docId === (docId ?? typing.docId) && typing.whenTaken()) || []);
+  return taken.length > 0 ? Promise.all(taken) : undefined;
+}
+
+/** What is typed from now on is meant for something else, which isn't there yet: nothing gets it. */
+export function completeTyping(): void {
+  for (const typing of typings) typing.complete();
+}
+
 /** Undo, redo, closing and changes of the pages call this first, and stop when it answers false. */
-export function settleEdits(docId: string): Promise<boolean> {
+export async function settleEdits(docId: string): Promise<boolean> {
+  await typingUnderWay(docId);
+  return commitEdits(docId);
+}
+
+/** As `settleEdits`, for what the keys themselves wait for. */
+export function commitEdits(docId: string): Promise<boolean> {
   return settle(docId, hold => hold.commit);
 }
 
 /** As `settleEdits`, for what only reads the document: editors stay open, so that a person can type on. */
-export function saveEdits(docId: string): Promise<boolean> {
+export async function saveEdits(docId: string): Promise<boolean> {
+  await typingUnderWay(docId);
   return settle(docId, hold => hold.save ?? hold.commit);
 }
 

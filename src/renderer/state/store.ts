@@ -6,10 +6,40 @@ import type { ViewState } from '../../shared/files';
 import { DEFAULT_SETTINGS } from '../../shared/settings';
 import { reporting } from '../host/Listeners';
 import type { DocumentRef } from '../host/types';
+import { completeTyping, typingUnderWay } from './pendingEdits';
 import type { AppState, DocumentTab } from './types';
 import { reportFailure } from './ui';
 
-export const useApp = create<AppState>((_set, _get, store) => {
+type Place = Pick<AppState, 'mode' | 'activeId'>;
+/** Where the person has gone while something typed was on its way. */
+let nextPlace: Partial<Place> | undefined;
+
+/** Out of sight no editor opens: another mode or tab waits for what was typed since the click. Answers what changes at once. */
+function withoutLeaving(state: AppState, change: Partial<AppState>): Partial<AppState> {
+  const { mode = state.mode, activeId = state.activeId, ...others } = change;
+  if (!nextPlace) {
+    const isLeaving = mode !== state.mode || activeId !== state.activeId;
+    const isOpen = tabFor(state.activeId, { ...state, ...change }) !== undefined;
+    if (!isLeaving || !isOpen || !typingUnderWay()) return change;
+    completeTyping();
+    void goOnceTyped();
+  }
+  // A later choice replaces an earlier one, also when it is to stay.
+  nextPlace = { ...nextPlace, ...('mode' in change && { mode }), ...('activeId' in change && { activeId }) };
+  return others;
+}
+
+async function goOnceTyped(): Promise<void> {
+  for (let typing; (typing = typingUnderWay());) await typing;
+  const { activeId, ...place } = nextPlace!;
+  nextPlace = undefined;
+  useApp.setState(activeId && tabFor(activeId) ? { ...place, activeId } : place);
+}
+
+export const useApp = create<AppState>((_set, get, store) => {
+  const { setState } = store;
+  store.setState = (change: Partial<AppState> | ((state: AppState) => Partial<AppState>)) =>
+    setState(withoutLeaving(get(), typeof change === 'function' ? change(get()) : change));
   // A subscriber that throws must fail neither the change that it hears of nor the subscribers after it.
   const { subscribe } = store;
   store.subscribe = listener => subscribe((state, previous) => reporting(reportFailure, () => listener(state, previous)));

@@ -3,6 +3,7 @@ import type { NewTextBox } from '../../../shared/operations/text';
 import type { Matrix, Point, Rect } from '../../../shared/pageSpaces';
 import { inverse, transformPoint, transformRect, uToP } from '../../geometry';
 import type { PageGeometry, PageTool } from '../../host/types';
+import { KeysAhead } from '../../viewer/edit-overlay/KeysAhead';
 import { isOnPage } from '../../viewer/edit-overlay/selectionItems';
 import { openForKeys } from './session/openForKeys';
 import type { TextEditing } from './TextEditing';
@@ -34,9 +35,11 @@ export function addTextTool(editing: TextEditing): PageTool {
       drawing = undefined;
       if (!start) return;
       editing.context.tools.activate(null);
-      await openForKeys(page.docId, async () => {
+      const keys = new KeysAhead(page.docId);
+      await keys.turn;
+      await openForKeys(keys, async () => {
         const { openNewBox } = await import('./session/openSession');
-        return openNewBox(editing, page, layoutToPage => boxBetween(uToP(page, start), uToP(page, end), layoutToPage));
+        return openNewBox(editing, page, keys, layoutToPage => boxBetween(uToP(page, start), uToP(page, end), layoutToPage));
       });
     },
   };

@@ -4,32 +4,11 @@ import { lazy, Suspense } from 'react';
 import { definePlugin } from '../../host/definePlugin';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
 import { tabFor, useApp } from '../../state/store';
-import type { AppState } from '../../state/types';
-import { KeysAhead } from '../../viewer/edit-overlay/KeysAhead';
 import { ADD_TEXT, addTextTool } from './addTextTool';
 import { paragraphProvider } from './paragraphProvider';
 import { TextEditing } from './TextEditing';
 
-type Place = Pick<AppState, 'mode' | 'activeId'>;
-
 const TextInspector = lazy(async () => ({ default: (await import('./TextInspector')).TextInspector }));
-
-let isStaying = false;
-
-/** Out of sight no editor opens: what was typed since the click comes first, and then the other mode or tab. */
-function stayForKeys(now: Place, before: Place): boolean {
-  const keys = KeysAhead.waiting();
-  if (isStaying || !keys || before.mode !== 'Edit' || !before.activeId || !tabFor(before.activeId)) return false;
-  isStaying = true;
-  useApp.setState({ mode: before.mode, activeId: before.activeId });
-  isStaying = false;
-  keys.complete();
-  void keys.whenTaken().then(() => {
-    const isThere = now.activeId && tabFor(now.activeId);
-    useApp.setState(isThere ? { mode: now.mode, activeId: now.activeId } : { mode: now.mode });
-  });
-  return true;
-}
 
 export default definePlugin({
   id: 'edit-text',
@@ -72,7 +51,6 @@ export default definePlugin({
     // An editor that goes out of sight is applied, as by a press outside it.
     const stopFollowing = useApp.subscribe((now, before) => {
       if (now.mode === before.mode && now.activeId === before.activeId) return;
-      if (stayForKeys(now, before)) return;
       if (now.mode !== 'Edit' && context.tools.active() === ADD_TEXT) context.tools.activate(null);
       for (const session of editing.sessions.values())
         if (now.mode !== 'Edit' || now.activeId !== session.docId) void session.commit();

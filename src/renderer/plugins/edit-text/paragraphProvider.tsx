@@ -3,6 +3,7 @@ import { lazy } from 'react';
 import type { Matrix, Point } from '../../../shared/pageSpaces';
 import { transformRect } from '../../geometry';
 import type { EditProvider, PageGeometry, SelectionItem } from '../../host/types';
+import { KeysAhead } from '../../viewer/edit-overlay/KeysAhead';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
 import { findAgain } from '../../viewer/edit-overlay/selectionItems';
 import { ADD_TEXT } from './addTextTool';
@@ -30,9 +31,10 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
   }
 
   function openAfterClick(item: ParagraphItem, page: PageGeometry, point?: Point<'page'>): Promise<void> {
-    return openForKeys(page.docId, async () => {
+    const keys = KeysAhead.current!;
+    return openForKeys(keys, async () => {
       const [outcome, { openParagraph }] = await Promise.all([whenPressEnds(), import('./session/openSession')]);
-      return outcome === 'click' ? openParagraph(editing, page, item, point) : undefined;
+      return outcome === 'click' ? openParagraph(editing, page, item, { keys, point }) : undefined;
     });
   }
 

@@ -86,6 +86,8 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
       className="edit-overlay"
       tabIndex={-1}
       onPointerDown={pointer.onPointerDown}
+      // It would take the focus from the field that waits for what is typed behind the press.
+      onMouseDown={event => event.target === event.currentTarget && event.preventDefault()}
       onPointerMove={onPointerMove}
       onPointerUp={pointer.onPointerUp}
       onPointerCancel={cancel}

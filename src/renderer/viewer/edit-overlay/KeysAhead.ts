@@ -1,140 +1,202 @@
-// Keys that are pressed before what they are meant for is there: from a press on a page on, they wait for what it opens.
+// Who gets a key that is pressed before what it is meant for is there.
+//
+// From a press on a page on, all keys wait for what it opens. Presses take turns: the next one acts only when the one before it
+// has its keys or has opened nothing, however long the engine takes. So `row` says it all: the first in it has its turn, the last
+// gets what is typed now, and while it is empty the window's usual owners do.
 import { shortcutForEvent } from '../../host/shortcuts';
+import { holdTyping } from '../../state/pendingEdits';
+import { OPEN_EDITORS } from '../pageElements';
 import { takesOwnKeys } from './pageInput';
 
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
 /** Any other with Ctrl or Alt, such as those which save and close, is for the window: that waits for the edit by itself. */
 const EDITING_KEYS = /^ctrl\+(shift\+)?([abcikvxyz]|enter|backspace|delete|home|end|arrow\w+)$/;
+/** They end an editor. What comes behind them is no text. */
+const LAST_KEYS = ['escape', 'ctrl+enter', 'ctrl+k'];
 
-let newest: KeysAhead | undefined;
-let offered: KeysAhead | undefined;
+const row: KeysAhead[] = [];
+/** While `end` hands keys on, they are nobody else's. */
+let isHandingOn = false;
+
+/** Where an input method shows what it is about to write, in the window. */
+type Place = Pick<PointerEvent, 'clientX' | 'clientY'>;
+
+interface Typeable {
+  type(events: Event[]): void;
+}
+
+/** Where the person is writing meanwhile, as in a panel: that keeps the focus. */
+export function fieldElsewhere(): HTMLElement | undefined {
+  const focused = document.activeElement;
+  return takesOwnKeys(focused) && !focused?.closest('.viewer, .keys-ahead') ? (focused as HTMLElement) : undefined;
+}
 
 export class KeysAhead {
-  /** Copies that can be sent on: a key press, or what Ctrl+V brought. */
+  /** Copies that can be sent on: a key press, or a text that came as a whole. */
   private readonly events: Event[] = [];
   private readonly listening = new AbortController();
   private readonly ending = Promise.withResolvers<void>();
-  /** Whether its press was the second of a double click. */
-  isDoubleClick = false;
+  /** Input methods write only where text can be written. Nothing else ever gets into it. */
+  private readonly field = document.createElement('textarea');
+  /** What gets the focus back. */
+  private readonly home: Element | null;
+  private readonly endHold: () => void;
+  /** Settles once all that was pressed before has what it opens. */
+  readonly turn: Promise<void>;
+  private composing?: PromiseWithResolvers<void>;
   private isClaimed = false;
   private isComplete = false;
+  isOver = false;
+  /** Whether its press was the second of a double click. */
+  isDoubleClick = false;
 
-  /** Each press ends the waiting of the one before it, whose keys stay its own. `editor` is a field whose keys wait too. */
-  constructor(private readonly editor?: Element) {
-    newest?.listening.abort();
-    newest = this;
+  constructor(docId: string, place: Place = { clientX: innerWidth / 2, clientY: innerHeight / 2 }) {
+    const before = row.at(-1);
+    const focused = document.activeElement;
+    this.home = before?.field === focused ? before.home : focused;
+    this.turn = before?.whenOver ?? Promise.resolve();
+    before?.listening.abort();
+    row.push(this);
+    this.endHold = holdTyping(
+      docId,
+      () => (this.isTyped ? this.whenOver : undefined),
+      () => (this.isComplete = true),
+    );
     const options = { capture: true, signal: this.listening.signal };
     window.addEventListener('keydown', event => this.takeKey(event), options);
     window.addEventListener('keypress', event => this.takeLetter(event), options);
     window.addEventListener('paste', event => this.takePaste(event), options);
     window.addEventListener('dblclick', () => (this.isDoubleClick = true), options);
-    for (const type of ['compositionstart', 'compositionend', 'input'] as const)
-      window.addEventListener(type, event => this.takeComposition(event as InputEvent | CompositionEvent), options);
+    this.openField(place);
+    before?.giveWay();
   }
 
-  /** Whoever opens something for a press gets its keys, and has to end the waiting. */
-  static claim(): KeysAhead {
-    const keys = offered ?? new KeysAhead();
-    offered = undefined;
-    keys.isClaimed = true;
-    return keys;
+  /** Of the press that has its turn. */
+  static get current(): KeysAhead | undefined {
+    return row[0];
   }
 
-  /** Comes right before the press activates an item. Another press, with keys of its own, may be the newest by then. */
-  offer(): void {
-    offered = this;
+  /** Settles when no input method is in the middle of a word, which it would break off if the focus went elsewhere. */
+  static async whenComposed(): Promise<void> {
+    for (let composing; (composing = row.at(-1)?.composing);) await composing.promise;
   }
 
-  /** Whether something typed since the last press has not reached its editor. */
-  static waiting(): KeysAhead | undefined {
-    return newest && newest.events.length > 0 ? newest : undefined;
+  get whenOver(): Promise<void> {
+    return this.ending.promise;
   }
 
-  /** What comes from now on is meant for something else, which isn't there yet: nothing gets it. */
-  complete(): void {
-    this.isComplete = true;
+  get isTyped(): boolean {
+    return this.events.length > 0 || this.composing !== undefined;
   }
 
-  /** Settles at once while there is none. */
-  whenTaken(): Promise<void> {
-    return this.events.length > 0 ? this.ending.promise : Promise.resolve();
+  /** Whoever opens something for the press gets its keys, and has to end the waiting. */
+  claim(): void {
+    this.isClaimed = true;
+    this.giveWay();
   }
 
-  /** Answers what has come, in its order. */
-  end(): Event[] {
+  /** Into what was opened, if anything was: without it they are dropped, for they were meant as text. */
+  end(opened?: Typeable): void {
+    if (this.isOver) return;
+    this.isOver = true;
     this.listening.abort();
-    if (newest === this) newest = undefined;
-    if (offered === this) offered = undefined;
+    const events = this.events.splice(0);
+    if (document.activeElement === this.field && this.home instanceof HTMLElement) this.home.focus({ preventScroll: true });
+    this.field.remove();
+    row.splice(row.indexOf(this), 1);
+    const elsewhere = fieldElsewhere();
+    isHandingOn = true;
+    try {
+      opened?.type(events);
+    } finally {
+      isHandingOn = false;
+    }
+    (elsewhere ?? row.at(-1)?.field)?.focus({ preventScroll: true });
+    this.endHold();
     this.ending.resolve();
-    return this.events.splice(0);
   }
 
   /** Unless they were claimed, the keys go where they would have gone. */
   async passOn(): Promise<void> {
     if (this.isClaimed) return;
     // By then the page's layer knows what the press has selected.
-    if (this.events.length > 0) await new Promise(requestAnimationFrame);
-    for (const event of this.end()) (document.activeElement ?? window).dispatchEvent(event);
+    if (this.isTyped) await new Promise(requestAnimationFrame);
+    this.end({ type: events => events.forEach(event => (document.activeElement ?? window).dispatchEvent(event)) });
   }
 
-  /** Behind a press that came to nothing, unless they were claimed: they were meant for what it would have opened. */
+  /** Behind a press that came to nothing, unless they were claimed. */
   drop(): void {
     if (!this.isClaimed) this.end();
   }
 
+  /** Who has pressed elsewhere without typing a letter needs no editor here, and doesn't wait for it. */
+  private giveWay(): void {
+    if (this.isClaimed && !this.isTyped && row.at(-1) !== this) this.end();
+  }
+
+  private openField({ clientX, clientY }: Place): void {
+    const { field } = this;
+    Object.assign(field, { className: 'keys-ahead', tabIndex: -1, spellcheck: false, ariaLabel: 'Text' });
+    field.style.cssText = `left: ${clientX}px; top: ${clientY}px`;
+    field.addEventListener('compositionstart', () => (this.composing = Promise.withResolvers()));
+    field.addEventListener('compositionend', () => {
+      this.takeText();
+      this.composing?.resolve();
+      this.composing = undefined;
+    });
+    field.addEventListener('input', () => this.composing ?? this.takeText());
+    const elsewhere = fieldElsewhere();
+    document.body.append(field);
+    if (!elsewhere) field.focus({ preventScroll: true });
+  }
+
+  private takeText(): void {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', this.field.value);
+    if (this.field.value) this.keep(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    this.field.value = '';
+  }
+
   private takeKey(event: KeyboardEvent): void {
-    if (!this.isTyped(event) || MODIFIERS.includes(event.key) || event.key === 'Process') return;
+    if (!this.isMeant(event) || event.isComposing || MODIFIERS.includes(event.key) || event.key === 'Process') return;
     const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !/^F\d+$/.test(event.key);
-    if (!isPlain && !EDITING_KEYS.test(shortcutForEvent(event))) return;
+    const shortcut = shortcutForEvent(event);
+    if (!isPlain && !EDITING_KEYS.test(shortcut)) return;
     event.stopImmediatePropagation();
     // Which letter it is shows only then: a dead key may have come before it.
     if (isPlain && (event.key.length === 1 || event.key === 'Dead')) return;
     // That would keep the clipboard's content from coming.
     if (event.key.toLowerCase() !== 'v') event.preventDefault();
-    this.keep(event);
+    this.keep(new KeyboardEvent('keydown', event));
+    if (LAST_KEYS.includes(shortcut)) this.isComplete = true;
   }
 
   private takeLetter(event: KeyboardEvent): void {
-    if (!this.isTyped(event) || event.ctrlKey || event.metaKey) return;
+    if (!this.isMeant(event) || event.ctrlKey || event.metaKey) return;
     event.stopImmediatePropagation();
     event.preventDefault();
     // Enter is kept when it goes down; here comes the one that has opened the editor.
-    if (event.key !== 'Enter') this.keep(event);
-  }
-
-  private keep(event: KeyboardEvent): void {
-    if (!this.isComplete) this.events.push(new KeyboardEvent('keydown', event));
-  }
-
-  /** In an editor, an input method or a dead key can't be kept from writing. What comes of it is pasted afterwards. */
-  private takeComposition(event: InputEvent | CompositionEvent): void {
-    if (!this.isMeant(event.target)) return;
-    event.stopImmediatePropagation();
-    if (event.type !== 'compositionend' || !event.data || this.isComplete) return;
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', event.data);
-    this.events.push(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    if (event.key !== 'Enter') this.keep(new KeyboardEvent('keydown', event));
   }
 
   private takePaste(event: ClipboardEvent): void {
-    const texts = event.clipboardData?.types.filter(type => type.startsWith('text/')) ?? [];
-    if (!this.isMeant(event.target) || texts.length === 0) return;
+    const types = event.clipboardData?.types.filter(type => type.startsWith('text/')) ?? [];
+    if (!this.isMeant(event) || types.length === 0) return;
     event.stopImmediatePropagation();
     event.preventDefault();
-    if (this.isComplete) return;
     const clipboardData = new DataTransfer();
-    for (const type of texts) clipboardData.setData(type, event.clipboardData!.getData(type));
-    this.events.push(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    for (const type of types) clipboardData.setData(type, event.clipboardData!.getData(type));
+    this.keep(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   }
 
-  /** The first press of a double click may have opened the editor already: what is typed into it then must not overtake. */
-  private isTyped({ target, isTrusted }: Event): boolean {
-    return this.isMeant(target) || (isTrusted && target instanceof Element && target.closest('[data-open-editor]') !== null);
+  private keep(event: Event): void {
+    if (!this.isComplete) this.events.push(event);
   }
 
-  private isMeant(target: EventTarget | null): boolean {
-    if (!(target instanceof Element)) return false;
-    if (this.editor?.contains(target)) return true;
-    return !takesOwnKeys(target) && (target === document.body || target.closest('.viewer') !== null);
+  /** Not what a person writes elsewhere, as in a panel. The editor of an earlier press may just have the focus. */
+  private isMeant({ target }: Event): boolean {
+    if (isHandingOn || !(target instanceof Element)) return false;
+    if (target === this.field || target === document.body) return true;
+    return target.closest('.viewer') !== null && (!takesOwnKeys(target) || target.closest(OPEN_EDITORS) !== null);
   }
 }

@@ -37,9 +37,12 @@ function inReadingOrder(page: PageGeometry, items: SelectionItem[]): SelectionIt
 
 /** Does what a click on the item does: a paragraph opens its editor, a picture the inspector. */
 export async function activateItem(page: PageGeometry, item: SelectionItem): Promise<void> {
-  announcePress(Promise.resolve('click'));
-  const keys = new KeysAhead();
-  keys.offer();
-  await host.providers.get(item.providerId)?.onActivate?.([item], page);
-  void keys.passOn();
+  const keys = new KeysAhead(page.docId);
+  try {
+    await keys.turn;
+    announcePress(Promise.resolve('click'));
+    await host.providers.get(item.providerId)?.onActivate?.([item], page);
+  } finally {
+    void keys.passOn();
+  }
 }

@@ -4,7 +4,7 @@ import type { Point, Rect } from '../../../shared/pageSpaces';
 import { contains, type ResizeHandle } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
 import { host } from '../../state/host';
-import { holdEdit, settleEdits } from '../../state/pendingEdits';
+import { commitEdits } from '../../state/pendingEdits';
 import { itemsOf, selectedOn, transformSelection } from './editSteps';
 import { bandSelection, beginGesture, followPointer, isIdentity, pick, type EditGesture } from './gestures';
 import { userHandle } from './handles';
@@ -25,9 +25,6 @@ interface Press {
   /** Typed since, and meant for what it opens. */
   readonly keys: KeysAhead;
 }
-
-/** Settles once the newest press has activated what it hit. The next one comes after it, on whatever page. */
-let turn: Promise<unknown> = Promise.resolve();
 
 export function useGesture(page: PageGeometry, scale: number, candidates: SelectionItem[]) {
   const press = useRef<Press>(undefined);
@@ -57,13 +54,11 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
       cancelled: false,
       targets: [],
       outcome: Promise.withResolvers(),
-      keys: new KeysAhead(),
+      keys: new KeysAhead(page.docId, event),
     };
     press.current = own;
     const pressed = { ...own };
-    const beginning = turn.then(() => gestureOfPress(page, pressed, target.dataset.handle)).catch(() => undefined);
-    turn = beginning;
-    const begun = await beginning;
+    const begun = await own.keys.turn.then(() => gestureOfPress(page, pressed, target.dataset.handle)).catch(() => undefined);
     if (begun) void own.keys.passOn();
     else own.keys.drop();
     if (own.cancelled) return;
@@ -120,8 +115,8 @@ function labelOf({ kind }: EditGesture): string {
 
 /** What is on its way into the document comes first: it changes what lies under the pointer. */
 async function gestureOfPress(page: PageGeometry, press: Press, handle: string | undefined) {
-  if (!(await settleEdits(page.docId))) return undefined;
-  if (!handle) return pressOnSurface(page, press);
+  if (!(await commitEdits(page.docId))) return undefined;
+  if (!handle) return activateUnder(page, press);
   const { point, shift } = press;
   const selected = selectedOn(page);
   if (selected.length === 0) return undefined;
@@ -135,13 +130,7 @@ async function gestureOfPress(page: PageGeometry, press: Press, handle: string |
   return beginGesture(userHandle(page, boundsOf(selected), handle as ResizeHandle), point, selected, rule);
 }
 
-async function pressOnSurface(page: PageGeometry, press: Press): Promise<EditGesture> {
-  // Whoever closes or saves the document waits for what is being typed, also while it isn't known yet where it goes.
-  const endHold = holdEdit(page.docId, () => press.keys.whenTaken());
-  return activateUnder(page, press).finally(endHold);
-}
-
-async function activateUnder(page: PageGeometry, { point, shift, outcome, keys }: Press): Promise<EditGesture> {
+async function activateUnder(page: PageGeometry, { point, shift, outcome }: Press): Promise<EditGesture> {
   const hits = await Promise.all([...host.providers.values()].map(provider => provider.hitTest(page, point)));
   const selected = selectedOn(page);
   const picked = pick(
@@ -153,7 +142,6 @@ async function activateUnder(page: PageGeometry, { point, shift, outcome, keys }
     const provider = host.providers.get(picked.winner.providerId)!;
     host.ctx.selection.set(picked.selection);
     announcePress(outcome.promise);
-    keys.offer();
     await provider.onActivate?.(itemsOf(provider, picked.selection), page);
     return beginGesture('move', point, picked.selection);
   }

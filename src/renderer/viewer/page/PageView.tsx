@@ -1,10 +1,11 @@
 // One page of the viewer. Its layers are laid out on the upright page, which is then turned as a whole.
-import { lazy, Suspense, useMemo } from 'react';
+import { useMemo } from 'react';
 import type { PageInfo } from '../../../shared/documents';
 import type { QuarterTurn } from '../../../shared/pageSpaces';
 import { intersects, pageModel, viewMatrix } from '../../geometry';
 import { usePageBlocked } from '../../state/notShown';
 import { useApp } from '../../state/store';
+import { EditOverlay } from '../edit-overlay/EditOverlay';
 import { planImages, seenPart } from '../images/imagePlan';
 import { usePagePicture } from '../images/usePagePicture';
 import { snap } from '../images/usePixelRatio';
@@ -17,8 +18,6 @@ import { ToolOverlay } from './ToolOverlay';
 import { usePageContents } from './usePageContents';
 import { usePageMenu } from './usePageMenu';
 import './PageView.css';
-
-const EditOverlay = lazy(async () => ({ default: (await import('../edit-overlay/EditOverlay')).EditOverlay }));
 
 /**
  * Why a page is there. A `visible` one is in or near the view. A `held` one keeps what it has, for the sake of an editor or of the
@@ -78,7 +77,7 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
       {notShown && <PageNotShown docId={docId} pageId={pageId} reason={notShown} />}
       <SearchMarks page={geometry} />
       {!blocked && <LinkLayer page={geometry} links={links} />}
-      <Suspense>{editing && !notShown && presence !== 'selected' && <EditOverlay page={geometry} scale={scale} />}</Suspense>
+      {editing && !notShown && presence !== 'selected' && <EditOverlay page={geometry} scale={scale} />}
       {!notShown && presence !== 'selected' && <ToolOverlay page={geometry} scale={scale} />}
       {menu}
     </div>

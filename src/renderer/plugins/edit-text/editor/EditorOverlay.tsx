@@ -8,12 +8,13 @@ import { rgbToHex } from '../../../kit/colors';
 import { declareBundledFaces, fontLook } from '../../../services/fonts/bundledFaces';
 import { tabFor, useApp } from '../../../state/store';
 import { useUnsavedMark } from '../../../state/unsavedWork';
+import { fieldElsewhere } from '../../../viewer/edit-overlay/KeysAhead';
 import { CSS_DPI } from '../../../viewer/layout/rows';
 import { useBarPlace } from '../bar-placement/useBarPlace';
 import { fontStack } from '../fonts/editorFaces';
 import { planFonts } from '../fonts/planFonts';
 import { toggleByKey } from '../session/restyle';
-import type { TextSession } from '../session/TextSession';
+import { isReady, type TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
 import { EditBar } from './EditBar';
 import type { Look } from './editorNodes';
@@ -104,8 +105,10 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
   // Not when only the bar has moved: each drawing lays the text out twice.
   useLayoutEffect(() => session.surface?.draw(), [session, scale, editing.snapshot()]);
   useLayoutEffect(() => {
+    const elsewhere = fieldElsewhere();
     editor.current!.focus({ preventScroll: true });
     placeCaret(editor.current!, layer.current!, session, page, scale);
+    elsewhere?.focus({ preventScroll: true });
     session.shown.resolve(session.surface);
   }, [session]);
 
@@ -140,7 +143,9 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
       className="text-editor-layer"
       data-open-editor
       data-hides-selection
-      onPointerDown={event => event.stopPropagation()}
+      // One that isn't ready yet, or is being applied, leaves the press to the page: it opens the text again behind that.
+      onPointerDown={event => isReady(session) && event.stopPropagation()}
+      onMouseDown={event => isReady(session) || event.preventDefault()}
     >
       {preview && <img src={preview.address} alt="" decoding="sync" style={pctRect(page, preview.area)} />}
       <div

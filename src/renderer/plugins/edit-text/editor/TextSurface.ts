@@ -51,6 +51,7 @@ interface Undoable {
 
 /** What it needs of the session. */
 interface EditedText extends Undoable {
+  history: EditHistory;
   edits: TypedEdit[];
   savedRange?: TextRange;
   typing?: { at: number; marks: Marks };
@@ -73,6 +74,12 @@ interface Snapshot {
   range?: TextRange;
 }
 
+/** The browser's own does not survive our drawing. */
+export interface EditHistory {
+  past: Snapshot[];
+  future: Snapshot[];
+}
+
 export class TextSurface {
   private readonly listening = new AbortController();
   private isComposing = false;
@@ -81,9 +88,7 @@ export class TextSurface {
   private shown = '';
   /** The selection before the input or the composition that is under way. */
   private rangeBefore?: TextRange;
-  /** The browser's own history does not survive our drawing. */
-  private readonly past: Snapshot[] = [];
-  private readonly future: Snapshot[] = [];
+  private lastRange?: TextRange;
   /** The kind of the last input and where it ended: one that goes on from there joins its undo step. */
   private lastInput?: { type: string; caret: number };
 
@@ -97,6 +102,8 @@ export class TextSurface {
     element.addEventListener('mousedown', event => this.onPress(event), options);
     element.addEventListener('beforeinput', event => this.onBeforeInput(event), options);
     element.addEventListener('input', event => this.isComposing || this.takeText((event as InputEvent).inputType), options);
+    // Another field takes the caret away with the focus.
+    element.addEventListener('blur', () => (this.lastRange = this.selection()), options);
     element.addEventListener('compositionstart', () => this.beginComposition(), options);
     element.addEventListener('compositionend', () => this.takeComposition(), options);
     element.addEventListener('copy', event => this.onCopy(event), options);
@@ -111,6 +118,13 @@ export class TextSurface {
 
   selection(): TextRange | undefined {
     return selectedRange(this.element);
+  }
+
+  /** The caret is where it was. */
+  focus(): void {
+    const range = this.selection() ?? this.lastRange;
+    this.element.focus({ preventScroll: true });
+    if (range) select(this.element, range);
   }
 
   /** Behind a blank, where one is to be: the document doesn't keep that which ends a text. */
@@ -147,8 +161,8 @@ export class TextSurface {
 
   /** Comes before a change. Those of one `kind`, such as the digits of a size, are one step while nothing else is done. */
   rememberForUndo(kind?: string): void {
-    if (kind === undefined || this.lastInput?.type !== kind) this.past.push(this.snapshot(this.selection()));
-    this.future.length = 0;
+    if (kind === undefined || this.lastInput?.type !== kind) this.session.history.past.push(this.snapshot(this.selection()));
+    this.session.history.future.length = 0;
     this.lastInput = kind === undefined ? undefined : { type: kind, caret: -1 };
   }
 
@@ -172,6 +186,7 @@ export class TextSurface {
 
   /** Does what the keys would have done, had the editor been there when they were pressed. */
   type(events: Event[]): void {
+    if (events.length > 0) this.focus();
     for (const event of events) {
       // Our own listeners hear it like any other, but the browser does nothing of itself for such an event.
       const isHandled = !this.element.dispatchEvent(event);
@@ -292,8 +307,8 @@ export class TextSurface {
     const before = this.rangeBefore;
     if (text === this.shown) return this.draw();
     const goesOn = this.lastInput?.type === type && before?.from === this.lastInput.caret && before.to === before.from;
-    if (!goesOn) this.past.push(this.snapshot(before));
-    this.future.length = 0;
+    if (!goesOn) this.session.history.past.push(this.snapshot(before));
+    this.session.history.future.length = 0;
     this.lastInput = text[caret - 1] === ' ' ? undefined : { type, caret };
     const change = changeBetween(this.shown, text, before?.from ?? text.length, caret);
     this.replace(change, plainText(change.typed, typing?.marks ?? marksAt(this.session.content, change)), range);
@@ -319,7 +334,8 @@ export class TextSurface {
   }
 
   private travel(isBack: boolean): void {
-    const [from, to] = isBack ? [this.past, this.future] : [this.future, this.past];
+    const { past, future } = this.session.history;
+    const [from, to] = isBack ? [past, future] : [future, past];
     const snapshot = from.pop();
     if (!snapshot) return;
     to.push(this.snapshot(this.selection()));

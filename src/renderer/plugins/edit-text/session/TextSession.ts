@@ -5,10 +5,14 @@ import type { Matrix, Point } from '../../../../shared/pageSpaces';
 import type { GrowthRoom } from '../../../../shared/text/growth';
 import type { Alignment, Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
 import type { PageGeometry } from '../../../host/types';
+import type { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import type { ShownLine, TypedEdit } from '../editor/shownLines';
 import type { Marks, StyledText, TextRange } from '../editor/styledText';
-import type { TextSurface } from '../editor/TextSurface';
+import type { EditHistory, TextSurface } from '../editor/TextSurface';
 import type { CoverPicture } from './coverPicture';
+
+/** Whether what is typed and clicked in it now is its own. */
+export const isReady = ({ editing, keys }: TextSession) => editing && keys.isOver;
 
 /** By `swapKey`, the fonts that the edit will get. With `keepsOwn` some of the text stays in the document's font. */
 export type FontSwap = Record<string, { names: string[]; keepsOwn: boolean }>;
@@ -35,6 +39,8 @@ export interface TextSession extends OnPage {
   edits: TypedEdit[];
   /** Of the first row, in layout space; of a new box, from the engine's first answer on. */
   baseline?: number;
+  /** Its own, for as long as it is open, also out of sight. */
+  readonly history: EditHistory;
   /** The content at the start. */
   readonly original: StyledText;
   /** The last stretch that was selected, since a field of the inspector takes the selection away. */
@@ -44,6 +50,8 @@ export interface TextSession extends OnPage {
   style: TextStyle;
   alignment: Alignment;
   leading: number;
+  /** What was typed before it was there, and comes first. */
+  readonly keys: KeysAhead;
   /** Once the width grip was used. */
   width?: number;
   /** The x between which the engine aligns the text, once that was asked for. */

@@ -3,7 +3,6 @@ import type { EngineCall } from '../../../../shared/engineOperations';
 import type { Point } from '../../../../shared/pageSpaces';
 import { transformPoint } from '../../../geometry';
 import { host } from '../../../state/host';
-import { holdEdit } from '../../../state/pendingEdits';
 import { tabFor, useApp } from '../../../state/store';
 import { translation } from '../../../viewer/edit-overlay/gestures';
 import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
@@ -31,7 +30,7 @@ export async function commitSession(editing: TextEditing, session: TextSession):
 export async function saveSession(
   editing: TextEditing,
   session: TextSession,
-  openAgain: (item: ParagraphItem) => Promise<TextSession | undefined>,
+  openAgain: (item: ParagraphItem, keys: KeysAhead) => Promise<TextSession | undefined>,
 ): Promise<boolean> {
   if (!editing.isOpen(session) || !session.dirty) return true;
   if (isEmpty(session)) return session.box !== undefined || commitSession(editing, session);
@@ -39,7 +38,8 @@ export async function saveSession(
   const before = session.content.text.slice(0, session.surface?.selection()?.to);
   const letters = before.replace(/\s/g, '').length;
   const isAfterBlank = before.endsWith(' ');
-  const keys = new KeysAhead(session.surface?.element);
+  const keys = new KeysAhead(session.docId);
+  keys.claim();
   let paragraphId: string | undefined;
   const isApplied = await change(editing, session, 'Text was not changed', async () => {
     paragraphId = await sendText(editing, session);
@@ -47,24 +47,21 @@ export async function saveSession(
   if (isApplied) {
     session.dirty = false;
     session.next = typeOn();
-  } else session.surface?.type(keys.end());
+  } else keys.end(session.surface);
   return isApplied;
 
   async function typeOn(): Promise<TextSession | undefined> {
-    // Before the next editor's own: closed at once, it would not get them. Who saves doesn't wait for a pause in typing.
-    const endHold = holdEdit(session.docId, () => keys.whenTaken(), { save: () => {} });
     try {
       const item = (await editing.readings.read(session.page)).items.find(({ id }) => id === paragraphId);
       if (item) editing.context.selection.set([item]);
-      const next = item && (await openAgain(item));
+      const next = item && (await openAgain(item, keys));
       if (!next) return void (await leave(editing, session));
       const surface = await whenShown(next);
       surface?.placeCaret(placeBehind(next.content.text, letters), isAfterBlank);
-      surface?.type(keys.end());
+      keys.end(surface);
       return next;
     } finally {
       keys.end();
-      endHold();
     }
   }
 }
@@ -122,7 +119,7 @@ async function change(editing: TextEditing, session: TextSession, failure: strin
     editing.update(session, { editing: true, offset: undefined });
     bringBack(session);
     // The press on a page that was to apply it has taken the focus, and what is typed next would act on the window.
-    if (document.activeElement?.matches('.edit-overlay')) session.surface?.element.focus({ preventScroll: true });
+    if (document.activeElement?.matches('.edit-overlay, .keys-ahead')) session.surface?.focus();
     editing.context.ui.toast(`${failure}: ${plainMessage(error)}`);
     return false;
   }

@@ -33,28 +33,27 @@ const NEW_LEADING = 14.4;
 
 type Beginning = Omit<
   TextSession,
-  'edits' | 'docId' | 'pageId' | 'original' | 'editing' | 'told' | 'shown' | 'commit' | 'release'
+  'edits' | 'history' | 'keys' | 'docId' | 'pageId' | 'original' | 'editing' | 'told' | 'shown' | 'commit' | 'release'
 >;
 
-/**
- * Answers the open editor. The press that selected the item has applied the one that was open before, if it isn't to take the
- * place of that.
- */
+interface Opening {
+  /** They wait for the editor. */
+  keys: KeysAhead;
+  point?: Point<'page'>;
+  /** The editor in whose place it comes. */
+  before?: TextSession;
+}
+
+/** Answers the open editor. Unless it is to take the place of another, none is open on the page: the press has applied it. */
 export async function openParagraph(
   editing: TextEditing,
   page: PageGeometry,
   item: ParagraphItem,
-  point?: Point<'page'>,
-  before?: TextSession,
+  opening: Opening,
 ): Promise<TextSession | undefined> {
+  const { keys, point, before } = opening;
   const { selection, ui } = editing.context;
   if (item.data.readOnly) return void ui.toast(item.data.reason ?? 'This text is read-only.');
-  const openOne = editing.sessionOn(page);
-  if (openOne !== before) {
-    if (!openOne || openOne.paragraph?.id === item.id) return openOne;
-    // It has come only after this press.
-    if (!(await openOne.commit())) return undefined;
-  }
   editing.opening = item;
   try {
     const { current, fonts, content, preview: answer, lines: planned } = await readParagraph(editing, page, item, point);
@@ -67,18 +66,17 @@ export async function openParagraph(
     const text = { page, paragraph, toPage, grow, content, style, alignment, leading };
     const lines = placeLines(text, planned ?? linesOnPage(paragraph, content.text));
     const beginning = { ...text, ...lines, point, preview, fonts, faces, notice };
-    // A change of tab has selected nothing, and waits for what was typed.
     const isStillWanted = () => {
       const [selected, ...others] = selection.get();
-      return selected ? selected.id === item.id && others.length === 0 : KeysAhead.waiting() !== undefined;
+      return keys.isTyped || (selected?.id === item.id && others.length === 0);
     };
     const free = () => {
       URL.revokeObjectURL(preview.address);
       removeFaces();
     };
-    const session = await show(editing, { ...beginning, dirty: false }, { isStillWanted, free, before });
+    const session = await show(editing, { ...beginning, dirty: false }, { keys, isStillWanted, free, before });
     if (session && session.paragraph?.id !== current.id)
-      return isStillWanted() ? openParagraph(editing, page, item, point) : undefined;
+      return isStillWanted() ? openParagraph(editing, page, item, opening) : undefined;
     if (session && selection.get()[0]?.id !== current.id) selection.set([current]);
     if (session && notice) ui.toast(notice);
     return session;
@@ -119,6 +117,7 @@ async function readParagraph(editing: TextEditing, page: PageGeometry, item: Par
 export async function openNewBox(
   editing: TextEditing,
   page: PageGeometry,
+  keys: KeysAhead,
   boxIn: (toPage: Matrix<'layout', 'shown'>) => NewTextBox,
 ): Promise<TextSession | undefined> {
   const { engine, selection, ui } = editing.context;
@@ -141,7 +140,7 @@ export async function openNewBox(
       style: NEW_STYLE,
       leading: NEW_LEADING,
     };
-    const session = await show(editing, { ...beginning, alignment: 'left', dirty: true });
+    const session = await show(editing, { ...beginning, alignment: 'left', dirty: true }, { keys });
     if (session)
       selection.set([{ id: NEW_BOX, providerId: PROVIDER, kind: 'text', docId, pageId, bounds: pRectToU(page, box.bbox) }]);
     return session;
@@ -150,35 +149,36 @@ export async function openNewBox(
   }
 }
 
-interface Showing {
+interface Showing extends Pick<Opening, 'keys' | 'before'> {
   isStillWanted?(): boolean;
   free?(): void;
-  /** The editor in whose place it comes. */
-  before?: TextSession;
 }
 
 /** Nothing when the person has turned to something else meanwhile. */
 async function show(
   editing: TextEditing,
   beginning: Beginning,
-  { isStillWanted = () => true, free = () => {}, before }: Showing = {},
+  { keys, isStillWanted = () => true, free = () => {}, before }: Showing,
 ): Promise<TextSession | undefined> {
   const { page } = beginning;
   const { docId, pageId } = page;
   let applying: Promise<boolean> | undefined;
   let saving: Promise<boolean> | undefined;
-  const openAgain = (item: ParagraphItem) => openParagraph(editing, page, item, undefined, session);
+  const openAgain = (item: ParagraphItem, ahead: KeysAhead) =>
+    openParagraph(editing, page, item, { keys: ahead, before: session });
   const session: TextSession = {
     ...beginning,
     docId,
     pageId,
     original: beginning.content,
+    keys,
     edits: [],
+    history: { past: [], future: [] },
     editing: true,
     told: new Set(),
     shown: Promise.withResolvers(),
     commit: () =>
-      (applying ??= Promise.resolve(saving)
+      (applying ??= Promise.all([saving, keys.whenOver])
         .then(() => session.next)
         .then(next => next?.commit() ?? commitSession(editing, session))
         .finally(() => (applying = undefined))),
@@ -189,13 +189,20 @@ async function show(
     },
   };
   await facesAtHand(session, editing.systemFonts);
+  await KeysAhead.whenComposed();
   const { mode, activeId } = useApp.getState();
-  if (mode !== 'Edit' || activeId !== docId || editing.sessionOn(session) !== before || !isStillWanted()) {
+  if (mode !== 'Edit' || activeId !== docId || editing.sessionOn(session) !== before || keys.isOver || !isStillWanted()) {
     free();
     return before ? undefined : editing.sessionOn(session);
   }
   const endHold = holdEdit(docId, session.commit, {
-    save: () => applying ?? (saving ??= saveSession(editing, session, openAgain).finally(() => (saving = undefined))),
+    // Behind a press elsewhere nobody types on here.
+    save: () =>
+      applying ??
+      saving ??
+      (session.dirty && KeysAhead.current
+        ? session.commit()
+        : (saving = saveSession(editing, session, openAgain).finally(() => (saving = undefined)))),
     unsent: () => unsentChange(editing, session),
     discard: () => editing.close(session),
   });
