@@ -1,5 +1,5 @@
 // Draws pages into RGBA pixels.
-import type { Device, DisplayList, Matrix, Page, Rect } from 'mupdf';
+import type { Device, DisplayList, Matrix, Page, PDFAnnotation, Rect } from 'mupdf';
 import { destroyAfter } from './destroyAfter';
 import { mupdf } from './library';
 
@@ -19,11 +19,15 @@ export const copyPicture: Take<Picture> = lent => ({ ...lent, pixels: lent.pixel
 export interface Overlays {
   annots?: boolean;
   forms?: boolean;
+  /** Of both, only those that are meant to be printed. */
+  printed?: boolean;
 }
 
 /** `content` is drawn in place of the page's own, under its annotations and fields. */
 type DrawOptions = Overlays & { bounds?: Rect; content?: Page };
 
+/** An annotation's flag. */
+const PRINTS = 4;
 /** An A0 sheet at 300 pixels an inch still fits. At four bytes each, much more would exhaust the heap. */
 const MOST_PIXELS = 150e6;
 /** As in MuPDF's own drawing, an edge that reaches this little into a pixel does not claim it. */
@@ -64,11 +68,26 @@ function pixelsOfPage(page: Page, matrix: Matrix): Rect {
   return [left + SLACK, top + SLACK, Math.max(right - SLACK, left + 1), Math.max(bottom - SLACK, top + 1)];
 }
 
-function runPage(page: Page, device: Device, matrix: Matrix, { annots = true, forms = true }: Overlays, content = page): void {
+function runPage(
+  page: Page,
+  device: Device,
+  matrix: Matrix,
+  { annots = true, forms = true, printed = false }: Overlays,
+  content = page,
+): void {
   content.runPageContents(device, matrix);
+  if (printed && page instanceof mupdf.PDFPage) {
+    const comments = annots ? page.getAnnotations().filter(isForPaper) : [];
+    // Nobody wants to miss what was filled in, whatever its field says.
+    const fields = forms ? page.getWidgets().filter(field => field.getFieldType() !== 'button' || isForPaper(field)) : [];
+    for (const overlay of [...comments, ...fields]) overlay.run(device, matrix);
+    return;
+  }
   if (annots) page.runPageAnnots(device, matrix);
   if (forms) page.runPageWidgets(device, matrix);
 }
+
+const isForPaper = (annotation: PDFAnnotation) => (annotation.getFlags() & PRINTS) !== 0;
 
 function paint<Result>([left, top, right, bottom]: Rect, run: (device: Device) => void, take: Take<Result>): Result {
   const area: Rect = [Math.floor(left), Math.floor(top), Math.ceil(right), Math.ceil(bottom)];

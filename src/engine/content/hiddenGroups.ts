@@ -10,12 +10,19 @@ const DEEPEST = 32;
 
 const numbersIn = (array: PDFObject) => elements(array).flatMap(group => group.asIndirect() || []);
 
+/** Whether a layer says that it is meant for the screen, or for paper; nothing when it doesn't say. */
+export function isMeantFor(group: PDFObject, use: 'View' | 'Print'): boolean | undefined {
+  const state = nameOf(get(get(get(group, 'Usage'), use), `${use}State`));
+  return state ? state !== 'OFF' : undefined;
+}
+
 export function hiddenGroups(pdf: PDFDocument): Groups {
   const properties = get(catalogOf(pdf), 'OCProperties');
   const defaults = get(properties, 'D');
   const startsOff = nameOf(get(defaults, 'BaseState')) === 'OFF';
   const exceptions = new Set(numbersIn(get(defaults, startsOff ? 'ON' : 'OFF')));
-  return new Set(numbersIn(get(properties, 'OCGs')).filter(group => exceptions.has(group) !== startsOff));
+  const isHidden = (group: PDFObject) => exceptions.has(group.asIndirect()) !== startsOff || isMeantFor(group, 'View') === false;
+  return new Set(numbersIn(get(properties, 'OCGs')).filter(group => isHidden(pdf.newIndirect(group))));
 }
 
 const isMembership = (reference: PDFObject) => nameOf(get(reference, 'Type')) === 'OCMD';

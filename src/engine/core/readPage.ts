@@ -9,6 +9,7 @@ import { readText } from '../../mupdf/readText';
 import { messageOf, NOT_SHOWN } from '../../shared/errorCodes';
 import type { LinkInfo, OnPage, PageText, RenderArgs, RenderResult } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
+import { withLayersForPaper } from '../document/layerVisibility';
 
 const LARGEST_FACTOR = 64;
 const UNDECODABLE_PAGE =
@@ -59,10 +60,13 @@ export function pageLinks(context: EngineContext, args: OnPage): LinkInfo[] {
 }
 
 function drawPage<Result>(context: EngineContext, page: PDFPage, factor: number, args: RenderArgs, take: Take<Result>): Result {
-  const { docId, pageId, rect, annots = true, forms = true } = args;
+  const { docId, pageId, rect, annots = true, forms = true, printed = false } = args;
+  const { pdf, displayLists } = context.get(docId);
   const matrix = mupdf.Matrix.scale(factor, factor);
-  if (!rect) return drawAndTake(page, matrix, { annots, forms }, take);
-  const list = context.get(docId).displayLists.obtain(`${pageId} ${annots} ${forms}`, () => recordPage(page, { annots, forms }));
+  const overlays = { annots, forms, printed };
+  const drawn = <T>(draw: () => T): T => (printed ? withLayersForPaper(pdf, draw) : draw());
+  if (!rect) return drawn(() => drawAndTake(page, matrix, overlays, take));
+  const list = displayLists.obtain(`${pageId} ${annots} ${forms} ${printed}`, () => drawn(() => recordPage(page, overlays)));
   return drawRecorded(list, matrix, rect.map(edge => edge * factor) as Rect, take);
 }
 

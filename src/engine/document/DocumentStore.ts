@@ -10,6 +10,7 @@ import { abortTransaction, beginTransaction, changeAsStep, changeInTransaction, 
 import { checkpoint, checkpointIfDue } from './checkpoint';
 import type { EngineContext } from './context';
 import { changeResult, isDirty, markRevisionSaved, provisionalResult, travelled } from './journal';
+import { hideLayersForPaper } from './layerVisibility';
 import { listPages, pageIndex, pageInfo } from './pageIdentity';
 import { adoptDecision, readProtection, type PasswordRole } from './protection';
 import { readMore } from './readAhead';
@@ -41,6 +42,7 @@ export class DocumentStore implements EngineContext {
     const docId = preferredId ?? `doc-${this.nextDocId++}`;
     if (this.documents.has(docId)) throw new Error(ID_IN_USE);
     pdf.disableJS();
+    hideLayersForPaper(pdf);
     this.documents.set(docId, createRecord(pdf, readProtection(pdf, password, role), unsaved));
     this.watch(docId);
     return docId;

@@ -2,8 +2,8 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { forgetLayerTable, layerNumbers } from '../../mupdf/layerTable';
-import { catalogOf, elements } from '../base/pdfObjects';
-import type { Groups } from '../content/hiddenGroups';
+import { catalogOf, elements, isPresent } from '../base/pdfObjects';
+import { hiddenGroups, isMeantFor, type Groups } from '../content/hiddenGroups';
 
 export function layerVisibility(pdf: PDFDocument): boolean[] {
   return attempt(() => Array.from({ length: pdf.countLayers() }, (_, layer) => pdf.isLayerVisible(layer))) ?? [];
@@ -13,6 +13,34 @@ export function layerVisibility(pdf: PDFDocument): boolean[] {
 export function setLayerVisibility(pdf: PDFDocument, visibility: boolean[]): void {
   if (layerVisibility(pdf).length !== visibility.length) return;
   visibility.forEach((visible, layer) => pdf.setLayerVisible(layer, visible));
+}
+
+/** For a document that has just been opened. */
+export function hideLayersForPaper(pdf: PDFDocument): void {
+  if (isPresent(catalogOf(pdf).get('OCProperties'))) setLayerVisibility(pdf, defaultVisibility(pdf));
+}
+
+/** For a print. A layer that the user has switched stays as it is on the screen; the others may be meant for paper, or not. */
+export function withLayersForPaper<Result>(pdf: PDFDocument, print: () => Result): Result {
+  const shown = layerVisibility(pdf);
+  if (!shown.length) return print();
+  const defaults = defaultVisibility(pdf);
+  const onPaper = layerNumbers(pdf)!.map(number => isMeantFor(pdf.newIndirect(number), 'Print'));
+  try {
+    setLayerVisibility(
+      pdf,
+      shown.map((isShown, layer) => (isShown === defaults[layer] ? (onPaper[layer] ?? isShown) : isShown)),
+    );
+    return print();
+  } finally {
+    setLayerVisibility(pdf, shown);
+  }
+}
+
+function defaultVisibility(pdf: PDFDocument): boolean[] {
+  const hidden = hiddenGroups(pdf);
+  layerVisibility(pdf); // has MuPDF read the layers
+  return (layerNumbers(pdf) ?? []).map(number => !hidden.has(number));
 }
 
 /** By the object number of each layer, whether it is shown now. */
@@ -38,7 +66,7 @@ export function readLayersAnew(pdf: PDFDocument): void {
 
   const before = visibilityByObject(pdf);
   forgetLayerTable(pdf);
-  const defaults = layerVisibility(pdf);
+  const defaults = defaultVisibility(pdf);
   const numbers = layerNumbers(pdf) ?? [];
   defaults.forEach((visible, layer) => pdf.setLayerVisible(layer, before.get(numbers[layer]!) ?? visible));
 }

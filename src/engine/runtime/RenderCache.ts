@@ -3,8 +3,9 @@ import type { Picture } from '../../mupdf/draw';
 import type { RenderArgs, RenderResult } from '../../shared/operations/core';
 
 export function renderKey(args: RenderArgs, revision: number): string {
-  const { docId, pageId, scale, dpr = 1, annots, forms, rect } = args;
-  return JSON.stringify([docId, revision, pageId, Math.round(scale * 1000), dpr, annots !== false, forms !== false, rect]);
+  const { docId, pageId, scale, dpr = 1, annots, forms, printed, rect } = args;
+  const what = [annots !== false, forms !== false, printed === true];
+  return JSON.stringify([docId, revision, pageId, Math.round(scale * 1000), dpr, ...what, rect]);
 }
 
 /** Holds the very pixels that it is given and answers: nobody may change them or move their buffer away. */

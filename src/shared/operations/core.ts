@@ -35,6 +35,8 @@ export interface RenderArgs extends OnPage {
   forms?: boolean;
   /** Draw this tile only. */
   rect?: Rect<'shown'>;
+  /** Draw what paper shows: some layers, comments and buttons are only meant for the screen, or only for paper. */
+  printed?: boolean;
   cache?: boolean;
 }
 /** Holds a `bitmap` where the platform can make one, else opaque RGBA `pixels`. */

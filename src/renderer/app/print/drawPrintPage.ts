@@ -36,7 +36,7 @@ async function* bandsOf(docId: string, pageId: number, { scale, width, height }:
   for (let top = 0; top < height; top += stripRows) {
     const rows = Math.min(stripRows, height - top);
     const rect = tileRect({ x: 0, y: top, width, height: rows }, scale);
-    const args = { docId, pageId, scale, dpr: 1, annots: true, forms: true, rect, cache: false };
+    const args = { docId, pageId, scale, dpr: 1, printed: true, rect, cache: false };
     const strip = (await engine.call('core.render', args, { priority: PRIORITY.printing })).bitmap!;
     try {
       yield* bandsOfStrip(strip, width, rows);
