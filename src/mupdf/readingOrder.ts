@@ -1,26 +1,21 @@
 // Brings a page's lines into the order in which people read them. MuPDF turns the letters of each run of Hebrew or Arabic, but
 // not the runs among themselves, and turns the letters of a ligature too. Where a line was drawn in reading order already, it
 // doesn't. So what counts here is each glyph's place.
-import createBidi from 'bidi-js';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { blankBetween, extentOf, sharesRow, spanOf, type Span } from './linePlaces';
+import { mirrored, readFromSight, RIGHT_TO_LEFT, showsMirrored } from './readFromSight';
 
 /** The letters of one glyph, as they are read, and the marks upon it. */
 interface Glyph extends Span {
   chars: TextChar[];
 }
 
-export const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 const LETTER = /\p{L}/u;
 const MARK = /^\p{M}/u;
-const DIGIT = /^\p{N}/u;
-const OPENING = /^[([{<«‹]$/;
-const CLOSING = /^[)\]}>»›]$/;
+const ALEF = /^[اأإآ]$/;
 /** Shares of the letters' size. */
 const NO_WIDTH = 0.01;
 const GAP = 0.15;
-
-let bidi: ReturnType<typeof createBidi> | undefined;
 
 /** `blocks` holds the lines of each block of text. Lines without such letters stay as they are. */
 export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
@@ -72,7 +67,6 @@ function oneLine(a: TextLine, b: TextLine): TextLine {
 }
 
 const textOf = ({ chars }: Glyph) => chars.map(({ c }) => c).join('');
-const textIn = (glyphs: Glyph[], at: number) => (glyphs[at] ? textOf(glyphs[at]) : '');
 
 /** From the left to the right, with blanks where they are seen. */
 function glyphsInPlace({ chars, direction }: TextLine): Glyph[] {
@@ -97,6 +91,12 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction']): Glyph[] 
     const near = NO_WIDTH * char.size;
     const last = glyphs.at(-1);
     if (to - from > near) {
+      // Some fonts draw the two as glyphs of their own, the alef without a width at the lam's left edge.
+      if (last && textOf(last) === 'ل' && char.c !== 'ل') {
+        const isOfLam = (stray: (typeof waiting)[0]) => ALEF.test(stray.char.c) && Math.abs(stray.from - last.from) < near;
+        last.chars.push(...waiting.filter(isOfLam).map(stray => stray.char));
+        waiting = waiting.filter(stray => !isOfLam(stray));
+      }
       // Turned with their run, the letters without a width come before their glyph, the last one first.
       const own = waiting.filter(
         ({ char: { c }, from: at }) => Math.abs(at - to) < near || (MARK.test(c) && Math.abs(at - from) < near),
@@ -112,58 +112,11 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction']): Glyph[] 
   return [...glyphs, ...waiting.map(({ char, from }) => ({ from, to: from, chars: [char] }))];
 }
 
-/** Turns what is seen into what is read: the bidirectional rules undone, from the outermost level inwards. */
 function readLine(line: TextLine, glyphs: Glyph[], isRightToLeft: boolean): TextLine {
-  bidi ??= createBidi();
-  const isPrefix = (glyph: Glyph, at: number) =>
-    textOf(glyph) === '+' && DIGIT.test(textIn(glyphs, at + 1)) && !DIGIT.test(textIn(glyphs, at - 1));
-  // A number reads on from the Latin word before it, as in a date. And it does so from its own "+": that stands there only where
-  // whoever wrote it has told the direction with a mark.
-  let readsOn = false;
-  const texts = glyphs.map((glyph, at) => {
-    const text = textOf(glyph);
-    const beginsNumber = isPrefix(glyph, at);
-    if (LETTER.test(text) || beginsNumber) readsOn = !RIGHT_TO_LEFT.test(text);
-    return beginsNumber || (readsOn && DIGIT.test(text)) ? 'a'.repeat(text.length) : text;
-  });
-  const order = isRightToLeft ? glyphs.toReversed() : glyphs;
-  const { levels } = bidi.getEmbeddingLevels(
-    (isRightToLeft ? texts.toReversed() : texts).join(''),
-    isRightToLeft ? 'rtl' : 'ltr',
-  );
-  let offset = 0;
-  let read = order.map(glyph => {
-    const level = levels[offset]!;
-    offset += textOf(glyph).length;
-    return { glyph, level };
-  });
-  for (let level = isRightToLeft ? 2 : 1; read.some(piece => piece.level >= level); level++) read = turnedFrom(read, level);
-
+  const read = readFromSight(glyphs.map(textOf), isRightToLeft).map(({ at, level }) => ({ glyph: glyphs[at]!, level }));
   const isMirrored = showsMirrored(read.filter(({ level }) => level % 2).map(({ glyph }) => textOf(glyph)));
   const chars = read.flatMap(({ glyph, level }) =>
-    glyph.chars.map(char => {
-      const c = isMirrored && level % 2 ? (bidi!.getMirroredCharacter(char.c) ?? char.c) : char.c;
-      return { ...char, c, bidi: level };
-    }),
+    glyph.chars.map(char => ({ ...char, c: isMirrored && level % 2 ? mirrored(char.c) : char.c, bidi: level })),
   );
   return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: extentOf(chars) };
-}
-
-function turnedFrom<Piece extends { level: number }>(pieces: Piece[], level: number): Piece[] {
-  const turned: Piece[] = [];
-  let run: Piece[] = [];
-  for (const piece of pieces) {
-    if (piece.level >= level) run.unshift(piece);
-    else {
-      turned.push(...run, piece);
-      run = [];
-    }
-  }
-  return [...turned, ...run];
-}
-
-/** Some files name a bracket by its shape on the page, others by what it is: an opening one comes first. */
-function showsMirrored(texts: string[]): boolean {
-  const bracket = texts.find(text => OPENING.test(text) || CLOSING.test(text));
-  return bracket !== undefined && CLOSING.test(bracket);
 }

@@ -361,6 +361,34 @@ describe('what is seen stays in', () => {
     expect((await convertFile(await printPage(page))).texts).toEqual(['Dear שרה לוי and علاء السلام, thank you']);
   });
 
+  test.each([
+    'في ١٢ مايو ٢٠٢٦ دفعنا ٣٬٥٠٠٫٢٥ ريال',
+    'התקנת כיור (דגם X-200) – 890 ₪, הנחה 17% בלבד',
+    'ההזמנה נשלחה אל Acme Ltd. (London), סכום: $1,250.50',
+  ])('numbers and brackets keep their places in a line that reads from the right: %s', async text => {
+    const page = `<style>body { font: 16px DejaVu Sans }</style><p dir="rtl">${text}`;
+    expect((await convertFile(await printPage(page))).texts).toEqual([text]);
+  });
+
+  test('a table that a browser drew with raised borders and turned headings stays one', async () => {
+    const turned = ' style="writing-mode: vertical-rl; transform: rotate(180deg)"';
+    const page = `<p>${SENTENCE}<table border="1" cellspacing="0"><tr><th${turned}>Adults<th${turned}>Children<tr><td>12<td>3</table>`;
+    const { texts, tables, part } = await convertFile(await printPage(page));
+    expect([texts, tables]).toEqual([[SENTENCE, 'Adults', 'Children', '12', '3'], 1]);
+    expect(part('document').match(/<w:textDirection w:val="btLr"\/>/g)).toHaveLength(2);
+  });
+
+  test('letters that the file tells together make no gap in their word', async () => {
+    const content = `/Span<</ActualText(ab)>>BDC ${line('a', 72, 700)}${line('b', 78, 700)}EMC ${line('c', 84, 700)}`;
+    expect((await convert([{ content }])).texts).toEqual(['abc']);
+  });
+
+  test('what stands apart in a line comes before the next line', async () => {
+    const content = line('total = 1', 72, 700) + line('a      =  5', 72, 687) + line('remove all the rest of it', 72, 674);
+    const { texts } = await convert([{ content: content.replaceAll('/F1', '/F2') }]);
+    expect(texts.join(' ').replace(/\s+/g, ' ')).toBe('total = 1 a = 5 remove all the rest of it');
+  });
+
   test('rows that are each drawn in one go make a table', async () => {
     const row = (y: number, name: string) => `BT /F1 11 Tf 72 ${y} Td [(${name}) -9000 (12) -9000 (34)] TJ ET\n`;
     const { page } = await convert([{ content: row(700, 'Ann') + row(686, 'Bob') + row(672, 'Ken') }]);

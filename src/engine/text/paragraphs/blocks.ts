@@ -97,6 +97,7 @@ function isInReach({ baseline, mainRun }: Line, next: Line): boolean {
 
 function canJoin(previous: Line, next: Line, isHeldElsewhere: boolean): boolean {
   const size = previous.mainRun.userSize;
+  if (previous.turned !== next.turned) return false;
   if (Math.abs(next.mainRun.userSize - size) > 0.15 * size || previous.direction !== next.direction) return false;
   if (next.baseline - previous.baseline <= 0.3 * size || !isInReach(previous, next)) return false;
   const [left, , right] = previous.box;

@@ -82,6 +82,7 @@ function hangingIndentOf([first, second]: Block, rtl: boolean): number | undefin
 
 function restrictionsOf(model: PageModel, block: Block): Pick<PageParagraph, 'readOnly' | 'reason' | 'turned'> {
   const runs = block.flatMap(line => line.runs);
+  if (block.some(line => line.turned === 'vertical')) return { readOnly: true, reason: VERTICAL };
   if (runs.some(run => writesVertically(model, run))) return { readOnly: true, reason: VERTICAL, turned: true };
   const tilted = block.some(line => isTilted(model, line));
   if (runs.some(run => run.renderMode >= 4)) return { readOnly: true, reason: CLIPPING, ...(tilted && { turned: true }) };

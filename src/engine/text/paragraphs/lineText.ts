@@ -1,4 +1,5 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
+import { readFromSight } from '../../../mupdf/readFromSight';
 import { boxTagOf } from '../../../shared/text/ownBoxes';
 import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
@@ -64,7 +65,7 @@ export function clustersAsRead(runs: readonly TextRun[], direction: TextDirectio
     .sort((a, b) => b.start - a.start)
     .reverse();
   const spaced = withSpaces(withLooseMarksJoined(fromTheLeft), direction === 'ltr' ? spaceAfter : undefined);
-  return direction === 'ltr' ? withWordsTurned(spaced) : inReadingOrder(spaced.reverse());
+  return direction === 'ltr' ? withWordsTurned(spaced) : readFromRight(spaced);
 }
 
 export const textOfPieces = (pieces: readonly LinePiece[]) => pieces.map(({ text }) => text).join('');
@@ -203,28 +204,17 @@ function withWordsTurned(clusters: readonly Cluster[]): Cluster[] {
   const classes = signs.replace(/\)(R|R[Rn]*R)\(/g, 'R$1R').replace(/[()]/g, 'L');
   const ordered = [...clusters];
   for (const { 0: words, index } of classes.matchAll(/R(n*R)*/g)) {
-    ordered.splice(index, words.length, ...inReadingOrder(clusters.slice(index, index + words.length).reverse()));
+    ordered.splice(index, words.length, ...readFromRight(clusters.slice(index, index + words.length)));
   }
   return ordered;
 }
 
-/** The clusters come from right to left. Latin words and numbers among them are turned round again. */
-function inReadingOrder(clusters: readonly Cluster[]): Cluster[] {
-  const classOf = ({ text }: Cluster) => (RIGHT_TO_LEFT.test(text) ? 'R' : LETTER_OR_NUMBER.test(text) ? 'L' : 'n');
-  const ordered = [...clusters];
-  const turnRound = (from: number, to: number) => ordered.splice(from, to - from, ...clusters.slice(from, to).reverse());
-  const classes = clusters.map(classOf).join('');
-  for (const { 0: stretch, index: start } of classes.matchAll(/L([Ln]*L)?/g)) {
-    const members = clusters.slice(start, start + stretch.length);
-    if (members.some(({ text }) => /\p{L}/u.test(text))) turnRound(start, start + stretch.length);
-    else {
-      // Numbers that only spaces part follow each other from right to left.
-      const parted = members.map((member, place) => (stretch[place] === 'n' && /\s/.test(member.text) ? ' ' : stretch[place]));
-      for (const number of parted.join('').matchAll(/L([Ln]*L)?/g))
-        turnRound(start + number.index, start + number.index + number[0].length);
-    }
-  }
-  return ordered;
+/** The clusters come from left to right. */
+function readFromRight(clusters: readonly Cluster[]): Cluster[] {
+  return readFromSight(
+    clusters.map(({ text }) => text),
+    true,
+  ).map(({ at }) => clusters[at]!);
 }
 
 function piecesOf(clusters: readonly Cluster[]): LinePiece[] {

@@ -11,6 +11,7 @@ import { detachedMarker, startsItem, type Marker } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
 import type { Row, StoodPlaces } from './rows';
+import { turnedLinesOf } from './turnedLines';
 import { boxAround, dominantOf, leftToRight, ownRise, placeRun, type PlacedRun } from './runs';
 
 /** In layout space. */
@@ -23,6 +24,8 @@ export interface Line {
   box: Rect;
   baseline: number;
   rises?: Record<string, number>;
+  /** It runs at an angle, or from top to bottom with upright letters. */
+  turned?: 'tilted' | 'vertical';
   direction: TextDirection;
   pieces: LinePiece[];
   text: string;
@@ -48,7 +51,10 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     .filter(run => run.glyphs.length > 0 && (run.text !== '' || run.actualText !== undefined))
     .map(run => placeRun(run, userToLayout))
     .filter(({ baseline }) => Number.isFinite(baseline));
-  const runs = withLargeSignsInLine(model, placed).sort((a, b) => a.baseline - b.baseline || a.left - b.left);
+  const turned = turnedLinesOf(model, placed.filter(isPageRun));
+  const ofTurned = new Set(turned.flatMap(line => line.runs));
+  const level = placed.filter(run => !ofTurned.has(run));
+  const runs = withLargeSignsInLine(model, level).sort((a, b) => a.baseline - b.baseline || a.left - b.left);
   const rows = rowsWithOwnLines(runs, stood);
 
   const hasRuling = rulingIndex(
@@ -65,7 +71,11 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const boxLines = [...runsByBox(runs)].flatMap(([boxTag, box]) =>
     baselineRowsOf(box).map(row => ({ ...lineOf(model, leftToRight(row)), boxTag })),
   );
-  return [...pageLines, ...boxLines].sort((a, b) => a.baseline - b.baseline || a.box[0] - b.box[0]);
+  const turnedLines = turned.map(({ runs, isVertical }): Line => {
+    const turned = isVertical ? 'vertical' : 'tilted';
+    return { ...lineOf(model, runs), baseline: runs[0]!.baseline, rises: undefined, turned };
+  });
+  return [...pageLines, ...boxLines, ...turnedLines].sort((a, b) => a.baseline - b.baseline || a.box[0] - b.box[0]);
 }
 
 function linesOfRow(model: PageModel, row: Row, isParted: IsParted): Line[] {

@@ -5,6 +5,7 @@ import type { WordCell, WordTable } from '../../../shared/word/pageLayout';
 import { extent, isParagraph } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
 import { isNear, median, sum } from '../measures/numbers';
+import { CJK, paragraphText } from '../measures/texts';
 import { borderAbove, stacked, stackHeight, type Stacked } from './heights';
 import { spacer, writeBlock } from './paragraphs';
 import { borderOf, hex, twips } from './units';
@@ -60,12 +61,19 @@ function writeCell(writer: Writer, cell: WordCell, { xs, ys, rtl }: WordTable, i
   const spare = verticalAlign ? 0 : bottom - top - stackHeight(stack);
   const empty = () => new docx.Paragraph({ spacing: { before: 0, after: 0 }, run: { size: 2 } });
   const [left, right] = rtl ? [borders.right, borders.left] : [borders.left, borders.right];
+  const turned = blocks.filter(isParagraph).filter(paragraph => paragraph.turned);
+  const isTurned = turned.length > 0 && turned.length === blocks.length;
+  const entries = (): Stacked[] =>
+    isTurned
+      ? turned.map(paragraph => ({ block: { ...paragraph, align: 'centre' as const }, before: 0 }))
+      : startingWithin(stack, spare);
 
   return new docx.TableCell({
-    children: blocks.length && !goesOn ? writeStack(writer, startingWithin(stack, spare), area) : [empty()],
+    children: blocks.length && !goesOn ? writeStack(writer, entries(), area) : [empty()],
     width: { size: twips(x1 - x0), type: 'dxa' },
     borders: { top: borderOf(borders.top), bottom: borderOf(borders.bottom), left: borderOf(left), right: borderOf(right) },
-    verticalAlign,
+    verticalAlign: isTurned ? 'center' : verticalAlign,
+    ...(isTurned && { textDirection: turned.some(paragraph => CJK.test(paragraphText(paragraph))) ? 'tbRl' : 'btLr' }),
     ...(colSpan > 1 && { columnSpan: colSpan }),
     ...(rowSpan > 1 && { verticalMerge: goesOn ? 'continue' : 'restart' }),
     ...(fill && { shading: { fill: hex(fill), type: 'clear', color: 'auto' } }),

@@ -53,7 +53,7 @@ export function readParagraph(detected: PageParagraph, setting: TextSetting, id:
 function readLine(detected: PageLine, setting: TextSetting): WordLine {
   const { rises = {}, pieces } = detected;
   const rtl = detected.direction === 'rtl';
-  const sources = new Map(detected.runs.map(run => [run.id, run]));
+  const sources = new Map(detected.runs.map(run => [run.id, withItsSpan(run, detected.runs)]));
   const unraised = detected.runs.filter(run => !(run.id in rises));
   const mainSize = largest((unraised.length ? unraised : detected.runs).map(run => run.userSize));
   const texts = cleanPieces(pieces.map(piece => piece.text));
@@ -94,6 +94,12 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   const [x0, x1] = isCut ? [smallest(runs.map(run => run.x0)), largest(runs.map(run => run.x1))] : [left, right];
   const line: WordLine = { bbox: [x0, top, x1, bottom], baseline: detected.layoutBaseline, runs, rtl };
   return rtl ? line : withoutOuterSpaces(line);
+}
+
+/** Letters that a file tells together are read with the first run that draws them, and reach as far as the last. */
+function withItsSpan(run: TextRun, runs: readonly TextRun[]): TextRun {
+  const drawn = run.actualTextSpan ? runs.filter(({ actualTextSpan }) => actualTextSpan === run.actualTextSpan) : [];
+  return drawn.length > 1 ? { ...run, bbox: boxAround(drawn) } : run;
 }
 
 /**

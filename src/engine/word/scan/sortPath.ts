@@ -133,7 +133,7 @@ function takeFrame(subpaths: Subpath[], color: Colour, drawing: Drawing): boolea
 
 /** False for what is neither a rectangle nor nothing. */
 function takeFilled({ points }: Subpath, color: Colour, drawing: Drawing): boolean {
-  const rect = asRect(points);
+  const rect = asRect(points) ?? asMitredSide(points);
   if (!rect) return points.length <= 2;
   const [across, down] = [width(rect), height(rect)];
   if (across < 0.05 && down < 0.05) return true;
@@ -166,6 +166,18 @@ function asRect(points: Point[]): Box | undefined {
   if (points.length !== 4 && !returns) return undefined;
   const sides = neighbours([...points.slice(0, 4), points[0]!]);
   return sides.every(([a, b]) => isNear(a[0], b[0], 0.05) || isNear(a[1], b[1], 0.05)) ? bounds(points) : undefined;
+}
+
+/** Browsers draw a border whose sides differ in colour as four bars that meet at an angle. */
+function asMitredSide(points: Point[]): Box | undefined {
+  const box = bounds(points);
+  const thickness = Math.min(width(box), height(box));
+  if (thickness > THICKEST_RULE || points.length < 4 || points.length > 5) return undefined;
+  const along = width(box) > height(box) ? 0 : 1;
+  const isAt = (point: Point, axis: 0 | 1, reach: number) =>
+    isNear(point[axis], box[axis], reach) || isNear(point[axis], box[axis + 2]!, reach);
+  const isCorner = (point: Point) => isAt(point, along, thickness + 0.05) && isAt(point, along ? 0 : 1, 0.05);
+  return points.every(isCorner) ? box : undefined;
 }
 
 export function ruleAlong(box: Box, thickness: number, color: Colour): Rule {

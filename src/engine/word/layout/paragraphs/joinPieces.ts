@@ -12,7 +12,7 @@ import { endOf, isPlainText, remake, startOf } from './lineMeasures';
 const WIDEST_SPACE = 0.6;
 const NARROWEST_SPACE = 0.1;
 
-const isSingle = ({ lines, field, rule }: WordParagraph) => lines.length === 1 && !field && !rule;
+const isSingle = (paragraph: WordParagraph) => paragraph.lines.length === 1 && isPlainText(paragraph);
 
 /** Single lines that stand on slightly different baselines, and Arabic words that were torn where their font changes. */
 export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {

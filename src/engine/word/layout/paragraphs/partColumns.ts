@@ -1,5 +1,6 @@
 // Parts lines that were read across the cells of a table, or across the gutter between two columns.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
+import { overlapX } from '../../measures/boxes';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
 import { isNear, smallest } from '../../measures/numbers';
 import { hasInk, isFigure } from '../../measures/texts';
@@ -54,7 +55,7 @@ function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[
     );
 }
 
-/** A line with cells begins a paragraph for each. The lines below go on in the one under which they start. */
+/** A line with cells begins a paragraph for each. The lines below go on in the one under which they stand, if it is only one. */
 function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const cellStarts = (line: WordLine) =>
     gapsOf(line).flatMap(({ from, to, widest }) => (to - from >= widest * lineSize(line) ? to : []));
@@ -64,8 +65,10 @@ function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   return stretches(rows, row => row.length === 1).flatMap(([first = [], ...later]) => {
     const cells = first.map(piece => [piece]);
     const below = later.flat();
-    const goesOn = first.length === 1 ? cells[0] : cells.find(([top]) => isNear(top!.bbox[0], below[0]?.bbox[0] ?? NaN, 2));
-    if (goesOn) goesOn.push(...below);
+    const above = first.filter(({ bbox }) => below.some(line => overlapX(bbox, line.bbox) > 0));
+    const startsUnder = (piece: WordLine) => isNear(piece.bbox[0], below[0]?.bbox[0] ?? NaN, 2);
+    const goesOn = first.length === 1 || (above.length === 1 && startsUnder(above[0]!));
+    if (goesOn) cells[first.indexOf(above[0] ?? first[0]!)]!.push(...below);
     else if (below.length) cells.push(below);
     return cells.map(lines => part(paragraph, lines, nextId));
   });
