@@ -3,7 +3,7 @@ import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import type { AnnotationPatch } from '../../shared/operations/annots';
 import { OUTSIDE_OUR_FONTS } from '../../shared/standardLetters';
 import { concat, invert, point, transformRect, translate, type Matrix, type Rect } from '../base/geometry';
-import { get } from '../base/pdfObjects';
+import { get, isPresent, nameOf } from '../base/pdfObjects';
 import { markModified, putText } from './annotations';
 import { appearanceOf } from './appearance';
 import { applyStyle, hasStyle } from './applyStyle';
@@ -16,12 +16,15 @@ import { restyleStamp } from './stamps';
 /** They show an icon. */
 const FIXED_SIZE = ['Text', 'FileAttachment', 'Sound'];
 const FOREIGN_LETTERS = 'This text box uses letters that no font of this program has, so its look cannot be changed.';
+const MEASUREMENT =
+  'This is a measurement of another program. Its size and look cannot be changed here, or its figure would be wrong.';
 
 export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: AnnotationPatch, fonts: BoxFonts): void {
   const isStamp = annot.getType() === 'Stamp';
   const rect = patch.rect && annot.hasRect() ? normRect(patch.rect) : undefined;
   const hasNewText = patch.contents !== undefined && String(patch.contents) !== annot.getContents();
   if (!hasNewText && (hasStyle(patch) || rect) && hasForeignLetters(annot)) throw new Error(FOREIGN_LETTERS);
+  if (rect || (hasStyle(patch) && !drawsItsText(annot))) refuseMeasurement(annot);
   applyStyle(annot, patch, unitOf(page.getTransform()));
   if (rect) resize(page, annot, rect);
   writeEntries(annot, patch);
@@ -45,6 +48,7 @@ export function transformAnnot(page: PDFPage, annot: PDFAnnotation, matrix: Matr
     const [newX, newY] = point([x, y], matrix);
     return mapEntries(dictionary, inUserSpace(translate(newX - x, newY - y)));
   }
+  refuseMeasurement(annot);
   if (hasForeignLetters(annot)) return mapEntries(dictionary, inUserSpace(matrix));
   if (!hasPoints(annot)) resize(page, annot, transformRect(shownRect(annot, toShown), matrix));
   mapPoints(dictionary, inUserSpace(matrix));
@@ -103,6 +107,12 @@ function onlyScales(annot: PDFAnnotation): boolean {
 
 function drawsItsText(annot: PDFAnnotation): boolean {
   return annot.getType() === 'FreeText' || (annot.hasLine() && Boolean(annot.getLineCaption()));
+}
+
+/** Lines, paths and areas that show how long or how large they are. MuPDF draws only the figures of lines. */
+function refuseMeasurement(annot: PDFAnnotation): void {
+  const dictionary = annot.getObject();
+  if (isPresent(get(dictionary, 'Measure')) || nameOf(get(dictionary, 'IT')).endsWith('Dimension')) throw new Error(MEASUREMENT);
 }
 
 /** A text box that another program drew with a font of its own. Drawn anew, it would lose letters. */

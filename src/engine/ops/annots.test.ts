@@ -196,6 +196,26 @@ test("another program's Thai text box is stretched, and never drawn anew without
   ]);
 });
 
+test("another program's measurement keeps its figure: it can be moved, but not stretched, and only a line's is drawn anew", async () => {
+  const document = await open(
+    pageWith(
+      [
+        '/Subtype/Polygon/IT/PolygonDimension/Vertices[50 50 90 50 90 90]/Contents(8 m)/AP<</N 8 0 R>>',
+        '/Subtype/Line/Measure<<>>/L[50 50 90 90]/Cap true/Contents(5 m)/AP<</N 8 0 R>>',
+      ],
+      [greenForm],
+    ),
+  );
+  const refusal = 'its figure would be wrong';
+  await expect(document.update(6, { color: [1, 0, 0] })).rejects.toThrow(refusal);
+  for (const id of [6, 7]) {
+    await document.transform(id, [1, 0, 0, 1, 10, 10]);
+    await expect(document.transform(id, [2, 0, 0, 2, 0, 0])).rejects.toThrow(refusal);
+  }
+  await document.update(7, { color: [1, 0, 0] });
+  expect(document.object(7).get('AP', 'N').readStream().asString()).toContain('5 m');
+});
+
 test('a text box whose colour stands only in its style string keeps it when it is retyped or set larger', async () => {
   const entries = '/Subtype/FreeText/Contents(Old)/DA(/Cour 20 Tf)/DS(font: Arial 18.0pt; color:#FF0000)';
   const document = await open(pageWith([entries, entries]));
