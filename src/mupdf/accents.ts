@@ -27,15 +27,24 @@ const LETTER = /^\p{L}/u;
 /** Letters that have lost their dot to an accent. */
 const DOTTED: Record<string, string> = { ı: 'i', ȷ: 'j' };
 
+export const isAccent = (text: string) => COMBINING.has(text);
+
+/** The letter with its accent, when the two make one. */
+export function accented(letter: string, accent: string): string | undefined {
+  const mark = COMBINING.get(accent);
+  return mark && LETTER.test(letter) ? ((DOTTED[letter] ?? letter) + mark).normalize('NFC') : undefined;
+}
+
 export function joinAccents(line: TextLine): TextLine {
   if (!ACCENT.test(line.text)) return line;
   const chars = [...line.chars];
   for (let at = 0; at < chars.length; at++) {
-    const mark = COMBINING.get(chars[at]!.c);
-    const beneath = mark && [at - 1, at + 1, at - 2, at + 2].find(place => liesUpon(chars, at, place, line.direction));
-    if (!beneath) continue;
+    const { c: accent } = chars[at]!;
+    if (!isAccent(accent)) continue;
+    const beneath = [at - 1, at + 1, at - 2, at + 2].find(place => liesUpon(chars, at, place, line.direction));
+    if (beneath === undefined) continue;
     const letter = chars[beneath]!;
-    chars[beneath] = { ...letter, c: ((DOTTED[letter.c] ?? letter.c) + mark).normalize('NFC') };
+    chars[beneath] = { ...letter, c: accented(letter.c, accent)! };
     // With the blank that was seen between them.
     chars.splice(Math.min(at, beneath + 1), Math.abs(at - beneath));
     at = Math.min(at, beneath);

@@ -64,8 +64,12 @@ export function meanStep(lines: readonly Line[]): number {
 
 function continues(block: Block, line: Line, isHeldElsewhere: boolean): boolean {
   const last = block.at(-1)!;
-  return !line.role && last.role !== 'bullet' && canJoin(last, line, isHeldElsewhere) && !startsNewBlock(block, line);
+  if (line.role || last.role === 'bullet' || endsInDots(last.text)) return false;
+  return canJoin(last, line, isHeldElsewhere) && !startsNewBlock(block, line);
 }
+
+/** As a line does that leads to a page number, or leaves room to write on. */
+const endsInDots = (text: string) => /(\.\s?){5}\s*[\divxlc]*\s*$/i.test(text);
 
 /** Tells of two lines of running text whether they are held by their middles, or at the side where reading ends. */
 function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) => boolean {

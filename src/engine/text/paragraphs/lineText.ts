@@ -2,6 +2,7 @@
 import { readFromSight } from '../../../mupdf/readFromSight';
 import { boxTagOf } from '../../../shared/text/ownBoxes';
 import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
+import { accented, isAccent } from '../../../mupdf/accents';
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import type { Glyph, TextRun } from '../../content/model';
 import { RIGHT_TO_LEFT } from '../scripts';
@@ -105,7 +106,25 @@ export function clustersOf(runs: readonly TextRun[]): Cluster[] {
       if (run.actualTextSpan && !span) bySpan.set(run.actualTextSpan, cluster);
     });
   }
-  return struckOnce(clusters);
+  return withAccentsJoined(struckOnce(clusters));
+}
+
+/** Older files draw an accent as a glyph of its own, before its letter and often in another run. */
+function withAccentsJoined(clusters: Cluster[]): Cluster[] {
+  const joined = new Set<Cluster>();
+  clusters.forEach((accent, index) => {
+    if (!isAccent(accent.text)) return;
+    const middle = (accent.start + accent.end) / 2;
+    // The letter may begin a long run that stands behind the accent, or end one that stands before it.
+    const letter = clusters.find(
+      (other, place) => place !== index && other.start < middle && middle < other.end && accented(other.text, accent.text),
+    );
+    if (!letter) return;
+    letter.text = accented(letter.text, accent.text)!;
+    letter.glyphs.push(...accent.glyphs);
+    joined.add(accent);
+  });
+  return joined.size > 0 ? clusters.filter(cluster => !joined.has(cluster)) : clusters;
 }
 
 /** Some programs strike text twice, a little apart, to make it look bold. It reads once. */

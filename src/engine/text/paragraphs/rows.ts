@@ -13,6 +13,8 @@ export type StoodPlaces = ReadonlyMap<string, Rect>;
 export const SAME_BASELINE = 0.3;
 /** A mark is at most this share of its text's size. */
 export const MARK_SIZE = 0.85;
+/** In text sizes: how far a mark may stand over the letter before it. */
+const DEEPEST_OVERLAP = 0.4;
 
 /** The runs must be sorted by baseline, then by left edge. */
 export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
@@ -78,12 +80,15 @@ function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[], moved: Read
 
 function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: ReadonlySet<PlacedRun>): boolean {
   const above = baseline - mark.baseline;
-  if (!(mark.size > 0 && mark.size <= MARK_SIZE * size) || above === 0 || !isMarkText(mark.text.trim())) return false;
+  // A letter that is lowered within its word, as in some logos, may have been parted from it by a raised one.
+  const isLowered = above < 0 && -above <= SAME_BASELINE * size && mark.size <= size;
+  if (!(mark.size > 0 && (mark.size <= MARK_SIZE * size || isLowered)) || above === 0 || !isMarkText(mark.text.trim()))
+    return false;
   const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);
   if (row.some(word => word.isLargeSign && sharedWidth(word) > 0)) return above <= 2 * size && -above <= 1.5 * size;
   if (row.some(word => word.isLargeSign && sharedWidth(word) > -0.3 * size)) return above <= size && -above <= 0.6 * size;
   if (above > 0.7 * size || -above > 0.4 * size) return false;
-  const isClose = (gap: number) => gap >= -0.3 * size && gap <= 0.5 * size;
+  const isClose = (gap: number) => gap >= -DEEPEST_OVERLAP * size && gap <= 0.5 * size;
   const follows =
     lineDirection(row) === 'ltr'
       ? (word: PlacedRun) => mark.right > word.right && isClose(mark.left - word.right)
@@ -91,9 +96,10 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: Reado
   // A raised and a lowered mark share their place.
   const standsOpposite = (word: PlacedRun) =>
     word.size <= MARK_SIZE * size && (word.baseline - baseline) * Math.sign(above) > 0.12 * size && isMarkText(word.text.trim());
-  const covers = (word: PlacedRun) => sharedWidth(word) > 0.3 * size && !standsOpposite(word);
+  const covers = (word: PlacedRun) => sharedWidth(word) > DEEPEST_OVERLAP * size && !standsOpposite(word);
   // Small lines beside a title share its row, but the letters above them are no marks of theirs.
-  const takesMarks = (word: PlacedRun) => mark.size <= MARK_SIZE * word.size || moved.has(word) || followsLarger(word, row);
+  const takesMarks = (word: PlacedRun) =>
+    isLowered || mark.size <= MARK_SIZE * word.size || moved.has(word) || followsLarger(word, row);
   return row.some(word => follows(word) && takesMarks(word)) && !row.some(covers);
 }
 
