@@ -6,6 +6,10 @@ type Job<T> = () => T | Promise<T>;
 export class Queues {
   private readonly last = new Map<string, Promise<unknown>>();
 
+  has(key: string): boolean {
+    return this.last.has(key);
+  }
+
   run<T>(key: string, job: Job<T>): Promise<T> {
     const result = (this.last.get(key) ?? Promise.resolve()).then(job);
     const forget = () => this.last.get(key) === settled && this.last.delete(key);

@@ -90,6 +90,16 @@ test('the grid is worked by keyboard alone', async () => {
   await expectCurrentPage(page, 5);
 });
 
+test.each(['grid', 'strip'] as const)('in the %s, keys typed at once do what they do one by one', async kind => {
+  const { page, paths, list, press } = await start(kind, { 'a.pdf': numberedPages(60) });
+  const next = kind === 'grid' ? 'ArrowRight' : 'ArrowDown';
+  await list.tile(2).click();
+  if (kind === 'strip') await list.tile(2).focus();
+  await press('Control+d', 'Alt+' + next, 'Control+x', 'Control+z', next, 'Control+d', 'Control+x', 'Home', 'Control+v');
+  await list.expectSelected([2], 62);
+  expect(await savedOrder(page, paths[0]!)).toMatch(/^1 4 2 3 2 4 5 /);
+});
+
 test('the strip is worked by keyboard alone, and its menu too', async () => {
   const { page, paths, list, press } = await start('strip', { 'a.pdf': numberedPages(4) });
   await list.tile(1).focus();

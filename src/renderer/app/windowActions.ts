@@ -1,7 +1,7 @@
 // What the view commands, the menu and other plugins can ask the window to do.
 import type { ViewState } from '../../shared/files';
 import { bridge } from '../bridge';
-import { commandsEnded } from '../state/commandsUnderWay';
+import { followCommand, inTurn } from '../state/commandsUnderWay';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { settleEdits } from '../state/pendingEdits';
@@ -54,9 +54,9 @@ function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
 
 /** An edit or a command that is still on its way is the last step, so the history waits for it. */
 function afterEdits(action: (docId: string) => Promise<unknown>): () => unknown {
-  return onActiveTab(async ({ info: { docId } }) => {
-    await commandsEnded(docId);
-    if (await settleEdits(docId)) await action(docId);
+  return onActiveTab(({ info: { docId } }) => {
+    const step = async () => (await settleEdits(docId)) && action(docId);
+    return inTurn(docId, () => followCommand(docId, step()));
   });
 }
 

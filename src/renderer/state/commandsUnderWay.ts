@@ -1,8 +1,14 @@
-// The commands that are still making their steps, such as cutting pages: these are copied first, and then deleted. Undo, saving and
-// closing wait for the last step. Undo would else take back the change before the command, which could then not be redone.
+// What is asked of a document happens in the order in which it was asked. Some commands take several steps, such as cutting pages:
+// these are copied first, and then deleted. Undo would else take back the change before the command, and a key that follows at once
+// would act on the pages that were selected before it.
+import { Queues } from '../../shared/Queues';
 
 /** By the command, its document. */
 const underWay = new Map<Promise<unknown>, string>();
+/** What has been asked for meanwhile. */
+const waiting = new Queues();
+/** The document for which something is just being asked that has waited. */
+let turn: string | undefined;
 
 /** The command's own steps must not wait for it. */
 export function followCommand<T>(docId: string, command: Promise<T>): Promise<T> {
@@ -11,7 +17,32 @@ export function followCommand<T>(docId: string, command: Promise<T>): Promise<T>
   return followed;
 }
 
-/** Settles when those have ended that were under way in the document. */
-export async function commandsEnded(docId: string): Promise<void> {
+/** Whether all has been done that was asked of the document earlier. */
+export function isIdle(docId: string): boolean {
+  return turn === docId || !(waiting.has(docId) || [...underWay.values()].includes(docId));
+}
+
+/** Asks at once when the document is idle, and else after what was asked earlier. A question to the user keeps nobody waiting. */
+export async function inTurn<T>(docId: string, ask: () => Promise<T> | T): Promise<T> {
+  if (isIdle(docId)) return ask();
+  const { answer } = await waiting.run(docId, async () => {
+    await stepsEnded(docId);
+    await new Promise(resolve => setTimeout(resolve)); // until the window shows what they have done
+    turn = docId;
+    try {
+      return { answer: ask() };
+    } finally {
+      turn = undefined;
+    }
+  });
+  return answer;
+}
+
+/** Settles when all has been done that was asked of the document so far. */
+export function commandsEnded(docId: string): Promise<void> {
+  return waiting.has(docId) ? waiting.run(docId, () => stepsEnded(docId)) : stepsEnded(docId);
+}
+
+async function stepsEnded(docId: string): Promise<void> {
   for (const [command, itsDocId] of [...underWay]) if (itsDocId === docId) await command.catch(() => {});
 }

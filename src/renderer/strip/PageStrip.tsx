@@ -88,6 +88,7 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
     if (!effect && !command) return;
     press.preventDefault();
     press.stopPropagation();
+    if (list.comesLater(press)) return;
     if (!effect) return void command?.(shown);
     if (effect.selection) list.select(effect.selection, effect.target);
     if (effect.target !== undefined) showTile(pages[effect.target]!.id);

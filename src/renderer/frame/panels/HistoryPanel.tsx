@@ -1,7 +1,7 @@
 // The undo steps of the active document. Choosing one goes back or forward to it.
 import { useEffect, useState } from 'react';
 import type { Journal } from '../../../shared/documents';
-import { commandsEnded } from '../../state/commandsUnderWay';
+import { followCommand, inTurn } from '../../state/commandsUnderWay';
 import { engine } from '../../state/engine';
 import { host, useHostVersion } from '../../state/host';
 import { useApp, useRevision } from '../../state/store';
@@ -36,10 +36,9 @@ function Steps({ docId }: { docId: string }) {
   );
 }
 
-async function goTo(docId: string, position: number): Promise<void> {
-  await commandsEnded(docId);
-  await host.whenRecorded();
-  await engine.call('core.gotoHistory', { docId, position });
+function goTo(docId: string, position: number): Promise<unknown> {
+  const step = () => host.whenRecorded().then(() => engine.call('core.gotoHistory', { docId, position }));
+  return inTurn(docId, () => followCommand(docId, step()));
 }
 
 function useJournal(docId: string): Journal {

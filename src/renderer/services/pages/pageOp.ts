@@ -1,11 +1,11 @@
 // The one road of every page operation that changes a document or makes files of its pages.
 import type { Method, ResultOf } from '../../../shared/engineOperations';
-import { Queue } from '../../../shared/Queues';
 import { settleForChange, settleForStep } from '../../app/settleDocument';
 import { wasCancelled } from '../../engine-client/errors';
 import { isRead } from '../../engine-client/operationClasses';
 import { PRIORITY } from '../../engine-client/priorities';
 import type { CallArgs, CallOptions } from '../../engine-client/types';
+import { followCommand } from '../../state/commandsUnderWay';
 import { notify, pageContext } from './pageContext';
 import { friendlyError } from './pageTexts';
 
@@ -31,14 +31,23 @@ interface PageOpOptions extends CallOptions {
 }
 
 /** Text that is still being typed goes into the document first. Null after a cancel, and after a failure, which has been told. */
-export async function pageOp<M extends Method>(
+export function pageOp<M extends Method>(
   method: M,
   args: CallArgs<M> & { docId: string },
-  { tell = notify, ...options }: PageOpOptions = {},
+  options: PageOpOptions = {},
+): Promise<ResultOf<M> | null> {
+  if (isRead({ method, args: { ...args } })) return settledOp(settleForStep, method, args, options);
+  return followCommand(args.docId, settledOp(settleForChange, method, args, options));
+}
+
+async function settledOp<M extends Method>(
+  settle: (docId: string) => Promise<boolean>,
+  method: M,
+  args: CallArgs<M> & { docId: string },
+  { tell = notify, ...options }: PageOpOptions,
 ): Promise<ResultOf<M> | null> {
   const { engine } = pageContext();
   try {
-    const settle = isRead({ method, args: { ...args } }) ? settleForStep : settleForChange;
     if (!(await settle(args.docId))) return null;
     return await duringPageCommand(() => engine.call(method, args, { priority: PRIORITY.pageTools, ...options }));
   } catch (error) {
@@ -46,6 +55,3 @@ export async function pageOp<M extends Method>(
     return null;
   }
 }
-
-/** For commands whose keys are pressed in quick succession: each starts from where the one before has left the pages. */
-export const quickCommands = new Queue();

@@ -115,6 +115,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
     if (!effect) return;
     press.preventDefault();
     press.stopPropagation();
+    if (list.comesLater(press)) return;
     switch (effect.kind) {
       case 'select':
         list.select(effect.selection, effect.target);

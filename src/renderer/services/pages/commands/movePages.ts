@@ -1,7 +1,7 @@
 // Moves pages within their document. They keep their ids, and so stay selected.
-import { followCommand } from '../../../state/commandsUnderWay';
+import { inTurn } from '../../../state/commandsUnderWay';
 import { tabFor } from '../../../state/store';
-import { pageOp, quickCommands } from '../pageOp';
+import { pageOp } from '../pageOp';
 import { inPageOrder } from '../selection';
 import { useOrganize } from '../store';
 import { nudgeGap, orderAfterMove } from './pageOrder';
@@ -17,9 +17,8 @@ export async function movePages(docId: string, ids: number[], before: number): P
 }
 
 export function nudgePages(docId: string, ids: number[], delta: number): Promise<boolean> {
-  const command = quickCommands.run(() => {
+  return inTurn(docId, async () => {
     const gap = nudgeGap(tabFor(docId)?.info.pages ?? [], ids, delta);
     return gap !== null && movePages(docId, ids, gap);
   });
-  return followCommand(docId, command);
 }

@@ -1,15 +1,15 @@
 // Copy, cut and paste of pages. The clipboard is the window's own, not the system's, and serves all tabs.
 import type { OpResult } from '../../../../shared/documents';
+import { Queue } from '../../../../shared/Queues';
 import { followCommand } from '../../../state/commandsUnderWay';
-import { tabFor } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
-import { pageOp, quickCommands } from '../pageOp';
+import { pageOp } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
 import { indexOf, inPageOrder } from '../selection';
 import { selectPages, targetPages } from '../store';
 import { insertFiles } from './insertFiles';
-import { deletePagesOf, withTargets } from './pageCommands';
+import { deletePagesOf, withTargetsLeft } from './pageCommands';
 
 /** One PDF of the copied pages, in their page order. */
 export interface PageClipboard {
@@ -46,28 +46,26 @@ export function notifyCopied(count: number): void {
   notify(`Copied ${groupedPlural(count, 'page')}.`);
 }
 
-/** Runs after the copies, cuts and pastes before it, with the tab as it is by then and those of the pages that it still has. */
-function withTargetsInTurn(
-  ids: number[] | undefined,
-  run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>,
-): Promise<void> {
-  return withTargets(ids, ({ info: { docId } }, pageIds) => {
-    const command = quickCommands.run(() => {
-      const tab = tabFor(docId);
-      return tab && run(tab, inPageOrder(tab.info.pages, pageIds));
-    });
-    return followCommand(docId, command);
-  });
+/** Also pages of different documents are copied and pasted in turn. */
+const clipboardCommands = new Queue();
+
+function withClipboard(ids: number[] | undefined, run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>): Promise<void> {
+  return withTargetsLeft(ids, (tab, pageIds) =>
+    followCommand(
+      tab.info.docId,
+      clipboardCommands.run(() => run(tab, pageIds)),
+    ),
+  );
 }
 
 export function copyPages(ids?: number[]): Promise<void> {
-  return withTargetsInTurn(ids, async (tab, pageIds) => {
+  return withClipboard(ids, async (tab, pageIds) => {
     if (pageIds.length && (await copyPagesToClipboard(tab, pageIds))) notifyCopied(pageIds.length);
   });
 }
 
 export function cutPages(ids?: number[]): Promise<void> {
-  return withTargetsInTurn(ids, async (tab, pageIds) => {
+  return withClipboard(ids, async (tab, pageIds) => {
     if (pageIds.length >= tab.info.pages.length) return notify('A document needs at least one page. Use Copy instead.');
     if (!pageIds.length || !(await copyPagesToClipboard(tab, pageIds, true))) return;
     const revision = await deletePagesOf(tab, pageIds, { ask: false });
@@ -104,7 +102,7 @@ async function moveCutPages(cut: CutPages, now: OpResult, at: number): Promise<b
 
 /** Without a gap, behind the last selected page; when a cut has just taken those, behind the page that it has left selected. */
 export function pastePages(at?: number): Promise<void> {
-  return withTargetsInTurn(undefined, async (tab, pageIds) => {
+  return withClipboard(undefined, async (tab, pageIds) => {
     if (!clipboard) return notify('Copy or cut pages first.');
     const { docId, pages } = tab.info;
     const gap = at ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;

@@ -114,6 +114,10 @@ test.each([
 test.each([
   { keys: [() => cutPages([1]), windowActions.undo], sends: ['pages.extract', 'pages.delete', 'core.undo'] },
   { keys: [duplicatePages, () => rotatePages(90), windowActions.undo], sends: ['pages.duplicate', 'pages.rotate', 'core.undo'] },
+  {
+    keys: [() => cutPages([1]), windowActions.undo, () => rotatePages(90, [2])],
+    sends: ['pages.extract', 'pages.delete', 'core.undo', 'pages.rotate'],
+  },
 ])('Undo at once takes back the last command: $sends', async ({ keys, sends }) => {
   const files = [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
   engineAnswers.mockImplementation(async method => {

@@ -1,26 +1,38 @@
 // The commands on the pages of the active document. Without ids they act on the pages that show as selected.
 import type { PageInfo } from '../../../../shared/documents';
 import type { PageSize } from '../../../../shared/operations/pages';
-import { activeTab, showPage, useApp } from '../../../state/store';
+import { inTurn } from '../../../state/commandsUnderWay';
+import { activeTab, showPage, tabFor, useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
 import { confirmDelete } from '../questions';
-import { indicesOf } from '../selection';
+import { indicesOf, inPageOrder } from '../selection';
 import { bringIntoSight } from '../sight';
 import { selectPages, targetPages } from '../store';
 
-/** Runs with the active tab and the pages to act on, when there are both. Nothing is done to pages out of sight. */
-export async function withTargets(
-  ids: number[] | undefined,
-  run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>,
-): Promise<void> {
+type Command = (tab: DocumentTab, pageIds: number[]) => Promise<unknown> | undefined;
+
+/**
+ * Runs after what was asked of the active document earlier, with its tab as it is by then and those of the pages that it still has.
+ * Nothing is done to pages out of sight.
+ */
+export async function withTargetsLeft(ids: number[] | undefined, run: Command): Promise<void> {
   const tab = activeTab();
   if (!tab) return;
+  const { docId } = tab.info;
   const pageIds = ids ?? targetPages(tab);
   if (!pageIds.length) return;
-  bringIntoSight(tab.info.docId, pageIds);
-  await run(tab, pageIds);
+  bringIntoSight(docId, pageIds);
+  await inTurn(docId, () => {
+    const now = tabFor(docId);
+    return now && run(now, inPageOrder(now.info.pages, pageIds));
+  });
+}
+
+/** The same for commands that are nothing without pages. */
+function withTargets(ids: number[] | undefined, run: Command): Promise<void> {
+  return withTargetsLeft(ids, (tab, pageIds) => (pageIds.length ? run(tab, pageIds) : undefined));
 }
 
 /** `delta` is in degrees, clockwise. */

@@ -1,6 +1,14 @@
 // What the grid and the strip do alike with the tiles of a document: selecting, dragging, and moving them by key.
-import { useLayoutEffect, useMemo, type DragEvent, type MouseEvent, type SyntheticEvent } from 'react';
+import {
+  useLayoutEffect,
+  useMemo,
+  type DragEvent,
+  type KeyboardEvent as KeyPress,
+  type MouseEvent,
+  type SyntheticEvent,
+} from 'react';
 import type { PageInfo } from '../../../../shared/documents';
+import { inTurn, isIdle } from '../../../state/commandsUnderWay';
 import { showPage } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { nudgePages } from '../commands/movePages';
@@ -55,5 +63,16 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
     showTile(shown[0]!);
   }
 
-  return { shown, selected, dragged, select, pageOf, selectByClick, onDragStart, focusFirst, nudge };
+  /**
+   * Whether a key waits. While a command is still changing the pages, it is meant for what that leaves selected, and comes again
+   * afterwards; unless a dialog has taken the focus by then.
+   */
+  function comesLater({ nativeEvent, currentTarget: list }: KeyPress): boolean {
+    if (isIdle(docId)) return false;
+    const again = new KeyboardEvent('keydown', nativeEvent);
+    void inTurn(docId, () => list.contains(document.activeElement) && document.activeElement!.dispatchEvent(again));
+    return true;
+  }
+
+  return { shown, selected, dragged, select, pageOf, selectByClick, onDragStart, focusFirst, nudge, comesLater };
 }
