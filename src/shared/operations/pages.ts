@@ -95,6 +95,8 @@ export interface BlankCandidate {
   /** The share of inked pixels, from 0 to 1. */
   ink: number;
   hasText: boolean;
+  /** It may be a scan with a signature, or a note in pencil. */
+  hasWriting: boolean;
   annotations: number;
 }
 

@@ -233,6 +233,24 @@ test('a page is blank with specks, but not with white text, a note or a drawing'
   expect([await blank({}), await blank({ maxInk: 0.001 }), await blank({ pageIds: [2, 3] })]).toEqual([[1, 2], [1], [2]]);
 });
 
+test('of scans without text, those that may show handwriting are told from dusty ones', async () => {
+  const zigzag = (x: number, y: number, height: number, steps: number) =>
+    `${x} ${y} m ${Array.from({ length: steps }, (_, step) => `${x + 5 * step + 5} ${y + (step % 2 ? 0 : height)} l`).join(' ')} S`;
+  const pages = {
+    signature: zigzag(350, 100, 18, 22),
+    pencil: `0.7 G 0.9 w ${[100, 200, 300, 400].map(y => zigzag(60, y, 7, 90)).join(' ')}`,
+    dust: '50 60 2 2 re 300 400 3 1 re 420 90 1 1 re f',
+    holes: '20 200 17 17 re 20 600 17 17 re f',
+    shadow: '0 0 3 842 re 0 838 595 4 re f',
+    'page number': '290 30 m 294 38 l 290 38 l S 298 30 m 298 38 l S',
+  };
+  const { call } = await open(...Object.values(pages).map(content => ({ size: [595, 842] as [number, number], content })));
+  const found = await call('pages.findBlank', { maxInk: 0.02 });
+  const names = Object.keys(pages);
+  expect(found.map(({ index }) => names[index])).toEqual(names);
+  expect(found.filter(page => page.hasWriting).map(({ index }) => names[index])).toEqual(['signature', 'pencil']);
+});
+
 test.each(['pages.findBlank', 'pages.detectMargins'])('%s tells of every tenth page, and can be cancelled', async method => {
   const { docId } = await openDocument(engine, numberedPages(25));
   const args = { docId, pageIds: Array.from({ length: 25 }, (_, index) => index + 1) };

@@ -8,7 +8,7 @@ import { undrawnTexts } from '../../annots/flattenAnnots';
 import type { HandlerOf, OperationRequest } from '../../document/operations';
 import { fieldsOf, textsIn } from '../../forms/fieldTree';
 import { cropFromMargins, cropPages } from '../../pages/geometry/crop';
-import { detectMargins, inspectBlank } from '../../pages/geometry/ink';
+import { detectMargins, inspectBlank, looksWrittenOn } from '../../pages/geometry/ink';
 import { resizePages } from '../../pages/geometry/resize';
 import { nUp } from '../../pages/geometry/sheets';
 import { indicesOf, indicesOrAll, pageMutation, stepLabel } from '../../pages/pageMutation';
@@ -67,7 +67,8 @@ const findBlank: HandlerOf<'pages.findBlank'> = async (context, { docId, pageIds
     if (request.cancelled()) throw new Error(CANCELLED);
     if (context.skipBlocked(docId, index)) continue;
     const page = inspectBlank(context.get(docId).pdf, index);
-    if (page.ink <= maxInk && !page.hasText && page.annotations === 0) found.push({ ...page, pageId: id });
+    if (page.ink <= maxInk && !page.hasText && page.annotations === 0)
+      found.push({ ...page, pageId: id, hasWriting: looksWrittenOn(context.get(docId).pdf, index) });
     await pauseNowAndThen(request, { done: index + 1, total: pages.length });
   }
   return found;

@@ -27,7 +27,8 @@ export function BlankPagesDialog({ tab, close }: ToolProps) {
     const found = await pageOp('pages.findBlank', { docId, maxInk: sensitivity / 1000 }, { onProgress, signal });
     if (!found) return;
     setCandidates(found);
-    setTicked(found.filter(({ hasText, annotations }) => !hasText && !annotations).map(({ pageId }) => pageId));
+    const isBlank = ({ hasText, hasWriting, annotations }: BlankCandidate) => !hasText && !hasWriting && !annotations;
+    setTicked(found.filter(isBlank).map(({ pageId }) => pageId));
   }
 
   function onProgress(data: unknown): void {
@@ -88,15 +89,16 @@ export function BlankPagesDialog({ tab, close }: ToolProps) {
           <EmptyState icon={FileSearch}>{candidates ? 'No blank pages found.' : 'Searching…'}</EmptyState>
         )}
       </section>
-      <Note>Nothing is deleted until you choose. Pages with text or comments are not ticked.</Note>
+      <Note>Nothing is deleted until you choose. Pages with text, comments or handwriting are not ticked.</Note>
     </ToolDialog>
   );
 }
 
-function factsOf({ ink, hasText, annotations }: BlankCandidate): string {
+function factsOf({ ink, hasText, hasWriting, annotations }: BlankCandidate): string {
   const facts = [
     `${(ink * 100).toFixed(2)}% marked`,
     hasText && 'has text',
+    hasWriting && 'may have handwriting',
     annotations && groupedPlural(annotations, 'comment'),
   ];
   return facts.filter(Boolean).join(' · ');
