@@ -117,3 +117,11 @@ export function targetPages(tab: DocumentTab): number[] {
 export function selectPages(docId: string, ids: number[]): void {
   useOrganize.getState().select(docId, { ids, anchor: ids[0], focus: ids.at(-1) });
 }
+
+/** For what a command will leave selected, when it begins. Pages that a person selects meanwhile stay so. */
+export function selectionToCome(docId: string): (ids: number[]) => void {
+  const before = selectionOf(docId);
+  return ids => {
+    if (selectionOf(docId) === before) selectPages(docId, ids);
+  };
+}

@@ -4,7 +4,7 @@ import type { PageRangeText } from '../../../../shared/pages/pageRange';
 import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
-import { selectPages } from '../store';
+import { selectionToCome } from '../store';
 import type { FileToInsert } from './sourceFiles';
 
 export interface InsertOptions {
@@ -35,11 +35,12 @@ export async function insertFiles(
   options?: InsertOptions,
 ): Promise<number[] | null> {
   if (!files.length) return null;
+  const select = selectionToCome(docId);
   const sources = files.map(file => pageSourceOf(file, options));
   const result = await pageOp('pages.insertFrom', { docId, at, sources, returning: options?.returning }, { tell: options?.tell });
   if (!result) return null;
   const { inserted = [] } = result;
-  selectPages(docId, inserted);
+  select(inserted);
   notifyArrival(options?.announce && `Inserted ${groupedPlural(inserted.length, 'page')}.`, result);
   return inserted;
 }

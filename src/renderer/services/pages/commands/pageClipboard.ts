@@ -7,7 +7,7 @@ import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
 import { indexOf, inPageOrder } from '../selection';
-import { selectPages, targetPages } from '../store';
+import { selectionToCome, targetPages } from '../store';
 import { insertFiles } from './insertFiles';
 import { deletePagesOf, withTargetsLeft } from './pageCommands';
 
@@ -87,6 +87,7 @@ async function moveCutPages(cut: CutPages, now: OpResult, at: number): Promise<b
   const { docId, pageIds } = cut;
   const isBack = ({ pages }: OpResult) => inPageOrder(pages, pageIds).length === pageIds.length;
   if (!isBack(now) && now.revision !== cut.revision) return false;
+  const select = selectionToCome(docId);
   const follower = now.pages[at]?.id;
   const restored = isBack(now) ? now : await pageOp('core.undo', { docId });
   if (!restored) return false;
@@ -95,7 +96,7 @@ async function moveCutPages(cut: CutPages, now: OpResult, at: number): Promise<b
     return false;
   }
   const before = follower === undefined ? restored.pages.length : indexOf(restored.pages, follower);
-  if (await pageOp('pages.move', { docId, pageIds, before })) selectPages(docId, pageIds);
+  if (await pageOp('pages.move', { docId, pageIds, before })) select(pageIds);
   cut.pastedAt = restored.journal.position;
   return true;
 }

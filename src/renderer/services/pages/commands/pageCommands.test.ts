@@ -82,6 +82,15 @@ test('a cut deletes nothing that it could not copy', async () => {
   expect([sent(), told()]).toEqual([['pages.extract'], 'Copy or cut pages first.']);
 });
 
+test('pages that are selected while a command is at work stay selected', async () => {
+  engineAnswers.mockImplementation(() => {
+    selectPages('a', [3]);
+    return { ...changeResult(1, [1, 4, 2, 3]), inserted: [4] };
+  });
+  await duplicatePages([1]);
+  expect(selectionOf('a').ids).toEqual([3]);
+});
+
 test('a cut stays with its document when another tab comes to the front', async () => {
   engineAnswers.mockImplementation(method => {
     if (method !== 'pages.extract') return changeResult(1, [1, 2]);

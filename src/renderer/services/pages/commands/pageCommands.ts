@@ -9,7 +9,7 @@ import { pageOp } from '../pageOp';
 import { confirmDelete } from '../questions';
 import { indicesOf, inPageOrder } from '../selection';
 import { bringIntoSight } from '../sight';
-import { selectPages, targetPages } from '../store';
+import { selectionToCome, targetPages } from '../store';
 
 type Command = (tab: DocumentTab, pageIds: number[]) => Promise<unknown> | undefined;
 
@@ -42,8 +42,9 @@ export function rotatePages(delta: number, ids?: number[]): Promise<void> {
 
 export function duplicatePages(ids?: number[]): Promise<void> {
   return withTargets(ids, async ({ info: { docId } }, pageIds) => {
+    const select = selectionToCome(docId);
     const result = await pageOp('pages.duplicate', { docId, pageIds });
-    if (result?.inserted?.length) selectPages(docId, result.inserted);
+    if (result?.inserted?.length) select(result.inserted);
   });
 }
 
@@ -71,9 +72,10 @@ export async function deletePagesOf(tab: DocumentTab, pageIds: number[], { ask }
   const indices = indicesOf(pages, pageIds);
   if (indices.length < pageIds.length) return undefined;
   if (ask && !(await confirmDelete(indices))) return undefined;
+  const select = selectionToCome(docId);
   const result = await pageOp('pages.delete', { docId, pageIds });
   const next = result && (result.pages[indices[0]!] ?? result.pages.at(-1));
-  if (next) selectPages(docId, [next.id]);
+  if (next) select([next.id]);
   return result?.revision;
 }
 
@@ -91,8 +93,9 @@ export function roundedSize({ width, height }: PageInfo): PageSize {
 
 /** Answers whether they have arrived; they are then selected. */
 export async function insertBlankPages(docId: string, at: number, count: number, size: PageSize): Promise<boolean> {
+  const select = selectionToCome(docId);
   const result = await pageOp('pages.insertBlank', { docId, at, count, size });
-  if (result?.inserted?.length) selectPages(docId, result.inserted);
+  if (result?.inserted?.length) select(result.inserted);
   return result !== null;
 }
 
