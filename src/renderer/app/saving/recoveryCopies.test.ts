@@ -72,6 +72,14 @@ test('the first copy follows the first change, and copies of changes that were u
   expect([copies(), main.recovery.delete.mock.calls.length]).toEqual([['a.pdf at 1'], 1]);
 });
 
+test('what was restored needs no copy of its own until it is changed, and then gets one at once', async () => {
+  const docId = openTab('a.pdf', { dirty: true }, { recoverySourceId: 'source' });
+  await tick();
+  expect(copies()).toEqual([]);
+  await edit(docId);
+  await vi.waitFor(() => expect(copies()).toEqual(['a.pdf at 1']), 10_000);
+});
+
 test('text that is being typed is copied while its editor stays open, and a crash then loses only what follows', async () => {
   const docId = openTab('a.pdf');
   let text = 'one';

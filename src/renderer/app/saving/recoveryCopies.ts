@@ -12,7 +12,7 @@ import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toastInTurn } from '../../state/ui';
-import { isUnsaved, noteCopied, noteTyping, onUnsavedMarks } from '../../state/unsavedWork';
+import { hasUnsavedMark, isUnsaved, noteCopied, noteTyping, onUnsavedMarks } from '../../state/unsavedWork';
 import { follow } from '../follow';
 import { settleDocument } from '../settleDocument';
 
@@ -61,7 +61,7 @@ export function startRecoveryCopies(): Dispose {
   );
   let known: string[] = [];
   function copySoon(): void {
-    const now = unsavedIds();
+    const now = idsToCopy();
     const changed = [...now.filter(id => !known.includes(id)), ...known.filter(id => !now.includes(id))];
     for (const docId of changed) setTimeout(() => void copyIfDue(docId), FIRST_COPY_MS);
     known = now;
@@ -79,7 +79,11 @@ export function startRecoveryCopies(): Dispose {
   };
 }
 
-const unsavedIds = () => useApp.getState().tabs.flatMap(({ info }) => (isUnsaved(info) ? info.docId : []));
+/** Its copy is the one that it came from. */
+const isJustRestored = ({ info, recoverySourceId }: DocumentTab) =>
+  recoverySourceId !== undefined && info.revision === 0 && !hasUnsavedMark(info.docId);
+const needsCopy = (tab: DocumentTab) => isUnsaved(tab.info) && !isJustRestored(tab);
+const idsToCopy = () => useApp.getState().tabs.flatMap(tab => (needsCopy(tab) ? tab.info.docId : []));
 
 /**
  * Saving and closing delete a document's copies. One that arrived afterwards would bring the document back from the dead,
@@ -169,7 +173,7 @@ async function copyIfDue(docId: string): Promise<void> {
   const tab = tabFor(docId);
   const copying = copyingOf(docId);
   if (!tab || copying.underWay || copying.pauses > 0) return;
-  if (!isUnsaved(tab.info)) return deleteCopies(docId, copying);
+  if (!needsCopy(tab)) return deleteCopies(docId, copying);
   const restMs = copying.restsUntil - performance.now();
   if (restMs > 0) return restMs < Infinity ? copyAfter(restMs, docId, copying) : undefined;
   copying.latest = writeCopy(tab, copying);
