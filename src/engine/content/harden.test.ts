@@ -26,7 +26,6 @@ const malformed = refused('Malformed content cannot be safely edited');
 const clipping = refused('Text clipping takes effect at ET; edit the complete clipping block');
 const unmapped = refused('Unsupported font, Type3 glyph procedure or unmapped code');
 const inText = refused('Painting inside a text object cannot be isolated safely');
-const pattern = refused('Pattern painting cannot be independently transformed or recolored');
 
 test.each<[string, string, Editability[]]>([
   ['neighbours may change places', `${BOX} 1 g 2 0 0 2 0 0 cm /I Do`, [free, free]],
@@ -43,9 +42,6 @@ test.each<[string, string, Editability[]]>([
   ['an open text object', `${BOX} BT /F1 9 Tf (a) Tj`, [alone, refused('Unterminated text object')]],
   ['the later reason wins', 'odd BT /F1 9 Tf (\x01) Tj (a) Tj ET', [unmapped, unknown]],
   ['a guessed image end', 'BI /F/CCF ID x EI ', [refused('Unknown inline image filter CCITTFaxDecode')]],
-  ['patterns may be deleted', `q /Pattern cs ${BOX} Q /Cs1 CS /P1 SCN ${BOX}`, Array(2).fill({ ...pattern, delete: true })],
-  ['unless that was refused before', `odd /Pattern cs /P1 scn ${BOX}`, [pattern]],
-  ['a named space is no pattern', `/Cs1 cs 1 scn ${BOX} ${BOX}`, [free, free]],
   ['painting inside text', 'BT /I Do ET', [inText]],
   [
     'a path with foreign operators',

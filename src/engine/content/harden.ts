@@ -1,7 +1,6 @@
 // Decides what may be done to each object, and how far its change may show. Doubt is a refusal, with a sentence for the user.
 import { expand, union } from '../base/geometry';
 import { streamsTouched } from './contentStreams';
-import type { GraphicsState } from './graphicsState';
 import type { ContentObject } from './model';
 import type { ContentSource, ObjectDetail } from './pageDetails';
 import { PATH_OPERATORS, understood } from './syntax/vocabulary';
@@ -88,7 +87,6 @@ function judge({ object, source, before, scope, hasClip }: ObjectDetail, surroun
   if (first >= surroundings.unterminatedFrom) refuseAll(object, 'Unterminated text object');
   if (object.kind === 'text' && !object.editable) refuseAll(object, 'Unsupported font, Type3 glyph procedure or unmapped code');
   if (inlineImage && !inlineImage.editable) refuseAll(object, inlineImage.reason ?? 'Inline image boundary is uncertain');
-  if (paintsPattern(before)) refuseAllButDeleting(object, 'Pattern painting cannot be independently transformed or recolored');
   if (object.kind !== 'text' && before.inText) refuseAll(object, 'Painting inside a text object cannot be isolated safely');
   if (surroundings.objectsInScope.get(scope) === 1) refuseReordering(object, 'There is nothing else here to move it past.');
   if (object.kind === 'path' && isInterleaved())
@@ -97,15 +95,10 @@ function judge({ object, source, before, scope, hasClip }: ObjectDetail, surroun
   if (hasClip) refuseReordering(object, 'Path establishes a clipping dependency');
 }
 
-/** A pattern space may have any name, but only a pattern is set by a name. */
-function paintsPattern({ fillSpace, strokeSpace, fillCommand, strokeCommand }: GraphicsState): boolean {
-  const setsName = (command: string) => /(?:^| )\/[^ \]>]* (?:scn|SCN)$/.test(command);
-  return fillSpace.includes('Pattern') || strokeSpace.includes('Pattern') || setsName(fillCommand) || setsName(strokeCommand);
-}
-
-function refuseAllButDeleting({ editability }: ContentObject, reason: string): void {
+function refuseAll({ editability }: ContentObject, reason: string): void {
   Object.assign(editability, {
     move: false,
+    delete: false,
     recolor: false,
     opacity: false,
     reorder: false,
@@ -113,11 +106,6 @@ function refuseAllButDeleting({ editability }: ContentObject, reason: string): v
     crop: false,
     reason,
   });
-}
-
-function refuseAll(object: ContentObject, reason: string): void {
-  refuseAllButDeleting(object, reason);
-  object.editability.delete = false;
 }
 
 function refuseReordering({ editability }: ContentObject, reason: string): void {

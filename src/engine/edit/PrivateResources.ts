@@ -11,6 +11,7 @@ const GROUP_OF_PREFIX = {
   PellixImage: 'XObject',
   PellixAlpha: 'ExtGState',
   PellixFont: 'Font',
+  PellixPattern: 'Pattern',
   PellixLayer: 'Properties',
   PellixSpan: 'Properties',
 } as const;

@@ -2,13 +2,13 @@
 import type { PDFDocument } from 'mupdf';
 import { copyEntries, deleteEntries } from '../base/dictionaries';
 import { get, isPresent } from '../base/pdfObjects';
-import { removeUndrawn } from '../content/changing/pruneResources';
 import { flattenObjects } from '../content/model';
 import { getPageDetails, type ContentSource } from '../content/pageDetails';
 import { hasType, name, serializeName, serializeValue } from '../content/syntax/operands';
 import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
 import { dropTagDescriptions, emptySections, type Section } from './dropDescriptions';
 import { spansAround, type TextSpan } from './markedContent';
+import { retireUndrawn } from './retireUndrawn';
 import { deletion } from './rewriteForms';
 import { detailOf, type ContentEditOptions, type ContentEditResult, type EditSession } from './session/EditSession';
 import { drawsNothing } from './session/mapIds';
@@ -43,10 +43,10 @@ export function deleteObjects(
   const emptyOnPage = empty.filter(({ source }) => !source.parent);
   dropTagDescriptions(doc, doc.findPage(pageIndex), emptyOnPage);
 
-  const xobjects = new Set(deleted.flatMap(object => ('objNum' in object ? object.objNum : [])));
+  const xobjects = new Map(deleted.flatMap(object => ('objNum' in object ? [[object.objNum, undefined]] : [])));
   if (xobjects.size > 0) session.dropUndrawn();
   const result = session.finish();
-  removeUndrawn(doc, xobjects);
+  retireUndrawn(doc, xobjects);
   for (const { id } of deleted) result.newIds.set(id, []);
   return result;
 }

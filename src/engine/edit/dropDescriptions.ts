@@ -1,11 +1,11 @@
 // A tagged page says in words what its sections show. When the last object of a section is deleted, those words go too.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { deleteEntries } from '../base/dictionaries';
-import { catalogOf, elements, firstVisits, get, isPresent, n } from '../base/pdfObjects';
-import { treePairs } from '../base/trees';
+import { elements, firstVisits, get, isPresent, n } from '../base/pdfObjects';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../content/pageDetails';
 import { hasType, name } from '../content/syntax/operands';
 import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
+import { tagsOf } from './retireUndrawn';
 import type { EditSession } from './session/EditSession';
 import { drawsNothing } from './session/mapIds';
 
@@ -54,7 +54,7 @@ export function dropTagDescriptions(pdf: PDFDocument, page: PDFObject, empty: re
   const emptied = empty.flatMap(({ id, lost }) => (lost.length > 0 ? (id ?? []) : []));
   if (emptied.length === 0) return;
   const emptyIds = new Set(empty.map(({ id }) => id));
-  const tags = tagsOfPage(pdf, page);
+  const tags = tagsOf(pdf, page);
   const isFirstVisit = firstVisits();
   const isEmpty = (content: PDFObject) => {
     const id = content.isNumber() ? content : get(content, 'MCID');
@@ -66,14 +66,6 @@ export function dropTagDescriptions(pdf: PDFDocument, page: PDFObject, empty: re
       deleteEntries(tag, key => DESCRIPTION_KEYS.includes(key));
     }
   }
-}
-
-/** By marked-content id. */
-function tagsOfPage(pdf: PDFDocument, page: PDFObject): PDFObject[] {
-  const parents = get(get(catalogOf(pdf), 'StructTreeRoot'), 'ParentTree');
-  const key = n(get(page, 'StructParents'), -1);
-  const found = parents.isDictionary() && treePairs(parents, 'Nums').find(([number]) => n(number) === key);
-  return found ? elements(found[1]) : [];
 }
 
 /** Whether all content below the tag lies in the page's own content, and passes the test. */

@@ -5,7 +5,7 @@ import { startMuPDFInNode } from '../../mupdf/node';
 import { save } from '../../mupdf/save';
 import type { StackingDirection } from '../../shared/operations/objects';
 import { translate } from '../base/geometry';
-import { entries, latin } from '../base/pdfObjects';
+import { entries, get, latin, matrixOf } from '../base/pdfObjects';
 import { contentRefs } from '../content/contentStreams';
 import { interpretPage } from '../content/interpretPage';
 import { flattenObjects, type ContentObject, type PageModel } from '../content/model';
@@ -104,6 +104,22 @@ describe('moving', () => {
     expect(contentOf(doc).trim()).toBe('q 1 0 0 1 100 0 cm /M gs 0 0 50 50 re f Q');
   });
 
+  test.each([
+    '/Pattern cs /Shades scn 0 0 50 50 re f',
+    'q 0 0 9 9 re W n /Pattern CS /Shades SCN 0 0 50 50 re S Q',
+    '/Ink cs 1 0 0 /Shades scn BT /F1 9 Tf (a) Tj ET',
+  ])('the gradient or pattern of %s moves with it', content => {
+    const resources = '/ColorSpace<</Ink[/Pattern/DeviceRGB]>>/Pattern<</Shades<</PatternType 2/Matrix[2 0 0 2 5 5]>>>>';
+    const { doc, ids } = pageOf(`0 0 9 9 re f ${content}`, { resources });
+    transformObjects(doc, 0, ids, STEP);
+    const matrices = entries(doc.findPage(0).get('Resources', 'Pattern')).map(([, pattern]) => matrixOf(get(pattern, 'Matrix')));
+    expect(matrices).toEqual([
+      [2, 0, 0, 2, 5, 5],
+      [2, 0, 0, 2, 105, 5],
+    ]);
+    expect(contentOf(doc)).toContain('/PellixPattern1 ');
+  });
+
   test('objects under one clip that move apart leave it where it is', () => {
     const { doc, ids } = pageOf('q 0 0 50 8 re W n 0 0 9 9 re f 0 0 9 9 re f Q');
     const { model } = transformEach(
@@ -158,6 +174,24 @@ describe('deleting', () => {
     expect(savedText(doc)).toContain('/Image');
     deleteObjects(doc, 0, [model.objects[0]!.id]);
     expect(savedText(doc)).not.toContain('/Image');
+  });
+
+  test('a tag keeps no picture that is gone, and leads to a form as it is now', () => {
+    const tags = [
+      '<</K[12 0 R 13 0 R]/ParentTree<</Nums[1[12 0 R]2 13 0 R]>>>>',
+      '<</S/P/K<</Type/MCR/MCID 0/Stm 10 0 R>>>>',
+      '<</S/Figure/K[<</Type/OBJR/Obj 14 0 R>>]>>',
+    ];
+    const group = form('/P<</MCID 0>>BDC 1 1 7 7 re f EMC 2 2 5 5 re f', '/BBox[0 0 9 9]/StructParents 1');
+    const resources = '/XObject<</X 10 0 R/Im 14 0 R>>';
+    const { doc, ids } = pageOf('/X Do /Im Do', {
+      resources,
+      objects: [group, ...tags, IMAGE.replace('/Image', '/Image/StructParent 2')],
+    });
+    doc.getTrailer().get('Root').put('StructTreeRoot', doc.newIndirect(11));
+    deleteObjects(doc, 0, [ids[1]!, ids[3]!]);
+    expect(['/Image', '1 1 7 7 re', '2 2 5 5 re'].map(drawing => savedText(doc).includes(drawing))).toEqual([false, false, true]);
+    expect(latin(doc.newIndirect(12).get('K', 'Stm'))).toContain('2 2 5 5 re');
   });
 
   test.each(['<</ActualText(secret)/Lang(de)>>', '/P'])('the words of a span %s go with the last of its text', properties => {

@@ -8,6 +8,7 @@ import { nums, operationText } from './contentText';
 import { UnsupportedEditError } from './errors';
 import { clipsAround, openFrames } from './framingClips';
 import { spansAround } from './markedContent';
+import { movedPatterns } from './movedPatterns';
 import { ownClips } from './ownClips';
 import { isolated } from './rewriteForms';
 import type { ContentEditOptions, ContentEditResult, EditSession } from './session/EditSession';
@@ -43,7 +44,10 @@ export function transformEach(
   moveClippedGroups(session, moves, clips);
   for (const [target, matrix] of moves) openFrames(session, clips, [target], matrix);
   if (options.allowShapedText) moveOwnBoxes(session, moves);
-  for (const [target, matrix] of moves) session.replace(target, isolated(target, transformation(target.before.ctm, matrix)));
+  for (const [target, matrix] of moves) {
+    const prefix = transformation(target.before.ctm, matrix) + movedPatterns(session, target, matrix);
+    session.replace(target, isolated(target, prefix));
+  }
   return session.finish();
 }
 
@@ -57,7 +61,11 @@ function moveClippedGroups(session: EditSession, moves: Moves, clips: ReturnType
     const matrix = moves.get(members[0]!)!;
     session.replaceOperation(source, open, `\nq\n${transformation(ctm, matrix)}`);
     openFrames(session, clips, members, matrix, open);
-    for (const member of members) moves.delete(member);
+    for (const member of members) {
+      const patterns = movedPatterns(session, member, matrix);
+      if (patterns) session.replace(member, isolated(member, patterns));
+      moves.delete(member);
+    }
   }
 }
 

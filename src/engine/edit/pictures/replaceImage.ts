@@ -4,7 +4,6 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { ImageFit } from '../../../shared/operations/objects';
 import { area, bounds, concat, intersect, invert, point, transformRect, type Matrix, type Rect } from '../../base/geometry';
 import { entries, firstVisits, get, isPresent } from '../../base/pdfObjects';
-import { removeUndrawn } from '../../content/changing/pruneResources';
 import { clipPoints } from '../../content/clips';
 import { interpretPage } from '../../content/interpretPage';
 import { flattenObjects, type PageModel } from '../../content/model';
@@ -13,6 +12,7 @@ import { serializeName } from '../../content/syntax/operands';
 import { imageOf } from '../../images/openImage';
 import { nums } from '../contentText';
 import { ContentEditError } from '../errors';
+import { retireUndrawn } from '../retireUndrawn';
 import { detailOf, EditSession, type ContentEditOptions, type ContentEditResult } from '../session/EditSession';
 import { startingModel } from '../session/startingModel';
 import { addPicture, uprightOf, type Picture } from './addPicture';
@@ -75,7 +75,7 @@ export function replaceImage(
     if (ids.length > 0) replaceOn(other, ids);
   }
   const result = replaceOn(model, allUses ? usesOf(model, objNum) : [id]);
-  removeUndrawn(doc, new Set([objNum]));
+  retireUndrawn(doc, new Map([[objNum, picture.object]]));
   return result;
 }
 

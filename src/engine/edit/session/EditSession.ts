@@ -4,7 +4,7 @@ import type { Capability } from '../../../shared/operations/objects';
 import { invert, transformRect, union, type Rect } from '../../base/geometry';
 import { latinBytes } from '../../base/latinText';
 import { get, rectOf } from '../../base/pdfObjects';
-import { pruneResources, removeUndrawn } from '../../content/changing/pruneResources';
+import { pruneResources } from '../../content/changing/pruneResources';
 import { interpretPage } from '../../content/interpretPage';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource, type ObjectDetail } from '../../content/pageDetails';
@@ -14,6 +14,7 @@ import { PATH_OPERATORS } from '../../content/syntax/vocabulary';
 import { invalidateFontCache } from '../../fonts/resolveFont';
 import { StaleObjectError, UnsupportedEditError } from '../errors';
 import { pageResources, PrivateResources } from '../PrivateResources';
+import { retireUndrawn } from '../retireUndrawn';
 import { callBy, callOf, mapIds, type NewIds, type Relocations } from './mapIds';
 import { markSpent, startingModel } from './startingModel';
 import { newStream, rewriteStream, writePageContent } from './writeStreams';
@@ -115,7 +116,7 @@ export class EditSession {
     }
     if (this.leavesUndrawn) for (const holder of [...this.formCopies.values(), page]) pruneResources(doc, holder);
     // Resources that other pages share would keep a form as it was before the edit.
-    removeUndrawn(doc, new Set([...this.formCopies.keys()].map(form => form.ref.asIndirect())));
+    retireUndrawn(doc, new Map(Array.from(this.formCopies, ([form, copy]) => [form.ref.asIndirect(), copy])));
     const model = readAgain(doc, pageIndex);
     return { model, newIds: mapIds(this.model, model, this.relocations) };
   }
