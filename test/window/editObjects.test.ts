@@ -183,11 +183,19 @@ test('new pictures go to the page in view, a crop begins in view, and a cropped 
   await page.getByText('Unsaved changes').waitFor();
   expect(coloursAt(await window.save(), [55, 55], [145, 95], [100, 110])).toEqual(['404040', '404040', 'ffffff']);
 
+  // Dragged onto the next page, it stays where it can be seen.
+  await window.drag([100, 75], [100, 900]);
+  await window.expectBox([50, 788, 100, 50], 1);
+
   await page.mouse.move(...(await window.inWindow([300, 400])));
   await page.mouse.wheel(0, 9999);
   await page.locator('.page-box[data-page="3"] .edit-overlay').waitFor();
-  await window.transfer('paste', { png: greyPng(40, 20, 0x80) });
+  for (const width of [60, 40]) await window.transfer('paste', { png: greyPng(width, 20, 0x80) });
   await page.locator('.page-box[data-page="3"] .edit-frame').waitFor();
+  await window.expectBox([280, 390, 40, 20]);
+  const { docId, pages: saved } = await engine.open(await window.save());
+  const { objects } = await engine.call('objects.inspect', { docId, pageId: saved[2]!.id });
+  expect(objects.map(({ pageBBox }) => pageBBox[2] - pageBBox[0])).toEqual([60, 40]);
 });
 
 test('under a header, a logo at the top is reached by mouse and keys, and the focus stays where the person put it', async () => {

@@ -27,21 +27,19 @@ interface ReadPicture {
   size: [width: number, height: number];
 }
 
-/** The given file, or one from the open dialog; nothing when none is chosen. */
-async function readPicture(given?: Blob): Promise<ReadPicture | undefined> {
-  const buffer = await (given ? given.arrayBuffer() : fileBytes());
-  if (!buffer) return undefined;
-  const bytes = new Uint8Array(buffer);
+async function readPicture(file: Blob): Promise<ReadPicture> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
   if (!SIGNATURES.some(signature => signature.every((byte, index) => bytes[index] === byte))) throw new Error(NO_PICTURE);
   return { bytes, size: await sizeInPixels(bytes) };
 }
 
-async function fileBytes(): Promise<ArrayBuffer | undefined> {
+/** From the open dialog; nothing when none is chosen. */
+async function chooseFile(): Promise<Blob | undefined> {
   const files = await bridge.openDialog();
   if (files.length === 0) return undefined;
   const picture = files.find(file => file.kind === 'image');
   if (!picture) throw new Error(NO_PICTURE);
-  return bridge.readFile(picture.handle);
+  return new Blob([await bridge.readFile(picture.handle)]);
 }
 
 /** Upright, as its rotation tag wants it. */
@@ -67,8 +65,10 @@ export async function addPicture(
   point?: Point<'page'>,
   page = controller.pageInView(),
 ): Promise<void> {
-  const picture = await controller.prepare(() => readPicture(file));
-  if (page && picture) await controller.run(() => placePicture(controller, picture, page, point));
+  const picture = file ?? (await controller.prepare(chooseFile));
+  if (!page || !picture) return;
+  // One that was pasted or dropped waits for those before it.
+  await controller.runInTurn(page.docId, async () => placePicture(controller, await readPicture(picture), page, point));
 }
 
 async function placePicture(
@@ -88,13 +88,14 @@ async function placePicture(
 
 export async function replacePicture(controller: ObjectsController, file?: Blob): Promise<void> {
   const [item] = controller.own();
-  const picture = item && (await controller.prepare(() => readPicture(file)));
+  const picture = item && (file ?? (await controller.prepare(chooseFile)));
   if (!item || !picture) return;
-  await controller.run(async () => {
+  await controller.runInTurn(item.docId, async () => {
+    const { bytes } = await readPicture(picture);
     const page = controller.page();
     if (page?.docId !== item.docId || controller.own()[0]?.id !== item.id) throw new Error('Select the image again.');
     const { fit, allUses } = controller.state;
-    await controller.edit({ type: 'replace', id: item.id, bytes: picture.bytes, fit, allUses }, page);
+    await controller.edit({ type: 'replace', id: item.id, bytes, fit, allUses }, page);
   });
 }
 

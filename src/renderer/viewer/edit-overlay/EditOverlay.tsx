@@ -11,7 +11,7 @@ import { reportFailure } from '../../state/ui';
 import { OPEN_EDITORS } from '../pageElements';
 import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
 import { GesturePreview } from './GesturePreview';
-import { bandOf, translation } from './gestures';
+import { bandOf, translation, withinReach } from './gestures';
 import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
 import { activateItem } from './selectByKey';
 import { boundsOf, isAnyInSight } from './selectionItems';
@@ -65,9 +65,13 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     if (!(step || isDeleteKey(event)) || !isAnyInSight(event.currentTarget, page, selected)) return;
     event.preventDefault();
     event.stopPropagation();
-    // The release would otherwise move what is gone.
-    if (!step) cancel();
-    void (step ? transformSelection(page, translation(step), 'Nudge selection') : deleteSelection(page));
+    if (!step) {
+      // The release would otherwise move what is gone.
+      cancel();
+      return void deleteSelection(page);
+    }
+    const distance = withinReach(boundsOf(selected), step, [0, 0, page.width, page.height]);
+    if (distance.some(Boolean)) void transformSelection(page, translation(distance), 'Nudge selection');
   }
 
   function onContextMenu(event: MouseEvent): void {

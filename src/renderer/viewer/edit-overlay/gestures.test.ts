@@ -21,12 +21,13 @@ test.each<[string, Point<'page'>, number[], string[]]>([
   ["centre on the page's centre", [147, 20], [150, 20], ['x300']],
   ["both axes, to a target's edges", [203, 348], [200, 350], ['x300', 'y500']],
 ])('snapping: %s', (_, delta, moved, lines) => {
-  const { matrix, guides } = snapMove([100, 100, 200, 150], delta, [[400, 500, 440, 540]], PAGE, 5);
-  expect([matrix.slice(4), guides.map(({ axis, value }) => axis + value)]).toEqual([moved, lines]);
+  const { distance, guides } = snapMove([100, 100, 200, 150], delta, [[400, 500, 440, 540]], PAGE, 5);
+  expect([distance, guides.map(({ axis, value }) => axis + value)]).toEqual([moved, lines]);
 });
 
 test.each<[string, GestureKind, string, Point<'page'>, Point<'page'>, boolean, number[]]>([
   ['a trembling click moves nothing', 'move', 'path', [150, 120], [151, 121], false, [100, 100, 200, 150]],
+  ['what is dragged to the next page stays in reach', 'move', 'path', [150, 120], [150, 990], false, [100, 788, 200, 838]],
   ['a press beside a handle makes no jump', 'e', 'path', [206, 125], [226, 125], false, [100, 100, 220, 150]],
   ['an image keeps its proportions', 'se', 'image', [200, 150], [300, 150], false, [100, 100, 300, 200]],
   ['a resize never mirrors', 'e', 'path', [200, 125], [0, 125], false, [100, 100, 102, 150]],

@@ -1,4 +1,5 @@
 // What a press, a move and a release of the pointer mean on a page in Edit mode. All of it is in page space.
+import { clamp } from '../../../shared/clamp';
 import type { Matrix, Point, Rect, Space } from '../../../shared/pageSpaces';
 import { bounds, identity, intersects, resizeMatrix, type ResizeHandle } from '../../geometry';
 import type { ResizeRule, SelectionItem } from '../../host/types';
@@ -8,6 +9,8 @@ const SNAP_PIXELS = 5;
 /** A hand that clicks also trembles, and snapping would turn that into a move. */
 const CLICK_PIXELS = 3;
 const ROTATION_STEP = Math.PI / 12;
+/** In points: of what is moved, so much stays on the page. Nobody could see it beside the page, or take hold of it again. */
+const LEAST_ON_PAGE = 12;
 
 export type GestureKind = 'move' | 'rubber' | 'rotate' | ResizeHandle;
 
@@ -55,7 +58,10 @@ export function followPointer(gesture: EditGesture, current: Point<'page'>, shif
   if (!gesture.dragged && Math.hypot(...delta) * scene.scale < CLICK_PIXELS) return gesture;
   const moved = { ...gesture, current, dragged: true };
   if (kind === 'rubber') return moved;
-  if (kind === 'move') return { ...moved, ...snapMove(box, delta, scene.targets, scene.page, SNAP_PIXELS / scene.scale) };
+  if (kind === 'move') {
+    const { distance, guides } = snapMove(box, delta, scene.targets, scene.page, SNAP_PIXELS / scene.scale);
+    return { ...moved, matrix: translation(withinReach(box, distance, scene.page)), guides };
+  }
   if (kind === 'rotate') return { ...moved, matrix: rotationMatrix(box, start, current, shift) };
   const aspect = rule?.aspect ?? (shift || selection.some(item => item.kind === 'image'));
   // A handle takes presses beside its edge too, and the edge must not jump to the pointer.
@@ -81,7 +87,7 @@ export function snapMove(
   targets: Rect<'page'>[],
   page: Rect<'page'>,
   tolerance: number,
-): { matrix: Matrix<'page'>; guides: SnapGuide[] } {
+): { distance: Point<'page'>; guides: SnapGuide[] } {
   const guides: SnapGuide[] = [];
   const others = [page, ...targets];
 
@@ -98,7 +104,18 @@ export function snapMove(
     guides.push({ axis, value: best.value });
     return distance + best.difference;
   }
-  return { matrix: translation([snapped('x', delta[0]), snapped('y', delta[1])]), guides };
+  return { distance: [snapped('x', delta[0]), snapped('y', delta[1])], guides };
+}
+
+/** How far the box goes when it is to move so far. One that lies beside the page already can come back. */
+export function withinReach<S extends Space>(box: Rect<S>, [dx, dy]: Point<S>, page: Rect<S>): Point<S> {
+  function reached(distance: number, axis: 0 | 1): number {
+    const [low, high] = [box[axis], box[axis + 2]!];
+    const staying = Math.min(LEAST_ON_PAGE, high - low);
+    const [first, last] = [page[axis] + staying - high, page[axis + 2]! - staying - low];
+    return clamp(distance, Math.min(first, 0), Math.max(last, 0));
+  }
+  return [reached(dx, 0), reached(dy, 1)];
 }
 
 function linesOf([x0, y0, x1, y1]: Rect<'page'>, axis: 'x' | 'y'): number[] {

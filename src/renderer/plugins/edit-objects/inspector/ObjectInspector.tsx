@@ -64,8 +64,10 @@ export function ObjectInspector({ controller }: { controller: ObjectsController 
   if (items.length === 0) return null;
   const only = items.length === 1 ? items[0] : undefined;
   const object = only?.data.object;
+  const isWithText = items.length < controller.context.selection.get().length;
   return (
     <div {...keptFocus}>
+      {isWithText && <p className="hint">These settings leave the selected text as it is.</p>}
       <PlaceFields controller={controller} items={items} heading={only ? HEADINGS[only.kind]! : `${items.length} objects`} />
       <section className="group">
         <RotationField controller={controller} object={object} />

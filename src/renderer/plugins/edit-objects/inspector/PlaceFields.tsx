@@ -1,10 +1,11 @@
 // The position and size of the selected objects, as numbers.
 import { useState } from 'react';
 import type { Matrix } from '../../../../shared/pageSpaces';
+import { fullViewMatrix, transformRect } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { Check, Field } from '../../../kit/forms';
 import { POINTS_PER_UNIT, storedUnit, UnitSelect } from '../../../kit/lengths';
-import { translation } from '../../../viewer/edit-overlay/gestures';
+import { translation, withinReach } from '../../../viewer/edit-overlay/gestures';
 import { boxInView, fromView, resized } from '../objectGeometry';
 import type { ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';
@@ -26,6 +27,7 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
   if (!seenPage) return null;
   // As the page is seen: what is left on a turned page is left here.
   const box = boxInView(seenPage, items);
+  const paper = transformRect(fullViewMatrix(seenPage), [0, 0, seenPage.width, seenPage.height]);
   const [left, top] = box;
   const [width, height] = [box[2] - left, box[3] - top];
 
@@ -56,8 +58,8 @@ export function PlaceFields({ controller, items, heading }: PlaceFieldsProps) {
     <section className="group object-place">
       <h3 className="panel-title">{heading}</h3>
       <div className="pair">
-        {field('X', left, x => translation([x - left, 0]))}
-        {field('Y', top, y => translation([0, y - top]))}
+        {field('X', left, x => translation(withinReach(box, [x - left, 0], paper)))}
+        {field('Y', top, y => translation(withinReach(box, [0, y - top], paper)))}
         {field(
           'Width',
           width,

@@ -2,8 +2,8 @@
 import type { Point } from '../../../../shared/pageSpaces';
 import type { PageGeometry, SelectionItem } from '../../../host/types';
 import { holdEdit } from '../../../state/pendingEdits';
-import { isIdentity, translation } from '../../../viewer/edit-overlay/gestures';
-import { transformItem } from '../../../viewer/edit-overlay/selectionItems';
+import { isIdentity, translation, withinReach } from '../../../viewer/edit-overlay/gestures';
+import { boundsOf, transformItem } from '../../../viewer/edit-overlay/selectionItems';
 import type { ObjectsController } from '../ObjectsController';
 
 const PAUSE_MILLISECONDS = 600;
@@ -37,7 +37,9 @@ export class Nudge {
       distance: [0, 0],
       release: holdEdit(this.page.docId, () => this.send()),
     });
-    pending.distance = [pending.distance[0] + dx, pending.distance[1] + dy];
+    const { width, height } = this.page;
+    const wanted: Point<'page'> = [pending.distance[0] + dx, pending.distance[1] + dy];
+    pending.distance = withinReach(boundsOf(pending.items), wanted, [0, 0, width, height]);
     pending.shown = pending.items.map(item => transformItem(item, translation(pending.distance)));
     clearTimeout(pending.timer);
     pending.timer = setTimeout(() => this.send(), PAUSE_MILLISECONDS);
