@@ -144,6 +144,21 @@ describe('a correction', () => {
     expect(modelOf(page).fonts.size).toBe(1);
   });
 
+  // prettier-ignore
+  test.each([
+    ['a longer text before it', 'Some more words', 'Some more words . . . . . 7'],
+    ['a shorter one', 'So', 'So . . . . . . . . . . . 7'],
+  ])('fits the row of dots that leads to a page number to %s', async (_, text, line) => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td (Some words . . . . . . . . 7) Tj ET`, { fonts }));
+    const dotsOf = () => lettersOf(page).filter(letter => letter.unicode === '.').map(({ origin: [x] }) => Math.round(x));
+    const [before, end] = [dotsOf(), lettersOf(page).at(-1)!.origin];
+    await page.retype((await linesOf(page))[0]!.text.replace('Some words', text));
+    expect((await linesOf(page)).map(({ text: read }) => read)).toEqual([line]);
+    expect(dotsOf().slice(-5)).toEqual(before.slice(-5));
+    expect(rounded(lettersOf(page).at(-1)!.origin)).toEqual(rounded(end));
+  });
+
   test('of a date in a row of a table leaves the other cells in their places', async () => {
     const page = await open(textPage(linesAt(50, 100, '214 )-2700(GHS )-4000(13-May')));
     const before = lettersOf(page);

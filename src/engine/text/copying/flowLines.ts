@@ -1,7 +1,7 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can, and their letters' distances.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
 import type { WordDivisions } from './dividedWords';
-import type { OldLetter, OldLine } from './oldLetters';
+import { isDot, type OldLetter, type OldLine } from './oldLetters';
 import { seatsOf, type Level } from './sightOrder';
 import type { LineEnd, TypedLetter } from './typedLetters';
 
@@ -370,7 +370,9 @@ class Flowing {
 
   private spacesOf({ letters }: OldLine): number[] {
     const gaps = letters.flatMap(letter =>
-      letter.beside && this.spacesBefore(letter) > 0 ? [letter.x - letter.beside.x - letter.beside.width] : [],
+      letter.beside && this.spacesBefore(letter) > 0 && !(isDot(letter) && isDot(letter.beside))
+        ? [letter.x - letter.beside.x - letter.beside.width]
+        : [],
     );
     const widest = Math.min(WIDEST_SPACE, Math.max(LEAST_TAB, (TAB_TO_SPACE * Math.min(...gaps)) / this.column.size));
     return gaps.filter(gap => gap <= widest * this.column.size);

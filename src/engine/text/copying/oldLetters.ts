@@ -34,6 +34,9 @@ export interface OldLine {
   right: number;
 }
 
+/** Of a row that leads to a page number, or that leaves room to write on. */
+export const isDot = ({ text }: Pick<OldLetter, 'text'>) => /^[.·․…_]$/u.test(text);
+
 export function oldLines({ lines }: PageParagraph, space: ReadingSpace): OldLine[] | undefined {
   const read = lines.map((line, index) => lettersOf(line, index, space));
   if (!read.every(letters => letters !== undefined && letters.length > 0)) return undefined;

@@ -12,6 +12,7 @@ import { layoutBasis } from '../paragraphs/layoutBasis';
 import { letterSpacing, paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import { ARABIC } from '../scripts';
 import { wordDivisions } from './dividedWords';
+import { withDotsFitted } from './dotLeaders';
 import { drawnRuns, type DrawnRuns, type LetterFacts } from './drawnRuns';
 import { fitParagraph } from './fitParagraph';
 import type { FlownLine, SetLetter } from './flowLines';
@@ -65,7 +66,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const stops = new Map(stopsIn(edit));
   const levels = await levelsOf(typed, paragraph.direction);
   const facts = new Map<SetLetter, LetterFacts>();
-  const letters = typed.map((letter, index): SetLetter => {
+  const asTyped = typed.map((letter, index): SetLetter => {
     const [look, ink] = [looks[index]!, written.inks[index]];
     const width = ink ? widthOf(model, look, ink) : look.scale * letter.old!.width + look.tracking;
     const isRestyled = look.scale !== 1 || look.tracking !== 0;
@@ -82,6 +83,11 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     return set;
   });
   const spaceWidth = spaceWidthIn(model, fonts, lines) ?? USUAL_SPACE * paragraph.dominantStyle.size;
+  const isOneLine =
+    lines.length === 1 && edit.width === undefined && edit.alignment === undefined && !typed.some(({ after }) => after);
+  const letters = isOneLine ? withDotsFitted(asTyped, lines[0]!.left, spaceWidth) : asTyped;
+  // A dot that was added is drawn like the one that it repeats.
+  for (const letter of letters) facts.set(letter, facts.get(letter) ?? facts.get(asTyped.find(({ at }) => at === letter.at)!)!);
   const writing = { spaceWidth, ...wordDivisions(pdf, model.pageIndex, paragraphs) };
   const planWithin = (edge?: number): CopyPlan | number | undefined => {
     const { flow, frame, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, writing, edge);
