@@ -425,6 +425,36 @@ describe('figures', () => {
     expect(rowsOf((await convert([{ content: content.join('') }])).page)).toEqual(rows);
   });
 
+  test('stand under their own headings, and long notes beside their own labels', async () => {
+    const rows = [
+      ['Drug', 'Morning', 'Noon', 'Evening', 'Note'],
+      ['Ramipril', '1', '0', '0', 'with water'],
+      ['Metformin', '1', '0', '1', 'with the meals'],
+      ['Marcumar', '1', '1', '1', 'as the passport says'],
+      ['Ibuprofen', '0', '0', '0', 'only if needed, and at most three of them in a day'],
+    ];
+    const wide = [72, 170, 230, 280, 350];
+    const content = rows.map((row, index) =>
+      row.map((text, column) => line(text, wide[column]! + (text.length === 1 ? 15 : 0), 700 - 19 * index)).join(''),
+    );
+    const found = rowsOf((await convert([{ content: content.join('') }])).page);
+    expect(found.map(row => row.map(text => text.trim()))).toEqual(rows);
+  });
+
+  test('a short entry stays apart from the long one before it, whose lines stay in their row', async () => {
+    const rows = [
+      ['Chair', 'Leads the meetings, signs contracts above 5,000 euro', 'together with others', 'Vice'],
+      ['Treasurer', 'Keeps the books, pays all bills, and reports to the board', 'about income', 'Chair'],
+      ['Secretary', 'Writes the minutes and sends them in ten days to members', 'who have asked', '-'],
+    ];
+    const content = rows.map(([label, text, more, deputy], index) => {
+      const y = 700 - 32 * index;
+      return line(label!, 72, y) + line(text!, 150, y) + line(more!, 150, y - 13) + line(deputy!, 460, y);
+    });
+    const found = rowsOf((await convert([{ content: content.join('') }])).page);
+    expect(found).toEqual(rows.map(([label, text, more, deputy]) => [label, `${text} ${more}`, deputy]));
+  });
+
   test('stay in the rows of labels that read like running text, past white leaders', async () => {
     const rows = [
       ['apples', '12'],

@@ -6,7 +6,7 @@ import { isNear, smallest } from '../../measures/numbers';
 import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { segments, type Segment } from '../tables/grid';
-import { isPlainText, lineSize, remake, withOwnLeading } from './lineMeasures';
+import { byBaseline, isPlainText, lineSize, remake, withOwnLeading } from './lineMeasures';
 import { cutAt } from './runCuts';
 
 /** The room between two words. */
@@ -21,6 +21,8 @@ interface Gap {
 const NEARBY = 6;
 const SHORTEST_WALL = 1.9;
 const NARROWEST_GUTTER = 0.8;
+const NARROWEST_CHANNEL = 1.2;
+const TABLE_REACH = 8;
 /** No justified line is as loose: such a gap was a tab. */
 const CELL_GAP = 2;
 /** Between two amounts, which never follow each other in a sentence. */
@@ -31,7 +33,9 @@ export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: 
   const upright = segments(rules, true);
   const allLines = paragraphs.flatMap(({ lines }) => lines);
   const wallsOf = (line: WordLine) =>
-    gapsOf(line).flatMap(gap => ruleIn(gap, line, upright) ?? gutterIn(gap, line, allLines) ?? []);
+    gapsOf(line).flatMap(
+      gap => ruleIn(gap, line, upright) ?? gutterIn(gap, line, allLines) ?? channelIn(gap, line, allLines) ?? [],
+    );
   return paragraphs.flatMap(paragraph =>
     paragraph.rtl || !isPlainText(paragraph)
       ? paragraph
@@ -123,6 +127,21 @@ function gutterIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): numb
   const starts = nearby.map(([left]) => left).filter(left => left > from + size / 2 && left <= to + 1);
   const crossing = nearby.filter(([left, , right]) => left < from && right > to);
   return starts.length >= Math.max(2, crossing.length) ? smallest([to, ...starts]) : undefined;
+}
+
+/** A wide gap that most rows nearby leave free as well, between entries on both its sides: headings are wider than their figures. */
+function channelIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): number | undefined {
+  const size = lineSize(line);
+  if (to - from < NARROWEST_CHANNEL * size) return undefined;
+  const nearby = allLines.filter(
+    ({ baseline }) => !isNear(baseline, line.baseline, 1) && isNear(baseline, line.baseline, TABLE_REACH * size),
+  );
+  const rows = stretches(nearby.toSorted(byBaseline), ({ baseline }, [first]) => isNear(baseline, first!.baseline, 1));
+  const isCrossed = (row: WordLine[]) => row.some(({ bbox }) => bbox[0] < to - 1 && bbox[2] > from + 1);
+  const isFree = (row: WordLine[]) =>
+    !isCrossed(row) && row.some(({ bbox }) => bbox[2] <= from + 1) && row.some(({ bbox }) => bbox[0] >= to - 1);
+  const free = rows.filter(isFree).length;
+  return free >= 2 && free > rows.filter(isCrossed).length ? to : undefined;
 }
 
 function piecesOf(line: WordLine, walls: number[]): WordLine[] {

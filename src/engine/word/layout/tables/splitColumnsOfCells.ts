@@ -5,12 +5,14 @@ import { neighbours } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
 import { ENDS_IN_HYPHEN, FIGURES, isFigure, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
-import { ownedLines } from '../pageWork';
+import { ownedLines, type OwnedLine } from '../pageWork';
 import { cutParagraph, isPlainText, remake, withOwnLeading } from '../paragraphs/lineMeasures';
 
 const MOST_WORDS = 6;
 const MOST_LABEL_WORDS = 8;
 const MEAN_WORDS = 5;
+/** In text sizes. */
+const LEAST_ROW_STEP = 1.5;
 const ENDS_IN_COLON = /:\s*$/;
 
 export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
@@ -40,6 +42,12 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
     return isFigureLabel(own, value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon;
   }
 
+  /** However long an entry is, it begins level with its row's label, and further down than a line of its own text would. */
+  function beginsEntry(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
+    const isLabel = ({ line, paragraph }: OwnedLine) => columns.has(paragraph) && /\p{L}/u.test(lineText(line));
+    return own.baseline - above.baseline >= LEAST_ROW_STEP * owner.size && beside(own, owner).some(isLabel);
+  }
+
   /** What runs on below the figures is no part of the last row's label. */
   function followsTable(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
     const value = valueOf(above, owner);
@@ -51,7 +59,7 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
     if (isColumn(paragraph)) return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
     const rows = cutParagraph(
       paragraph,
-      (line, above) => beginsRow(line, paragraph) || followsTable(line, above, paragraph),
+      (line, above) => beginsRow(line, paragraph) || beginsEntry(line, above, paragraph) || followsTable(line, above, paragraph),
       nextId,
     );
     return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
