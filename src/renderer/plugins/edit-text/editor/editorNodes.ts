@@ -16,7 +16,13 @@ const drawnRows = new WeakMap<HTMLElement, DrawnRow[]>();
 
 /** Leaves alone the rows that are right already, so that typing costs no caret and no spelling mark. True when one was not. */
 export function drawRows(editor: HTMLElement, content: StyledText, rows: Row[], lookOf: (marks: Marks) => Look): boolean {
-  const wanted = rows.map(({ from, to }) => rowElement(sliced(content, from, to), lookOf));
+  const shown = asOneLine(content.text);
+  const wanted = rows.map(({ from, to }) => {
+    const element = rowElement(sliced(content, from, to), lookOf);
+    if (isUnseen(shown[from - 1])) setHalfApart(element, 'first');
+    if (isUnseen(shown[to])) setHalfApart(element, 'last');
+    return element;
+  });
   const present = [...editor.childNodes];
   const isRight = (node: Node | undefined, row: HTMLElement) =>
     node instanceof HTMLDivElement && node.innerHTML === row.innerHTML;
@@ -64,6 +70,19 @@ function rowElement(row: StyledText, lookOf: (marks: Marks) => Look): HTMLElemen
   }
   if (row.text === '') element.append(document.createElement('br'));
   return element;
+}
+
+/** Of a word that a hyphen divides between two rows, the browser would mark each half as misspelt. */
+function setHalfApart(row: HTMLElement, place: 'first' | 'last'): void {
+  const text = textNodes(row).at(place === 'first' ? 0 : -1);
+  const half = (place === 'first' ? /^\p{L}+/u : /\p{L}+\P{L}$/u).exec(text?.data ?? '');
+  if (!text || !half) return;
+  const range = new Range();
+  range.setStart(text, half.index);
+  range.setEnd(text, half.index + half[0].length);
+  const apart = document.createElement('span');
+  apart.dataset.half = place;
+  range.surroundContents(apart);
 }
 
 /** With the browser's changes since it was drawn. */
