@@ -14,7 +14,7 @@ import {
   useAnnots,
   type AnnotationDraft,
 } from '../store/annotationStore';
-import { creation } from '../store/changes';
+import { creation, deleteAnnotation } from '../store/changes';
 import { draftTarget, useDraftText } from './useDraftText';
 
 vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
@@ -30,6 +30,7 @@ beforeEach(() => {
   engineAnswers.mockImplementation((method, args) => {
     const { spec, patch } = args as { spec?: { contents: string }; patch?: { contents: string } };
     if (method === 'annots.list') return { revision: 0, items };
+    if (method === 'annots.delete') return {};
     if (spec?.contents === 'Refused') throw new Error('No.');
     if (!spec && !patch) return operations[method as keyof typeof operations](args);
     sent.push(`${method} ${(spec ?? patch)!.contents}`);
@@ -80,6 +81,18 @@ test.each([
   expect(sent).toEqual(['annots.create New']);
 });
 
+test('an editor that was opened while another comment is being deleted stays open', async () => {
+  items = [1, 7].map(id => ({ id, pageId: 1, bounds: [0, 0, 9, 9] }));
+  await annotFollower.refresh();
+  const [gone, other] = [1, 7].map(id => ({ docId, pageId: 1, id }));
+  select(gone!);
+  const deleted = deleteAnnotation(gone!);
+  useAnnots.setState({ selected: other, editing: other });
+  items.shift();
+  await deleted;
+  expect(useAnnots.getState()).toMatchObject({ selected: other, editing: other });
+});
+
 test('refused text stays in its editor when the document is settled, and closing can give it up', async () => {
   const { draft, type } = openNote();
   await type('Refused');
@@ -97,7 +110,7 @@ test('text that was refused while its document left the front comes back with it
   openTab('b.pdf');
   await act(async () => unmount());
   await annotFollower.refresh();
-  expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, true]);
+  await vi.waitFor(async () => expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, true]));
   await commitDrafts(docId);
   expect(discardsOf(docId)).toHaveLength(1);
 

@@ -13,7 +13,15 @@ import { errorText } from '../../../kit/errorText';
 import { settleEdits } from '../../../state/pendingEdits';
 import { useApp } from '../../../state/store';
 import { toast } from '../../../state/ui';
-import { annotFollower, NOTHING_CHOSEN, selectOnceMade, useAnnots, type AnnotRef, type PageRef } from './annotationStore';
+import {
+  annotFollower,
+  NOTHING_CHOSEN,
+  sameRef,
+  selectOnceMade,
+  useAnnots,
+  type AnnotRef,
+  type PageRef,
+} from './annotationStore';
 import { noteChange } from './listAnnotations';
 
 interface CreateOptions {
@@ -77,14 +85,19 @@ export async function transformAnnotation(
 const beingDeleted = new Set<string>();
 
 /** A second press, while the first is on its way, does nothing. */
-export async function deleteAnnotation({ docId, pageId, id }: AnnotRef): Promise<void> {
+export async function deleteAnnotation(ref: AnnotRef): Promise<void> {
+  const { docId, pageId, id } = ref;
   const key = `${docId} ${pageId} ${id}`;
   if (beingDeleted.has(key)) return;
   beingDeleted.add(key);
   try {
     // A change of it that still waits would be sent afterwards, and be refused.
     await settleEdits(docId);
-    await change(docId, engine => engine.call('annots.delete', { docId, items: [{ pageId, id }] }).then(unselect));
+    await change(docId, async engine => {
+      const result = await engine.call('annots.delete', { docId, items: [{ pageId, id }] });
+      unselect(ref);
+      return result;
+    });
   } finally {
     beingDeleted.delete(key);
   }
@@ -101,11 +114,11 @@ export async function replyToAnnotation(parent: AnnotRef, contents: string): Pro
 /** Answers how many were flattened. */
 export async function flattenAnnotations(docId: string, scope: FlattenScope, refs?: AnnotRef[]): Promise<number> {
   const items = refs?.map(({ pageId, id }) => ({ pageId, id }));
-  const result = await change(docId, engine => engine.call('annots.flatten', { docId, scope, items }).then(unselect));
+  const result = await change(docId, engine => engine.call('annots.flatten', { docId, scope, items }));
   return result?.baked ?? 0;
 }
 
-function unselect<Result>(result: Result): Result {
-  useAnnots.setState(NOTHING_CHOSEN);
-  return result;
+/** The person may be typing into another one by now. */
+function unselect(gone: AnnotRef): void {
+  useAnnots.setState(state => (sameRef(state.selected, gone) ? NOTHING_CHOSEN : state));
 }
