@@ -29,9 +29,17 @@ export const formsFollower = new DocumentFollower({
   empty: () => useForms.setState(NO_FORM),
   take({ widgets, hasScripts, unsupportedCalculations, calculationInputs }, { docId, revision }) {
     const facts = { hasScripts, unsupportedCalculations, calculationInputs };
-    useForms.setState({ docId, revision, ...facts, widgets: widgets.map(widget => ({ ...widget, docId })) });
+    const listed = widgets.map(widget => ({ ...widget, docId }));
+    useForms.setState({ docId, revision, ...facts, widgets: [...toggles].reduce(withToggle, listed) });
   },
 });
+
+interface Toggle {
+  toggled: Widget;
+  checked: boolean;
+}
+/** Those on their way. A listing from before them would take a tick back, and the next click would then do the opposite. */
+const toggles = new Set<Toggle>();
 
 export function connectForms(context: PluginContext): Dispose {
   return formsFollower.connect(context);
@@ -64,11 +72,18 @@ export function sameRadioField(a: FormWidget, b: FormWidget): boolean {
   return a.type === 'radio' && b.type === 'radio' && a.name === b.name;
 }
 
-/** Shows a check box's or radio button's new state before the engine has answered. */
-export function showToggle(toggled: Widget, checked: boolean): void {
-  function shown(widget: Widget): Widget {
+/** Shows a check box's or radio button's new state until the engine has answered, which the function that it answers tells. */
+export function showToggle(toggled: Widget, checked: boolean): Dispose {
+  const toggle = { toggled, checked };
+  toggles.add(toggle);
+  useForms.setState(({ widgets }) => ({ widgets: withToggle(widgets, toggle) }));
+  return () => void toggles.delete(toggle);
+}
+
+function withToggle(widgets: Widget[], { toggled, checked }: Toggle): Widget[] {
+  return widgets.map(widget => {
+    if (widget.docId !== toggled.docId) return widget;
     if (sameWidget(widget, toggled)) return { ...widget, checked };
     return checked && sameRadioField(widget, toggled) ? { ...widget, checked: false } : widget;
-  }
-  useForms.setState(state => (state.docId === toggled.docId ? { widgets: state.widgets.map(shown) } : state));
+  });
 }

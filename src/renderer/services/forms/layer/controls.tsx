@@ -7,7 +7,7 @@ import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
 import { lineWidth } from '../../annotations/editors/textBoxes';
-import { showToggle, type Widget } from '../formsStore';
+import { formsFollower, showToggle, type Widget } from '../formsStore';
 import { fieldMarks, onFieldKey } from './fieldKeys';
 import { sendValue, useFieldValue } from './useFieldValue';
 
@@ -103,9 +103,11 @@ export function TextField(props: ControlProps) {
 
 export function ToggleField({ widget, page }: ControlProps) {
   const isRadio = widget.type === 'radio';
-  function set(checked: boolean): void {
-    showToggle(widget, checked);
-    void sendValue(widget, { checked });
+  async function set(checked: boolean): Promise<void> {
+    const endShowing = showToggle(widget, checked);
+    const isWritten = await sendValue(widget, { checked });
+    endShowing();
+    if (!isWritten) await formsFollower.refresh(true);
   }
   return (
     <input
