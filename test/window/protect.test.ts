@@ -171,6 +171,8 @@ test('both passwords are added, and removed again after one question for the sec
   const { page, system } = await startForTest({ args: [file] });
   await drawnPage(page, 1).waitFor();
   await runCommand(page, 'Add password');
+  await page.keyboard.type('hz at once');
+  await expect.poll(() => page.getByPlaceholder('Password', { exact: true }).inputValue()).toBe('hz at once');
   await page.getByLabel('Restrict printing').check();
   const typed = {
     Password: OPEN,

@@ -1,11 +1,17 @@
 // Runs a command for a button or the palette, where a failure has nobody to go to but the user.
+import { holdKeysFor } from '../kit/dialogs/keysAhead';
 import { host } from '../state/host';
 import { activeTab } from '../state/store';
 import { reportFailure, toast } from '../state/ui';
 
+/** For a key too, which does nothing where the command can't run. */
+export function run(commandId: string): void {
+  holdKeysFor(host.execute(commandId)).catch(reportFailure);
+}
+
 export function execute(commandId: string): void {
   const command = host.commands.get(commandId);
-  if (command?.enabled?.() !== false) return void host.execute(commandId).catch(reportFailure);
+  if (command?.enabled?.() !== false) return run(commandId);
   const reason = activeTab() ? command.whyDisabled?.() : 'Open a document first.';
   if (reason) toast(reason);
 }

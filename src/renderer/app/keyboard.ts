@@ -1,11 +1,13 @@
 // Turns key presses into commands.
 import { shortcutForEvent } from '../host/shortcuts';
 import { anyDialogOpen } from '../kit/dialogs/Dialog';
+import { holdKey } from '../kit/dialogs/keysAhead';
 import { isMac } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { useApp } from '../state/store';
 import { reportFailure } from '../state/ui';
 import { isTextField } from '../text-menu/textEntries';
+import { run } from './execute';
 import { useFrame } from './frameStore';
 import { endPresentation } from './windowActions';
 
@@ -41,6 +43,7 @@ export function onWindowKey(event: KeyboardEvent): void {
   }
   // The browser would select the window's own words. Lists and pages have taken the key before it comes here.
   if (shortcut === 'ctrl+a' && !isTextField(event.target)) return event.preventDefault();
+  if (!anyDialogOpen() && !isTextField(event.target) && holdKey(event)) return;
   const commandId = host.keybindings.get(shortcut);
   if (!commandId || anyDialogOpen() || belongsToField(event, commandId)) return;
   // In Edit a plain letter is meant as text. One that no editor takes would have the next click pan or zoom.
@@ -48,7 +51,7 @@ export function onWindowKey(event: KeyboardEvent): void {
   event.preventDefault();
   // It would take back the step before this one, and the release would then change what is no longer there.
   if (isPointerDown && isHistoryStep(commandId)) return;
-  host.execute(commandId).catch(reportFailure);
+  run(commandId);
 }
 
 const isHistoryStep = (commandId: string) => commandId === 'view.undo' || commandId === 'view.redo';

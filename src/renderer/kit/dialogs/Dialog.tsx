@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { IconButton } from '../Button';
 import { classNames } from '../classNames';
 import { hasStopBeyond, tabStops, useFocusReturn } from '../focus';
+import { typeHeldKeys } from './keysAhead';
 
 interface DialogProps {
   title: string;
@@ -37,7 +38,10 @@ export function Dialog({ title, onClose, children, wide, top, clickBesideCloses,
   const ref = useRef<HTMLDivElement>(null);
   const wasChanged = useRef(false);
   useFocusReturn(ref);
-  useLayoutEffect(() => takeFocus(ref.current!), []);
+  useLayoutEffect(() => {
+    takeFocus(ref.current!);
+    queueMicrotask(typeHeldKeys); // the field can take letters once it is drawn
+  }, []);
   useEffect(() => holdFocus(ref.current!), []);
   useEffect(() => onFirstChange(ref.current!, () => (wasChanged.current = true)), []);
 
