@@ -13,7 +13,7 @@ import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredText, createMark, isMark, marksOnPage } from '../redaction/marks';
-import { forgetDescriptions, namedElsewhere, namesAnyOf } from '../redaction/namedElsewhere';
+import { forgetDescriptions, forgetHiddenValues, namedElsewhere, namesAnyOf } from '../redaction/namedElsewhere';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
@@ -125,6 +125,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
       }),
     );
     forgetDescriptions(changing, names);
+    forgetHiddenValues(changing, names);
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
   });
   return { ...result, applied: true, ...report, named: namedElsewhere(pdf, names) };

@@ -5,14 +5,16 @@ import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import type { NamedElsewhere } from '../../shared/operations/redact';
 import { deleteEntries } from '../base/dictionaries';
-import { annotationsOf, catalogOf, elements, entries, get, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
-import { inherited } from '../forms/fieldTree';
+import { annotationsOf, catalogOf, elements, entries, get, n, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
+import { fieldNodes, inherited } from '../forms/fieldTree';
 import { bookmarksOf, namedValues, treeNodes } from './sanitize/findActions';
 import { isComment } from './sanitize/isComment';
 
 /** With the blanks around them. Shorter words stand anywhere. */
 const SHORTEST = 5;
 
+/** Flags of annotations. */
+const [HIDDEN, NO_VIEW] = [2, 32];
 /** Of a tag and its attributes, what is only read aloud. /ActualText repeats what the page shows. */
 const READ_ALOUD = ['Alt', 'E', 'T', 'Desc', 'Summary'];
 
@@ -35,6 +37,18 @@ export function forgetDescriptions(pdf: PDFDocument, names: (text: string) => bo
   }
   for (const link of allAnnotations(pdf)) if (subtypeOf(link) === 'Link') forget(link, ['Contents']);
 }
+
+/** What fields hold without showing it: first values, hints, and the values of hidden fields, which scripts often copy there. */
+export function forgetHiddenValues(pdf: PDFDocument, names: (text: string) => boolean): void {
+  for (const field of fieldNodes(pdf)) {
+    deleteEntries(field, (key, value) => (key === 'DV' || key === 'TU') && names(textOf(value)));
+    const widgets = [field, ...elements(get(field, 'Kids'))].filter(node => subtypeOf(node) === 'Widget');
+    if (!names(textOf(get(field, 'V'))) || !widgets.every(isHidden)) continue;
+    for (const holder of [field, ...widgets]) deleteEntries(holder, key => ['V', 'RV', 'AP'].includes(key));
+  }
+}
+
+const isHidden = (widget: PDFObject) => (n(get(widget, 'F')) & (HIDDEN | NO_VIEW)) !== 0;
 
 export function namedElsewhere(pdf: PDFDocument, names: (text: string) => boolean): NamedElsewhere {
   const catalog = catalogOf(pdf);
