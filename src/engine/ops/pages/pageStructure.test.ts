@@ -297,6 +297,7 @@ describe('bringing pages in', () => {
     expect(await summary(await save())).toMatchObject(expected);
     const fields = engine.context.get(docId).pdf.getTrailer().get('Root', 'AcroForm', 'Fields');
     expect(elements(fields).flatMap(field => (textOf(field.get('T')) === 'Name' ? field.get('Kids').length : []))).toEqual([2]);
+    expect((await call('layers.list', {})).map(layer => layer.name).sort()).toEqual(['Hidden', 'Shown']);
   });
 
   test('a field that was filled in while one of its pages was cut keeps that page out of it', async () => {

@@ -5,7 +5,7 @@ import { copyEntries } from '../../base/dictionaries';
 import { elements, isPresent, nameOf } from '../../base/pdfObjects';
 import { TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
 import { mediaBox } from '../geometry/pageBoxes';
-import { carryLayers } from './carryLayers';
+import { carryLayers, rejoinLayers } from './carryLayers';
 import { FieldCopier, type FieldOptions } from './FieldCopier';
 import { ObjectCopier } from './ObjectCopier';
 import type { SourceDocument } from './SourceDocument';
@@ -33,7 +33,7 @@ export class PageCopier {
   constructor(
     private readonly target: PDFDocument,
     private readonly source: SourceDocument,
-    options: FieldOptions = {},
+    private readonly options: FieldOptions = {},
   ) {
     this.objects = new ObjectCopier(target, source);
     this.fields = new FieldCopier(this.objects, options);
@@ -59,6 +59,7 @@ export class PageCopier {
       if (!objects.numbers.has(original.asIndirect())) objects.numbers.set(original.asIndirect(), page.asIndirect());
       return page;
     });
+    if (this.options.isCut && !objects.same) rejoinLayers(source.pdf, target, objects.numbers);
     // Before anything is copied, since it tells what to leave out of forms that several pages draw.
     const resources = originals.map(original => this.resourcesOf(original));
     const rounds = new Map<PDFObject, number>();

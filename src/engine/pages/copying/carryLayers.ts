@@ -3,19 +3,36 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { arrayAt, dictionaryAt } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
 
+/** For pages that return to their document: they lie on the layers that they had, or hiding one would no longer hide it there. */
+export function rejoinLayers(source: PDFDocument, target: PDFDocument, copies: Map<number, number>): void {
+  const layersOf = (pdf: PDFDocument) => elements(catalogOf(pdf).get('OCProperties', 'OCGs'));
+  const own = new Map<string, number>();
+  for (const layer of layersOf(target)) {
+    const description = layer.resolve().toString();
+    own.set(description, own.has(description) ? 0 : layer.asIndirect()); // of several alike, which one is meant can't be told
+  }
+  for (const layer of layersOf(source)) {
+    const same = own.get(layer.resolve().toString());
+    if (same) copies.set(layer.asIndirect(), same);
+  }
+}
+
 /** Each is shown, hidden or not printed as in the source's default configuration. `copies` are a copier's `numbers`. */
 export function carryLayers(source: PDFDocument, target: PDFDocument, copies: ReadonlyMap<number, number>): void {
   const from = catalogOf(source).get('OCProperties');
-  const layers = elements(from.get('OCGs'))
-    .filter(layer => copies.get(layer.asIndirect()))
-    .filter(firstVisits());
+  const listed = new Set(elements(catalogOf(target).get('OCProperties', 'OCGs')).map(layer => layer.asIndirect()));
+  const newCopyOf = (layer: PDFObject) => {
+    const copy = copies.get(layer.asIndirect());
+    return copy && !listed.has(copy) ? copy : undefined;
+  };
+  const layers = elements(from.get('OCGs')).filter(newCopyOf).filter(firstVisits());
   if (layers.length === 0) return;
 
   const isHidden = hiddenBy(from.get('D'));
   const properties = dictionaryAt(catalogOf(target), 'OCProperties');
   const configuration = dictionaryAt(properties, 'D');
   for (const layer of layers) {
-    const copy = target.newIndirect(copies.get(layer.asIndirect())!);
+    const copy = target.newIndirect(newCopyOf(layer)!);
     arrayAt(properties, 'OCGs').push(copy);
     arrayAt(configuration, 'Order').push(copy);
     if (isHidden(layer)) arrayAt(configuration, 'OFF').push(copy);
@@ -23,12 +40,12 @@ export function carryLayers(source: PDFDocument, target: PDFDocument, copies: Re
   }
   // What a layer says of its use, as that it isn't printed, counts only where such a rule lists it.
   for (const rule of elements(from.get('D', 'AS'))) {
-    const listed = elements(rule.get('OCGs')).flatMap(layer => copies.get(layer.asIndirect()) ?? []);
-    if (listed.length === 0) continue;
+    const meant = elements(rule.get('OCGs')).flatMap(layer => newCopyOf(layer) ?? []);
+    if (meant.length === 0) continue;
     arrayAt(configuration, 'AS').push({
       Event: nameOf(rule.get('Event')),
       Category: elements(rule.get('Category')).map(nameOf),
-      OCGs: listed.map(number => target.newIndirect(number)),
+      OCGs: meant.map(number => target.newIndirect(number)),
     });
   }
 }
