@@ -258,6 +258,15 @@ test('a soft mask is extracted as alpha, and asks for alpha of a replacement', a
   await replace(pngOf(8, 8), 'cover');
 });
 
+test('a photo that is stored as its negative is extracted as it shows', async () => {
+  const photo = Buffer.from(jpegOf(8, 8)).toString('latin1');
+  const more = '/Width 8/Height 8/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode/Decode[1 0 1 0 1 0]';
+  const { extract } = await open(framedPages([{}], [stream(photo, `/Subtype/Image${more}`)]));
+  const canvas = createCanvas(8, 8).getContext('2d');
+  canvas.drawImage(await loadImage((await extract()).bytes), 0, 0);
+  expect([...canvas.getImageData(0, 0, 1, 1).data].map(level => level > 127)).toEqual([false, true, true, true]);
+});
+
 test('a stencil is extracted, but not replaced', async () => {
   const { extract, replace } = await open(framedPages([{}], [stream('\x7f', '/Subtype/Image/Width 2/Height 1/ImageMask true')]));
   const canvas = createCanvas(2, 1).getContext('2d');

@@ -3,7 +3,7 @@ import type { PDFDocument, PDFObject, Pixmap } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { ExtractedImage } from '../../../shared/operations/objects';
-import { get } from '../../base/pdfObjects';
+import { get, numbers } from '../../base/pdfObjects';
 import type { ImageObject, PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
 import { hasMask, STALE_IMAGE } from './replaceImage';
@@ -22,10 +22,17 @@ export function extractImage(doc: PDFDocument, model: PageModel, id: string): Ex
   if (!hasSMask && hasMask(doc, objNum)) throw new Error('Extract with a color-key or image mask is not supported safely.');
 
   const image = doc.newIndirect(objNum);
-  const stored = !hasSMask && filter.length === 1 ? STORED_FILES.get(filter[0]!) : undefined;
+  const isAsStored = !hasSMask && filter.length === 1 && !isNegative(image);
+  const stored = isAsStored ? STORED_FILES.get(filter[0]!) : undefined;
   if (!stored) return { bytes: asPng(doc, image, object), mime: 'image/png', filename: `image-${objNum}.png` };
   const bytes = destroyAfter(image.readRawStream(), buffer => buffer.asUint8Array().slice());
   return { bytes, mime: stored.mime, filename: `image-${objNum}.${stored.extension}` };
+}
+
+/** Whether the page shows dark for light. Of CMYK files, which are often stored so, other programs know it. */
+function isNegative(image: PDFObject): boolean {
+  const [first = 0, last = 1, ...others] = numbers(get(image, 'Decode'));
+  return first > last && others.length < 6;
 }
 
 function asPng(doc: PDFDocument, image: PDFObject, { hasSMask, isMask }: ImageObject): Uint8Array<ArrayBuffer> {
