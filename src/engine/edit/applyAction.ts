@@ -3,6 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import type { ObjectAction } from '../../shared/operations/objects';
 import type { PageModel } from '../content/model';
 import { getPageDetails } from '../content/pageDetails';
+import { moveLinks, removeLinks } from './carriedLinks';
 import { deleteObjects } from './deleteObjects';
 import { expandSimpleForm } from './expandSimpleForm';
 import { recolor, setOpacity, setStrokeWidth } from './paint';
@@ -12,7 +13,7 @@ import { insertImage } from './pictures/insertImage';
 import { replaceImage } from './pictures/replaceImage';
 import { reorderObjects } from './reorderObjects';
 import type { ContentEditResult } from './session/EditSession';
-import { transformEach, transformObjects } from './transformObjects';
+import { transformEach } from './transformObjects';
 
 export interface ActionOutcome {
   model: PageModel;
@@ -76,12 +77,15 @@ function edit(doc: PDFDocument, model: PageModel, action: ActionOnTargets, ids: 
   const options = { model };
   switch (action.type) {
     case 'transform':
-      return transformObjects(doc, pageIndex, ids, action.matrix, options);
     case 'transformMany': {
-      const transforms = action.transforms.map(({ matrix }, index) => ({ id: ids[index]!, matrix }));
-      return transformEach(doc, pageIndex, transforms, options);
+      const matrixAt = (index: number) => (action.type === 'transform' ? action.matrix : action.transforms[index]!.matrix);
+      const transforms = ids.map((id, index) => ({ id, matrix: matrixAt(index) }));
+      const result = transformEach(doc, pageIndex, transforms, options);
+      moveLinks(doc, model, transforms);
+      return result;
     }
     case 'delete':
+      removeLinks(doc, model, ids);
       return deleteObjects(doc, pageIndex, ids, options);
     case 'fill':
     case 'stroke':

@@ -6,6 +6,7 @@ import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/s
 import { startTestEngine } from '../../../test/support/testEngine';
 import type { ImageFit, ObjectAction, ObjectKind } from '../../shared/operations/objects';
 import type { Rect } from '../../shared/pageSpaces';
+import { annotationsOf, get, rectOf } from '../base/pdfObjects';
 
 const RED = 'red';
 const GREEN = 'green';
@@ -256,6 +257,30 @@ test('a soft mask is extracted as alpha, and asks for alpha of a replacement', a
   expect([...canvas.getImageData(1, 0, 2, 1).data]).toEqual([255, 255, 255, 128, 255, 255, 255, 255]);
   await expect(replace(jpegOf(8, 8), 'cover')).rejects.toThrow('This image uses transparency.');
   await replace(pngOf(8, 8), 'cover');
+});
+
+test('a link goes along with what it lies on, and goes with it', async () => {
+  const content = '.9 g 0 0 100 100 re f q 40 0 0 40 0 0 cm /Im Do Q BT /F1 10 Tf 50 50 Td (Home page) Tj ET';
+  const link = (rect: string) => `<</Type/Annot/Subtype/Link/Rect[${rect}]>>`;
+  const annotations = `/Annots[${link('0 0 40 40')}${link('50 47 99 58')}]`;
+  const { engine, onPage, first, edit } = await open(framedPages([{ content, entries: annotations }]));
+  const links = () => {
+    const { pdf } = engine.context.get(onPage.docId);
+    return annotationsOf(pdf.findPage(0)).map(annotation => rectOf(get(annotation, 'Rect')));
+  };
+  const [paper, picture] = [await first('path'), await first('image')];
+  const { selectedIds } = await edit({ type: 'transform', ids: [paper.id, picture.id], matrix: [1, 0, 0, 1, 5, 50] });
+  expect(links()).toEqual([
+    [5, 50, 45, 90],
+    [50, 47, 99, 58],
+  ]);
+  const paragraph = async () => (await engine.call('text.paragraphs', onPage)).paragraphs[0]!.id;
+  await engine.call('text.transform', { ...onPage, paragraphIds: [await paragraph()], matrix: [1, 0, 0, 1, 0, 10] as never });
+  expect(links()[1]).toEqual([50, 37, 99, 48]);
+  await edit({ type: 'delete', ids: [(await first('image')).id] });
+  expect([selectedIds.length, links()]).toEqual([2, [[50, 37, 99, 48]]]);
+  await engine.call('text.delete', { ...onPage, paragraphIds: [await paragraph()] });
+  expect(links()).toEqual([]);
 });
 
 test('a photo that is stored as its negative is extracted as it shows', async () => {

@@ -2,6 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { concat, invert, transformRect, type Matrix, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel } from '../../content/model';
+import { moveLinks } from '../../edit/carriedLinks';
 import { transformObjects } from '../../edit/transformObjects';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { isLetter, textRuns, type PageParagraph } from '../paragraphs/runs';
@@ -44,6 +45,11 @@ export function moveParagraphs(
     allowShapedText: true,
     allowUnreadText: true,
   });
+  moveLinks(
+    pdf,
+    model,
+    runIds(paragraphs).map(id => ({ id, matrix })),
+  );
   const inLayout = seenThrough(matrix, layoutBasis(model).userToLayout);
   const boxes = storedBoxes(pdf, model.pageIndex);
   for (const { boxTag = '', layoutBBox } of paragraphs) {

@@ -1,6 +1,7 @@
 // Takes whole paragraphs off a page.
 import type { PDFDocument } from 'mupdf';
 import type { PageModel } from '../../content/model';
+import { removeLinks } from '../../edit/carriedLinks';
 import { deleteObjects } from '../../edit/deleteObjects';
 import { paragraphRuns, textRuns, type PageParagraph } from '../paragraphs/runs';
 import { storeBox } from '../paragraphs/storedBoxes';
@@ -23,6 +24,7 @@ export function removeRuns(pdf: PDFDocument, model: PageModel, ids: readonly str
 
 /** What the page keeps of an own box holds its words, and goes too. */
 export function removeParagraphs(pdf: PDFDocument, model: PageModel, paragraphs: readonly PageParagraph[]): void {
+  removeLinks(pdf, model, runIds(paragraphs));
   removeRuns(pdf, model, runIds(paragraphs));
   for (const { boxTag } of paragraphs) if (boxTag) storeBox(pdf, model.pageIndex, boxTag, undefined);
 }
