@@ -455,6 +455,19 @@ describe('figures', () => {
     expect(found).toEqual(rows.map(([label, text, more, deputy]) => [label, `${text} ${more}`, deputy]));
   });
 
+  test('that stand level with the end of a long label leave it whole', async () => {
+    const rows = [
+      ['Paint on all of the outer walls, with', 'the ladder', '2,400.00'],
+      ['Windows in white, sanding and priming', 'of the frames', '1,980.00'],
+    ];
+    const content = rows.map(([text, more, sum], index) => {
+      const y = 700 - 34 * index;
+      return line(text!, 72, y) + line(more!, 72, y - 13) + line(sum!, 280, y - 13);
+    });
+    const found = rowsOf((await convert([{ content: content.join('') }])).page);
+    expect(found).toEqual(rows.map(([text, more, sum]) => [`${text} ${more}`, sum]));
+  });
+
   test('stay in the rows of labels that read like running text, past white leaders', async () => {
     const rows = [
       ['apples', '12'],

@@ -10,6 +10,8 @@ import { cutParagraph, isPlainText, remake, withOwnLeading } from '../paragraphs
 
 const MOST_WORDS = 6;
 const MOST_LABEL_WORDS = 8;
+/** A heading above the entries is shorter. */
+const WORDS_OF_PROSE = 5;
 const MEAN_WORDS = 5;
 /** In text sizes. */
 const LEAST_ROW_STEP = 1.5;
@@ -42,6 +44,12 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
     return isFigureLabel(own, value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon;
   }
 
+  /** Figures may stand level with the middle or the end of their label, whose earlier lines have none. */
+  function goesOnFrom(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
+    const isWrapped = /^\s*\p{Ll}/u.test(lineText(own)) && own.baseline - above.baseline < LEAST_ROW_STEP * owner.size;
+    return isWrapped && beside(above, owner).length === 0 && wordCount(lineText(above)) >= WORDS_OF_PROSE;
+  }
+
   /** However long an entry is, it begins level with its row's label, and further down than a line of its own text would. */
   function beginsEntry(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
     const isLabel = ({ line, paragraph }: OwnedLine) => columns.has(paragraph) && /\p{L}/u.test(lineText(line));
@@ -59,7 +67,10 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
     if (isColumn(paragraph)) return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
     const rows = cutParagraph(
       paragraph,
-      (line, above) => beginsRow(line, paragraph) || beginsEntry(line, above, paragraph) || followsTable(line, above, paragraph),
+      (line, above) =>
+        (beginsRow(line, paragraph) && !goesOnFrom(line, above, paragraph)) ||
+        beginsEntry(line, above, paragraph) ||
+        followsTable(line, above, paragraph),
       nextId,
     );
     return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
