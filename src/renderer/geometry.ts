@@ -1,6 +1,7 @@
 // Matrices, rectangles and the spaces of a page, as the window uses them.
 // The matrix comes first and `multiply(a, b)` applies b first. The engine's geometry has both the other way round.
 import { useEffect, useLayoutEffect, useState, type RefObject } from 'react';
+import { clamp } from '../shared/clamp';
 import type { PageInfo } from '../shared/documents';
 import type { Matrix, Point, QuarterTurn, Rect, Space } from '../shared/pageSpaces';
 import type { PageGeometry } from './host/types';
@@ -99,6 +100,20 @@ export function pageModel(docId: string, info: PageInfo): PageGeometry {
   const [width, height] = rotation % 180 === 0 ? [info.width, info.height] : [info.height, info.width];
   const pageToView = viewMatrix<'page', 'shown'>(width, height, rotation);
   return { docId, pageId: info.id, width, height, rotation, pageToView, viewToPage: inverse(pageToView) };
+}
+
+/** In points: of what is moved, so much stays on the page. Nobody could see it beside the page, or take hold of it again. */
+const LEAST_ON_PAGE = 12;
+
+/** How far the box goes when it is to move so far. One that lies beside the page already can come back. */
+export function withinReach<S extends Space>(box: Rect<S>, [dx, dy]: Point<S>, page: Rect<S>): Point<S> {
+  function reached(distance: number, axis: 0 | 1): number {
+    const [low, high] = [box[axis], box[axis + 2]!];
+    const staying = Math.min(LEAST_ON_PAGE, high - low);
+    const [first, last] = [page[axis] + staying - high, page[axis + 2]! - staying - low];
+    return clamp(distance, Math.min(first, 0), Math.max(last, 0));
+  }
+  return [reached(dx, 0), reached(dy, 1)];
 }
 
 /** The size as shown: with the page's own rotation, without the tab's. */

@@ -1,7 +1,7 @@
 // The layer over a page in Edit mode, through which every provider's items are selected, moved, resized, turned and deleted.
 import { memo, Suspense, useEffect, useMemo, useState, type KeyboardEvent, type MouseEvent, type PointerEvent } from 'react';
 import type { Point, Rect } from '../../../shared/pageSpaces';
-import { bounds, contains, identity, transformRect } from '../../geometry';
+import { bounds, contains, identity, transformRect, withinReach } from '../../geometry';
 import { reporting } from '../../host/Listeners';
 import type { ContextMenuItem, PageGeometry, SelectionItem } from '../../host/types';
 import { ContextMenu } from '../../kit/ContextMenu';
@@ -11,7 +11,7 @@ import { reportFailure } from '../../state/ui';
 import { OPEN_EDITORS } from '../pageElements';
 import { deleteSelection, itemsOf, loadCandidates, selectedOn, transformSelection } from './editSteps';
 import { GesturePreview } from './GesturePreview';
-import { bandOf, translation, withinReach } from './gestures';
+import { bandOf, translation } from './gestures';
 import { arrowStep, isDeleteKey, pointOnPage, takesOwnKeys } from './pageInput';
 import { activateItem } from './selectByKey';
 import { boundsOf, isAnyInSight } from './selectionItems';

@@ -1,7 +1,6 @@
 // What a press, a move and a release of the pointer mean on a page in Edit mode. All of it is in page space.
-import { clamp } from '../../../shared/clamp';
 import type { Matrix, Point, Rect, Space } from '../../../shared/pageSpaces';
-import { bounds, identity, intersects, resizeMatrix, type ResizeHandle } from '../../geometry';
+import { bounds, identity, intersects, resizeMatrix, withinReach, type ResizeHandle } from '../../geometry';
 import type { ResizeRule, SelectionItem } from '../../host/types';
 import { boundsOf, itemKey } from './selectionItems';
 
@@ -9,8 +8,6 @@ const SNAP_PIXELS = 5;
 /** A hand that clicks also trembles, and snapping would turn that into a move. */
 const CLICK_PIXELS = 3;
 const ROTATION_STEP = Math.PI / 12;
-/** In points: of what is moved, so much stays on the page. Nobody could see it beside the page, or take hold of it again. */
-const LEAST_ON_PAGE = 12;
 
 export type GestureKind = 'move' | 'rubber' | 'rotate' | ResizeHandle;
 
@@ -105,17 +102,6 @@ export function snapMove(
     return distance + best.difference;
   }
   return { distance: [snapped('x', delta[0]), snapped('y', delta[1])], guides };
-}
-
-/** How far the box goes when it is to move so far. One that lies beside the page already can come back. */
-export function withinReach<S extends Space>(box: Rect<S>, [dx, dy]: Point<S>, page: Rect<S>): Point<S> {
-  function reached(distance: number, axis: 0 | 1): number {
-    const [low, high] = [box[axis], box[axis + 2]!];
-    const staying = Math.min(LEAST_ON_PAGE, high - low);
-    const [first, last] = [page[axis] + staying - high, page[axis + 2]! - staying - low];
-    return clamp(distance, Math.min(first, 0), Math.max(last, 0));
-  }
-  return [reached(dx, 0), reached(dy, 1)];
 }
 
 function linesOf([x0, y0, x1, y1]: Rect<'page'>, axis: 'x' | 'y'): number[] {

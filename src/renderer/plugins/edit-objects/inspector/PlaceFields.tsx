@@ -1,11 +1,11 @@
 // The position and size of the selected objects, as numbers.
 import { useState } from 'react';
 import type { Matrix } from '../../../../shared/pageSpaces';
-import { fullViewMatrix, transformRect } from '../../../geometry';
+import { fullViewMatrix, transformRect, withinReach } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { Check, Field } from '../../../kit/forms';
 import { POINTS_PER_UNIT, storedUnit, UnitSelect } from '../../../kit/lengths';
-import { translation, withinReach } from '../../../viewer/edit-overlay/gestures';
+import { translation } from '../../../viewer/edit-overlay/gestures';
 import { boxInView, fromView, resized } from '../objectGeometry';
 import type { ObjectItem } from '../objectItems';
 import type { ObjectsController } from '../ObjectsController';

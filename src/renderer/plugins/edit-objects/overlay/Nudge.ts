@@ -1,8 +1,9 @@
 // Arrow keys that follow each other become one move: the frame goes along at once, the page a moment after the last key.
 import type { Point } from '../../../../shared/pageSpaces';
+import { withinReach } from '../../../geometry';
 import type { PageGeometry, SelectionItem } from '../../../host/types';
 import { holdEdit } from '../../../state/pendingEdits';
-import { isIdentity, translation, withinReach } from '../../../viewer/edit-overlay/gestures';
+import { isIdentity, translation } from '../../../viewer/edit-overlay/gestures';
 import { boundsOf, transformItem } from '../../../viewer/edit-overlay/selectionItems';
 import type { ObjectsController } from '../ObjectsController';
 

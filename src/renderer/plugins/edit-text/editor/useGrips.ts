@@ -1,7 +1,7 @@
 // The two grips of an editor: one drags the paragraph, the other changes its width.
 import { useRef, type PointerEvent, type RefObject } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
-import { eventToP, inverse, transformPoint, transformRect } from '../../../geometry';
+import { eventToP, inverse, pageSize, transformPoint, transformRect, withinReach } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
 import { planFonts } from '../fonts/planFonts';
 import { moveParagraph } from '../session/commitSession';
@@ -50,16 +50,17 @@ export function useGrips(
     };
   }
   return {
-    moveGrip: grip(() => beginMove(editing, session)),
+    moveGrip: grip(() => beginMove(editing, session, page)),
     widthGrip: grip(() => beginResize(editing, session, shownWidth())),
   };
 }
 
-function beginMove(editing: TextEditing, session: TextSession): Drag | undefined {
+function beginMove(editing: TextEditing, session: TextSession, page: PageGeometry): Drag | undefined {
   const { engine, ui } = editing.context;
   if (session.paragraph && session.dirty) return void ui.toast('Apply text changes before moving this paragraph.');
+  const frame = transformRect(session.toPage, frameBox(session));
   return {
-    onMove: offset => editing.update(session, { offset }),
+    onMove: offset => editing.update(session, { offset: withinReach(frame, offset, [0, 0, ...pageSize(page)]) }),
     async onEnd() {
       const { docId, pageId, offset, box } = session;
       if (!offset || Math.hypot(...offset) < LONGEST_CLICK) return editing.update(session, { offset: undefined });

@@ -39,7 +39,7 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
   const isPressed = useRef(false);
   const scale = usePageScale(element, page);
   const pointOf = useCallback((event: { clientX: number; clientY: number }) => eventToP(page, event, element.current!), [page]);
-  const { gesture, begin, move, end, cancel } = useAnnotGesture(pointOf);
+  const { gesture, begin, move, end, cancel } = useAnnotGesture(page, pointOf);
   useEnterAsClick(element, place => on.onPlace?.(pointOf(place)));
 
   const all = useAnnots(state => state.items);

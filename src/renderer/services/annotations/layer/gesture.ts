@@ -1,6 +1,6 @@
 // Moving and resizing an annotation with the pointer, as one matrix.
 import type { Matrix, Point, Rect } from '../../../../shared/pageSpaces';
-import { identity, resizeMatrix, type ResizeHandle } from '../../../geometry';
+import { identity, resizeMatrix, withinReach, type ResizeHandle } from '../../../geometry';
 import { refOf, type Annotation, type AnnotRef } from '../store/annotationStore';
 import { isCallout } from '../store/descriptions';
 
@@ -24,11 +24,13 @@ export function beginGesture(item: Annotation, start: Point<'shown'>, handle?: R
   return { ref: refOf(item), handle, box, start, matrix: identity, moved: false, aspect: item.type === 'Stamp' };
 }
 
-export function dragTo(gesture: AnnotGesture, point: Point<'shown'>, shift: boolean): AnnotGesture {
+/** `page` is the whole of it. */
+export function dragTo(gesture: AnnotGesture, point: Point<'shown'>, shift: boolean, page: Rect<'shown'>): AnnotGesture {
   const { box, handle, start, aspect, moved } = gesture;
   const [dx, dy] = [point[0] - start[0], point[1] - start[1]];
   // The edge goes as far as the pointer, wherever the handle was taken.
   const edge: Point<'shown'> = [box[handle?.includes('w') ? 0 : 2] + dx, box[handle?.includes('n') ? 1 : 3] + dy];
-  const matrix: Matrix<'shown'> = handle ? resizeMatrix(box, handle, edge, aspect || shift) : [1, 0, 0, 1, dx, dy];
+  const [right, down] = withinReach(box, [dx, dy], page);
+  const matrix: Matrix<'shown'> = handle ? resizeMatrix(box, handle, edge, aspect || shift) : [1, 0, 0, 1, right, down];
   return { ...gesture, matrix, moved: moved || Math.hypot(dx, dy) > LEAST_MOVE };
 }

@@ -1,5 +1,5 @@
 // The keys that act on the selected annotation: Escape, Delete, Enter and the arrows.
-import { pageModel, transformPoint } from '../../../geometry';
+import { pageModel, pageSize, transformPoint, withinReach } from '../../../geometry';
 import type { Dispose, PageGeometry } from '../../../host/types';
 import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
 import { tabFor, useApp } from '../../../state/store';
@@ -78,6 +78,7 @@ function nudge(item: Annotation, event: KeyboardEvent): boolean {
   if (!step) return false;
   const [x, y] = transformPoint(page.pageToView, step);
   const [originX, originY] = transformPoint(page.pageToView, [0, 0]);
-  void transformAnnotation(item, [1, 0, 0, 1, x - originX, y - originY], 'Move comment');
+  const [dx, dy] = withinReach(item.bounds, [x - originX, y - originY], [0, 0, ...pageSize(page)]);
+  if (dx || dy) void transformAnnotation(item, [1, 0, 0, 1, dx, dy], 'Move comment');
   return true;
 }

@@ -1,7 +1,8 @@
 // Feeds a move or a resize from the pointer, and sends it at the release.
 import { useCallback, useEffect, useRef, useState, type PointerEvent } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
-import type { ResizeHandle } from '../../../geometry';
+import { pageSize, type ResizeHandle } from '../../../geometry';
+import type { PageGeometry } from '../../../host/types';
 import { sameRef, select, useAnnots, type Annotation } from '../store/annotationStore';
 import { transformAnnotation } from '../store/changes';
 import { isMovable } from '../store/descriptions';
@@ -9,7 +10,7 @@ import { beginGesture, dragTo, type AnnotGesture } from './gesture';
 
 export type BeginGesture = (event: PointerEvent, item: Annotation, handle?: ResizeHandle) => void;
 
-export function useAnnotGesture(pointOf: (event: PointerEvent) => Point<'shown'>) {
+export function useAnnotGesture(page: PageGeometry, pointOf: (event: PointerEvent) => Point<'shown'>) {
   const [gesture, show] = useState<AnnotGesture>();
   const current = useRef<AnnotGesture>(undefined);
   /** Opening the inspector may move the page under a pointer that is held still, so it waits for the release. */
@@ -40,7 +41,7 @@ export function useAnnotGesture(pointOf: (event: PointerEvent) => Point<'shown'>
   );
 
   function move(event: PointerEvent): void {
-    if (current.current) set(dragTo(current.current, pointOf(event), event.shiftKey));
+    if (current.current) set(dragTo(current.current, pointOf(event), event.shiftKey, [0, 0, ...pageSize(page)]));
   }
 
   function end(): void {
