@@ -553,6 +553,26 @@ test('a word more in a form has the fonts and colours that only the form names',
   expect(Array.from(modelOf(page).fonts.values(), font => font.baseName)).toEqual(['Courier']);
 });
 
+test('a paragraph is moved and deleted with its links, and with its underlines unless those are selected too', async () => {
+  const underlined = textPage(`${linesAt(50, 100, 'one')}50 698 16.7 .5 re f 50 690 100 .5 re f`, {
+    entries: '/Annots[<</Subtype/Link/Rect[50 697 66.7 709]>>]',
+  });
+  const placesOf = (page: TextPage) => {
+    const annotations = annotationsOf(engine.context.get(page.page.docId).pdf.findPage(0));
+    const paths = modelOf(page).objects.flatMap(({ kind, bbox }) => (kind === 'path' ? [bbox] : []));
+    return rounded([...paths, ...annotations.map(annotation => rectOf(get(annotation, 'Rect'))!)].map(box => box[1]));
+  };
+  const onPage = async (page: TextPage) => ({ ...page.page, paragraphIds: [(await page.paragraphs())[0]!.id] });
+  const page = await open(underlined);
+  await engine.call('text.transform', { ...(await onPage(page)), matrix: [1, 0, 0, 1, 0, -20], alone: true });
+  expect(placesOf(page)).toEqual([718, 690, 717]);
+  await engine.call('text.transform', { ...(await onPage(page)), matrix: [1, 0, 0, 1, 0, 20] });
+  expect(placesOf(page)).toEqual([718, 690, 697]);
+  const other = await open(underlined);
+  await engine.call('text.delete', { ...(await onPage(other)), alone: true });
+  expect(placesOf(other)).toEqual([690]);
+});
+
 test('a deleted line takes nothing else along, in a form too', async () => {
   const cell = form(linesAt(50, 100, 'one', 'two', 'three'), '/BBox[0 0 600 800]/Resources<</Font<</F1 4 0 R>>>>');
   const page = await open(textPage('/Cell Do', { resources: '/XObject<</Cell 10 0 R>>', objects: [cell] }));

@@ -26,7 +26,7 @@ const previewParagraph: HandlerOf<'text.preview'> = (context, args) => {
 const room: HandlerOf<'text.room'> = (context, args) =>
   placeOfBox(pageState(context, args), { bbox: args.bbox, autoWidth: true }, args.size ?? defaultStyle.size).growth!;
 
-const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragraphIds, matrix }) => {
+const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragraphIds, matrix, alone }) => {
   const state = pageState(context, { docId, pageId });
   const paragraphs = paragraphIds.map(id => pick(state, id));
   const { width, height } = context.pageInfo(docId, state.index);
@@ -35,7 +35,7 @@ const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragr
   if (factor === undefined) {
     let notices: string[] = [];
     const result = context.mutate(docId, 'Move paragraph', [pageId], pdf => {
-      notices = moveParagraphs(pdf, state.model, paragraphs, inUser);
+      notices = moveParagraphs(pdf, state.model, paragraphs, inUser, alone);
     });
     return { ...result, notices };
   }
@@ -46,11 +46,11 @@ const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragr
   return commit(context, { docId, pageId, expectedRevision: state.revision, ...resized });
 };
 
-const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds }) => {
+const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds, alone }) => {
   const state = pageState(context, { docId, pageId });
   const paragraphs = paragraphIds.map(id => pick(state, id));
   assertFullScope(state.model, paragraphs);
-  return context.mutate(docId, 'Delete paragraph', [pageId], pdf => removeParagraphs(pdf, state.model, paragraphs));
+  return context.mutate(docId, 'Delete paragraph', [pageId], pdf => removeParagraphs(pdf, state.model, paragraphs, alone));
 };
 
 export const namespace = 'text';

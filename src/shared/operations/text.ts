@@ -116,6 +116,12 @@ export interface SystemFont {
   bytes: Uint8Array | ArrayBuffer;
 }
 
+export interface ParagraphsOnPage extends OnPage {
+  paragraphIds: string[];
+  /** No drawings are selected with them. Then their underlines go along, which are drawings as well. */
+  alone?: boolean;
+}
+
 export interface TextOperations {
   'text.paragraphs'(args: OnPage): PageParagraphs;
   /** Answers how many faces the worker now holds. */
@@ -127,6 +133,6 @@ export interface TextOperations {
   /** The room of a new box of automatic width. */
   'text.room'(args: OnPage & { bbox: Rect<'shown'>; size?: number }): GrowthRoom;
   /** A matrix that only scales sets the one paragraph anew at another width; any other moves the paragraphs. */
-  'text.transform'(args: OnPage & { paragraphIds: string[]; matrix: Matrix<'page'> }): TextMoveResult | TextCommitResult;
-  'text.delete'(args: OnPage & { paragraphIds: string[] }): OpResult;
+  'text.transform'(args: ParagraphsOnPage & { matrix: Matrix<'page'> }): TextMoveResult | TextCommitResult;
+  'text.delete'(args: ParagraphsOnPage): OpResult;
 }

@@ -17,72 +17,106 @@ export interface MovedAlong {
   links: ReadonlyMap<number, readonly Rect[]>;
 }
 
+/** What lies at some letters of a line. Lengths are points in reading space. */
+interface Companion {
+  box: Rect;
+  line: OldLine;
+  letters: OldLetter[];
+  /** How much further than its letters it reaches. */
+  before: number;
+  behind: number;
+}
+
+interface Companions {
+  rules: ReadonlyMap<string, Companion>;
+  links: ReadonlyMap<number, Companion>;
+}
+
 // In text sizes.
 /** How high an underline is at most, and how far above and below the baseline it may lie. */
 const THICKEST = 0.15;
 const [HIGHEST, LOWEST] = [0.5, 0.25];
+const HIGHEST_LINK = 2;
 /** How much further than its letters it may reach. A blank behind them may be underlined as well. */
 const [AT_START, AT_END] = [0.2, 0.5];
-const HIGHEST_LINK = 2;
 /** In points. */
+const THICKEST_EVER = 20;
 const UNMOVED = 0.01;
 
-/** `likenessOf` answers which of the old letters one that is drawn from now on takes after. */
-export function movedAlong(
-  pdf: PDFDocument,
-  model: PageModel,
-  { fromUser, toUser }: ReadingSpace,
+/** Answers those of a paragraph with these lines. */
+export function findCompanions(pdf: PDFDocument, model: PageModel) {
+  const paths = flattenObjects(model.objects).flatMap(object => {
+    const isFree = object.kind === 'path' && object.editability.move && !getPageDetails(model).objects.get(object.id)!.hasClip;
+    const box = isFree && seenBox(model, object);
+    return box && Math.min(box[2] - box[0], box[3] - box[1]) <= THICKEST_EVER ? { id: object.id, box } : [];
+  });
+  const linkRects = annotationsOf(pdf.findPage(model.pageIndex)).map(annotation =>
+    subtypeOf(annotation) === 'Link' ? rectOf(get(annotation, 'Rect')) : undefined,
+  );
+  return (space: ReadingSpace, size: number, lines: readonly OldLine[]) => companionsIn(paths, linkRects, space, size, lines);
+}
+
+function companionsIn(
+  paths: readonly { id: string; box: Rect }[],
+  linkRects: readonly (Rect | undefined)[],
+  { fromUser }: ReadingSpace,
   size: number,
   lines: readonly OldLine[],
-  flow: Flow,
-  likenessOf: (letter: SetLetter) => OldLetter,
-): MovedAlong {
-  /** Nothing for what stays as it is, or lies at no letters. */
-  const placesOf = (box: Rect, line: OldLine | undefined): Rect[] | undefined => {
-    const [left, top, right, bottom] = box;
+): Companions {
+  const companion = (box: Rect, top: number, bottom: number): Companion | undefined => {
+    const [left, , right] = box;
+    const line = lines.find(({ baseline }) => baseline >= top && baseline <= bottom);
     const letters = line?.letters.filter(({ x, width }) => x + width / 2 > left && x + width / 2 < right) ?? [];
     if (!line || letters.length === 0) return undefined;
     const before = Math.min(...letters.map(({ x }) => x)) - left;
     const behind = right - Math.max(...letters.map(({ x, width }) => x + width));
-    if (Math.abs(before) > AT_START * size || behind < -AT_START * size || behind > AT_END * size) return undefined;
-    const places = stretchesOf(flow, new Set(letters), likenessOf).map(({ from, to, baseline }): Rect => {
-      const drop = baseline - line.baseline;
-      return [from - before, top + drop, to + behind, bottom + drop];
-    });
-    const stays = places.length === 1 && places[0]!.every((edge, index) => Math.abs(edge - box[index]!) < UNMOVED);
-    return stays ? undefined : places;
+    const isTheirs = Math.abs(before) <= AT_START * size && behind >= -AT_START * size && behind <= AT_END * size;
+    return isTheirs ? { box, line, letters, before, behind } : undefined;
   };
 
-  const rules = new Map<string, Matrix[]>();
-  for (const object of flattenObjects(model.objects)) {
-    if (object.kind !== 'path' || !object.editability.move || getPageDetails(model).objects.get(object.id)!.hasClip) continue;
-    const box = transformRect(seenBox(model, object), fromUser);
+  const rules = new Map<string, Companion>();
+  for (const { id, box: inUser } of paths) {
+    const box = transformRect(inUser, fromUser);
     const middle = (box[1] + box[3]) / 2;
-    if (box[3] - box[1] > THICKEST * size) continue;
-    const line = lines.find(({ baseline }) => middle >= baseline - HIGHEST * size && middle <= baseline + LOWEST * size);
-    const places = placesOf(box, line);
-    if (places)
-      rules.set(
-        object.id,
-        places.map(place => concat(concat(fromUser, fromTo(box, place)), toUser)),
-      );
+    const found = box[3] - box[1] <= THICKEST * size && companion(box, middle - LOWEST * size, middle + HIGHEST * size);
+    if (found) rules.set(id, found);
   }
-
-  const links = new Map<number, Rect[]>();
-  annotationsOf(pdf.findPage(model.pageIndex)).forEach((annotation, index) => {
-    const rect = subtypeOf(annotation) === 'Link' && rectOf(get(annotation, 'Rect'));
-    if (!rect) return;
-    const box = transformRect(rect, fromUser);
-    if (box[3] - box[1] > HIGHEST_LINK * size) return;
-    const line = lines.find(({ baseline }) => box[1] < baseline - LOWEST * size && baseline - LOWEST * size < box[3]);
-    const places = placesOf(box, line);
-    if (places)
-      links.set(
-        index,
-        places.map(place => transformRect(place, toUser)),
-      );
+  const links = new Map<number, Companion>();
+  linkRects.forEach((rect, index) => {
+    const box = rect && transformRect(rect, fromUser);
+    const found = box && box[3] - box[1] <= HIGHEST_LINK * size && companion(box, box[1] + LOWEST * size, box[3] + LOWEST * size);
+    if (found) links.set(index, found);
   });
   return { rules, links };
+}
+
+/** `likenessOf` answers which of the old letters one that is drawn from now on takes after. */
+export function movedAlong(
+  { rules, links }: Companions,
+  { fromUser, toUser }: ReadingSpace,
+  flow: Flow,
+  likenessOf: (letter: SetLetter) => OldLetter,
+): MovedAlong {
+  const moved = <Key, Place>(companions: ReadonlyMap<Key, Companion>, placeOf: (from: Rect, to: Rect) => Place) => {
+    const places = new Map<Key, Place[]>();
+    for (const [key, { box, line, letters, before, behind }] of companions) {
+      const boxes = stretchesOf(flow, new Set(letters), likenessOf).map(({ from, to, baseline }): Rect => {
+        const drop = baseline - line.baseline;
+        return [from - before, box[1] + drop, to + behind, box[3] + drop];
+      });
+      const stays = boxes.length === 1 && boxes[0]!.every((edge, index) => Math.abs(edge - box[index]!) < UNMOVED);
+      if (!stays)
+        places.set(
+          key,
+          boxes.map(to => placeOf(box, to)),
+        );
+    }
+    return places;
+  };
+  return {
+    rules: moved(rules, (from, to) => concat(concat(fromUser, fromTo(from, to)), toUser)),
+    links: moved(links, (_, to) => transformRect(to, toUser)),
+  };
 }
 
 /** A link that now lies in two lines becomes two. */

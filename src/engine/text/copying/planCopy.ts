@@ -19,7 +19,7 @@ import type { FlownLine, SetLetter } from './flowLines';
 import { shapeOf } from './joinedForms';
 import { LetterFonts } from './LetterFonts';
 import { letterLooks, type LetterLook } from './letterLooks';
-import { movedAlong, type MovedAlong } from './movedAlong';
+import { findCompanions, movedAlong, type MovedAlong } from './movedAlong';
 import { newInks, type NewInk } from './newInks';
 import { oldLines, type OldLine } from './oldLetters';
 import { readingSpace, turnedEnds } from './readingSpace';
@@ -100,8 +100,10 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
     if (typeof drawn !== 'object') return drawn;
     const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
-    const along = () =>
-      movedAlong(pdf, model, space, paragraph.dominantStyle.size, lines, flow, letter => facts.get(letter)!.look.like);
+    const along = () => {
+      const companions = findCompanions(pdf, model)(space, paragraph.dominantStyle.size, lines);
+      return movedAlong(companions, space, flow, letter => facts.get(letter)!.look.like);
+    };
     return { ...drawn, ...told, box, collides, along };
   };
   const planned = planWithin();

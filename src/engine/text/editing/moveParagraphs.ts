@@ -7,6 +7,7 @@ import { transformObjects } from '../../edit/transformObjects';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { isLetter, textRuns, type PageParagraph } from '../paragraphs/runs';
 import { storeBox, storedBoxes } from '../paragraphs/storedBoxes';
+import { rulesOf } from './rulesOf';
 import { runIds } from './removeParagraphs';
 
 const EXACT = 1e-9;
@@ -39,8 +40,10 @@ export function moveParagraphs(
   model: PageModel,
   paragraphs: readonly PageParagraph[],
   matrix: Matrix,
+  withRules = false,
 ): string[] {
-  const moved = transformObjects(pdf, model.pageIndex, runIds(paragraphs), matrix, {
+  const ids = [...runIds(paragraphs), ...(withRules ? rulesOf(pdf, model, paragraphs) : [])];
+  const moved = transformObjects(pdf, model.pageIndex, ids, matrix, {
     model,
     allowShapedText: true,
     allowUnreadText: true,

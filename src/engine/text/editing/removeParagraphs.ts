@@ -6,6 +6,7 @@ import { deleteObjects } from '../../edit/deleteObjects';
 import { paragraphRuns, textRuns, type PageParagraph } from '../paragraphs/runs';
 import { storeBox } from '../paragraphs/storedBoxes';
 import { ONE_PIECE } from '../plainWords';
+import { rulesOf } from './rulesOf';
 
 export const runIds = (paragraphs: readonly PageParagraph[]) => paragraphs.flatMap(paragraphRuns).map(run => run.id);
 
@@ -23,8 +24,15 @@ export function removeRuns(pdf: PDFDocument, model: PageModel, ids: readonly str
 }
 
 /** What the page keeps of an own box holds its words, and goes too. */
-export function removeParagraphs(pdf: PDFDocument, model: PageModel, paragraphs: readonly PageParagraph[]): void {
-  removeLinks(pdf, model, runIds(paragraphs));
-  removeRuns(pdf, model, runIds(paragraphs));
+export function removeParagraphs(
+  pdf: PDFDocument,
+  model: PageModel,
+  paragraphs: readonly PageParagraph[],
+  withRules = false,
+): void {
+  const ids = runIds(paragraphs);
+  const rules = withRules ? rulesOf(pdf, model, paragraphs) : [];
+  removeLinks(pdf, model, ids);
+  removeRuns(pdf, model, [...ids, ...rules]);
   for (const { boxTag } of paragraphs) if (boxTag) storeBox(pdf, model.pageIndex, boxTag, undefined);
 }
