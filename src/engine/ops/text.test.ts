@@ -80,6 +80,7 @@ describe('a correction', () => {
     ['that lengthens a word amid the line', linesAt(50, 100, 'a cat sat'), 'a cart sat'],
     ['that lengthens a centred line', linesAt(288.9, 100, '1234'), '12345'],
     ['of outlined text', `1 Tr ${linesAt(50, 100, 'a cat')}`, 'a coat'],
+    ['that removes a word, but not both blanks around it', linesAt(50, 100, 'one two three'), 'one  three', 'one three'],
     ['that removes the words between two others', linesAt(50, 100, 'one two three four'), 'one four'],
   ])('%s stays in its font', async (_, content, text, read = text) => {
     const page = await open(textPage(content));

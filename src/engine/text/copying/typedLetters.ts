@@ -54,8 +54,16 @@ export function typedLetters(
     if (letter.after) letter.spaces = joinsWithoutSpace(previous, letter, drawsBlanks) ? 0 : 1;
     // Whoever writes on at a line's end types a space, and doesn't see that one is there.
     else if (letter.spaces === 2 && !letter.old && hadBlankAtEnd(previous, lines)) letter.spaces = 1;
+    else letter.spaces = withoutLeftBlank(previous, letter, lines);
   });
   return letters;
+}
+
+/** Whoever deletes a word leaves the blanks on both of its sides. */
+function withoutLeftBlank({ old: before }: TypedLetter, { old: after, spaces }: TypedLetter, lines: readonly OldLine[]): number {
+  if (!before || before.line !== after?.line || after.place <= before.place + 1) return spaces;
+  const [left, right] = [lines[before.line]!.letters[before.place + 1]!.spaces, after.spaces];
+  return left > 0 && right > 0 && spaces === left + right ? Math.max(left, right) : spaces;
 }
 
 const hadBlankAtEnd = ({ old }: TypedLetter, lines: readonly OldLine[]) =>
