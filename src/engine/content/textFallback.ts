@@ -5,7 +5,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { extractedLines } from '../../mupdf/lines';
 import { clamp } from '../../shared/clamp';
 import { bounds, distance, expand, invert, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
-import { flattenObjects, type PageModel, type TextRun } from './model';
+import { flattenObjects, type Glyph, type PageModel, type TextRun } from './model';
 import { nearestUnused, type CharacterFinder, type PlacedCharacter } from './nearestUnused';
 import { glyphBounds, glyphText, readLigatures } from './operators/text';
 
@@ -16,6 +16,7 @@ interface ExtractedCharacter extends PlacedCharacter {
 /** Unclipped: a glyph beyond the page's edge would else take the character of one that shows, and that one the next. */
 const EXTRACTION = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,clip=no';
 const UNREADABLE = '\ufffd';
+const MARK = /^\p{M}+$/u;
 const BAND_HEIGHT = 12;
 const BAND_COUNT = 256;
 
@@ -61,7 +62,7 @@ function reserveCharacters(run: TextRun, isKeptOut: (at: Point) => boolean, find
 }
 
 function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacter>): void {
-  let last: { fontKey: string; code: number; origin: Point; character: ExtractedCharacter } | undefined;
+  let last: { fontKey: string; code: number; glyph: Glyph; origin: Point; character: ExtractedCharacter } | undefined;
   for (const { glyphs, fontKey, userSize } of runs) {
     const samePlace = userSize * 0.1;
     for (const glyph of glyphs) {
@@ -74,7 +75,15 @@ function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacte
           : find(origin, unicode);
       if (!character) continue;
       character.used = true;
-      last = { fontKey, code, origin, character };
+      // The stroke of "\u2260" is drawn first, and extracted as a mark on the letter before it.
+      const isStruck = last?.glyph.advance === 0 && distance(last.origin, origin) < samePlace;
+      if (last && isStruck && MARK.test(character.unicode) && !MARK.test(last.character.unicode)) {
+        Object.assign(glyph, { bbox: [...last.character.bbox], unicode: last.character.unicode });
+        last.glyph.unicode = character.unicode;
+        last = undefined;
+        continue;
+      }
+      last = { fontKey, code, glyph, origin, character };
       Object.assign(glyph, { origin: [...character.origin], bbox: [...character.bbox], unicode: character.unicode });
     }
   }

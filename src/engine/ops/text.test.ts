@@ -125,6 +125,16 @@ describe('a correction', () => {
     expect((await page.paragraphs())[0]!.text).toBe('one more two');
   });
 
+  test('keeps the strokes through the signs of a formula in their places', async () => {
+    const fonts =
+      '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>/F3<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 47/Widths[0]>>';
+    const signs = '(of i) Tj 30 0 Td (=) Tj /F3 10 Tf 0 0 Td (/) Tj /F2 10 Tf 15 0 Td (j) Tj';
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td ${signs} ET`, { fonts }));
+    await page.retype('for all of i =/ j');
+    const places = lettersOf(page).slice(-3);
+    expect(rounded(places.map(({ origin }) => origin[0] - places[0]!.origin[0]))).toEqual([0, 0, 15]);
+  });
+
   test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {
     const row = (down: number) =>
       (linesAt(50, down, 'Removal of the old slates') + linesAt(222, down, '120')).replaceAll('F1', 'F2');
@@ -255,6 +265,13 @@ describe('a correction in a paragraph of several lines', () => {
     const drawn = (await page.paragraphs()).flatMap(paragraph => paragraph.lines).slice(0, lines.length);
     expect(drawn.map(line => line.text)).toEqual(lines);
     expect(rounded(drawn.map(line => line.layoutBaseline))).toEqual(rounded(plan.lines!.map(line => line.baseline)));
+  });
+
+  test('keeps an indent also where the text was retyped over the end of its line', async () => {
+    const lines = (linesAt(62, 100, RAGGED[0]!.slice(4)) + linesAt(50, 112, ...RAGGED.slice(1))).replaceAll('F1', 'F2');
+    const page = await open(textPage(lines, { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }));
+    await page.retype(soft(RAGGED).slice(4).replace('words\u2028and the', 'words and a'));
+    expect((await linesOf(page)).map(({ bbox }) => Math.round(bbox[0]))).toEqual([62, 50, 50]);
   });
 
   test('takes underlines and links along, also into the next line', async () => {

@@ -33,9 +33,9 @@ interface Companions {
 }
 
 // In text sizes.
-/** How high an underline is at most, and how far above and below the baseline it may lie. */
+/** How high a rule is at most, and how far above and below the baseline it may lie: formulas have some over their letters. */
 const THICKEST = 0.15;
-const [HIGHEST, LOWEST] = [0.5, 0.25];
+const [HIGHEST, LOWEST] = [1, 0.25];
 const HIGHEST_LINK = 2;
 /** How much further than its letters it may reach. A blank behind them may be underlined as well. */
 const [AT_START, AT_END] = [0.2, 0.5];

@@ -37,6 +37,9 @@ export interface OldLine {
 /** Of a row that leads to a page number, or that leaves room to write on. */
 export const isDot = ({ text }: Pick<OldLetter, 'text'>) => /^[.·․…_]$/u.test(text);
 
+/** In points. */
+const STANDS_STILL = 0.01;
+
 export function oldLines({ lines }: PageParagraph, space: ReadingSpace): OldLine[] | undefined {
   const read = lines.map((line, index) => lettersOf(line, index, space));
   if (!read.every(letters => letters !== undefined && letters.length > 0)) return undefined;
@@ -67,7 +70,12 @@ function lettersOf(line: PageLine, index: number, space: ReadingSpace): OldLette
   letters[0]?.glyphs.push(...first.glyphs);
   letters[0]?.blanks.push(...first.blanks);
   const inSight = runOneWay(letters, space.isTurned ? 'rtl' : 'ltr') ? letters : letters.toSorted((a, b) => a.x - b.x);
-  inSight.forEach((letter, place) => (letter.beside = inSight[place - 1]));
+  inSight.forEach((letter, place) => {
+    const beside = inSight[place - 1];
+    letter.beside = beside;
+    // A stroke or an accent that doesn't advance: what follows stands beside the letter that it is drawn over.
+    if (beside && letter.width < STANDS_STILL) letter.width = Math.max(letter.width, beside.x + beside.width - letter.x);
+  });
   return /\S/.test(line.text.slice(cursor)) ? undefined : letters;
 }
 

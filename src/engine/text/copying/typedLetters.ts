@@ -49,7 +49,8 @@ export function typedLetters(
     if (isInOnePiece) letter.after = line === undefined ? undefined : isOldSoftEnd ? 'soft' : 'hard';
     // An editor that knows soft ends says with "\n" that the person wants one.
     else if (gap.includes('\n')) letter.after = isOldSoftEnd && !text.includes(SOFT_END) ? 'soft' : 'hard';
-    else if (gap.includes(SOFT_END)) letter.after = 'soft';
+    // Retyped over a line's end, the text has a blank there.
+    else if (gap.includes(SOFT_END) || (isOldSoftEnd && previous.old && letter.old?.place === 0)) letter.after = 'soft';
     letter.emptyLines = Math.max(0, gap.split('\n').length - 2);
     if (letter.after) letter.spaces = joinsWithoutSpace(previous, letter, drawsBlanks) ? 0 : 1;
     // Whoever writes on at a line's end types a space, and doesn't see that one is there.

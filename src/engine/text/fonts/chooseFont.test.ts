@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
-import { documentOf } from '../../../../test/support/fixtures/contentFixture';
+import { documentOf, readContent } from '../../../../test/support/fixtures/contentFixture';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { withCharacterMap } from '../shaping/writeFont';
 import { registerSystemFonts } from './catalogue';
@@ -15,7 +15,7 @@ beforeAll(async () => {
   const faces = ['Bold', 'Regular'].flatMap(style =>
     ['Han Sans', 'Han Serif'].map(family => ({ family, style, bytes: chinese })),
   );
-  registerSystemFonts(faces);
+  registerSystemFonts([...faces, { family: 'Liberation Sans', style: 'Regular', bytes: latin }]);
 });
 
 test.each([
@@ -27,4 +27,12 @@ test.each([
     family: chosen,
     bold,
   });
+});
+
+test('Arial is of no fixed pitch, whatever its document says', async () => {
+  const sketch = { fonts: '/F9<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/FontDescriptor<</Flags 33>>>>' };
+  const { model } = readContent('BT /F9 10 Tf (a) Tj ET', sketch);
+  const [info] = [...model.fonts.values()];
+  expect(info!.fixedPitch).toBe(true);
+  expect((await chooseFont(documentOf(''), info, 'b', { bold: false, italic: false })).family).toBe('Liberation Sans');
 });

@@ -25,6 +25,8 @@ export interface FontChoice extends FontProgram {
 export type FontWish = Pick<TextStyle, 'family' | 'bold' | 'italic'>;
 
 const KNOWN_SANS = /sans|arial|helvet|gothic|myriad|verdana|tahoma|segoe|frutiger|univers|futura|roboto/i;
+/** Some programs call these fonts of a fixed pitch all the same. */
+const NEVER_FIXED = /^(arial|helvetica|times)/i;
 const CJK_SERIF = /SimSun|Song|Ming|Mincho|KozMin|HeiseiMin|Ryumin|Batang|My[eu]o?ngjo/i;
 const NO_CJK_FONT =
   'No font on this computer has the Chinese, Japanese or Korean letters of this text. Choose a font that has them.';
@@ -88,7 +90,8 @@ function wholeOwnFont(pdf: PDFDocument, info: FontInfo, wanted: string, wish: Fo
  */
 function fallbackFor(wanted: string, info: FontInfo | undefined, text: string): string {
   const byName = fallbackFamily(wanted, text);
-  if (info?.fixedPitch && wanted === familyOf(info.baseName) && byName.startsWith('Liberation')) return 'Liberation Mono';
+  const isFixed = info?.fixedPitch && wanted === familyOf(info.baseName) && !NEVER_FIXED.test(wanted);
+  if (isFixed && byName.startsWith('Liberation')) return 'Liberation Mono';
   if (byName !== 'Liberation Sans' || !info || wanted !== familyOf(info.baseName) || KNOWN_SANS.test(wanted)) return byName;
   return info.serif && info.subtype !== 'Type0' ? 'Liberation Serif' : byName;
 }

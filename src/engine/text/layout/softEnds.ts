@@ -19,6 +19,9 @@ export interface LineRoom {
 /** In points: lines that end so close to each other end at one place. */
 const SAME_END = 0.5;
 const FLUSH_SHARE = 0.75;
+/** In text sizes: how far careful typesetters let hyphens and stops hang out. */
+const FURTHEST_OUT = 0.2;
+const HANGS_OUT = /[-\u2010.,:;'"\u2019\u201d]\s*$/;
 /** In text sizes. */
 const NARROWEST_SPACE = 0.2;
 const FIRST_LINE_INDENT = 0.5;
@@ -48,12 +51,16 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     return { widthOf: () => longest, isBlock: false };
   }
   const reachOf = (line: PageLine) => reach(line, direction, userToLayout);
-  const own = lines.slice(0, -1).map(reachOf);
+  const endOf = (line: PageLine) => ({ end: reachOf(line), mayHangOut: HANGS_OUT.test(line.text) });
+  const own = lines.slice(0, -1).map(endOf);
   // Two lines show only with those around them whether they were stretched.
   const inner =
-    own.length === 1 ? [...own, ...neighbours(paragraph, all).flatMap(other => other.lines.slice(0, -1).map(reachOf))] : own;
-  const middle = inner.toSorted((a, b) => a - b)[inner.length >> 1] ?? 0;
-  const isFlush = (end: number) => Math.abs(end - middle) <= SAME_END;
+    own.length === 1 ? [...own, ...neighbours(paragraph, all).flatMap(other => other.lines.slice(0, -1).map(endOf))] : own;
+  const telling = inner.some(({ mayHangOut }) => !mayHangOut) ? inner.filter(({ mayHangOut }) => !mayHangOut) : inner;
+  const middle = telling.map(({ end }) => end).sort((a, b) => a - b)[telling.length >> 1] ?? 0;
+  const isFlush = ({ end, mayHangOut }: ReturnType<typeof endOf>) =>
+    Math.abs(end - middle) <= SAME_END ||
+    (mayHangOut && end > middle && end - middle <= FURTHEST_OUT * paragraph.dominantStyle.size);
   const flush = inner.filter(isFlush).length;
   const isBlock = flush >= 2 && flush >= FLUSH_SHARE * inner.length && (own.length > 1 || isFlush(own[0]!));
   const widthFrom =
