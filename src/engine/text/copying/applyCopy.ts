@@ -12,7 +12,7 @@ import type { PageState } from '../pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { storeBox } from '../paragraphs/storedBoxes';
 import type { CopiedLetter } from './drawnRuns';
-import { moveLinks } from './movedAlong';
+import { placeLinks } from './movedAlong';
 import type { OtherFont } from './newInks';
 import type { CopyPlan } from './planCopy';
 
@@ -45,6 +45,6 @@ export function applyCopy(pdf: PDFDocument, state: PageState, edit: TextEdit, { 
   const { rules, links } = along();
   const newTag = box && !edit.paragraph!.boxTag ? TEXT_BOX_PREFIX + randomHex(32) : undefined;
   if (box) storeBox(pdf, index, newTag ?? edit.paragraph!.boxTag!, describeBox({ ...state, pdf }, edit, box));
-  moveLinks(pdf, index, links);
+  placeLinks(pdf, index, links);
   return placeLetters(pdf, model, placedRuns, liftedClips, newTag, rules);
 }

@@ -120,7 +120,7 @@ export function movedAlong(
 }
 
 /** A link that now lies in two lines becomes two. */
-export function moveLinks(pdf: PDFDocument, pageIndex: number, links: MovedAlong['links']): void {
+export function placeLinks(pdf: PDFDocument, pageIndex: number, links: MovedAlong['links']): void {
   const page = pdf.findPage(pageIndex);
   const annotations = annotationsOf(page);
   for (const [index, [first, ...others]] of links) {
