@@ -32,10 +32,11 @@ export function registerFileRequests(handle: Handle, runtime: FileRuntime): Stor
   const { app, keyring, system } = runtime;
   const stores = openStores(app.userData, keyring, app.platform);
   const dialogs = startingNearDocument(runtime.dialogs, () => stores.openFiles.first());
-  registerDocuments(handle, stores, { ...runtime, dialogs });
+  const saver = new DocumentSaver(stores, dialogs);
+  registerDocuments(handle, stores, saver, { ...runtime, dialogs });
   registerRecent(handle, stores);
   registerSettings(handle, stores);
-  registerRecovery(handle, stores);
+  registerRecovery(handle, stores, saver);
   registerFonts(handle, new FontStore(app.platform));
   registerPageFiles(handle, dialogs, stores);
   registerP4bIpc(handle, dialogs, path => stores.openFiles.isOpenInTab(path));
@@ -44,9 +45,8 @@ export function registerFileRequests(handle: Handle, runtime: FileRuntime): Stor
   return stores;
 }
 
-function registerDocuments(handle: Handle, stores: Stores, { dialogs, system }: FileRuntime): void {
+function registerDocuments(handle: Handle, stores: Stores, saver: DocumentSaver, { dialogs, system }: FileRuntime): void {
   const { files, openFiles, rememberRecent } = stores;
-  const saver = new DocumentSaver(stores, dialogs);
 
   async function handOver(paths: string[]): Promise<FileDescriptor[]> {
     const described = await Promise.all(paths.map(path => files.descriptor(path)));
@@ -102,13 +102,13 @@ function registerSettings(handle: Handle, { settings }: Stores): void {
   handle('settings-set', patch => settings.setSettings(patch));
 }
 
-function registerRecovery(handle: Handle, { recovery, unsaved }: Stores): void {
+function registerRecovery(handle: Handle, { recovery, unsaved }: Stores, saver: DocumentSaver): void {
   handle('recovery-list', () => recovery.recoveryEntries());
   handle('recovery-write', snapshot => recovery.writeRecovery({ ...snapshot, bytes: new Uint8Array(snapshot.bytes) }));
   handle('recovery-read', async id => wholeBuffer(await recovery.readRecovery(id)));
   handle('recovery-delete', id => recovery.deleteRecovery(id));
   handle('recovery-unsaved', documents => unsaved.note(documents));
-  handle('recovery-lost', () => unsaved.takeLost());
+  handle('recovery-lost', () => unsaved.takeLost(saver.writesEnded()));
 }
 
 function registerFonts(handle: Handle, fonts: FontStore): void {

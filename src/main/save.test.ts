@@ -293,6 +293,19 @@ describe('after the file is replaced', () => {
     await killed;
   });
 
+  test('a window that crashes during a save is told of no loss when the save succeeds', async () => {
+    const note = (id: string) => program.ask('recovery-unsaved', [{ id, name: 'a.pdf', revision: 2 }]);
+    await note('doc');
+    const nextWindow: Promise<unknown>[] = [];
+    whenDisk(
+      step => step.name === 'sync' && step.path.startsWith(path) && !nextWindow.length,
+      () => void nextWindow.push(program.ask('recovery-lost'), note('later')),
+    );
+    await save({ recoveryId: 'doc', savedRevision: 2 });
+    expect(await Promise.all(nextWindow)).toEqual([[], undefined]);
+    expect(JSON.parse(readFileSync(at('data/unsaved.json'), 'utf8'))).toMatchObject([{ id: 'later' }]);
+  });
+
   test('a password takes the picture of the first page away', async () => {
     await storePicture();
     await save();

@@ -164,6 +164,11 @@ export class DocumentSaver {
     if (answer === 'Cancel') throw new DeclinedError();
   }
 
+  /** Settles when no file is being written any more. */
+  writesEnded(): Promise<void> {
+    return this.saveQueues.ended();
+  }
+
   /** Deletes the copies that killed saves have left beside a file. A younger one may belong to a save on another computer. */
   async clearLeftovers(path: string): Promise<void> {
     await this.saveQueues.run(path, () => deleteLeftovers(path, HOUR_MS)).catch(console.error);

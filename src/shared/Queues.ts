@@ -10,6 +10,11 @@ export class Queues {
     return this.last.has(key);
   }
 
+  /** Settles when the jobs that are there now have ended. */
+  async ended(): Promise<void> {
+    await Promise.all(this.last.values());
+  }
+
   run<T>(key: string, job: Job<T>): Promise<T> {
     const result = (this.last.get(key) ?? Promise.resolve()).then(job);
     const forget = () => this.last.get(key) === settled && this.last.delete(key);

@@ -20,6 +20,8 @@ export class UnsavedStore {
   private readonly queue = new Queue();
   private latest: UnsavedDocument[] = [];
   private written = this.latest;
+  /** While the next window waits for what the one before has lost, its own documents must not take the place of those. */
+  private taking: Promise<unknown> = Promise.resolve();
 
   private readonly listPath: string;
   private readonly savesPath: string;
@@ -36,12 +38,13 @@ export class UnsavedStore {
   /** Of lists that come faster than the disk takes them, only the last is written. */
   note(documents: UnsavedDocument[]): Promise<void> {
     this.latest = documents;
-    return this.queue.run(async () => {
+    const write = async () => {
       const { latest } = this;
       if (latest === this.written) return;
       await writeJSON(this.listPath, latest);
       this.written = latest;
-    });
+    };
+    return this.taking.then(() => this.queue.run(write));
   }
 
   /** To be called just before the file is replaced: whoever is killed right after that can't tell any more that it was. */
@@ -52,8 +55,17 @@ export class UnsavedStore {
     });
   }
 
-  /** For a new window, before it notes anything. Empties both lists, but only once what they ask for is done. */
-  takeLost(): Promise<LostWork[]> {
+  /**
+   * For a new window, before it notes anything. Empties both lists, but only once what they ask for is done. A save of the window
+   * before may still be under way: what it writes is not lost.
+   */
+  takeLost(savesEnded: Promise<void> = Promise.resolve()): Promise<LostWork[]> {
+    const taken = savesEnded.then(() => this.take());
+    this.taking = taken.catch(() => {});
+    return taken;
+  }
+
+  private take(): Promise<LostWork[]> {
     return this.queue.run(async () => {
       const stored = await readJSON(this.listPath, []);
       const documents = Array.isArray(stored) ? stored.filter(isUnsavedDocument) : [];

@@ -1,4 +1,5 @@
 // Brings the window to life, once for each load of the page.
+import type { LostWork } from '../../shared/files';
 import { bridge } from '../bridge';
 import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { installShortcutHints, setPlatform } from '../kit/shortcutHints';
@@ -104,8 +105,13 @@ async function openFirstDocuments(): Promise<void> {
     const tab = activeTab();
     return tab ? smoke(tab.info) : bridge.smoke.complete({ checks: { open: false }, error: 'Could not open input' });
   }
-  useFrame.setState({ lostWork: await lostWork, recoveries: await bridge.recovery.list() });
+  // Not waited for: a save of the window before, which has crashed, may still be under way.
+  lostWork.then(offerUnsavedWork).catch(reportFailure);
   await refreshRecent();
+}
+
+async function offerUnsavedWork(lostWork: LostWork[]): Promise<void> {
+  useFrame.setState({ lostWork, recoveries: await bridge.recovery.list() });
 }
 
 function refreshRecent(): Promise<void> {
