@@ -272,6 +272,18 @@ test('however long the engine takes, what is typed behind a click lands there, i
   await press(window, 'h');
   await editorOf(window).filter({ hasText: 'éh5h3h1hSigned' }).waitFor();
   expect(await wordsOf(await window.save())).toMatch(/éh5h3h1hSigned .*6h4h2hThe quick/);
+
+  // Who has gone on to another field stays there.
+  const find = page.getByLabel('Find text');
+  await window.whileHeldUp('text.preview', async asked => {
+    await window.click(RIGHT_COLUMN);
+    await asked();
+    await press(window, 'Control+f');
+    await find.pressSequentially('qu');
+  });
+  await page.getByLabel('Paragraph text').filter({ hasText: 'other column' }).waitFor();
+  await page.keyboard.type('ick');
+  expect(await find.inputValue()).toBe('quick');
 });
 
 test('another mode and closing wait for what was typed into an editor that is still opening, or coming back after a save', async () => {

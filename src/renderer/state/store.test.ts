@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { fakeTab } from '../../../test/support/fakeEngineClient';
+import { holdTyping } from './pendingEdits';
 import { activateTab, activeTab, addTab, removeTab, setView, showPage, useApp } from './store';
 
 beforeEach(() => {
@@ -33,4 +34,28 @@ test('a write that changes nothing redraws nothing', () => {
   showPage('closed', 1);
   activateTab('closed');
   expect(useApp.getState()).toBe(before);
+});
+
+test('another mode or tab waits for what was typed, a later choice replaces it, and all else changes at once', async () => {
+  activateTab('a');
+  let take = () => {};
+  const taken = new Promise<void>(resolve => (take = resolve));
+  const place = () => {
+    const { mode, activeId, hand } = useApp.getState();
+    return [mode, activeId, hand];
+  };
+  useApp.setState({ mode: 'Edit' });
+  const release = holdTyping(
+    'a',
+    () => taken,
+    () => {},
+  );
+  useApp.setState({ mode: 'View', hand: true });
+  activateTab('b');
+  activateTab('c');
+  useApp.setState({ mode: 'Edit' });
+  expect(place()).toEqual(['Edit', 'a', true]);
+  release();
+  take();
+  await expect.poll(place).toEqual(['Edit', 'c', true]);
 });

@@ -103,6 +103,7 @@ export class KeysAhead {
     const events = this.events.splice(0);
     if (document.activeElement === this.field && this.home instanceof HTMLElement) this.home.focus({ preventScroll: true });
     this.field.remove();
+    this.composing?.resolve();
     row.splice(row.indexOf(this), 1);
     const elsewhere = fieldElsewhere();
     isHandingOn = true;
