@@ -1,6 +1,7 @@
 // The window's page begins here.
 import './kit/styles.css';
 import { createRoot } from 'react-dom/client';
+import { followInput } from './app/keyboard';
 import { startWindow } from './app/startWindow';
 import { App } from './frame/App';
 import mark from './frame/mark.svg';
@@ -11,6 +12,7 @@ import { installTextMenu } from './text-menu/installTextMenu';
 document.querySelector<HTMLLinkElement>('link[rel="icon"]')!.href = mark;
 
 installTextMenu();
+followInput();
 initializePlugins();
 void startWindow();
 createRoot(document.getElementById('root')!).render(<App />);

@@ -382,12 +382,20 @@ describe.each([
   });
 });
 
-test('a selected comment that was scrolled out of sight is neither moved nor deleted', async () => {
+test('a selected comment is neither moved nor deleted by keys for a dialog that is about to open, nor when scrolled out of sight', async () => {
   const window = await CommentWindow.open(numberedPages(3));
   const { page } = window;
   await window.take('Rectangle');
   await window.drag([100, 100], [200, 200]);
   await window.expectFrameAround([150, 150]);
+
+  await window.whileHeldUp('security.status', async asked => {
+    await runCommand(page, 'Add password');
+    await asked();
+    for (const key of ['o', 'n', 'r', 'Backspace', 'e']) await page.keyboard.press(key);
+  });
+  await expect.poll(() => page.getByPlaceholder('Password', { exact: true }).inputValue()).toBe('one');
+  await page.keyboard.press('Escape');
 
   await page.getByLabel('Page number').fill('3');
   await expectCurrentPage(page, 3);

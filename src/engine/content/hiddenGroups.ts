@@ -17,12 +17,32 @@ export function isMeantFor(group: PDFObject, use: 'View' | 'Print'): boolean | u
 }
 
 export function hiddenGroups(pdf: PDFDocument): Groups {
-  const properties = get(catalogOf(pdf), 'OCProperties');
-  const defaults = get(properties, 'D');
+  const isOff = switchedOff(pdf);
+  return new Set(groupNumbers(pdf).filter(group => isOff(group) || isMeantFor(pdf.newIndirect(group), 'View') === false));
+}
+
+/** In a print. A layer that is off stays off there, unless the document has it switched by what it is meant for. */
+export function hiddenOnPaper(pdf: PDFDocument): Groups {
+  const isOff = switchedOff(pdf);
+  const hidden = hiddenGroups(pdf);
+  const uses = elements(get(defaultsOf(pdf), 'AS')).filter(use => nameOf(get(use, 'Event')) === 'Print');
+  const switchedForPrint = new Set(uses.flatMap(use => numbersIn(get(use, 'OCGs'))));
+  function isHidden(group: number): boolean {
+    const isForPaper = isMeantFor(pdf.newIndirect(group), 'Print');
+    if (isForPaper === undefined) return hidden.has(group);
+    return !isForPaper || (isOff(group) && !switchedForPrint.has(group));
+  }
+  return new Set(groupNumbers(pdf).filter(isHidden));
+}
+
+const defaultsOf = (pdf: PDFDocument) => get(get(catalogOf(pdf), 'OCProperties'), 'D');
+const groupNumbers = (pdf: PDFDocument) => numbersIn(get(get(catalogOf(pdf), 'OCProperties'), 'OCGs'));
+
+function switchedOff(pdf: PDFDocument): (group: number) => boolean {
+  const defaults = defaultsOf(pdf);
   const startsOff = nameOf(get(defaults, 'BaseState')) === 'OFF';
   const exceptions = new Set(numbersIn(get(defaults, startsOff ? 'ON' : 'OFF')));
-  const isHidden = (group: PDFObject) => exceptions.has(group.asIndirect()) !== startsOff || isMeantFor(group, 'View') === false;
-  return new Set(numbersIn(get(properties, 'OCGs')).filter(group => isHidden(pdf.newIndirect(group))));
+  return group => exceptions.has(group) !== startsOff;
 }
 
 const isMembership = (reference: PDFObject) => nameOf(get(reference, 'Type')) === 'OCMD';

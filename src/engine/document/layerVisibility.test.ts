@@ -70,3 +70,26 @@ test('what is meant for paper only, or for the screen only, shows there; and a s
   expect((await drawn(false)).slice(0, 2)).toEqual(['paper', 'stamp']);
   expect((await drawn(true)).slice(0, 2)).toEqual(['paper', 'stamp']);
 });
+
+test.each([
+  { why: 'a layer that is off stays off on paper, though it is meant for it', uses: '', printed: false },
+  {
+    why: 'unless the document has it switched for print',
+    uses: '/AS[<</Event/Print/Category[/Print]/OCGs[6 0 R]>>]',
+    printed: true,
+  },
+])('$why', async ({ uses, printed }) => {
+  const engine = await startTestEngine();
+  const page = {
+    size: [10, 10] as [number, number],
+    content: '/OC /Notes BDC 0 0 10 10 re f EMC',
+    resources: '/Properties<</Notes 6 0 R>>',
+  };
+  const file = pdfOfPages([page], {
+    catalog: `/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]${uses}>>>>`,
+    objects: ['<</Type/OCG/Name(Notes)/Usage<</Print<</PrintState/ON>>>>>>'],
+  });
+  const { docId } = await engine.open(file);
+  const { pixels } = await engine.call('core.render', { docId, pageId: 1, scale: 1, printed: true });
+  expect(pixels![4 * 55]! < 128).toBe(printed);
+});

@@ -3,7 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { forgetLayerTable, layerNumbers } from '../../mupdf/layerTable';
 import { catalogOf, elements, isPresent } from '../base/pdfObjects';
-import { hiddenGroups, isMeantFor, type Groups } from '../content/hiddenGroups';
+import { hiddenGroups, hiddenOnPaper, type Groups } from '../content/hiddenGroups';
 
 export function layerVisibility(pdf: PDFDocument): boolean[] {
   return attempt(() => Array.from({ length: pdf.countLayers() }, (_, layer) => pdf.isLayerVisible(layer))) ?? [];
@@ -25,11 +25,11 @@ export function withLayersForPaper<Result>(pdf: PDFDocument, print: () => Result
   const shown = layerVisibility(pdf);
   if (!shown.length) return print();
   const defaults = defaultVisibility(pdf);
-  const onPaper = layerNumbers(pdf)!.map(number => isMeantFor(pdf.newIndirect(number), 'Print'));
+  const onPaper = visibilityWithout(pdf, hiddenOnPaper(pdf));
   try {
     setLayerVisibility(
       pdf,
-      shown.map((isShown, layer) => (isShown === defaults[layer] ? (onPaper[layer] ?? isShown) : isShown)),
+      shown.map((isShown, layer) => (isShown === defaults[layer] ? onPaper[layer]! : isShown)),
     );
     return print();
   } finally {
@@ -37,8 +37,9 @@ export function withLayersForPaper<Result>(pdf: PDFDocument, print: () => Result
   }
 }
 
-function defaultVisibility(pdf: PDFDocument): boolean[] {
-  const hidden = hiddenGroups(pdf);
+const defaultVisibility = (pdf: PDFDocument) => visibilityWithout(pdf, hiddenGroups(pdf));
+
+function visibilityWithout(pdf: PDFDocument, hidden: Groups): boolean[] {
   layerVisibility(pdf); // has MuPDF read the layers
   return (layerNumbers(pdf) ?? []).map(number => !hidden.has(number));
 }

@@ -1,5 +1,5 @@
 // Runs a command for a button or the palette, where a failure has nobody to go to but the user.
-import { holdKeysFor } from '../kit/dialogs/keysAhead';
+import { holdKeysFor } from '../kit/dialogs/keysForDialog';
 import { host } from '../state/host';
 import { activeTab } from '../state/store';
 import { reportFailure, toast } from '../state/ui';

@@ -1,7 +1,7 @@
 // Turns key presses into commands.
 import { shortcutForEvent } from '../host/shortcuts';
 import { anyDialogOpen } from '../kit/dialogs/Dialog';
-import { holdKey } from '../kit/dialogs/keysAhead';
+import { holdKeyBehindLetter, holdLetter } from '../kit/dialogs/keysForDialog';
 import { isMac } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { useApp } from '../state/store';
@@ -17,7 +17,9 @@ let typedIn: EventTarget | null = null;
 let isPointerDown = false;
 const POINTER_EVENTS = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const;
 
+/** Comes before the plugins, which else would get these events first, and may keep them. */
 export function followInput(): void {
+  window.addEventListener('keydown', event => isTextField(event.target) || holdKeyBehindLetter(event), { capture: true });
   window.addEventListener('input', event => (typedIn = event.target), { capture: true });
   window.addEventListener('focusin', () => (typedIn = null), { capture: true });
   window.addEventListener('beforeinput', keepUndoInField, { capture: true });
@@ -43,7 +45,7 @@ export function onWindowKey(event: KeyboardEvent): void {
   }
   // The browser would select the window's own words. Lists and pages have taken the key before it comes here.
   if (shortcut === 'ctrl+a' && !isTextField(event.target)) return event.preventDefault();
-  if (!anyDialogOpen() && !isTextField(event.target) && holdKey(event)) return;
+  if (!anyDialogOpen() && !isTextField(event.target) && holdLetter(event)) return;
   const commandId = host.keybindings.get(shortcut);
   if (!commandId || anyDialogOpen() || belongsToField(event, commandId)) return;
   // In Edit a plain letter is meant as text. One that no editor takes would have the next click pan or zoom.

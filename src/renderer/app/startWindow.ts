@@ -13,7 +13,7 @@ import { followSearch } from './find';
 import { firstRequests } from './firstRequests';
 import { follow } from './follow';
 import { useFrame } from './frameStore';
-import { followInput, onWindowKey } from './keyboard';
+import { onWindowKey } from './keyboard';
 import { openBytes, openFiles } from './openDocuments';
 import { rememberViews } from './rememberViews';
 import {
@@ -70,7 +70,6 @@ function listen(): void {
   bridge.menu.onCommand(command => runMenuCommand(command, menuTargets).catch(reportFailure));
   bridge.window.onFullScreen(fullscreen => useFrame.setState({ fullscreen }));
   window.addEventListener('keydown', onWindowKey);
-  followInput();
   countLetters();
   window.addEventListener('dragenter', onWindowDragOver);
   window.addEventListener('dragover', onWindowDragOver);

@@ -5,7 +5,7 @@ import { createPortal } from 'react-dom';
 import { IconButton } from '../Button';
 import { classNames } from '../classNames';
 import { hasStopBeyond, tabStops, useFocusReturn } from '../focus';
-import { typeHeldKeys } from './keysAhead';
+import { typeHeldKeys } from './keysForDialog';
 
 interface DialogProps {
   title: string;

@@ -1,0 +1,37 @@
+// What is typed between a command and the dialog that it opens is meant for the dialog.
+
+/** How long a command may take to open one. After that, letters are the window's again. */
+const PATIENCE_MS = 3000;
+
+/** `text` is there from the first letter on. */
+let waiting: { text?: string } | undefined;
+
+export function holdKeysFor<T>(command: Promise<T>): Promise<T> {
+  const own = (waiting = {});
+  const end = () => void (waiting === own && (waiting = undefined));
+  setTimeout(end, PATIENCE_MS);
+  return command.finally(end);
+}
+
+/** Whether it was a letter that a dialog will get. */
+export function holdLetter(event: KeyboardEvent): boolean {
+  if (!waiting || event.defaultPrevented || event.key.length !== 1 || event.ctrlKey || event.metaKey) return false;
+  event.preventDefault();
+  waiting.text = (waiting.text ?? '') + event.key;
+  return true;
+}
+
+/** Behind a letter, Backspace, Enter and the arrows are meant for it too, not for what is selected on the page. */
+export function holdKeyBehindLetter(event: KeyboardEvent): void {
+  if (waiting?.text === undefined || event.key.length === 1 || event.ctrlKey || event.metaKey) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (event.key === 'Backspace') waiting.text = waiting.text.slice(0, -1);
+}
+
+/** Once the dialog has given the focus to its field. */
+export function typeHeldKeys(): void {
+  const text = waiting?.text;
+  waiting = undefined;
+  if (text) document.execCommand('insertText', false, text);
+}
