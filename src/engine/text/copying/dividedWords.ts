@@ -30,6 +30,9 @@ export function wordDivisions(pdf: PDFDocument, index: number, paragraphs: reado
     if (told !== undefined) return told;
     // Two names are joined by a hyphen; and "well-" begins more than one compound.
     if (/^\p{Lu}/u.test(end) || around().some(line => beginsCompound(line, start))) return false;
+    // Nor is a hyphen among others lost between two words, as in "state-of-the-art".
+    const [last, next] = [start.split('-').at(-1)!, end.split('-')[0]!];
+    if ((last !== start || next !== end) && [last, next].every(part => around().some(line => hasWord(line, part)))) return false;
     return dividesWords(around());
   };
   const judgeAlone = (start: string, end: string): boolean => {
@@ -46,7 +49,7 @@ function perWord(judge: (start: string, end: string) => boolean) {
   const known = new Map<string, boolean>();
   return (start: string, end: string) => {
     const [first] = /[\p{L}\p{M}\p{N}-]*$/u.exec(start)!;
-    const [second] = /^[\p{L}\p{M}\p{N}]*/u.exec(end)!;
+    const [second] = /^[\p{L}\p{M}\p{N}-]*/u.exec(end)!;
     const key = `${first} ${second}`;
     if (!known.has(key)) known.set(key, judge(first, second));
     return known.get(key)!;
@@ -57,6 +60,8 @@ function verdict(lines: readonly string[], start: string, end: string): boolean 
   const shows = (word: string) => lines.some(line => line.includes(word.toLowerCase()));
   return shows(start + end) || (shows(`${start}-${end}`) ? false : undefined);
 }
+
+const hasWord = (line: string, word: string) => line.split(/[^\p{L}\p{M}\p{N}]+/u).includes(word.toLowerCase());
 
 function beginsCompound(line: string, start: string): boolean {
   const at = ` ${line}`.indexOf(` ${start.toLowerCase()}-`);

@@ -2,7 +2,7 @@
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import { union, type Rect } from '../../base/geometry';
 import { FIGURES } from './dividers';
-import type { Line } from './lines';
+import { areCentred, type Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
 
 const EDGES = {
@@ -29,6 +29,8 @@ export function classifyAlignment(lines: readonly Line[], direction: TextDirecti
   const spread = (edge: Edge) => spreadOf(lines, edge);
   const tolerance = Math.max(2, 0.3 * lines[0]!.runs[0]!.userSize);
   const start = startEdge(direction);
+  // Two lines of a title may differ by less than a letter.
+  if (areCentred(lines)) return 'centre';
   if ((spread('left') <= tolerance && spread('right') <= tolerance) || isStretched(lines, start, tolerance)) return 'justified';
   if (spread(start) <= 0.5) return start;
   if (spread('centre') <= tolerance) return 'centre';

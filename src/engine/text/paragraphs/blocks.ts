@@ -1,5 +1,5 @@
 // Joins lines into the blocks that become paragraphs: by size, spacing, indent and look.
-import type { Line } from './lines';
+import { areCentred, type Line } from './lines';
 import { isListStart } from './listMarkers';
 import { lookChanges } from './looks';
 import { drawnLeading } from './runs';
@@ -65,7 +65,13 @@ export function meanStep(lines: readonly Line[]): number {
 function continues(block: Block, line: Line, isHeldElsewhere: boolean): boolean {
   const last = block.at(-1)!;
   if (line.role || last.role === 'bullet' || endsInDots(last.text)) return false;
-  return canJoin(last, line, isHeldElsewhere) && !startsNewBlock(block, line);
+  return canJoin(last, line, isHeldElsewhere || centresGoOn(block, line)) && !startsNewBlock(block, line);
+}
+
+/** As in a title, however short its last line is. */
+function centresGoOn(block: Block, line: Line): boolean {
+  const isEven = block.length > 1 && Math.abs(line.baseline - block.at(-1)!.baseline - meanStep(block)) <= 0.5;
+  return isEven && areCentred(block) && areCentred([...block, line]);
 }
 
 /** As a line does that leads to a page number, or leaves room to write on. */

@@ -33,6 +33,8 @@ export interface Line {
   boxTag?: string;
   /** A bullet by itself, or the first line of a list item. Neither continues a paragraph. */
   role?: 'bullet' | 'item';
+  /** Its right edge, or where a footnote's mark begins behind its words: TeX lets that stand out of a centred line. */
+  wordsEnd: number;
   /** The x at which the text after an item's number begins. */
   numberStop?: number;
 }
@@ -135,7 +137,8 @@ function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
     (size <= MARK_SIZE * main.size && Math.abs(baseline - main.baseline) > SAME_BASELINE * size && isMarkText(text.trim()));
   const marks = group.every(isMark) ? [] : group.filter(isMark);
   const words = group.filter(run => !marks.includes(run));
-  const baseline = words.reduce((sum, word) => sum + word.baseline, 0) / words.length;
+  const box = boxAround(group);
+  const { baseline } = main;
   const runs = group.map(({ run }) => run);
   const direction = lineDirection(group);
   const pieces = linePieces(runs, direction, spaceAfter);
@@ -143,7 +146,8 @@ function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
     runs,
     wordRun: words[0]!.run,
     mainRun: main.run,
-    box: boxAround(group),
+    box,
+    wordsEnd: marks.includes(group.at(-1)!) ? group.at(-1)!.left : box[2],
     baseline,
     ...(marks.length > 0 && {
       rises: Object.fromEntries(marks.map(mark => [mark.run.id, baseline - mark.baseline + ownRise(mark.run)])),
@@ -153,4 +157,17 @@ function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
     text: textOfPieces(pieces),
     look: lookOfLine(model, runs),
   };
+}
+
+/** Whether they have one middle, and no other edge in common. */
+export function areCentred(lines: readonly Line[]): boolean {
+  const spread = (placeOf: (line: Line) => number) => {
+    const places = lines.map(placeOf);
+    return Math.max(...places) - Math.min(...places);
+  };
+  const ends = [({ box }: Line) => box[2], ({ wordsEnd }: Line) => wordsEnd];
+  return (
+    spread(({ box }) => box[0]) > 1 &&
+    ends.some(endOf => spread(endOf) > 1 && spread(line => (line.box[0] + endOf(line)) / 2) <= 1)
+  );
 }
