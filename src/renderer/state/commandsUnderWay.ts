@@ -22,6 +22,11 @@ export function isIdle(docId: string): boolean {
   return turn === docId || !(waiting.has(docId) || [...underWay.values()].includes(docId));
 }
 
+/** Whether something that was asked of the document hasn't begun yet. */
+export function isAnyWaiting(docId: string): boolean {
+  return turn !== docId && waiting.has(docId);
+}
+
 /** Asks at once when the document is idle, and else after what was asked earlier. A question to the user keeps nobody waiting. */
 export async function inTurn<T>(docId: string, ask: () => Promise<T> | T): Promise<T> {
   if (isIdle(docId)) return ask();

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
-import { cleanup, render, waitFor } from '@testing-library/react';
+import { cleanup, fireEvent, render, waitFor } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { engineAnswers, fakeTab } from '../../../test/support/fakeEngineClient';
 import organize from '../plugins/organize';
+import { selectionOf, selectPages } from '../services/pages/store';
+import { followCommand } from '../state/commandsUnderWay';
 import { host } from '../state/host';
+import { addTab } from '../state/store';
 import { announcePaint } from '../viewer/images/paintEvent';
 import { PageStrip } from './PageStrip';
 
@@ -38,3 +41,20 @@ test.each([
     await expect.poll(() => setThumbnail.mock.calls).toEqual(sent.map(to => [to, expect.anything()]));
   },
 );
+
+test('a key that waits for a command means the pages that were selected before a later click', async () => {
+  const tab = fakeTab('busy', [1, 2]);
+  addTab(tab);
+  const { container } = render(<PageStrip tab={tab} />);
+  const [first, second] = container.querySelectorAll<HTMLElement>('[role="option"]');
+  selectPages('busy', [1]);
+  let end = () => {};
+  const command = followCommand('busy', new Promise<void>(resolve => (end = resolve)));
+  first!.focus();
+  fireEvent.keyDown(first!, { key: 'x', ctrlKey: true });
+  fireEvent.click(second!);
+  end();
+  await command;
+  await expect.poll(() => selectionOf('busy').ids).toEqual([2]);
+  expect(engineAnswers).toHaveBeenCalledWith('pages.extract', expect.objectContaining({ pageIds: [1] }));
+});

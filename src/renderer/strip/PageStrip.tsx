@@ -68,6 +68,7 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
   }, [docId, revision, pages, near.start, near.end]);
 
   function onClick(click: MouseEvent) {
+    if (list.clickComesLater(click)) return;
     const page = list.pageOf(click);
     if (page) list.selectByClick(page, click);
   }
@@ -76,6 +77,7 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
     const page = list.pageOf(event);
     if (!page) return;
     event.preventDefault();
+    if (list.clickComesLater(event)) return;
     list.select(selection.ids.includes(page.id) ? { ...selection, focus: page.id } : alone(page.id), page.index);
     const tile = (event.target as Element).closest('li')!;
     setMenu({ ...menuPlace(event, tile.getBoundingClientRect()), gap: page.index + 1 });
@@ -88,7 +90,7 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
     if (!effect && !command) return;
     press.preventDefault();
     press.stopPropagation();
-    if (list.comesLater(press)) return;
+    if (list.keyComesLater(press)) return;
     if (!effect) return void command?.(shown);
     if (effect.selection) list.select(effect.selection, effect.target);
     if (effect.target !== undefined) showTile(pages[effect.target]!.id);

@@ -86,6 +86,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
   }, [docId, revision, pages, near.start, near.end]);
 
   function onClick(click: MouseEvent): void {
+    if (list.clickComesLater(click)) return;
     const page = list.pageOf(click);
     if (page) list.selectByClick(page, click);
     else list.select({ ids: [] });
@@ -98,6 +99,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
 
   function onContextMenu(event: MouseEvent): void {
     event.preventDefault();
+    if (list.clickComesLater(event)) return;
     const page = list.pageOf(event);
     if (page) list.select(list.selected.has(page.id) && selection.ids.length ? selection : alone(page.id), page.index);
     setMenu({
@@ -115,7 +117,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
     if (!effect) return;
     press.preventDefault();
     press.stopPropagation();
-    if (list.comesLater(press)) return;
+    if (list.keyComesLater(press)) return;
     switch (effect.kind) {
       case 'select':
         list.select(effect.selection, effect.target);

@@ -8,7 +8,7 @@ import {
   type SyntheticEvent,
 } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
-import { inTurn, isIdle } from '../../../state/commandsUnderWay';
+import { inTurn, isAnyWaiting, isIdle } from '../../../state/commandsUnderWay';
 import { showPage } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { nudgePages } from '../commands/movePages';
@@ -48,7 +48,7 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
   function onDragStart(event: DragEvent): void {
     const page = pageOf(event);
     if (!page) return;
-    if (!selected.has(page.id)) select(alone(page.id));
+    if (!selected.has(page.id) && !isAnyWaiting(docId)) select(alone(page.id)); // a key that waits means what was selected before
     beginPageDrag(event.nativeEvent, { docId, ids: selected.has(page.id) ? shown : [page.id] });
   }
 
@@ -67,12 +67,32 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
    * Whether a key waits. While a command is still changing the pages, it is meant for what that leaves selected, and comes again
    * afterwards; unless a dialog has taken the focus by then.
    */
-  function comesLater({ nativeEvent, currentTarget: list }: KeyPress): boolean {
+  function keyComesLater({ nativeEvent, currentTarget: list }: KeyPress): boolean {
     if (isIdle(docId)) return false;
     const again = new KeyboardEvent('keydown', nativeEvent);
     void inTurn(docId, () => list.contains(document.activeElement) && document.activeElement!.dispatchEvent(again));
     return true;
   }
 
-  return { shown, selected, dragged, select, pageOf, selectByClick, onDragStart, focusFirst, nudge, comesLater };
+  /** Whether a click waits: only for a key that does, which is meant for what was selected before it. */
+  function clickComesLater({ nativeEvent }: MouseEvent): boolean {
+    if (!isAnyWaiting(docId)) return false;
+    const { target, type } = nativeEvent;
+    void inTurn(docId, () => target!.dispatchEvent(new window.MouseEvent(type, nativeEvent)));
+    return true;
+  }
+
+  return {
+    shown,
+    selected,
+    dragged,
+    select,
+    pageOf,
+    selectByClick,
+    onDragStart,
+    focusFirst,
+    nudge,
+    keyComesLater,
+    clickComesLater,
+  };
 }
