@@ -36,6 +36,14 @@ test('fifty nested forms are drawn', () => {
   expect([...draw(pdf.loadPage(0), mupdf.Matrix.identity).pixels.slice(0, 4)]).toEqual([0, 0, 0, 255]);
 });
 
+test('an empty signature field leaves its page as it is, on paper too', () => {
+  const field = `${pageObject(1)} 0 R`;
+  const page = { size: [100, 50] as [number, number], entries: `/Annots[${field}]` };
+  const objects = ['<</Subtype/Widget/FT/Sig/T(signature)/F 4/Rect[10 10 90 40]>>'];
+  const pdf = open(pdfOfPages([page], { catalog: `/AcroForm<</Fields[${field}]>>`, objects }));
+  expect(draw(pdf.loadPage(0), mupdf.Matrix.identity).pixels.every(value => value === 255)).toBe(true);
+});
+
 test('encryption draws all its chance from the key source', () => {
   const pdf = open(numberedPages(1));
   const encrypted = () => save(pdf, { encrypt: 'aes-256', 'user-password': 'u', 'owner-password': 'o' });

@@ -6,7 +6,7 @@ import { DEFAULT_SETTINGS } from '../../shared/settings';
 import { useFrame } from '../app/frameStore';
 import { encryptionChoice, RESTORED } from '../app/questions';
 import { host } from '../state/host';
-import { activeTab, setView, useApp } from '../state/store';
+import { activeTab, setView, updateInfo, updateTab, useApp } from '../state/store';
 import { request } from '../state/ui';
 import { App } from './App';
 
@@ -79,6 +79,16 @@ test('the page field takes only pages that exist, and lets a number be typed on'
   ]);
   fireEvent.blur(field('Page number'));
   expect(field('Page number').value).toBe('2');
+});
+
+test('a signed document is spoken of until a copy of it is in front', () => {
+  const docId = openTab('a.pdf');
+  updateInfo(docId, { hasSignatures: true });
+  render(<App />);
+  const notice = 'Changes will invalidate the signature. Saving creates a copy.';
+  screen.getByText(notice);
+  act(() => updateTab(docId, { wasSaved: true }));
+  expect(screen.queryByText(notice)).toBeNull();
 });
 
 test.each([
