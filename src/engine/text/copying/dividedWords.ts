@@ -20,6 +20,13 @@ const MOST_CONTENT = 500_000;
 /** A text of fewer lines doesn't show whether its program divides words. */
 const FEW_LINES = 12;
 const LEAST_SHARE = 0.02;
+/** Ends of English compounds, which hardly ever end a word that is written as one. */
+const JOINED_BY_HYPHEN = new Set(
+  `aware based binding border bound compliant defined delimited dependent dimensional driven effective employed facing friendly
+   funded generated independent intensive length level mounted neutral operated oriented owned paying party quality refundable
+   related resistant sensitive shaped sized specific style term`.split(/\s+/),
+);
+const LEAST_START = 3;
 
 export function wordDivisions(pdf: PDFDocument, index: number, paragraphs: readonly PageParagraph[]): WordDivisions {
   const here = paragraphs.flatMap(paragraph => paragraph.lines.map(line => line.text.toLowerCase()));
@@ -30,6 +37,7 @@ export function wordDivisions(pdf: PDFDocument, index: number, paragraphs: reado
     if (told !== undefined) return told;
     // Two names are joined by a hyphen; and "well-" begins more than one compound.
     if (/^\p{Lu}/u.test(end) || around().some(line => beginsCompound(line, start))) return false;
+    if (JOINED_BY_HYPHEN.has(end) && start.length >= LEAST_START) return false;
     // Nor is a hyphen among others lost between two words, as in "state-of-the-art".
     const [last, next] = [start.split('-').at(-1)!, end.split('-')[0]!];
     if ((last !== start || next !== end) && [last, next].every(part => around().some(line => hasWord(line, part)))) return false;
