@@ -4,6 +4,7 @@ import { resetWindow } from '../../../test/support/fakeWindow';
 import { setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
 import { useApp } from '../state/store';
+import { run } from './execute';
 import { useFrame } from './frameStore';
 import { followInput, onWindowKey } from './keyboard';
 
@@ -35,6 +36,27 @@ test('Undo waits for the end of a drag, or the release would change what is no l
     return ran.mock.calls.length;
   });
   expect(undone).toEqual([0, 0, 1]);
+});
+
+test('while a command may still open a dialog, letters wait for it, but controls keep their keys', async () => {
+  let end!: () => void;
+  host.ctx.commands.register({ id: 'slow', title: 'Slow', run: () => new Promise<void>(resolve => (end = resolve)) });
+  run('slow');
+  document.body.innerHTML = '<button></button><select></select>';
+  function isTaken(selector: string, key: string): boolean {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+    return !document.querySelector(selector)!.dispatchEvent(event);
+  }
+  const presses = [
+    ['button', ' '],
+    ['select', 'a'],
+    ['button', 'Delete'],
+    ['button', 'a'],
+    ['button', 'Delete'],
+    ['button', ' '],
+  ];
+  expect(presses.map(([selector, key]) => isTaken(selector!, key!))).toEqual([false, false, false, true, true, true]);
+  end();
 });
 
 const [BUTTON, FIELD, DIALOG] = ['<button id="at"></button>', '<input id="at">', '<div role="dialog"><input id="at"></div>'];

@@ -19,7 +19,7 @@ const POINTER_EVENTS = ['pointerdown', 'pointermove', 'pointerup', 'pointercance
 
 /** Comes before the plugins, which else would get these events first, and may keep them. */
 export function followInput(): void {
-  window.addEventListener('keydown', event => isTextField(event.target) || holdKeyBehindLetter(event), { capture: true });
+  window.addEventListener('keydown', event => takesLetters(event.target) || holdKeyBehindLetter(event), { capture: true });
   window.addEventListener('input', event => (typedIn = event.target), { capture: true });
   window.addEventListener('focusin', () => (typedIn = null), { capture: true });
   window.addEventListener('beforeinput', keepUndoInField, { capture: true });
@@ -45,7 +45,7 @@ export function onWindowKey(event: KeyboardEvent): void {
   }
   // The browser would select the window's own words. Lists and pages have taken the key before it comes here.
   if (shortcut === 'ctrl+a' && !isTextField(event.target)) return event.preventDefault();
-  if (!anyDialogOpen() && !isTextField(event.target) && holdLetter(event)) return;
+  if (!anyDialogOpen() && !takesLetters(event.target) && holdLetter(event)) return;
   const commandId = host.keybindings.get(shortcut);
   if (!commandId || anyDialogOpen() || belongsToField(event, commandId)) return;
   // In Edit a plain letter is meant as text. One that no editor takes would have the next click pan or zoom.
@@ -58,10 +58,14 @@ export function onWindowKey(event: KeyboardEvent): void {
 
 const isHistoryStep = (commandId: string) => commandId === 'view.undo' || commandId === 'view.redo';
 
+/** In a drop-down a letter goes to the entry that begins with it. */
+function takesLetters(target: EventTarget | null): boolean {
+  return isTextField(target) || (target instanceof Element && target.closest('select') !== null);
+}
+
 function belongsToField({ key, target, ctrlKey, metaKey }: KeyboardEvent, commandId: string): boolean {
   const isPlain = !ctrlKey && !metaKey;
-  // In a drop-down a letter goes to the entry that begins with it.
-  if (isPlain && key.length === 1 && target instanceof Element && target.closest('select')) return true;
+  if (isPlain && key.length === 1 && takesLetters(target)) return true;
   if (!isTextField(target)) return false;
   if (isPlain) return true;
   // On macOS the application menu hands these to every field. Elsewhere a field has typing to undo, or asks by its mark.

@@ -16,6 +16,7 @@ export function holdKeysFor<T>(command: Promise<T>): Promise<T> {
 /** Whether it was a letter that a dialog will get. */
 export function holdLetter(event: KeyboardEvent): boolean {
   if (!waiting || event.defaultPrevented || event.key.length !== 1 || event.ctrlKey || event.metaKey) return false;
+  if (event.key === ' ' && waiting.text === undefined) return false; // it presses the button that has the focus
   event.preventDefault();
   waiting.text = (waiting.text ?? '') + event.key;
   return true;
