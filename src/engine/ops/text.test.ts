@@ -332,7 +332,7 @@ describe('a correction in a paragraph of several lines', () => {
     ['also before a comma, where the page shows it whole', ['a long Exam-', 'Ple, of it all'], ['the ExamPle'], 'a very long ExamPle, of it all'],
     ['keeps the hyphen of a compound', ['a long well-', 'known, of it all'], ['a well-known one'], 'a very long well-known, of it all'],
     ['and of one whose first half begins another', ['a long well-', 'known of it all'], ['a well-spoken one'], 'a very long well-known of it all'],
-    ['and of one that English always writes so', ['a third-', 'party thing'], [], 'a very long third-party thing'],
+    ['and of one that English always writes so', ['a long third-', 'party thing'], [], 'a very long third-party thing'],
     ['and one among others between whole words', ['a long state-of-', 'the-art thing'], ['the best of all'], 'a very long state-of-the-art thing'],
     ['adds no blank behind a dash', ['a long 1914–', '18 of it all'], [], 'a very long 1914–18 of it all'],
   ])('%s', async (_, [first, second], others, expected) => {
