@@ -63,6 +63,8 @@ function registerDocuments(handle: Handle, stores: Stores, saver: DocumentSaver,
   });
   handle('read-file', async file => {
     const path = files.path(file);
+    // That of a window that has crashed, say. The old content, shown now, would soon be saved over the new.
+    await saver.writeEnded(path);
     await refuseTooLarge(path);
     openFiles.note(path);
     // The browser reads after the fingerprint is taken, so a change in between can only cause a warning, never hide one.

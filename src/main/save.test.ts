@@ -11,6 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { beforeDiskSteps, diskError, type DiskStep } from '../../test/support/diskSteps';
 import { bufferOf, startFileRequests } from '../../test/support/fileRequests';
@@ -304,6 +305,21 @@ describe('after the file is replaced', () => {
     await save({ recoveryId: 'doc', savedRevision: 2 });
     expect(await Promise.all(nextWindow)).toEqual([[], undefined]);
     expect(JSON.parse(readFileSync(at('data/unsaved.json'), 'utf8'))).toMatchObject([{ id: 'later' }]);
+  });
+
+  test('a file that is opened while a save of it is under way is read when that has ended', async () => {
+    let read: Promise<Buffer> | undefined;
+    whenDisk(
+      step => step.name === 'sync' && step.path.startsWith(path) && !read,
+      () => {
+        program.files.setOwner(2); // the window that saves has crashed
+        const opening = program.open(path).then(() => readFileSync(path));
+        read = opening;
+        return Promise.race([opening, sleep(200)]);
+      },
+    );
+    await save();
+    expect(await read).toEqual(NEW);
   });
 
   test('a password takes the picture of the first page away', async () => {

@@ -164,6 +164,10 @@ export class DocumentSaver {
     if (answer === 'Cancel') throw new DeclinedError();
   }
 
+  writeEnded(path: string): Promise<void> {
+    return this.saveQueues.run(path, () => {});
+  }
+
   /** Settles when no file is being written any more. */
   writesEnded(): Promise<void> {
     return this.saveQueues.ended();

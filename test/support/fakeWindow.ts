@@ -18,6 +18,7 @@ export function fakeFile(name: string, kind: FileDescriptor['kind'] = 'pdf'): Fi
 
 export const main = {
   readFile: vi.fn<Bridge['readFile']>(async () => new ArrayBuffer(8)),
+  readSource: vi.fn<Bridge['readSource']>(async () => new ArrayBuffer(8)),
   rereadFile: vi.fn<Bridge['rereadFile']>(),
   hasFileChanged: vi.fn<Bridge['hasFileChanged']>(async () => false),
   registerDroppedFile: vi.fn<Bridge['registerDroppedFile']>(async file => fakeFile(file.name)),

@@ -166,6 +166,7 @@ test('a save to a drive that has fallen silent holds up nothing else, and ends u
   ]);
 }, 180_000);
 
+// Waits for longer than the five minutes after which the program itself ends a smoke test, and says so.
 test('the smoke test passes', async () => {
   const folder = temporaryFolder();
   const result = join(folder, 'result.json');
@@ -191,4 +192,4 @@ test('the smoke test passes', async () => {
     ],
     timed: ['renderMs', 'peakWorkerWasmBytes', 'render100p50Ms', 'render100p95Ms', 'render200p50Ms', 'render200p95Ms'],
   });
-}, 180_000);
+}, 360_000);

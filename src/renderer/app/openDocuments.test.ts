@@ -10,6 +10,7 @@ import {
   resetWindow,
   shownToast,
 } from '../../../test/support/fakeWindow';
+import type { DocumentInfo } from '../../shared/documents';
 import { host } from '../state/host';
 import { activeTab, updateInfo, updateTab, useApp } from '../state/store';
 import { request, useUI } from '../state/ui';
@@ -66,24 +67,34 @@ test('a file that comes while someone types stays behind the document that is ty
   }
 });
 
+const TOLD_OF_NEWER = 'Another program has changed a.pdf since it was opened here. This tab shows it as it was then.';
+
 test.each([
-  { why: 'is read anew', dirty: false, reads: 1, told: '' },
-  {
-    why: 'leaves the changes in its tab alone, and says so',
-    dirty: true,
-    reads: 0,
-    told: 'Another program has changed a.pdf since it was opened here. This tab shows it as it was then.',
-  },
-])('a file that another program has replaced, and that is opened again, $why', async ({ dirty, reads, told }) => {
+  { why: 'is read anew', dirty: false, repaired: false, reads: 1, told: '' },
+  { why: 'leaves the changes in its tab alone, and says so', dirty: true, repaired: false, reads: 0, told: TOLD_OF_NEWER },
+  { why: 'leaves its tab alone while it is only half written', dirty: false, repaired: true, reads: 0, told: TOLD_OF_NEWER },
+])('a file that another program has replaced, and that is opened again, $why', async ({ dirty, repaired, reads, told }) => {
   await openFiles([a, b]);
   await openFiles([a]);
   expect(main.readFile).toHaveBeenCalledTimes(2);
   updateInfo(activeTab()!.info.docId, { dirty });
   main.readFile.mockClear();
   main.hasFileChanged.mockResolvedValueOnce(true);
+  if (repaired) open.mockImplementationOnce(args => ({ ...(opensAsUsual(args) as DocumentInfo), repaired }));
   await openFiles([a]);
   expect([main.readFile.mock.calls.length, shownToast(), activeTab()?.file.name]).toEqual([reads, told, 'a.pdf']);
   expect(openNames().sort()).toEqual(['a.pdf', 'b.pdf']);
+});
+
+test('a file that another document is saved to while it is read gets no second tab', async () => {
+  await openFiles([b]);
+  const reading = holdNextCall(main.readFile);
+  const opening = openFiles([a]);
+  await reading.reached;
+  updateTab(activeTab()!.info.docId, { file: a });
+  reading.release();
+  await opening;
+  expect([openNames(), operations['core.close'].mock.calls.length]).toEqual([['a.pdf'], 1]);
 });
 
 test('two protected files ask for their passwords one after the other', async () => {

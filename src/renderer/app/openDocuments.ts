@@ -72,9 +72,23 @@ async function openOrShow(file: FileDescriptor): Promise<void> {
 async function gaveWayToNewer({ handle, name }: FileDescriptor): Promise<boolean> {
   if (!(await bridge.hasFileChanged(handle).catch(() => false))) return false;
   const tab = tabOfFile(handle);
-  if (!tab || (!isUnsaved(tab.info) && !isFrontTaken() && (await closeTab(tab.info.docId)))) return true;
+  if (!tab) return true;
+  const { docId } = tab.info;
+  const mayGo = () => !isUnsaved(tabFor(docId)?.info ?? tab.info) && !isFrontTaken();
+  if (mayGo() && (await isWhole(handle, tab.info)) && mayGo() && (await closeTab(docId))) return true;
   toast(`Another program has changed ${name} since it was opened here. This tab shows it as it was then.`);
   return false;
+}
+
+/** While the other program is still writing, the tab may have the only whole version. */
+async function isWhole(handle: FileHandle, shown: DocumentInfo): Promise<boolean> {
+  try {
+    const { docId, repaired } = await engine.call('core.open', { bytes: await bridge.readSource(handle) });
+    await engine.call('core.close', { docId });
+    return !repaired || shown.repaired;
+  } catch (error) {
+    return hasCode(error, PASSWORD_REQUIRED);
+  }
 }
 
 /** A file whose drive is slow lets the others go first, and takes another turn when it has been read. */
@@ -115,6 +129,8 @@ async function openFile(file: FileDescriptor, reading: Promise<ArrayBuffer>, com
   if (!info) return;
   try {
     const view = await remembered;
+    // "Save As" may have given it to another tab meanwhile: of two, each would save over the other's work without a question.
+    if (tabOfFile(file.handle)) return void (await engine.call('core.close', { docId: info.docId }));
     const tab = { info, file: descriptorOf(file), ...PLAIN_VIEW, ...view };
     showOpened(view ? tab : withDefaultZoom(tab, useApp.getState().settings.defaultZoom), {
       behind: comesBehind() || isFrontTaken(),

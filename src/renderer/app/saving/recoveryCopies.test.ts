@@ -17,6 +17,7 @@ import { host } from '../../state/host';
 import { holdEdit } from '../../state/pendingEdits';
 import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, updateInfo, useApp } from '../../state/store';
+import { followCommand } from '../../state/commandsUnderWay';
 import { useUI } from '../../state/ui';
 import { hasUncopiedMark, markUnsaved } from '../../state/unsavedWork';
 import { closeTab } from '../closeTab';
@@ -160,6 +161,13 @@ test.each([false, true])('the last copy is taken also while a save waits for its
   expect(copies()).toEqual(['a.pdf at 0']);
   dialog.release();
   await saving;
+});
+
+test('the last copy is taken also while a command waits for an answer, such as the password of a dropped file', async () => {
+  const docId = openTab('a.pdf', { dirty: true });
+  void followCommand(docId, new Promise(() => {}));
+  await copyOneLastTime();
+  expect(copies()).toEqual(['a.pdf at 0']);
 });
 
 test('after a save that took as long, the first copy of later changes waits no longer than the save took', async () => {

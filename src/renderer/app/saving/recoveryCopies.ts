@@ -25,6 +25,8 @@ const REST_AFTER_COPY = 20;
 /** After a save nothing holds the next changes yet, so the first copy of them waits less. */
 const REST_AFTER_SAVE = 1;
 const LONGEST_REST_MS = 10 * 60_000;
+/** Of the five seconds that the program has when it is ended. */
+const LONGEST_SETTLING_MS = 1000;
 
 interface Copying {
   /** What the newest copy holds, or one that is too large to be copied. */
@@ -155,7 +157,8 @@ const restFor = (milliseconds: number, times: number) => Math.min(times * millis
 /** Side by side, since time is short; and with what is still being typed. A save under way may never come to its end. */
 export async function copyOneLastTime(): Promise<void> {
   const copies = useApp.getState().tabs.map(async ({ info: { docId } }) => {
-    await settleDocument(docId);
+    // A command may be waiting for an answer that nobody gives any more. The copy has what is still being typed besides.
+    await Promise.race([settleDocument(docId), new Promise(resolve => setTimeout(resolve, LONGEST_SETTLING_MS))]);
     const copying = copyingOf(docId);
     await copying.latest;
     // Nothing holds copies back any more, not even a save.
