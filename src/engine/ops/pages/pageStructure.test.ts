@@ -2,11 +2,19 @@ import type { PDFDocument } from 'mupdf';
 import { createHash } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { factsOf, type Bookmark } from '../../../../test/support/documentFacts';
+import { bookmarkedPdf } from '../../../../test/support/fixtures/bookmarkedPdf';
 import { openPdf } from '../../../../test/support/fixtures/contentFixture';
-import { numberedPages, pdfOfObjects, pdfOfPages, stream, streamThatBreaksOff } from '../../../../test/support/fixtures/pdfFile';
+import {
+  numberedPages,
+  pageObject,
+  pdfOfObjects,
+  pdfOfPages,
+  stream,
+  streamThatBreaksOff,
+} from '../../../../test/support/fixtures/pdfFile';
 import { sumForm, sumOverPages } from '../../../../test/support/fixtures/sumForm';
 import { tangledPdf } from '../../../../test/support/fixtures/tangledPdf';
-import { openDocument } from '../../../../test/support/openDocument';
+import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
 import { withSecondReader } from '../../../../test/support/secondReader';
 import { startTestEngine } from '../../../../test/support/testEngine';
 import { typeInSecondReader } from '../../../../test/support/typeInSecondReader';
@@ -284,20 +292,52 @@ describe('bringing pages in', () => {
     });
   });
 
+  /** Without an undo, as when something else was done in between. */
+  async function cutAndReturn({ call }: OpenDocument, pageIds: number[], at: number) {
+    const { files } = await call('pages.extract', { pageIds, cut: true });
+    await call('pages.delete', { pageIds });
+    return call('pages.insertFrom', { at, sources: [{ bytes: files[0]!.bytes }], returning: true });
+  }
+
   test.each([
     { cut: [1, 3], at: 1, pages: '2134', bookmarks: 'One>2 Part: 2/2>3[Three>3 Four>4]', links: '2>3 2>1' },
     { cut: [2], at: 1, pages: '1234', bookmarks: 'One>1 Part: 2/2>3[Three>3 Four>4]', links: '1>3 1>2' },
     { cut: [3, 4], at: 2, pages: '1234', bookmarks: 'One>1 Part: 2/2>3[Three>3 Four>4]', links: '1>2 1>3' },
   ])('what ties the pages $cut to the others returns with them', async ({ cut: pageIds, at, ...expected }) => {
-    const { docId, call, save } = await open();
-    const { files } = await call('pages.extract', { pageIds, cut: true });
-    await call('pages.delete', { pageIds });
-    const result = await call('pages.insertFrom', { at, sources: [{ bytes: files[0]!.bytes }], returning: true });
-    expect(result.renamedFields).toEqual([]);
+    const document = await open();
+    const { docId, call, save } = document;
+    expect((await cutAndReturn(document, pageIds, at)).renamedFields).toEqual([]);
     expect(await summary(await save())).toMatchObject(expected);
     const fields = engine.context.get(docId).pdf.getTrailer().get('Root', 'AcroForm', 'Fields');
     expect(elements(fields).flatMap(field => (textOf(field.get('T')) === 'Name' ? field.get('Kids').length : []))).toEqual([2]);
     expect((await call('layers.list', {})).map(layer => layer.name).sort()).toEqual(['Hidden', 'Shown']);
+  });
+
+  test.each([{ cut: [1] }, { cut: [2] }, { cut: [1, 2] }])(
+    'a bookmark with others inside is there once, and leads to its own page, after the pages $cut return',
+    async ({ cut }) => {
+      const [first, second] = ['First', 'Second'].map((title, page) => ({ title, page }));
+      const document = await open(bookmarkedPdf([{ title: 'Chapter', page: 0, children: [first!, second!] }]));
+      const before = (await summary(await document.save())).bookmarks;
+      await cutAndReturn(document, cut, cut[0]! - 1);
+      expect((await summary(await document.save())).bookmarks).toBe(before);
+    },
+  );
+
+  test('pages return to their own layers, also where several have one name', async () => {
+    const layer = '<</Type/OCG/Name(Draft)>>';
+    const [one, two] = [pageObject(2), pageObject(2) + 1];
+    const pages = [one, two].map(number => ({
+      text: 'Text',
+      resources: `/Properties<</L ${number} 0 R>>`,
+      content: '/OC/L BDC EMC',
+    }));
+    const catalog = `/OCProperties<</OCGs[${one} 0 R ${two} 0 R]/D<<>>>>`;
+    const document = await open(pdfOfPages(pages, { catalog, objects: [layer, layer] }));
+    await cutAndReturn(document, [2], 1);
+    const { pdf } = engine.context.get(document.docId);
+    expect(pdf.findPage(1).get('Resources', 'Properties', 'L').asIndirect()).toBe(two);
+    expect(await document.call('layers.list', {})).toHaveLength(2);
   });
 
   test('a field that was filled in while one of its pages was cut keeps that page out of it', async () => {

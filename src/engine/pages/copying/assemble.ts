@@ -9,6 +9,7 @@ import { embeddedFiles, enterFile, freeName } from '../../attachments/embeddedFi
 import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
 import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
+import { keepLayerOrigins } from './carryLayers';
 import type { ObjectCopier } from './ObjectCopier';
 import { PageCopier } from './PageCopier';
 import { keepSeveredLinks } from './severedLinks';
@@ -44,6 +45,7 @@ export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDo
     appendOutline(
       pdf,
       filled.flatMap(part => appendPart(pdf, part, options)),
+      options.isCut,
     );
     if (options.labels) carryLabels(pdf, filled);
     return pdf;
@@ -70,7 +72,10 @@ function appendPart(
 ): OutlineSpec[] {
   const copier = new PageCopier(pdf, source, { isCut });
   appendPages(pdf, copier.copyPages(indices));
-  if (isCut) keepSeveredLinks(copier.objects);
+  if (isCut) {
+    keepSeveredLinks(copier.objects);
+    keepLayerOrigins(copier.objects);
+  }
   if (attachments && source.pages.every((_, index) => indices.includes(index))) carryAttachments(pdf, copier.objects);
   if (bookmarks === 'none') return [];
   return bookmarks === 'per-source' ? [bookmarkForPart(copier, title || 'Document')] : outlineSubset(copier.objects);

@@ -1,7 +1,7 @@
 // Carries the bookmarks that lead to copied pages into the target.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copier } from '../../../mupdf/copier';
-import { n, numbers, textOf } from '../../base/pdfObjects';
+import { isPresent, n, numbers, textOf } from '../../base/pdfObjects';
 import { linkOutline, placeChain, type Placed } from '../../outline/linkOutline';
 import { walkOutline } from '../../outline/walkOutline';
 import { Destinations, itemDest } from '../references/Destinations';
@@ -10,11 +10,18 @@ import type { ObjectCopier } from './ObjectCopier';
 import type { PageCopier } from './PageCopier';
 import type { SourceBookmark } from './SourceDocument';
 
+/** In a bookmark of cut pages: its object number in the document that they come from. */
+const ORIGIN_KEY = 'PellixOrigin';
+
 /** A bookmark to be written. */
 export interface OutlineSpec {
   title: string;
   /** An array of the target. */
   dest: PDFObject;
+  /** Whether its own page was copied, and not only one of its children's. */
+  hasOwnPage?: boolean;
+  /** Its object number in its document. */
+  origin?: number;
   open: boolean;
   color?: number[];
   flags?: number;
@@ -26,8 +33,12 @@ export function outlineSubset(objects: ObjectCopier, bookmarks: SourceBookmark[]
   const kept: OutlineSpec[] = [];
   for (const { object, title, open, page, children: originalChildren } of bookmarks) {
     const children = outlineSubset(objects, originalChildren);
-    const dest = (objects.numbers.has(page) && objects.mapDest(itemDest(object))) || children[0]?.dest;
-    if (dest) kept.push({ title, dest, open, color: numbers(object.get('C')), flags: n(object.get('F')), children });
+    const ownDest = objects.numbers.has(page) ? objects.mapDest(itemDest(object)) : undefined;
+    const dest = ownDest ?? children[0]?.dest;
+    if (!dest) continue;
+    const origin = isPresent(object.get(ORIGIN_KEY)) ? n(object.get(ORIGIN_KEY)) : object.asIndirect();
+    const style = { color: numbers(object.get('C')), flags: n(object.get('F')) };
+    kept.push({ title, dest, hasOwnPage: ownDest !== undefined, origin, open, ...style, children });
   }
   return kept;
 }
@@ -37,12 +48,15 @@ export function bookmarkForPart({ objects, pages }: PageCopier, title: string): 
   return { title, dest: objects.target._toPDFObject([pages[0], 'Fit']), open: false, children: outlineSubset(objects) };
 }
 
-/** Behind the document's own bookmarks. */
-export function appendOutline(pdf: PDFDocument, specs: OutlineSpec[]): void {
-  if (specs.length > 0) linkOutline(pdf, [...placeChain(pdf, walkOutline(pdf)), ...specs.map(spec => place(pdf, spec))]);
+/** Behind the document's own bookmarks. Those of cut pages tell what `returnOutline` needs. */
+export function appendOutline(pdf: PDFDocument, specs: OutlineSpec[], isCut = false): void {
+  if (specs.length > 0) linkOutline(pdf, [...placeChain(pdf, walkOutline(pdf)), ...specs.map(spec => place(pdf, spec, isCut))]);
 }
 
-/** Among the document's own: below the parent that they had, in the order of their pages. For pages that come back to it. */
+/**
+ * Among the document's own, in the order of their pages. For pages that come back to it: a bookmark that has stayed for the sake of
+ * its children, or whose children went without it, is found again.
+ */
 export function returnOutline(pdf: PDFDocument, specs: OutlineSpec[]): void {
   if (specs.length === 0) return;
   const pages = pageRefs(pdf);
@@ -52,12 +66,10 @@ export function returnOutline(pdf: PDFDocument, specs: OutlineSpec[]): void {
 
   function join(own: Placed[], returning: OutlineSpec[]): void {
     for (const spec of returning) {
-      const [first] = spec.children;
-      const parent = first && own.find(({ object }) => textOf(object.get('Title')) === spec.title);
-      if (parent) {
-        join(parent.children, spec.children);
-        // Otherwise its own page may have stayed all the time.
-        if (spec.dest.toString() !== first.dest.toString()) leadTo(parent.object, spec.dest);
+      const stayed = own.find(({ object }) => object.asIndirect() === spec.origin && textOf(object.get('Title')) === spec.title);
+      if (stayed) {
+        join(stayed.children, spec.children);
+        if (spec.hasOwnPage) leadTo(stayed.object, spec.dest);
       } else {
         const before = own.findLastIndex(({ object }) => indexOf(itemDest(object)) <= indexOf(spec.dest));
         own.splice(before + 1, 0, place(pdf, spec));
@@ -75,8 +87,10 @@ function leadTo(bookmark: PDFObject, destination: PDFObject): void {
   bookmark.put('Dest', copier(bookmark._doc, bookmark._doc).copy(destination));
 }
 
-function place(pdf: PDFDocument, { title, dest, open, color, flags, children }: OutlineSpec): Placed {
-  const style = { ...(color?.length && { C: color }), ...(flags && { F: flags }) };
-  const object = pdf.addObject({ Title: pdf.newString(title), Dest: copier(pdf, pdf).copy(dest), ...style });
-  return { object, open, children: children.map(child => place(pdf, child)) };
+function place(pdf: PDFDocument, spec: OutlineSpec, isCut = false): Placed {
+  const { title, dest, hasOwnPage, origin, open, color, flags, children } = spec;
+  const object = pdf.addObject({ Title: pdf.newString(title), ...(color?.length && { C: color }), ...(flags && { F: flags }) });
+  if (hasOwnPage || !isCut) object.put('Dest', copier(pdf, pdf).copy(dest));
+  if (isCut) object.put(ORIGIN_KEY, origin);
+  return { object, open, children: children.map(child => place(pdf, child, isCut)) };
 }

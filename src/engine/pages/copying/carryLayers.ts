@@ -1,19 +1,27 @@
 // Enters copied layers in the target's list. One that is not listed is drawn, whatever its source said.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { arrayAt, dictionaryAt } from '../../base/dictionaries';
-import { catalogOf, elements, firstVisits, nameOf } from '../../base/pdfObjects';
+import { catalogOf, elements, firstVisits, n, nameOf, textOf } from '../../base/pdfObjects';
+import type { ObjectCopier } from './ObjectCopier';
+
+/** In the catalog of cut pages: each layer, and its object number in the document that they come from. */
+const ORIGINS_KEY = 'PellixLayers';
+
+const layersOf = (pdf: PDFDocument) => elements(catalogOf(pdf).get('OCProperties', 'OCGs'));
+
+export function keepLayerOrigins({ source, target, numbers }: ObjectCopier): void {
+  for (const layer of layersOf(source.pdf)) {
+    const copy = numbers.get(layer.asIndirect());
+    if (copy) arrayAt(catalogOf(target), ORIGINS_KEY).push([target.newIndirect(copy), layer.asIndirect()]);
+  }
+}
 
 /** For pages that return to their document: they lie on the layers that they had, or hiding one would no longer hide it there. */
 export function rejoinLayers(source: PDFDocument, target: PDFDocument, copies: Map<number, number>): void {
-  const layersOf = (pdf: PDFDocument) => elements(catalogOf(pdf).get('OCProperties', 'OCGs'));
-  const own = new Map<string, number>();
-  for (const layer of layersOf(target)) {
-    const description = layer.resolve().toString();
-    own.set(description, own.has(description) ? 0 : layer.asIndirect()); // of several alike, which one is meant can't be told
-  }
-  for (const layer of layersOf(source)) {
-    const same = own.get(layer.resolve().toString());
-    if (same) copies.set(layer.asIndirect(), same);
+  const names = new Map(layersOf(target).map(layer => [layer.asIndirect(), textOf(layer.get('Name'))]));
+  for (const pair of elements(catalogOf(source).get(ORIGINS_KEY))) {
+    const [layer, origin] = [pair.get(0), n(pair.get(1))];
+    if (names.get(origin) === textOf(layer.get('Name'))) copies.set(layer.asIndirect(), origin);
   }
 }
 
