@@ -138,6 +138,21 @@ describe('applying', () => {
     });
   });
 
+  test('a name in a marked address is known by its line', async () => {
+    const address = inLines('Ann Smith', 'Flat', '12 Long Street in a town with a name that needs most of a line', '99999 Far');
+    const objects = ['<</Title(Letter to Ann Smith)>>', '<</Subtype/Link/Rect[9 9 20 20]/Contents(More on Ann Smith)>>'];
+    const page = { ...address, entries: '/Annots[7 0 R 8 0 R]' };
+    const { docId } = await engine.open(
+      pdfOfPages([page], {
+        trailer: '/Info 6 0 R',
+        objects: [...objects, '<</Subtype/Link/Rect[9 30 20 40]/Contents(Flat roofs)>>'],
+      }),
+    );
+    expect(await redactArea(docId, [0, 90, 595, 220])).toMatchObject({ named: { inProperties: true } });
+    const bytes = unpackedText(await save(docId));
+    expect(['More on Ann Smith', 'Flat roofs'].filter(text => holdsText(bytes, text))).toEqual(['Flat roofs']);
+  });
+
   const places = async (docId: string) =>
     (await engine.call('core.text', { docId, pageId: 1 })).lines
       .flatMap(line => line.chars)

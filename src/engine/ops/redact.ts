@@ -12,7 +12,7 @@ import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { applyPage } from '../redaction/applyPage';
 import { isLargeEnough } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
-import { countMarks, coveredText, createMark, isMark, marksOnPage } from '../redaction/marks';
+import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { forgetDescriptions, forgetHiddenValues, namedElsewhere, namesAnyOf } from '../redaction/namedElsewhere';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
@@ -61,15 +61,18 @@ const markTextRanges: HandlerOf<'redact.markTextRanges'> = (context, { docId, pa
   );
 };
 
-const marks: HandlerOf<'redact.marks'> = (context, { docId }) => listMarks(context, docId);
+const LONGEST_TEXT = 80;
 
-function listMarks(context: EngineContext, docId: string): RedactionMark[] {
+const marks: HandlerOf<'redact.marks'> = (context, { docId }) =>
+  listMarks(context, docId).map(({ texts, ...mark }) => ({ ...mark, text: texts.join(' ').slice(0, LONGEST_TEXT) }));
+
+function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 'text'> & { texts: string[] })[] {
   const { pdf } = context.get(docId);
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
     const lines = found.length ? destroyAfter(pdf.loadPage(pageIndex), shownLines) : [];
     return found.map(mark => {
-      return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, text: coveredText(lines, mark) };
+      return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(lines, mark) };
     });
   });
 }
@@ -108,7 +111,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
   if (!marks) return { applied: false, ...report };
 
   for (const { index } of marked) context.assertRunnable(docId, index);
-  const covered = listMarks(context, docId).map(({ text }) => text);
+  const covered = listMarks(context, docId).flatMap(({ texts }) => phrasesOf(texts));
   const names = namesAnyOf(covered);
   const pageIds = marked.map(page => page.id);
   const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
@@ -130,6 +133,11 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
   });
   return { ...result, applied: true, ...report, named: namedElsewhere(pdf, names) };
 };
+
+/** A box over an address covers a name that has a line to itself. A single word of a longer passage may mean anything. */
+function phrasesOf(lines: string[]): string[] {
+  return [lines.join(' '), ...lines.filter(line => /\s|\p{Script=Han}/u.test(line))];
+}
 
 export const namespace = 'redact';
 export const ops: OperationTable<typeof namespace> = {

@@ -11,8 +11,6 @@ export interface Mark extends RedactionArea {
   objectNumber: number;
 }
 
-const LONGEST_TEXT = 80;
-
 export function isMark(annotation: PDFObject): boolean {
   return subtypeOf(annotation) === 'Redact';
 }
@@ -50,8 +48,8 @@ export function createMark(page: PDFPage, place: Pick<RedactionArea, 'rect'> | P
   });
 }
 
-/** The beginning of the text that the area covers. */
-export function coveredText(lines: TextLine[], area: RedactionArea): string {
+/** What the area covers of each line. */
+export function coveredTexts(lines: TextLine[], area: RedactionArea): string[] {
   const boxes = areaQuads(area).map(quadBounds);
   const touched = lines.filter(({ bbox }) => boxes.some(box => intersects(box, bbox)));
   const texts = touched.map(({ chars }) =>
@@ -61,5 +59,5 @@ export function coveredText(lines: TextLine[], area: RedactionArea): string {
       .join('')
       .trim(),
   );
-  return texts.filter(Boolean).join(' ').slice(0, LONGEST_TEXT);
+  return texts.filter(Boolean);
 }
