@@ -310,6 +310,9 @@ describe.each([
         [350, 150],
       ] as const)
         await window.click([x, y + 100 * row]);
+      // Takes back this point, and not the shape before.
+      await window.click([500, 100]);
+      await page.keyboard.press('Control+z');
       await page.keyboard.press('Enter');
       await window.expectPlaced(type, count);
     }

@@ -2,6 +2,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
 import { pctPoint } from '../../../geometry';
+import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
 import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
 import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
@@ -30,9 +31,11 @@ export function PolyOverlay({ page, tool }: { page: PageGeometry; tool: PolyTool
     if (!last) return;
     if (event.key === 'Enter') finish();
     else if (event.key === 'Escape') setVertices([]);
-    else if (event.key === 'Backspace') setVertices(vertices.slice(0, -1));
+    else if (event.key === 'Backspace' || shortcutForEvent(event) === 'ctrl+z') setVertices(vertices.slice(0, -1));
     else return;
     event.preventDefault();
+    // Undo would take back the step before this shape.
+    event.stopPropagation();
   });
   useEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event);
