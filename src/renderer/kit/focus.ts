@@ -46,6 +46,11 @@ export function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
   }, [ref, openers]);
 }
 
+/** From now on, `element` is where the focus goes when `container` closes. */
+export function returnFocusTo(element: Element, container: Element): void {
+  openersOf.get(container)?.unshift(element);
+}
+
 /** A menu or dialog that opens another may be gone before that closes. Its own opener then takes its place. */
 function currentOpeners(): Element[] {
   const focused = document.activeElement;

@@ -31,6 +31,14 @@ test('after one dialog has replaced another, the focus still returns to where it
   expect(document.activeElement).toBe(screen.getByText('Open'));
 });
 
+test('what asks for the focus behind a dialog gets it when the dialog has closed, and none of the keys before', () => {
+  const { rerender } = render(<Asking question="Password" />);
+  screen.getByText('Open').focus();
+  expect(document.activeElement).toBe(screen.getByLabelText('Answer'));
+  rerender(<Asking />);
+  expect(document.activeElement).toBe(screen.getByText('Open'));
+});
+
 test('Tab does not leave through a group of radio buttons at the end', () => {
   render(<Asking question="Which" />);
   fireEvent.keyDown(screen.getByLabelText('This file'), { key: 'Tab' });

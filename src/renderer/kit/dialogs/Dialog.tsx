@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, type MouseEvent, ty
 import { createPortal } from 'react-dom';
 import { IconButton } from '../Button';
 import { classNames } from '../classNames';
-import { hasStopBeyond, tabStops, useFocusReturn } from '../focus';
+import { hasStopBeyond, returnFocusTo, tabStops, useFocusReturn } from '../focus';
 import { typeHeldKeys } from './keysForDialog';
 
 interface DialogProps {
@@ -37,12 +37,12 @@ export function anyDialogOpen(): boolean {
 export function Dialog({ title, onClose, children, wide, top, clickBesideCloses, className }: DialogProps) {
   const ref = useRef<HTMLDivElement>(null);
   const wasChanged = useRef(false);
+  useLayoutEffect(() => holdFocus(ref.current!), []); // ends before the focus is given back
   useFocusReturn(ref);
   useLayoutEffect(() => {
     takeFocus(ref.current!);
     queueMicrotask(typeHeldKeys); // the field can take letters once it is drawn
   }, []);
-  useEffect(() => holdFocus(ref.current!), []);
   useEffect(() => onFirstChange(ref.current!, () => (wasChanged.current = true)), []);
 
   function onKeyDown(event: KeyPress): void {
@@ -137,18 +137,30 @@ function isWorking(dialog: HTMLElement): boolean {
   return dialog.querySelector('[role="progressbar"], .working') !== null;
 }
 
-/** The dialog itself takes the focus of a control that goes or is disabled, and gives it back when that is enabled again. */
+/**
+ * The dialog itself takes the focus of a control that goes or is disabled, and gives it back when that is enabled again.
+ * What asks for the focus behind the dialog, such as an editor that is drawn anew, gets it once the dialog has closed.
+ */
 function holdFocus(dialog: HTMLElement): () => void {
   let last = document.activeElement;
-  dialog.addEventListener('focusin', ({ target }) => {
-    if (target !== dialog) last = target as Element;
-  });
+  const takeBack = () => (tabStops(dialog).find(stop => stop === last) ?? dialog).focus({ preventScroll: true });
+  function onFocus({ target }: FocusEvent): void {
+    if (!(target instanceof HTMLElement) || target === dialog) return;
+    if (dialog.contains(target)) last = target;
+    else if (isStray(target) && isTopmost(dialog)) {
+      returnFocusTo(target, dialog);
+      takeBack();
+    }
+  }
+  document.addEventListener('focusin', onFocus);
   const observer = new MutationObserver(() => {
-    if (!document.activeElement?.matches('body, :disabled, .dialog') || !isTopmost(dialog)) return;
-    (tabStops(dialog).find(stop => stop === last) ?? dialog).focus({ preventScroll: true });
+    if (document.activeElement?.matches('body, :disabled, .dialog') && isTopmost(dialog)) takeBack();
   });
   observer.observe(dialog, { subtree: true, childList: true, attributeFilter: ['disabled'] });
-  return () => observer.disconnect();
+  return () => {
+    document.removeEventListener('focusin', onFocus);
+    observer.disconnect();
+  };
 }
 
 /**
