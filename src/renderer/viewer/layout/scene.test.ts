@@ -95,6 +95,13 @@ describe('a fitted zoom', () => {
     expect(then(then(fitted, withPages(fitted, pages)), { page: 1 }).zoom).toBe(fitted.zoom);
   });
 
+  test('follows the page that is read when that is turned', () => {
+    const fitted = opened({ fit: 'width' });
+    const [first, ...others] = fitted.tab.info.pages;
+    const turned = withPages(fitted, [{ ...first!, width: first!.height, height: first!.width }, ...others]);
+    expect(then(fitted, turned).zoom).toBeCloseTo(952 / (3200 / 3));
+  });
+
   test('shows its page whole beside a wider one', () => {
     const { info } = fakeTab('a');
     const scene = opened({ fit: 'width', info: { ...info, pages: info.pages.with(2, { ...info.pages[2]!, width: 1200 }) } });

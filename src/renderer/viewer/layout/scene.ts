@@ -153,12 +153,21 @@ function isSameArrangement(a: DocumentTab, b: DocumentTab): boolean {
   return a.info.docId === b.info.docId && a.layout === b.layout && a.rotation === b.rotation;
 }
 
+/** The page that is read was turned, cropped or resized. */
+function wasReshaped(before: DocumentTab, { info, page }: DocumentTab): boolean {
+  if (before.info.pages === info.pages) return false;
+  const now = info.pages[page];
+  const earlier = before.info.pages.find(({ id }) => id === now?.id);
+  return earlier !== undefined && (earlier.width !== now!.width || earlier.height !== now!.height);
+}
+
 function zoomFor(before: Scene | undefined, { tab, size }: SceneInputs): number {
   if (!tab.fit) return tab.zoom;
   // Turning to a page of another size does not fit anew.
   const stillFits =
     before?.tab.fit === tab.fit &&
     isSameArrangement(before.tab, tab) &&
+    !wasReshaped(before.tab, tab) &&
     before.size.width === size.width &&
     before.size.outerHeight === size.outerHeight &&
     (tab.zoom === before.zoom || tab.zoom === before.tab.zoom);

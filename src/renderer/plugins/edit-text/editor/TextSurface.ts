@@ -88,6 +88,7 @@ export class TextSurface {
   private shown = '';
   /** The selection before the input or the composition that is under way. */
   private rangeBefore?: TextRange;
+  /** The selection when the focus was last elsewhere. */
   private lastRange?: TextRange;
   /** The kind of the last input and where it ended: one that goes on from there joins its undo step. */
   private lastInput?: { type: string; caret: number };
@@ -104,6 +105,7 @@ export class TextSurface {
     element.addEventListener('input', event => this.isComposing || this.takeText((event as InputEvent).inputType), options);
     // Another field takes the caret away with the focus.
     element.addEventListener('blur', () => (this.lastRange = this.selection()), options);
+    element.addEventListener('focus', () => this.lastRange && select(element, this.lastRange), options);
     element.addEventListener('compositionstart', () => this.beginComposition(), options);
     element.addEventListener('compositionend', () => this.takeComposition(), options);
     element.addEventListener('copy', event => this.onCopy(event), options);
@@ -122,9 +124,8 @@ export class TextSurface {
 
   /** The caret is where it was. */
   focus(): void {
-    const range = this.selection() ?? this.lastRange;
+    this.lastRange = this.selection() ?? this.lastRange;
     this.element.focus({ preventScroll: true });
-    if (range) select(this.element, range);
   }
 
   /** Behind a blank, where one is to be: the document doesn't keep that which ends a text. */
@@ -359,6 +360,7 @@ export class TextSurface {
   private saveRange(): void {
     const range = this.selection();
     if (!range || this.isComposing) return;
+    if (document.activeElement !== this.element) this.lastRange = range;
     const { session } = this;
     session.savedRange = range.from < range.to ? range : undefined;
     if (session.savedRange || range.from !== session.typing?.at) session.typing = undefined;
