@@ -7,7 +7,7 @@ import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
 import { EditWindow } from '../support/window/EditWindow';
 import type { Place } from '../support/window/ToolWindow';
-import { button, copyOften, drawnPage, recoverable, startForTest, tabNames } from '../support/window/windowDriver';
+import { button, copyOften, drawnPage, recoverable, startForTest, tabNames, withPassword } from '../support/window/windowDriver';
 
 const engine = await startTestEngine();
 
@@ -339,6 +339,24 @@ test('saving leaves the caret where it was, and an undo on its way is waited for
     .filter({ hasText: /^xSigned on 12 March 2024 as$/ })
     .waitFor();
   expect(await wordsOf(await window.save())).toContain('xSigned on 12 March 2024 as');
+});
+
+test('a question about saving gets the keys although the editor comes back behind it, and then the caret is where it was', async () => {
+  const window = await EditWindow.open(await withPassword(paper(), '', 'owner'), 600);
+  const { page } = window;
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'End', 'ArrowLeft', 'Backspace', '3');
+  await editorOf(window).evaluate(editor => (editor.dataset.before = ''));
+  await press(window, 'Control+s');
+  const question = page.getByRole('dialog', { name: 'Save encrypted document' });
+  await question.waitFor();
+  await page.locator('[aria-label="Paragraph text"]:not([data-before])').waitFor();
+  await page.keyboard.type('secret');
+  await press(window, 'Escape');
+  await question.waitFor({ state: 'detached' });
+  await editorOf(window).waitFor();
+  await page.keyboard.type('0');
+  expect(await editorOf(window).innerText()).toBe('Signed on 12 March 20304');
 });
 
 test('what was typed into an open editor comes back after a crash', async () => {

@@ -544,6 +544,14 @@ test('a line of contents becomes title, tab and page, also where the page stood 
   expect(part('document').match(/w:leader="dot"/g)).toHaveLength(2);
 });
 
+test('numbered lines of contents keep the width of their letters', async () => {
+  const entry = (text: string, index: number) => line(`${index + 1}. ${text} ${'. '.repeat(30)}`, 72, 700 - 14 * index);
+  const pages = [700, 686, 672].map(y => line('7', 310, y)).join('');
+  const { part } = await convert([{ content: ['Roots', 'Stems', 'Leaves'].map(entry).join('') + pages }]);
+  expect(part('document').match(/<w:numPr>/g)).toHaveLength(3);
+  expect(part('document')).not.toContain('<w:w ');
+});
+
 test('a drop capital is the first letter of its paragraph', async () => {
   const beside = [700, 687].map(y => line(SENTENCE.slice(1), 96, y)).join('');
   const { texts } = await convert([{ content: line('T', 72, 687, 34) + beside + line(SENTENCE, 72, 674) }]);

@@ -34,7 +34,7 @@ export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
   const note = withMarkerAsText(source);
   const room = width(note.bbox) + 2;
   return new writer.docx.Paragraph({
-    children: inlines(writer, note, { first: room, later: room }),
+    children: inlines(writer, note, { first: room, later: room, right: note.bbox[0] + room }),
     frame: {
       type: 'absolute',
       position: { x: twips(note.bbox[0]), y: twips(extent(note)[0]) },
@@ -79,6 +79,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     children: inlines(writer, paragraph, {
       first: list || paragraph.hang !== undefined ? room : room - indents.shift,
       later: room,
+      right: place.area.right - indents.end,
     }),
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
     indent: indentOptions(indents, rtl),

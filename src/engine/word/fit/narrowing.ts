@@ -10,6 +10,8 @@ import { isMeasured, type LetterWidths } from './LetterWidths';
 export interface Room {
   first: number;
   later: number;
+  /** Where it ends on the page. */
+  right: number;
 }
 
 /** What is not broken at the end of a line. Only its `ink` must fit there, not the spaces behind. */
@@ -30,7 +32,7 @@ const ALLOWS_BREAK = new RegExp(`(\\s|-|${CJK.source})$`);
 export function narrowingOf(paragraph: WordParagraph, runs: WordRun[], room: Room, widths: LetterWidths): number {
   const { lines, tabs } = paragraph;
   if (!runs.every(isPredictable) || lines.some(({ rtl }) => rtl)) return 1;
-  if (tabs && lines.length === 1) return narrowingBetweenTabs(paragraph, room.first, widths);
+  if (tabs && lines.length === 1) return narrowingBetweenTabs(paragraph, room.right, widths);
 
   const words = unbrokenIn(runs, widths);
   if (fitsInLines(words, lines.length, room, 1)) return 1;
@@ -63,13 +65,13 @@ function fitsInLines(words: Unbroken[], count: number, room: Room, factor: numbe
 }
 
 /** A text that runs past the next tab stop sends all later ones a stop further. */
-function narrowingBetweenTabs({ lines: [line], size }: WordParagraph, room: number, widths: LetterWidths): number {
+function narrowingBetweenTabs({ lines: [line], size }: WordParagraph, right: number, widths: LetterWidths): number {
   const entries = stretches(line!.runs, ({ text }) => text !== '\t').map(runs => ({
     start: runs[0]!.x0,
     width: sum(runs.map(run => widths.width(run.text.replace('\t', ''), run))),
   }));
   const between = neighbours(entries).map(([entry, next]) => (next.start - entry.start - BEFORE_STOP * size) / entry.width);
   const last = entries.at(-1)!;
-  const factor = smallest([1, ...between, (line!.bbox[0] + room - last.start) / last.width]);
+  const factor = smallest([1, ...between, (right - last.start) / last.width]);
   return Math.max(NARROWEST_PERCENT, Math.floor(100 * factor)) / 100;
 }

@@ -103,9 +103,9 @@ export class TextSurface {
     element.addEventListener('mousedown', event => this.onPress(event), options);
     element.addEventListener('beforeinput', event => this.onBeforeInput(event), options);
     element.addEventListener('input', event => this.isComposing || this.takeText((event as InputEvent).inputType), options);
-    // Another field takes the caret away with the focus.
+    // Another field takes the caret away with the focus, and the browser brings it back to the start.
     element.addEventListener('blur', () => (this.lastRange = this.selection()), options);
-    element.addEventListener('focus', () => this.lastRange && select(element, this.lastRange), options);
+    element.addEventListener('focus', () => this.lastRange && !this.selection()?.to && select(element, this.lastRange), options);
     element.addEventListener('compositionstart', () => this.beginComposition(), options);
     element.addEventListener('compositionend', () => this.takeComposition(), options);
     element.addEventListener('copy', event => this.onCopy(event), options);
@@ -360,7 +360,6 @@ export class TextSurface {
   private saveRange(): void {
     const range = this.selection();
     if (!range || this.isComposing) return;
-    if (document.activeElement !== this.element) this.lastRange = range;
     const { session } = this;
     session.savedRange = range.from < range.to ? range : undefined;
     if (session.savedRange || range.from !== session.typing?.at) session.typing = undefined;
