@@ -182,6 +182,7 @@ describe('every channel', () => {
     'register-drop': 'a.pdf',
     'read-file': id,
     'read-source': id,
+    'file-changed': id,
     'expect-save': false,
     'open-files': [id],
     'reread-file': { handle: id, docId: 'doc' },
