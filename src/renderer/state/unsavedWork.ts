@@ -6,14 +6,16 @@ import { tabFor, useApp } from './store';
 
 interface Mark {
   docId: string;
+  /** Whether the window says so: not of what no save would take, and nobody sees. */
+  isShown: boolean;
   /** A recovery copy holds what was typed, up to the last key. */
   isCopied?: boolean;
 }
 const useMarks = create<{ marks: Mark[] }>(() => ({ marks: [] }));
 
 /** For work that the engine doesn't know of yet. Answers the function that takes the mark away. */
-export function markUnsaved(docId: string): () => void {
-  const mark: Mark = { docId };
+export function markUnsaved(docId: string, { isShown = true } = {}): () => void {
+  const mark: Mark = { docId, isShown };
   useMarks.setState(({ marks }) => ({ marks: [...marks, mark] }));
   return () => useMarks.setState(({ marks }) => ({ marks: marks.filter(other => other !== mark) }));
 }
@@ -38,11 +40,12 @@ export function noteCopied(docId: string): void {
   useMarks.setState(({ marks }) => ({ marks: [...marks] }));
 }
 
-/** The copies lack what is typed from now on. */
+/** The copies lack what is typed from now on. What isn't shown gets another mark when it changes. */
 export function noteTyping(): void {
   const { marks } = useMarks.getState();
-  if (!marks.some(mark => mark.isCopied)) return;
-  for (const mark of marks) mark.isCopied = false;
+  const outdated = marks.filter(mark => mark.isShown && mark.isCopied);
+  if (!outdated.length) return;
+  for (const mark of outdated) mark.isCopied = false;
   useMarks.setState({ marks: [...marks] });
 }
 
@@ -52,6 +55,6 @@ export function onUnsavedMarks(listener: () => void): () => void {
 
 export function useHasUnsavedWork(docId: string): boolean {
   const isDirty = useApp(state => tabFor(docId, state)?.info.dirty ?? false);
-  const isMarked = useMarks(() => hasUnsavedMark(docId));
+  const isMarked = useMarks(({ marks }) => marks.some(mark => mark.docId === docId && mark.isShown));
   return isDirty || isMarked;
 }

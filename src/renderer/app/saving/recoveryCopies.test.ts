@@ -98,6 +98,10 @@ test('text that is being typed is copied while its editor stays open, and a cras
   expect(copies()).toEqual(['a.pdf at 0', 'a.pdf at 0']);
   // A save of revision 0 must leave them alone.
   expect(main.recovery.write.mock.lastCall!.at(-1)).toBe(true);
+  window.dispatchEvent(new Event('pointerdown'));
+  expect(hasUncopiedMark(docId)).toBe(true);
+  await tick();
+  expect([hasUncopiedMark(docId), copies().length]).toEqual([false, 2]);
 });
 
 test('no copy is taken in the middle of an undo step', async () => {

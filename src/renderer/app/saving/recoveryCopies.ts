@@ -29,8 +29,10 @@ const LONGEST_REST_MS = 10 * 60_000;
 const LONGEST_SETTLING_MS = 1000;
 
 interface Copying {
-  /** What the newest copy holds, or one that is too large to be copied. */
+  /** What the newest copy holds. */
   doneWith?: string;
+  /** What is too large to be copied. */
+  tooLarge?: string;
   hasCopies: boolean;
   underWay?: { abandoned: boolean; writing?: Promise<void> };
   /** Settles when the copy under way has ended. */
@@ -207,7 +209,8 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
     const unsent = await unsentChanges(docId);
     const { info, file } = tabFor(docId) ?? tab;
     content = JSON.stringify([info.revision, unsent]);
-    if (copying.doneWith === content || !(info.dirty || unsent.length)) return;
+    if (copying.tooLarge === content || !(info.dirty || unsent.length)) return;
+    if (copying.doneWith === content) return noteCopied(docId); // a click may have looked like typing
     if (!unsent.length && isBeingSaved(info, copying)) return;
     const taking = engine.call('core.snapshot', { docId, unsent }, { onlyReadsBytes: true });
     const { bytes, revision } = await restingAfter(docId, taking, REST_AFTER_COPY);
@@ -222,7 +225,7 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
     if (unsent.length && JSON.stringify(await unsentChanges(docId)) === JSON.stringify(unsent)) noteCopied(docId);
   } catch (error) {
     // Another try would fail alike, after holding up the document for many seconds.
-    if (hasCode(error, NO_MEMORY_TO_SAVE)) copying.doneWith = content;
+    if (hasCode(error, NO_MEMORY_TO_SAVE)) copying.tooLarge = content;
     if (copy.abandoned || copying.failureTold) return;
     copying.failureTold = true;
     toastInTurn(`Recovery snapshot: ${errorText(error)}`);

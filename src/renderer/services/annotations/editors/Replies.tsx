@@ -1,9 +1,10 @@
 // A comment's replies and the field for one more, in the note's pop-up and in the panel alike.
 import { useMemo } from 'react';
 import { create } from 'zustand';
+import type { Dispose } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { holdDraft } from '../../../state/pendingEdits';
-import { useUnsavedMark } from '../../../state/unsavedWork';
+import { markUnsaved, useUnsavedMark } from '../../../state/unsavedWork';
 import { useAnnots, type Annotation, type AnnotRef } from '../store/annotationStore';
 import { replyTo, replyToAnnotation } from '../store/changes';
 import { when } from '../store/descriptions';
@@ -13,7 +14,7 @@ import { holdUntilDone } from './heldEdits';
 
 /** By comment. Only the person sends a reply: until then its text waits here, or until its document is closed. */
 const useUnsentReplies = create<Record<string, string>>(() => ({}));
-const releases = new Map<string, () => void>();
+const releases = new Map<string, Dispose>();
 
 const keyOf = ({ docId, id }: AnnotRef) => `${docId} ${id}`;
 const unsentReply = (parent: AnnotRef) => useUnsentReplies.getState()[keyOf(parent)] ?? '';
@@ -21,14 +22,20 @@ const unsentReply = (parent: AnnotRef) => useUnsentReplies.getState()[keyOf(pare
 function typeReply(parent: AnnotRef, text: string): void {
   const key = keyOf(parent);
   useUnsentReplies.setState({ [key]: text });
-  releases.get(key)?.();
-  if (text)
-    releases.set(
-      key,
-      holdDraft(parent.docId, () => sendReply(parent), {
-        unsent: () => (text.trim() ? [replyTo(parent, text.trim())] : []),
-      }),
-    );
+  const releaseEarlier = releases.get(key);
+  releases.delete(key);
+  if (text.trim()) releases.set(key, holdReply(parent, text.trim()));
+  releaseEarlier?.();
+}
+
+/** A crash must not lose it either, also while another comment or document is in front. */
+function holdReply(parent: AnnotRef, text: string): Dispose {
+  const unmark = markUnsaved(parent.docId, { isShown: false });
+  const release = holdDraft(parent.docId, () => sendReply(parent), { unsent: () => [replyTo(parent, text)] });
+  return () => {
+    release();
+    unmark();
+  };
 }
 
 /** A refused reply comes back into its field. */
