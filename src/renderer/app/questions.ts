@@ -16,6 +16,13 @@ export interface PrintChoice {
 export const RESTORED = 'recovery';
 export const RESTRICTED = 'restricted';
 
+/** The `initial` text of a question that comes by itself, while someone may be typing: a blank or Enter must not agree to it. */
+export const UNEXPECTED = 'unexpected';
+
+export async function confirmUnexpected(question: string): Promise<boolean> {
+  return (await request('confirm', question, UNEXPECTED)) === 'yes';
+}
+
 export async function closeChoice(name: string): Promise<'save' | 'discard' | null> {
   return (await request('close', `Save changes to ${name}?`)) as 'save' | 'discard' | null;
 }

@@ -17,6 +17,7 @@ import { followRemovals, noteRemoval } from '../../state/removals';
 import { redactionPending, saveProtection } from '../../state/sharedObjects';
 import { tabFor } from '../../state/store';
 import { useUI } from '../../state/ui';
+import { UNEXPECTED } from '../questions';
 import { saveTab } from './saveTab';
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
@@ -159,8 +160,10 @@ test.each([
   redactionPending.add(docId);
   const saving = save(docId);
   await vi.waitFor(() => expect(useUI.getState().request?.title).toContain('that an earlier session left unsaved'));
+  expect(useUI.getState().request!.initial).toBe(UNEXPECTED);
   useUI.getState().request!.resolve(answer);
   expect([await saving, main.recovery.delete.mock.calls.flat()]).toEqual([true, deleted]);
+  expect(shownToast().endsWith('are still kept.')).toBe(!answer);
 });
 
 test('a failed clean-up leaves a good save a good one', async () => {

@@ -12,6 +12,7 @@ import { redactionPending, saveProtection } from '../../state/sharedObjects';
 import { documentRef, tabFor, updateInfo, updateTab, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
+import { confirmUnexpected } from '../questions';
 import { settleForReading } from '../settleDocument';
 import { askProtection, inPlainWords } from './askProtection';
 import { restingAfterSave, withFewerRecoveryCopies } from './recoveryCopies';
@@ -74,7 +75,8 @@ async function offerToDeleteOlderWork(docId: string): Promise<void> {
   const question =
     `Changes to ${file.name} that an earlier session left unsaved are still kept on this computer, ` +
     'and may show what you have just removed. Delete them?';
-  if (await host.ctx.ui.confirm(question)) await Promise.all(older.map(({ id }) => bridge.recovery.delete(id)));
+  if (await confirmUnexpected(question)) await Promise.all(older.map(({ id }) => bridge.recovery.delete(id)));
+  else toast(`The changes to ${file.name} that an earlier session left unsaved are still kept.`);
 }
 
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {

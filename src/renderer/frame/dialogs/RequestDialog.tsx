@@ -1,6 +1,6 @@
 // Draws the window's one pending question.
 import { useMemo, useState } from 'react';
-import { RESTORED, RESTRICTED } from '../../app/questions';
+import { RESTORED, RESTRICTED, UNEXPECTED } from '../../app/questions';
 import { Button } from '../../kit/Button';
 import { Dialog } from '../../kit/dialogs/Dialog';
 import { PluginBoundary } from '../../kit/PluginBoundary';
@@ -52,11 +52,14 @@ function Prompt({ title, initial = '', content, resolve }: UiRequest) {
   );
 }
 
-function Confirm({ resolve }: UiRequest) {
+function Confirm({ initial, resolve }: UiRequest) {
+  const isExpected = initial !== UNEXPECTED;
   return (
     <footer>
-      <Button onClick={() => resolve(null)}>Cancel</Button>
-      <Button className="primary" autoFocus onClick={() => resolve('yes')}>
+      <Button autoFocus={!isExpected} onClick={() => resolve(null)}>
+        Cancel
+      </Button>
+      <Button className="primary" autoFocus={isExpected} onClick={() => resolve('yes')}>
         Continue
       </Button>
     </footer>
