@@ -3,6 +3,7 @@ import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { engineAnswers } from '../../../../../test/support/fakeEngineClient';
 import { openTab, operations, resetWindow } from '../../../../../test/support/fakeWindow';
+import type { Rect } from '../../../../shared/pageSpaces';
 import { host } from '../../../state/host';
 import { commitDrafts, discardsOf, saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
 import { activateTab } from '../../../state/store';
@@ -79,6 +80,19 @@ test.each([
   await settleEdits(docId);
   await vi.waitFor(() => expect(useAnnots.getState().selected?.id).toBe(selected));
   expect(sent).toEqual(['annots.create New']);
+});
+
+test('nor is it selected in place of a picture that was clicked in another mode', async () => {
+  items = [{ id: 7, pageId: 1, bounds: [0, 0, 9, 9] }];
+  await annotFollower.refresh();
+  const { type, unmount } = openNote();
+  await type('New');
+  unmount();
+  const picture = { id: 'a', providerId: 'objects', kind: 'object', docId, pageId: 1, bounds: [0, 0, 9, 9] as Rect<'page'> };
+  host.ctx.selection.set([picture]);
+  await settleEdits(docId);
+  await act(async () => {});
+  expect([sent, host.ctx.selection.get()]).toEqual([['annots.create New'], [picture]]);
 });
 
 test('an editor that was opened while another comment is being deleted stays open', async () => {

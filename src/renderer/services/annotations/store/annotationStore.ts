@@ -4,6 +4,7 @@ import type { AnnotationRef, AnnotationSpec, AnnotationSummary } from '../../../
 import type { Point, Quad } from '../../../../shared/pageSpaces';
 import { pageModel, pRectToU } from '../../../geometry';
 import type { Dispose, PluginContext } from '../../../host/types';
+import { host } from '../../../state/host';
 import { holdDraft } from '../../../state/pendingEdits';
 import { tabFor, useApp } from '../../../state/store';
 import { DocumentFollower, type Listed } from '../../follow-document/DocumentFollower';
@@ -128,8 +129,14 @@ export function findItem(ref: AnnotRef | null, items = useAnnots.getState().item
 /** To be called before an annotation is made: by the time it is there, the person may have selected another, and Delete is meant for that. */
 export function selectOnceMade(): (made: AnnotRef, options?: { inspector?: boolean }) => void {
   const awaited = {};
+  const before = host.ctx.selection.get();
   useAnnots.setState({ awaited });
-  return (made, options) => void (useAnnots.getState().awaited === awaited && select(made, options));
+  return (made, options) => {
+    // After a switch of modes it may be a picture or a paragraph.
+    const chosen = host.ctx.selection.get();
+    const hasOther = chosen !== before && chosen.some(({ providerId }) => providerId !== PROVIDER);
+    if (useAnnots.getState().awaited === awaited && !hasOther) select(made, options);
+  };
 }
 
 /** An annotation of a document that is no longer in front is not selected. */
