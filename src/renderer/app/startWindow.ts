@@ -26,6 +26,7 @@ import {
   reportUnsavedWork,
 } from './reports';
 import { runMenuCommand, type MenuTargets } from './runMenuCommand';
+import { earlierWork } from './saving/earlierWork';
 import { copyOneLastTime, startRecoveryCopies } from './saving/recoveryCopies';
 import { smoke } from './smoke';
 import { countLetters } from './typing';
@@ -110,7 +111,7 @@ async function openFirstDocuments(): Promise<void> {
 }
 
 async function offerUnsavedWork(lostWork: LostWork[]): Promise<void> {
-  useFrame.setState({ lostWork, recoveries: await bridge.recovery.list() });
+  useFrame.setState({ lostWork, recoveries: await earlierWork() });
 }
 
 function refreshRecent(): Promise<void> {

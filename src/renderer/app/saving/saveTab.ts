@@ -9,12 +9,13 @@ import { host } from '../../state/host';
 import { showWhileLong } from '../../state/longWork';
 import { isUndone } from '../../state/removals';
 import { redactionPending, saveProtection } from '../../state/sharedObjects';
-import { documentRef, tabFor, updateInfo, updateTab, useApp } from '../../state/store';
+import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { confirmUnexpected } from '../questions';
 import { settleForReading } from '../settleDocument';
 import { askProtection, inPlainWords } from './askProtection';
+import { earlierWork } from './earlierWork';
 import { restingAfterSave, withFewerRecoveryCopies } from './recoveryCopies';
 
 /** What a save was asked to do. `protection` is the document's entry in `saveProtection` at that time. */
@@ -66,11 +67,8 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
 
 /** What an earlier session has left unsaved of the same file still holds what was removed now, but also work that is in no file. */
 async function offerToDeleteOlderWork(docId: string): Promise<void> {
-  const { tabs } = useApp.getState();
   const file = tabFor(docId)?.file;
-  const isInUse = (id: string) => tabs.some(tab => tab.info.docId === id || tab.recoverySourceId === id);
-  const entries = await bridge.recovery.list().catch(() => []);
-  const older = entries.filter(({ id, originalHandle }) => originalHandle === file?.handle && !isInUse(id));
+  const older = (await earlierWork().catch(() => [])).filter(({ originalHandle }) => originalHandle === file?.handle);
   if (!file || !older.length) return;
   const question =
     `Changes to ${file.name} that an earlier session left unsaved are still kept on this computer, ` +
