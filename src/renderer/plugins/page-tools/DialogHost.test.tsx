@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, configure, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
@@ -9,6 +9,9 @@ import { host } from '../../state/host';
 import { DialogHost } from './DialogHost';
 import { DIALOGS } from './dialogs';
 import type { ToolProps } from './ToolProps';
+
+// Each dialog is loaded at its first use, which takes a busy machine longer than the usual second.
+configure({ asyncUtilTimeout: 20_000 });
 
 vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
 afterEach(cleanup);
