@@ -46,7 +46,7 @@ function coloursAt(bytes: Uint8Array, ...points: [number, number][]): string[] {
 }
 const PAPER = 'f2f2f2';
 
-test('a logo is snapped, resized, turned, cropped, replaced and extracted, and all of it is undone', async () => {
+test('a logo is snapped, resized, turned and cropped, and all of it is undone', async () => {
   const window = await EditWindow.open(drawing(), 600);
   const { page } = window;
 
@@ -72,6 +72,15 @@ test('a logo is snapped, resized, turned, cropped, replaced and extracted, and a
   await window.expectBox([150, 310, 80, 80], 5);
   expect(coloursAt(await window.save(), [190, 350], [190, 430], [100, 75])).toEqual(['ff0000', PAPER, PAPER]);
 
+  for (let step = 0; step < 6; step++) await page.keyboard.press('Control+z');
+  expect(coloursAt(await window.save(), [100, 75], [300, 175], [190, 350])).toEqual(['ff0000', PAPER, PAPER]);
+});
+
+test('a logo is replaced by a pasted picture, a dropped one is added and extracted, and both are undone', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  const { page } = window;
+
+  await window.click([100, 75]);
   await button(page, 'Replace from clipboard').click();
   await window.transfer('paste', { png: greyPng(40, 20, 0x40).subarray(0, 40) });
   await page.getByText('This image is damaged and cannot be read.').waitFor();
@@ -79,7 +88,7 @@ test('a logo is snapped, resized, turned, cropped, replaced and extracted, and a
   await window.transfer('paste', { png: greyPng(40, 20, 0x40) });
   await page.getByText('Unsaved changes').waitFor();
   expect(await page.getByText('Press Ctrl+V to replace this image.').count()).toBe(0);
-  expect(coloursAt(await window.save(), [190, 350])).toEqual(['404040']);
+  expect(coloursAt(await window.save(), [100, 75])).toEqual(['404040']);
 
   await window.transfer('drop', { png: greyPng(120, 60, 0x80) }, [400, 60]);
   await window.expectBox([400, 60, 120, 60], 1.5);
@@ -93,8 +102,8 @@ test('a logo is snapped, resized, turned, cropped, replaced and extracted, and a
   ]);
 
   await window.click([30, 600]);
-  for (let step = 0; step < 8; step++) await page.keyboard.press('Control+z');
-  expect(coloursAt(await window.save(), [100, 75], [300, 175], [190, 350], [450, 90])).toEqual(['ff0000', PAPER, PAPER, PAPER]);
+  for (let step = 0; step < 2; step++) await page.keyboard.press('Control+z');
+  expect(coloursAt(await window.save(), [100, 75], [450, 90])).toEqual(['ff0000', PAPER]);
 });
 
 test('shapes are recoloured, aligned, nudged and deleted; the background needs Alt, a hairline no exact hit', async () => {

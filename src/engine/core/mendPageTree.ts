@@ -1,10 +1,11 @@
-// Before anyone sees a document: leaves out the pages that cannot be read, and gives each other one an object of its own.
+// Before anyone sees a document: leaves out the pages that cannot be read, and gives each other one objects of its own.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { copier } from '../../mupdf/copier';
 import { lib } from '../../mupdf/library';
 import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
 import { prepareForNewObjects } from '../../mupdf/references';
+import { separateAnnotations } from './separateAnnotations';
 
 /** What a page takes from its parents when it has none of its own. */
 export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
@@ -18,6 +19,7 @@ type PageObjects = (PDFObject | undefined)[];
 export function mendPageTree(pdf: PDFDocument): number[] {
   const leftOut = leaveOutUnreadable(pdf);
   dropEmptyBoxes(pdf);
+  separateAnnotations(pdf);
   return leftOut;
 }
 

@@ -153,3 +153,20 @@ test.each([
   expect([info.hasSignatures, info.notices]).toEqual([isSigned, undefined]);
   expect((await engine.call('core.save', { docId: info.docId })).hasSignatures).toBe(isSigned);
 });
+
+test('a comment on pages that were copied by reference is deleted on one of them only', async () => {
+  const rect = (subtype: string) => `<</Subtype/${subtype}/Rect[9 9 99 99]`;
+  const objects = [
+    `[${EXTRA + 3} 0 R ${EXTRA + 4} 0 R]`,
+    `${rect('Square')}/Popup ${EXTRA + 4} 0 R>>`,
+    `${rect('Popup')}/Parent ${EXTRA + 3} 0 R>>`,
+  ];
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots ${EXTRA + 2} 0 R` }, { entries: `/Annots ${EXTRA + 2} 0 R` }], { objects }),
+  );
+  const comments = async (pageId: number) => (await engine.call('annots.list', { docId, pageId })).items;
+  const [first, second] = [pages[0]!.id, pages[1]!.id];
+  const items = (await comments(first)).map(({ id }) => ({ pageId: first, id }));
+  await engine.call('annots.delete', { docId, items });
+  expect([await comments(first), await comments(second)]).toMatchObject([[], [{ type: 'Square' }]]);
+});

@@ -8,8 +8,13 @@ import { flattenObjects, type ContentObject, type PageModel } from '../content/m
 import { detailOf } from './session/EditSession';
 import { drawsNothing } from './session/mapIds';
 
-/** What a link is for, where it lies on several things: words, else pictures, else shapes. */
-const BY_MEANING: ContentObject['kind'][][] = [['text'], ['image', 'inline-image'], ['path', 'shading']];
+/** What a link is for, where it lies on several things: the picture of its size, else words, else pictures, else shapes. */
+const BY_MEANING: ((object: ContentObject, box: Rect) => boolean)[] = [
+  (object, box) => isPicture(object) && 2 * sharedArea(box, object) >= Math.max(area(box), area(seen(object))),
+  ({ kind }) => kind === 'text',
+  isPicture,
+  ({ kind }) => kind === 'path' || kind === 'shading',
+];
 
 /** `model` is the page as it was read before these objects move. */
 export function moveLinks(doc: PDFDocument, model: PageModel, transforms: readonly ObjectTransform[]): void {
@@ -42,9 +47,9 @@ function linksOn(doc: PDFDocument, model: PageModel, ids: readonly string[]): Ma
   const chosen = new Map(ids.flatMap(id => flattenObjects([detailOf(model, id).object]).map(object => [object, id] as const)));
   const drawn = flattenObjects(model.objects).filter(object => !drawsNothing(object));
   for (const link of links) {
-    const rect = rectOf(get(link, 'Rect'));
-    const under = rect ? drawn.filter(object => liesOn(transformRect(rect, IDENTITY), object)) : [];
-    const owners = BY_MEANING.map(kinds => under.filter(({ kind }) => kinds.includes(kind))).find(({ length }) => length > 0);
+    const box = transformRect(rectOf(get(link, 'Rect')) ?? [0, 0, 0, 0], IDENTITY);
+    const under = drawn.filter(object => liesOn(box, object));
+    const owners = BY_MEANING.map(isMeant => under.filter(object => isMeant(object, box))).find(({ length }) => length > 0);
     const id = owners?.every(owner => chosen.has(owner)) && chosen.get(owners[0]!);
     if (id) found.set(link, id);
   }
@@ -52,7 +57,14 @@ function linksOn(doc: PDFDocument, model: PageModel, ids: readonly string[]): Ma
 }
 
 /** With half of what could lie on it. */
-function liesOn(box: Rect, { bbox, clipBBox = bbox }: ContentObject): boolean {
-  const shared = area(intersect(box, clipBBox));
-  return shared > 0 && 2 * shared >= Math.min(area(box), area(clipBBox));
+function liesOn(box: Rect, object: ContentObject): boolean {
+  const shared = sharedArea(box, object);
+  return shared > 0 && 2 * shared >= Math.min(area(box), area(seen(object)));
 }
+
+function isPicture({ kind }: ContentObject): boolean {
+  return kind === 'image' || kind === 'inline-image';
+}
+
+const seen = ({ bbox, clipBBox }: ContentObject) => clipBBox ?? bbox;
+const sharedArea = (box: Rect, object: ContentObject) => area(intersect(box, seen(object)));

@@ -260,7 +260,7 @@ test('a soft mask is extracted as alpha, and asks for alpha of a replacement', a
 });
 
 test('a link goes along with what it lies on, and goes with it', async () => {
-  const content = '.9 g 0 0 100 100 re f q 40 0 0 40 0 0 cm /Im Do Q BT /F1 10 Tf 50 50 Td (Home page) Tj ET';
+  const content = '.9 g 0 0 100 100 re f q 40 0 0 40 0 0 cm /Im Do Q BT /F1 10 Tf 50 50 Td (Home page) Tj -45 -45 Td (Go) Tj ET';
   const link = (rect: string) => `<</Type/Annot/Subtype/Link/Rect[${rect}]>>`;
   const annotations = `/Annots[${link('0 0 40 40')}${link('50 47 99 58')}]`;
   const { engine, onPage, first, edit } = await open(framedPages([{ content, entries: annotations }]));

@@ -584,13 +584,25 @@ test('a paragraph is moved and deleted with its links, and with its underlines u
   };
   const onPage = async (page: TextPage) => ({ ...page.page, paragraphIds: [(await page.paragraphs())[0]!.id] });
   const page = await open(underlined);
-  await engine.call('text.transform', { ...(await onPage(page)), matrix: [1, 0, 0, 1, 0, -20], alone: true });
+  await engine.call('text.transform', { ...(await onPage(page)), matrix: [1, 0, 0, 1, 0, -20] });
   expect(placesOf(page)).toEqual([718, 690, 717]);
-  await engine.call('text.transform', { ...(await onPage(page)), matrix: [1, 0, 0, 1, 0, 20] });
+  const objectIds = modelOf(page).objects.flatMap(({ kind, id }) => (kind === 'path' ? id : []));
+  await engine.call('text.transform', { ...(await onPage(page)), matrix: [1, 0, 0, 1, 0, 20], objectIds });
   expect(placesOf(page)).toEqual([718, 690, 697]);
   const other = await open(underlined);
-  await engine.call('text.delete', { ...(await onPage(other)), alone: true });
+  await engine.call('text.delete', await onPage(other));
   expect(placesOf(other)).toEqual([690]);
+});
+
+test('the words in a figure move once when both are selected', async () => {
+  const figure = form(linesAt(50, 100, 'one'), '/BBox[0 0 600 800]/Resources<</Font<</F1 4 0 R>>>>');
+  const page = await open(textPage('/Figure Do', { resources: '/XObject<</Figure 10 0 R>>', objects: [figure] }));
+  const before = (await page.paragraphs())[0]!;
+  const { objects } = await engine.call('objects.inspect', page.page);
+  const ids = [objects[0]!.id];
+  await engine.call('text.transform', { ...page.page, paragraphIds: [before.id], matrix: [1, 0, 0, 1, 0, 20], objectIds: ids });
+  await engine.call('objects.edit', { ...page.page, action: { type: 'transform', ids, matrix: [1, 0, 0, 1, 0, -20] } });
+  expect((await page.paragraphs())[0]!.bbox[1] - before.bbox[1]).toBeCloseTo(20);
 });
 
 test('a deleted line takes nothing else along, in a form too', async () => {

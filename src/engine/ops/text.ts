@@ -2,6 +2,7 @@
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { commit, fontPlan } from '../text/commit';
 import { describePage } from '../text/describePage';
+import { drawnWith, isDrawnWith } from '../text/editing/drawnWith';
 import { inUserSpace, moveParagraphs, widthFactor } from '../text/editing/moveParagraphs';
 import { assertFullScope, removeParagraphs } from '../text/editing/removeParagraphs';
 import { registerSystemFonts } from '../text/fonts/catalogue';
@@ -26,16 +27,17 @@ const previewParagraph: HandlerOf<'text.preview'> = (context, args) => {
 const room: HandlerOf<'text.room'> = (context, args) =>
   placeOfBox(pageState(context, args), { bbox: args.bbox, autoWidth: true }, args.size ?? defaultStyle.size).growth!;
 
-const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragraphIds, matrix, alone }) => {
+const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragraphIds, matrix, objectIds = [] }) => {
   const state = pageState(context, { docId, pageId });
-  const paragraphs = paragraphIds.map(id => pick(state, id));
+  const drawn = drawnWith(state.model, objectIds);
+  const paragraphs = paragraphIds.map(id => pick(state, id)).filter(paragraph => !isDrawnWith(drawn, paragraph));
   const { width, height } = context.pageInfo(docId, state.index);
   const inUser = inUserSpace(state.model, matrix, [width, height]);
   const factor = widthFactor(state.model, inUser);
-  if (factor === undefined) {
+  if (factor === undefined || paragraphs.length === 0) {
     let notices: string[] = [];
     const result = context.mutate(docId, 'Move paragraph', [pageId], pdf => {
-      notices = moveParagraphs(pdf, state.model, paragraphs, inUser, alone);
+      notices = moveParagraphs(pdf, state.model, paragraphs, inUser, drawn);
     });
     return { ...result, notices };
   }
@@ -46,11 +48,12 @@ const transform: HandlerOf<'text.transform'> = (context, { docId, pageId, paragr
   return commit(context, { docId, pageId, expectedRevision: state.revision, ...resized });
 };
 
-const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds, alone }) => {
+const remove: HandlerOf<'text.delete'> = (context, { docId, pageId, paragraphIds, objectIds = [] }) => {
   const state = pageState(context, { docId, pageId });
-  const paragraphs = paragraphIds.map(id => pick(state, id));
+  const drawn = drawnWith(state.model, objectIds);
+  const paragraphs = paragraphIds.map(id => pick(state, id)).filter(paragraph => !isDrawnWith(drawn, paragraph));
   assertFullScope(state.model, paragraphs);
-  return context.mutate(docId, 'Delete paragraph', [pageId], pdf => removeParagraphs(pdf, state.model, paragraphs, alone));
+  return context.mutate(docId, 'Delete paragraph', [pageId], pdf => removeParagraphs(pdf, state.model, paragraphs, drawn));
 };
 
 export const namespace = 'text';

@@ -118,8 +118,8 @@ export interface SystemFont {
 
 export interface ParagraphsOnPage extends OnPage {
   paragraphIds: string[];
-  /** No drawings are selected with them. Then their underlines go along, which are drawings as well. */
-  alone?: boolean;
+  /** The ids of objects that are selected with them, and change by themselves: with the text in them. Other underlines go along. */
+  objectIds?: string[];
 }
 
 export interface TextOperations {

@@ -40,9 +40,9 @@ export function moveParagraphs(
   model: PageModel,
   paragraphs: readonly PageParagraph[],
   matrix: Matrix,
-  withRules = false,
+  drawn: ReadonlySet<string>,
 ): string[] {
-  const ids = [...runIds(paragraphs), ...(withRules ? rulesOf(pdf, model, paragraphs) : [])];
+  const ids = [...runIds(paragraphs), ...rulesOf(pdf, model, paragraphs, drawn)];
   const moved = transformObjects(pdf, model.pageIndex, ids, matrix, {
     model,
     allowShapedText: true,

@@ -23,16 +23,17 @@ export function removeRuns(pdf: PDFDocument, model: PageModel, ids: readonly str
   return deleteObjects(pdf, model.pageIndex, ids, { model, allowShapedText: true, allowUnreadText: true }).model;
 }
 
-/** What the page keeps of an own box holds its words, and goes too. */
+/** `drawn` are the ids of objects that are removed by themselves. */
 export function removeParagraphs(
   pdf: PDFDocument,
   model: PageModel,
   paragraphs: readonly PageParagraph[],
-  withRules = false,
+  drawn: ReadonlySet<string>,
 ): void {
   const ids = runIds(paragraphs);
-  const rules = withRules ? rulesOf(pdf, model, paragraphs) : [];
+  const rules = rulesOf(pdf, model, paragraphs, drawn);
   removeLinks(pdf, model, ids);
   removeRuns(pdf, model, [...ids, ...rules]);
+  // What the page keeps of an own box holds its words.
   for (const { boxTag } of paragraphs) if (boxTag) storeBox(pdf, model.pageIndex, boxTag, undefined);
 }

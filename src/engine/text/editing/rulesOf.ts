@@ -7,11 +7,17 @@ import { readingSpace } from '../copying/readingSpace';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import type { PageParagraph } from '../paragraphs/runs';
 
-/** The ids of the paths that draw them. */
-export function rulesOf(pdf: PDFDocument, model: PageModel, paragraphs: readonly PageParagraph[]): string[] {
+/** The ids of the paths that draw them, but for those in `drawn`, which change by themselves. */
+export function rulesOf(
+  pdf: PDFDocument,
+  model: PageModel,
+  paragraphs: readonly PageParagraph[],
+  drawn: ReadonlySet<string>,
+): string[] {
   const companionsIn = findCompanions(pdf, model);
   return paragraphs.flatMap(paragraph => {
     const space = readingSpace(layoutBasis(model), paragraph.direction);
-    return [...companionsIn(space, paragraph.dominantStyle.size, oldLines(paragraph, space) ?? []).rules.keys()];
+    const { rules } = companionsIn(space, paragraph.dominantStyle.size, oldLines(paragraph, space) ?? []);
+    return [...rules.keys()].filter(id => !drawn.has(id));
   });
 }

@@ -22,7 +22,7 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
   const { engine, selection, tools, ui } = editing.context;
   let lastHit: Point<'page'> | undefined;
 
-  const areAlone = () => selection.get().every(item => item.providerId === PROVIDER);
+  const otherIds = () => selection.get().flatMap(item => (item.providerId === PROVIDER ? [] : item.id));
 
   /** An edit of another provider in the same step has given the paragraphs other ids, and nobody was told yet. */
   async function current(items: SelectionItem[], page: PageGeometry): Promise<ParagraphItem[]> {
@@ -77,12 +77,12 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
 
     async onTransform(items, matrix, page) {
       const { docId, pageId } = page;
-      const alone = areAlone();
+      const objectIds = otherIds();
       const found = await current(items, page);
       const isResize = matrix[1] === 0 && matrix[2] === 0 && (matrix[0] !== 1 || matrix[3] !== 1);
       if (isResize) await editing.systemFonts.registerMatch(page, found[0]!.data, (await editing.readings.read(page)).fonts);
       const paragraphIds = found.map(item => item.id);
-      const result = await engine.call('text.transform', { docId, pageId, paragraphIds, matrix, alone });
+      const result = await engine.call('text.transform', { docId, pageId, paragraphIds, matrix, objectIds });
       editing.readings.clear(docId);
       if (result.notices.length > 0) ui.toast(result.notices.join(' '));
       if (!('tier' in result)) return;
@@ -94,9 +94,9 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
 
     async onDelete(items, page) {
       const { docId, pageId } = page;
-      const alone = areAlone();
+      const objectIds = otherIds();
       const paragraphIds = (await current(items, page)).map(item => item.id);
-      await engine.call('text.delete', { docId, pageId, paragraphIds, alone });
+      await engine.call('text.delete', { docId, pageId, paragraphIds, objectIds });
       editing.readings.clear(docId);
     },
   };

@@ -80,7 +80,7 @@ export async function unsentChange(editing: TextEditing, session: TextSession): 
   if (!isEmpty(session)) return [{ method: 'text.commit', args: await requestFor(editing, session) }];
   const { docId, pageId } = session;
   const { paragraphId } = await currentTarget(editing, session);
-  return [{ method: 'text.delete', args: { docId, pageId, paragraphIds: [paragraphId!], alone: true } }];
+  return [{ method: 'text.delete', args: { docId, pageId, paragraphIds: [paragraphId!] } }];
 }
 
 /** Answers what the paragraph is called from then on. */
@@ -103,7 +103,7 @@ export async function moveParagraph(editing: TextEditing, session: TextSession, 
   const isMoved = await change(editing, session, 'Text was not moved', async () => {
     const { paragraphId } = await currentTarget(editing, session);
     const { engine, ui } = editing.context;
-    const { notices } = await engine.call('text.transform', { docId, pageId, paragraphIds: [paragraphId!], matrix, alone: true });
+    const { notices } = await engine.call('text.transform', { docId, pageId, paragraphIds: [paragraphId!], matrix });
     if (notices.length > 0) ui.toast(notices.join(' '));
   });
   if (isMoved) await leave(editing, session);
