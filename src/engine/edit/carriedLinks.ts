@@ -24,11 +24,12 @@ export function moveLinks(doc: PDFDocument, model: PageModel, transforms: readon
 
 /** `model` is the page as it was read before these objects are deleted. */
 export function removeLinks(doc: PDFDocument, model: PageModel, ids: readonly string[]): void {
-  const annotations = get(doc.findPage(model.pageIndex), 'Annots');
-  for (const [link] of linksOn(doc, model, ids)) {
-    deleteFromArray(annotations, entry => identityOf(entry) === identityOf(link));
-    emptyDictionary(link);
-  }
+  for (const [link] of linksOn(doc, model, ids)) removeLink(doc.findPage(model.pageIndex), link);
+}
+
+export function removeLink(page: PDFObject, link: PDFObject): void {
+  deleteFromArray(get(page, 'Annots'), entry => identityOf(entry) === identityOf(link));
+  emptyDictionary(link);
 }
 
 function moveLink(link: PDFObject, matrix: Matrix): void {

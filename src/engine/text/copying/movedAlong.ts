@@ -1,11 +1,12 @@
 // What belongs to letters without being text goes along when they move: underlines, strokes through words, and links.
 import type { PDFDocument } from 'mupdf';
-import { arrayAt, copyEntries, deleteFromArray, emptyDictionary } from '../../base/dictionaries';
+import { arrayAt, copyEntries } from '../../base/dictionaries';
 import { concat, transformRect, type Matrix, type Rect } from '../../base/geometry';
-import { annotationsOf, get, identityOf, rectOf, subtypeOf } from '../../base/pdfObjects';
+import { annotationsOf, get, rectOf, subtypeOf } from '../../base/pdfObjects';
 import { flattenObjects, type PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
 import { seenBox } from '../../content/seenBox';
+import { removeLink } from '../../edit/carriedLinks';
 import type { Flow, SetLetter } from './flowLines';
 import type { OldLetter, OldLine } from './oldLetters';
 import type { ReadingSpace } from './readingSpace';
@@ -132,10 +133,7 @@ export function placeLinks(pdf: PDFDocument, pageIndex: number, links: MovedAlon
       arrayAt(page, 'Annots').push(pdf.addObject(copy));
     }
     if (first) link.put('Rect', first);
-    else {
-      deleteFromArray(get(page, 'Annots'), entry => identityOf(entry) === identityOf(link));
-      emptyDictionary(link);
-    }
+    else removeLink(page, link);
   }
 }
 
