@@ -7,7 +7,7 @@ import { moveLinks, removeLinks } from './carriedLinks';
 import { deleteObjects } from './deleteObjects';
 import { expandSimpleForm } from './expandSimpleForm';
 import { recolor, setOpacity, setStrokeWidth } from './paint';
-import { convertInlineImages } from './pictures/convertInlineImage';
+import { convertInlineImages, inlineImageConversionReason } from './pictures/convertInlineImage';
 import { cropImage } from './pictures/cropImage';
 import { insertImage } from './pictures/insertImage';
 import { replaceImage } from './pictures/replaceImage';
@@ -36,7 +36,9 @@ const LABELS: Record<ObjectAction['type'], string> = {
   crop: 'Crop image',
   insert: 'Add image',
 };
+/** What makes an object of a picture that stands in the content itself. Those that can't become one can still be moved and faded. */
 const CONVERTS_INLINE_IMAGES: ObjectAction['type'][] = ['transform', 'transformMany', 'opacity', 'replace', 'crop'];
+const NEEDS_OBJECT: ObjectAction['type'][] = ['replace', 'crop'];
 
 /** What the user reads in the history. */
 export function label({ type }: ObjectAction): string {
@@ -53,8 +55,11 @@ export function applyAction(doc: PDFDocument, model: PageModel, action: ObjectAc
   }
   const targets = targetsOf(action);
   const { objects } = getPageDetails(model);
+  const needsObject = NEEDS_OBJECT.includes(action.type);
   const inline = CONVERTS_INLINE_IMAGES.includes(action.type)
-    ? targets.filter(id => objects.get(id)?.object.kind === 'inline-image')
+    ? targets.filter(
+        id => objects.get(id)?.object.kind === 'inline-image' && (needsObject || !inlineImageConversionReason(model, id)),
+      )
     : [];
   const converted = inline.length > 0 ? convertInlineImages(doc, model.pageIndex, inline, { model }) : undefined;
   const follow = (id: string) => converted?.newIds.get(id)?.[0] ?? id;

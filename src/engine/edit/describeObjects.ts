@@ -108,10 +108,10 @@ function imageParticulars(image: ImageObject, isMasked: boolean): Partial<Inspec
 function inlineEditability(own: Editability, refusal: string | null): Editability {
   const converts = refusal === null;
   return {
-    move: own.move && converts,
+    move: own.move,
     replace: own.replace && converts,
     crop: own.crop && converts,
-    opacity: own.opacity && converts,
+    opacity: own.opacity,
     recolor: false,
     reorder: false,
     delete: own.delete,

@@ -132,6 +132,15 @@ test('an inline image becomes an image object in the step that moves it', async 
   ]);
 });
 
+test("an inline image that can't become an object is moved as it stands", async () => {
+  const content = 'q 50 0 0 50 0 50 cm BI/W 1/H 1/CS/RGB/BPC 8/F/AHx ID ff0000> EI Q';
+  const { first, edit, colours } = await open(framedPages([{ content }]));
+  const { id, editability } = await first('inline-image');
+  expect(editability).toMatchObject({ move: true, crop: false });
+  const { selectedIds } = await edit({ type: 'transform', ids: [id], matrix: [1, 0, 0, 1, 50, 0] });
+  expect([selectedIds.length, await colours()]).toEqual([1, [WHITE, RED, WHITE, WHITE]]);
+});
+
 test('an expanded form selects its shapes', async () => {
   const { first, edit } = await open(framedPages([{ content: '0 0 1 1 re f /Im Do' }], [form('1 1 1 1 re f 2 2 1 1 re f')]));
   expect((await edit({ type: 'expandForm', id: (await first('form')).id })).selectedIds).toHaveLength(2);
