@@ -11,6 +11,7 @@ import {
   type MouseEvent,
 } from 'react';
 import { PRIORITY } from '../../../engine-client/priorities';
+import { heldGap } from '../../../services/pages/commands/heldGap';
 import { openInView } from '../../../services/pages/commands/pageCommands';
 import { useListDrop } from '../../../services/pages/drag/useListDrop';
 import { PageMenu } from '../../../services/pages/list/PageMenu';
@@ -61,7 +62,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
   const focused = chosenFocus < 0 ? current : chosenFocus;
   const focusId = pages[focused]!.id;
   const takeFocus = useTileFocus(scroller);
-  const [menu, setMenu] = useState<{ x: number; y: number; gap: number }>();
+  const [menu, setMenu] = useState<{ x: number; y: number; gap(): number }>();
   const drop = useListDrop({
     docId,
     scroller,
@@ -105,7 +106,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
     setMenu({
       x: Math.min(event.clientX, innerWidth - MENU_ROOM.width),
       y: Math.min(event.clientY, innerHeight - MENU_ROOM.height),
-      gap: page ? page.index + 1 : pages.length,
+      gap: heldGap(docId, page ? page.index + 1 : pages.length),
     });
   }
 
@@ -180,7 +181,7 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
         <PageMenu
           x={menu.x}
           y={menu.y}
-          groups={gridMenu(info, shown, menu.gap)}
+          groups={gridMenu(info, shown, menu.gap())}
           onChoose={() => showTile(focusId)}
           onClose={() => setMenu(undefined)}
         />

@@ -2,6 +2,7 @@
 import type { OpResult } from '../../../../shared/documents';
 import { Queue } from '../../../../shared/Queues';
 import { followCommand } from '../../../state/commandsUnderWay';
+import { activeTab } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
@@ -9,6 +10,7 @@ import { groupedPlural } from '../pageTexts';
 import { indexOf, inPageOrder } from '../selection';
 import { selectionToCome, targetPages } from '../store';
 import { insertFiles } from './insertFiles';
+import { heldGap } from './heldGap';
 import { deletePagesOf, withTargetsLeft } from './pageCommands';
 
 /** One PDF of the copied pages, in their page order. */
@@ -103,10 +105,12 @@ async function moveCutPages(cut: CutPages, now: OpResult, at: number): Promise<b
 
 /** Without a gap, behind the last selected page; when a cut has just taken those, behind the page that it has left selected. */
 export function pastePages(at?: number): Promise<void> {
+  const docId = activeTab()?.info.docId;
+  const chosen = at === undefined || !docId ? undefined : heldGap(docId, at);
   return withClipboard(undefined, async (tab, pageIds) => {
     if (!clipboard) return notify('Copy or cut pages first.');
     const { docId, pages } = tab.info;
-    const gap = at ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
+    const gap = chosen?.() ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
     const { cut } = clipboard;
     const now = cut?.docId === docId ? await pageOp('core.history', { docId }) : null;
     const returning = cut && now && isReturning(cut, now);

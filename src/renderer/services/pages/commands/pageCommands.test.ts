@@ -12,7 +12,7 @@ import { selectionOf, selectPages } from '../store';
 import { insertFiles } from './insertFiles';
 import { uniqueDocName } from './openAsNewTab';
 import { cutPages, pastePages } from './pageClipboard';
-import { duplicatePages, rotatePages } from './pageCommands';
+import { duplicatePages, insertBlankAt, rotatePages } from './pageCommands';
 
 vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
 setPageContext(host.ctx);
@@ -153,6 +153,17 @@ test('keys that follow a cut at once act on the pages that it leaves', async () 
   // The fake engine doesn't bring the page back, so a copy comes.
   const calls = ['pages.extract', 'pages.delete', 'core.history', 'core.undo', 'pages.insertFrom'];
   expect([sent(), engineAnswers.mock.lastCall![1].at]).toEqual([calls, 2]);
+});
+
+test('a place that is chosen while pages are being cut stays before the same page', async () => {
+  const files = [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
+  engineAnswers.mockImplementation(method =>
+    method === 'pages.extract' ? { files } : { ...changeResult(1, [2, 3]), renamedFields: [] },
+  );
+  const cut = cutPages([1]);
+  await Promise.all([cut, insertBlankAt(2), pastePages(2)]);
+  const gaps = engineAnswers.mock.calls.flatMap(([method, { at }]) => (at === undefined ? [] : `${method} ${at}`));
+  expect(gaps).toEqual(['pages.insertBlank 1', 'pages.insertFrom 1']);
 });
 
 test('only pictures are fitted to a size, and renamed fields are told', async () => {

@@ -10,6 +10,7 @@ import { confirmDelete } from '../questions';
 import { indicesOf, inPageOrder } from '../selection';
 import { bringIntoSight } from '../sight';
 import { selectionToCome, targetPages } from '../store';
+import { heldGap } from './heldGap';
 
 type Command = (tab: DocumentTab, pageIds: number[]) => Promise<unknown> | undefined;
 
@@ -81,10 +82,13 @@ export async function deletePagesOf(tab: DocumentTab, pageIds: number[], { ask }
 
 /** The new pages have the size of the page before the gap. */
 export async function insertBlankAt(at: number, count = 1): Promise<void> {
-  const tab = activeTab();
-  if (!tab) return;
-  const { docId, pages } = tab.info;
-  await insertBlankPages(docId, at, count, roundedSize(pages[Math.max(0, Math.min(at, pages.length) - 1)]!));
+  const docId = activeTab()?.info.docId;
+  if (docId === undefined) return;
+  const gap = heldGap(docId, at);
+  await inTurn(docId, () => {
+    const pages = tabFor(docId)?.info.pages;
+    return pages && insertBlankPages(docId, gap(), count, roundedSize(pages[Math.max(0, gap() - 1)]!));
+  });
 }
 
 export function roundedSize({ width, height }: PageInfo): PageSize {

@@ -1,8 +1,9 @@
 // Makes a list of pages take drops at its gaps: its own pages move, those of other documents and of files are inserted.
 import { useEffect, useEffectEvent, useRef, useState, type DragEvent as ReactDragEvent, type RefObject } from 'react';
 import { shallow } from 'zustand/shallow';
-import { followCommand } from '../../../state/commandsUnderWay';
+import { followCommand, inTurn } from '../../../state/commandsUnderWay';
 import { reportFailure } from '../../../state/ui';
+import { heldGap } from '../commands/heldGap';
 import { copyPagesTo, insertFiles } from '../commands/insertFiles';
 import { movePages } from '../commands/movePages';
 import { notifyCopied } from '../commands/pageClipboard';
@@ -97,8 +98,9 @@ export function useListDrop<Mark extends { gap: number }>(options: ListDropOptio
     placeMark(undefined);
     publishHandlingTimes(event.currentTarget, handlingTimes.current.splice(0));
     endPageDrag();
-    const command = dropAt(docId, markAt(event).gap, drag, [...event.dataTransfer.files]);
-    followCommand(docId, command).then(onDropped, reportFailure);
+    const files = [...event.dataTransfer.files];
+    const gap = heldGap(docId, markAt(event).gap);
+    inTurn(docId, () => followCommand(docId, dropAt(docId, gap(), drag, files))).then(onDropped, reportFailure);
   }
 
   return { mark, handlers: { onDragEnter: onDragOver, onDragOver, onDragLeave, onDrop } };
