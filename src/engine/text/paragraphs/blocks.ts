@@ -1,5 +1,5 @@
 // Joins lines into the blocks that become paragraphs: by size, spacing, indent and look.
-import { areCentred, type Line } from './lines';
+import { areCentred, endsInDots, type Line } from './lines';
 import { isListStart } from './listMarkers';
 import { lookChanges } from './looks';
 import { drawnLeading } from './runs';
@@ -41,7 +41,7 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers = ()
     if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line));
     const takesLine = (block: Block) => {
       const last = block.at(-1)!;
-      const isSecond = block.length === 1 && followsIndented(last, line) && isFull(last, line);
+      const isSecond = block.length === 1 && followsFirst(last, line) && isFull(last, line);
       return (isSecond || continues(block, line, areHeldTogether(last, line))) && !areDivided(last, line);
     };
     const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
@@ -73,9 +73,6 @@ function centresGoOn(block: Block, line: Line): boolean {
   const isEven = block.length > 1 && Math.abs(line.baseline - block.at(-1)!.baseline - meanStep(block)) <= 0.5;
   return isEven && areCentred(block) && areCentred([...block, line]);
 }
-
-/** As a line does that leads to a page number, or leaves room to write on. */
-const endsInDots = (text: string) => /(\.\s?){5}\s*[\divxlc]*\s*$/i.test(text);
 
 /** Tells of two lines of running text whether they are held by their middles, or at the side where reading ends. */
 function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) => boolean {
@@ -123,21 +120,24 @@ export function hangsAtStop({ numberStop }: Line, next: Line): boolean {
   return numberStop !== undefined && Math.abs(next.box[0] - numberStop) <= SAME_EDGE;
 }
 
-/** Whether the first of the two is a first line that stands further in than the text that it begins. */
-function followsIndented(first: Line, next: Line): boolean {
+/** Whether the first of the two is a first line that stands further in or out than the text that it begins. */
+function followsFirst(first: Line, next: Line): boolean {
   const size = first.mainRun.userSize;
   const indent = first.box[0] - next.box[0];
   const step = next.baseline - first.baseline;
-  if (first.direction === 'rtl' || next.direction === 'rtl' || first.role || next.role) return false;
+  if (first.direction === 'rtl' || next.direction === 'rtl' || first.role === 'bullet' || next.role) return false;
   // Else it is the cell beside it.
   if (next.box[2] <= first.box[0] && !isRunningText(first)) return false;
-  if (indent <= 1.2 * size || indent > DEEPEST_INDENT * size || step <= 0.3 * size || step > LONGEST_FIRST_STEP * size)
+  if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > DEEPEST_INDENT * size) return false;
+  if (step <= 0.3 * size || step > LONGEST_FIRST_STEP * size || Math.abs(next.mainRun.userSize - size) > 0.06 * size)
     return false;
-  if (lookChanges(first.look, next.look) > 0 || Math.abs(next.mainRun.userSize - size) > 0.06 * size) return false;
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
-  return (
-    !areCentred && BEGINS_SENTENCE.test(first.text) && ![first, next].some(({ text }) => isListStart(text) || !isProse(text))
-  );
+  if (areCentred || isListStart(next.text)) return false;
+  // A sentence goes on in whatever font. Without one, a line that stands further in may begin a paragraph of its own.
+  const goesOn = isRunningText(first) && /^\s*\p{Ll}{2}/u.test(next.text);
+  if (indent < 0) return goesOn;
+  if (first.role || isListStart(first.text) || !BEGINS_SENTENCE.test(first.text)) return false;
+  return goesOn || (lookChanges(first.look, next.look) === 0 && isProse(first.text) && isProse(next.text));
 }
 
 const BEGINS_SENTENCE = new RegExp(

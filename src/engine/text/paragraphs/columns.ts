@@ -14,6 +14,9 @@ const LEAST_GAP = 0.3;
 const WITHIN_WORD = 0.1;
 /** No space of justified text is as wide. */
 const LEAST_GUTTER = 1.2;
+/** Between a note in the margin and the text, which goes on below where it begins beside it. */
+const MARGIN_GAP = 0.9;
+const ROWS_OF_TEXT = 3;
 /** A narrow gap counts only between two stretches of text that are this wide. */
 const COLUMN_WIDTH = 6;
 const NEARBY_ROWS = 4;
@@ -38,8 +41,17 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(narrowGaps), ...gutters(narrowGaps, rows)];
   const startsNear = indexBy(starts, start => start.x);
   const endsNear = indexBy(rows.flatMap(endsBeforeGaps), end => end.x);
-  return (before, { left, top, size }) => {
-    const beginsThere = (start: Gap) => Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size);
+  const rowStartsNear = indexBy(rowStartsOf(rows), start => start.x);
+  const isMarginNote = (before: PlacedRun, { left, top, size }: PlacedRun) => {
+    if (left - before.right < MARGIN_GAP * size || !/\p{L}{2}/u.test(before.text)) return false;
+    return [...rowStartsNear(left, SAME_END)].filter(({ y }) => isNearbyRow(top, y, size)).length >= ROWS_OF_TEXT;
+  };
+  return (before, after) => {
+    const { left, top, size } = after;
+    // The gap before a column's indented first line goes on over the words that stand there in its other lines.
+    const beginsThere = (start: Gap) =>
+      Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size) &&
+      (left - before.right > NARROW_GAP * size || start.left > before.left);
     // The indented first line of a paragraph begins behind its column's start, and leaves the whole gutter free.
     const leavesFree = (start: Gap) =>
       left - before.right > NARROW_GAP * size &&
@@ -59,6 +71,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
       ends.some(({ y }) => y === top)
     )
       return true;
+    if (isMarginNote(before, after)) return true;
     return (
       left - before.right > LEAST_GAP * size && (isIndented || nearby.some(start => beginsThere(start) || leavesFree(start)))
     );
@@ -106,6 +119,10 @@ function endsBeforeGaps(row: Row): { x: number; y: number }[] {
   return ends.slice(1);
 }
 
+function rowStartsOf(rows: readonly Row[]): { x: number; y: number }[] {
+  return rows.flatMap(row => leftToRight(row).slice(0, 1)).map(({ left, top }) => ({ x: left, y: top }));
+}
+
 /** The gaps that two rows nearby have at the same place. */
 function repeated(gaps: Gap[]): Gap[] {
   const gapsNear = indexBy(gaps, gap => gap.x);
@@ -121,8 +138,7 @@ function repeated(gaps: Gap[]): Gap[] {
  */
 function gutters(narrow: Gap[], rows: readonly Row[]): Gap[] {
   const wideEnough = narrow.filter(({ left, x, size }) => x - left >= LEAST_GUTTER * size);
-  const rowStarts = rows.flatMap(row => leftToRight(row).slice(0, 1)).map(({ left, top }) => ({ x: left, y: top }));
-  const startsNear = indexBy([...rowStarts, ...wideEnough], start => start.x);
+  const startsNear = indexBy([...rowStartsOf(rows), ...wideEnough], start => start.x);
   return wideEnough.flatMap(gap => {
     const nearby = [...startsNear(gap.x, 0.25 * gap.size)].filter(({ y }) => isNearbyRow(gap.y, y, gap.size));
     return nearby.length >= 2 ? [{ ...gap, y: nearby[0]!.y }] : [];

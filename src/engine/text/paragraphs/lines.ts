@@ -42,6 +42,9 @@ export interface Line {
 /** In points: many programs fill their rules. */
 const THICKEST_RULE = 3;
 
+/** In text sizes: what stands so far behind a number that dots lead to is another column's. */
+const AFTER_NUMBER = 0.6;
+
 type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
 
 /** Sorted by baseline, then by left edge. */
@@ -104,6 +107,9 @@ function noteMarker(lines: Line[], { runs, isBullet, body }: Marker, rtl: boolea
   }
 }
 
+/** As a line does that leads to a page number, or leaves room to write on. */
+export const endsInDots = (text: string) => /(\.\s?){5}\s*[\divxlc]*\s*$/i.test(text);
+
 function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): Row[] {
   const groups: Row[] = [];
   let reach = -Infinity;
@@ -120,6 +126,14 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): R
       !last ||
       gap > COLUMN_GAP * Math.min(run.size, last.size) ||
       (gap > 0 && isParted(last, run)) ||
+      (gap > AFTER_NUMBER * run.size &&
+        /\d\s*$/.test(last.text) &&
+        endsInDots(
+          groups
+            .at(-1)!
+            .map(({ text }) => text)
+            .join(''),
+        )) ||
       (barrier !== undefined && run.left >= barrier - 0.5) ||
       bullet.includes(run) !== bullet.includes(last);
     if (beginsLine) groups.push([run]);
