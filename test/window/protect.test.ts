@@ -72,6 +72,8 @@ test('what is found, selected or boxed is gone from the saved file, the history 
   await page.keyboard.press('Control+s');
   await page.getByText('Saved letter.pdf').waitFor();
   expect(documentsIn(userData)).toHaveLength(1);
+  await page.getByText('All changes saved').waitFor();
+  await drawnPage(page, 1).waitFor();
 
   const [from, to] = await Promise.all(
     ['Verdict begins', 'and ends'].map(text => page.locator('.text-layer').getByText(text).elementHandle()),
