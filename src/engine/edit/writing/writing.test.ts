@@ -76,11 +76,11 @@ describe('letters that are placed anew', () => {
       objects: [form(content, `/BBox[0 0 300 300]/Resources<</ColorSpace<</Spot${spot}>>/Font<</F1 4 0 R>>>>`)],
     });
     const pixels = () =>
-      destroyAfter(doc.loadPage(0), page => page.toPixmap(IDENTITY, mupdf.ColorSpace.DeviceRGB).getPixels().slice());
+      destroyAfter(doc.loadPage(0), page => Buffer.from(page.toPixmap(IDENTITY, mupdf.ColorSpace.DeviceRGB).getPixels()));
     const before = pixels();
     placedAgain(doc, model, 0);
     expect(before.some(value => value < 200)).toBe(true);
-    expect(pixels()).toEqual(before);
+    expect(pixels().equals(before)).toBe(true);
   });
 });
 
