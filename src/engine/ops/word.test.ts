@@ -468,6 +468,44 @@ describe('figures', () => {
     expect(found).toEqual(rows.map(([text, more, sum]) => [`${text} ${more}`, sum]));
   });
 
+  test('stay in the rows of a printed spreadsheet, at the last line of a long entry or at its first', async () => {
+    const rows: [string, string[], string][] = [
+      ['1 Dec', ['Balance'], '1,254.07'],
+      ['2 Dec', ['Rent for December, house management Meyer ', 'and Sons, flat 3 on the left'], '850.00'],
+      ['3 Dec', ['Salary'], '2,940.55'],
+      ['5 Dec', ['Card payment at the supermarket in Leeds on 4 ', 'December at 18:22'], '63.18'],
+      ['6 Dec', ['Cash'], '200.00'],
+    ];
+    for (const isLow of [true, false]) {
+      let y = 700;
+      const content = rows.map(([date, texts, sum]) => {
+        const [first, last] = [y, y - 12 * (texts.length - 1)];
+        y = last - 13;
+        const level = isLow ? last : first;
+        return texts.map((text, at) => line(text, 130, first - 12 * at)).join('') + line(date, 72, level) + line(sum, 400, level);
+      });
+      const found = rowsOf((await convert([{ content: content.join('') }])).page);
+      expect(found).toEqual(rows.map(([date, texts, sum]) => [date, texts.join(''), sum]));
+    }
+  });
+
+  test('stay in rows whose letters stand lower than their digits, and where one entry ends close before the next', async () => {
+    const rows = [
+      ['Item', 'Place', 'Pieces', 'Price'],
+      ['Screws M4 x 20, galvanised', 'Cellar', '100', '3.20'],
+      ['Ladder with 8 steps, rubber', 'Attic', '1', '89.00'],
+      ['Tape', 'Kitchen', '4', '1.99'],
+      ['Total', '', '', '94.19'],
+      ['Paid', '', '', '90.00'],
+    ];
+    const content = rows.map((row, index) => {
+      const y = 700 - 15 * index;
+      return row.map((text, at) => (text ? line(`${text} `, [72, 214, 300, 400][at]!, y - (at < 2 ? 1.9 : 0)) : '')).join('');
+    });
+    const found = rowsOf((await convert([{ content: content.join('') }])).page);
+    expect(found.map(row => row.map(text => text.trim()))).toEqual(rows.map(row => row.filter(text => text)));
+  });
+
   test('stay in the rows of labels that read like running text, past white leaders', async () => {
     const rows = [
       ['apples', '12'],

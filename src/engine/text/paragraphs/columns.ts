@@ -2,7 +2,7 @@
 import { boxTagOf } from '../../../shared/text/ownBoxes';
 import type { Rect } from '../../base/geometry';
 import type { Row, StoodPlaces } from './rows';
-import { leftToRight, type PlacedRun } from './runs';
+import { glyphSpans, isLetter, leftToRight, type PlacedRun } from './runs';
 import { firstOf, indexBy } from './sortedLists';
 
 // All in text sizes.
@@ -23,6 +23,7 @@ const NEARBY_ROWS = 4;
 const TABLE_REACH = 8;
 /** In points. */
 const SAME_END = 0.3;
+const SAME_START = 0.1;
 
 interface Gap {
   /** Where the text before it ends, and where the text after it begins. */
@@ -72,10 +73,22 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
     )
       return true;
     if (isMarginNote(before, after)) return true;
+    // A wrapped line keeps its last space. What goes on in its own line would begin right behind that.
+    const isCell =
+      left - before.right > WITHIN_WORD * size &&
+      left - endOfLetters(before) > LEAST_GAP * size &&
+      nearby.some(start => Math.abs(start.x - left) <= SAME_START && start.left > before.left);
     return (
-      left - before.right > LEAST_GAP * size && (isIndented || nearby.some(start => beginsThere(start) || leavesFree(start)))
+      isCell ||
+      (left - before.right > LEAST_GAP * size && (isIndented || nearby.some(start => beginsThere(start) || leavesFree(start))))
     );
   };
+}
+
+function endOfLetters({ run, right }: PlacedRun): number {
+  if (isLetter(run.glyphs.at(-1)!)) return right;
+  const spans = glyphSpans(run);
+  return right - (spans.at(-1)![1] - (spans[run.glyphs.findLastIndex(isLetter)] ?? spans[0]!)[1]);
 }
 
 /** An own box counts as wide as the text that it replaced. */

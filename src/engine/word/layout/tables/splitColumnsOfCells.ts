@@ -2,26 +2,36 @@
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { byLeft } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
-import { isNear } from '../../measures/numbers';
+import { isNear, largest, sum } from '../../measures/numbers';
 import { ENDS_IN_HYPHEN, FIGURES, isFigure, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
-import { cutParagraph, isPlainText, remake, withOwnLeading } from '../paragraphs/lineMeasures';
+import { cutParagraph, emsToSpare, isPlainText, remake, withOwnLeading } from '../paragraphs/lineMeasures';
 
 const MOST_WORDS = 6;
 const MOST_LABEL_WORDS = 8;
+/** On average. Running text may stand beside a figure now and then. */
+const MOST_ENTRY_LINES = 3;
 /** A heading above the entries is shorter. */
 const WORDS_OF_PROSE = 5;
 const MEAN_WORDS = 5;
 /** In text sizes. */
 const LEAST_ROW_STEP = 1.5;
+const LEAST_WIDER = 0.05;
+const SAME_LINE = 0.15;
+/** Letters of other scripts stand a little higher or lower in their cells. */
+const SAME_ROW = 0.2;
+const BEGINS_SMALL = /^\s*\p{Ll}/u;
 const ENDS_IN_COLON = /:\s*$/;
 
 export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   const columns = new Set(paragraphs.filter(cellLines));
   const all = ownedLines(paragraphs);
   const beside = (own: WordLine, owner: WordParagraph) =>
-    all.filter(({ line, paragraph }) => paragraph !== owner && standsBeside(line, own, owner.size));
+    all.filter(({ line, paragraph }) => {
+      const reach = columns.has(owner) && columns.has(paragraph) ? SAME_ROW : SAME_LINE;
+      return paragraph !== owner && standsBeside(line, own, Math.max(1.5, reach * owner.size));
+    });
 
   function isColumn(column: WordParagraph): boolean {
     const isPaired = (line: WordLine) => beside(line, column).some(({ paragraph }) => columns.has(paragraph));
@@ -46,7 +56,7 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
 
   /** Figures may stand level with the middle or the end of their label, whose earlier lines have none. */
   function goesOnFrom(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
-    const isWrapped = /^\s*\p{Ll}/u.test(lineText(own)) && own.baseline - above.baseline < LEAST_ROW_STEP * owner.size;
+    const isWrapped = BEGINS_SMALL.test(lineText(own)) && own.baseline - above.baseline < LEAST_ROW_STEP * owner.size;
     return isWrapped && beside(above, owner).length === 0 && wordCount(lineText(above)) >= WORDS_OF_PROSE;
   }
 
@@ -54,6 +64,39 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
   function beginsEntry(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
     const isLabel = ({ line, paragraph }: OwnedLine) => columns.has(paragraph) && /\p{L}/u.test(lineText(line));
     return own.baseline - above.baseline >= LEAST_ROW_STEP * owner.size && beside(own, owner).some(isLabel);
+  }
+
+  const hasFigures = (own: WordLine, owner: WordParagraph) =>
+    beside(own, owner).some(({ line }) => line.bbox[0] > own.bbox[0] && isFigure(lineText(line)));
+  const isLevelWithRow = (own: WordLine, owner: WordParagraph) =>
+    hasFigures(own, owner) || beside(own, owner).filter(({ paragraph }) => columns.has(paragraph)).length > 1;
+
+  /** Each line begins anew, and has figures somewhere on its right. */
+  const isListOfLabels = (owner: WordParagraph) =>
+    owner.lines.every(line => {
+      const text = lineText(line);
+      return !BEGINS_SMALL.test(text) && wordCount(text) <= MOST_LABEL_WORDS && hasFigures(line, owner);
+    });
+
+  /**
+   * The other entries of a row are level with the last line of a longer one, as spreadsheets print them, or with its first.
+   * Where one entry ends, the first word below would have fitted on the line above, or the step is wider.
+   */
+  function levelEnd({ lines, size }: WordParagraph, isLevel: boolean[]): 'first' | 'last' | undefined {
+    if (isLevel.filter(Boolean).length * MOST_ENTRY_LINES < lines.length) return undefined;
+    const edge = largest(lines.map(({ bbox }) => bbox[2]));
+    const isParted = (at: number) => (emsToSpare(edge - lines[at]!.bbox[2], lines[at]!, lines[at + 1]!) ?? 0) > 0;
+    const stepBelow = (at: number) => lines[at + 1]!.baseline - lines[at]!.baseline;
+    const leans = isLevel.flatMap((isStart, above) => {
+      const below = isLevel.indexOf(true, above + 1);
+      if (!isStart || below < above + 2) return [];
+      const wider = stepBelow(above) - stepBelow(below - 1);
+      const byStep = Math.abs(wider) > LEAST_WIDER * size ? Math.sign(wider) : 0;
+      return byStep + Number(isParted(above)) - Number(isParted(below - 1));
+    });
+    const lean = sum(leans);
+    if (Math.abs(lean) <= leans.length / 2) return undefined;
+    return lean > 0 ? 'last' : 'first';
   }
 
   /** What runs on below the figures is no part of the last row's label. */
@@ -64,22 +107,27 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
 
   return paragraphs.flatMap(paragraph => {
     if (paragraph.lines.length < 2 || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
-    if (isColumn(paragraph)) return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
-    const rows = cutParagraph(
-      paragraph,
-      (line, above) =>
+    if (isColumn(paragraph) || isListOfLabels(paragraph)) return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
+    const isLevel = paragraph.lines.map(line => isLevelWithRow(line, paragraph));
+    const end = levelEnd(paragraph, isLevel);
+    const isCutBefore = (line: WordLine, above: WordLine, index: number) => {
+      const beginsAnew = !BEGINS_SMALL.test(lineText(line));
+      if (end === 'last' && beginsAnew) return isLevel[index - 1]!;
+      if (end === 'first' && beginsAnew) return isLevel[index]! || followsTable(line, above, paragraph);
+      return (
         (beginsRow(line, paragraph) && !goesOnFrom(line, above, paragraph)) ||
         beginsEntry(line, above, paragraph) ||
-        followsTable(line, above, paragraph),
-      nextId,
-    );
+        followsTable(line, above, paragraph)
+      );
+    };
+    const rows = cutParagraph(paragraph, isCutBefore, nextId);
     return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
   });
 }
 
-function standsBeside(line: WordLine, own: WordLine, size: number): boolean {
+function standsBeside(line: WordLine, own: WordLine, reach: number): boolean {
   const isClear = line.bbox[0] >= own.bbox[2] + 1 || line.bbox[2] <= own.bbox[0] - 1;
-  return isClear && isNear(line.baseline, own.baseline, Math.max(1.5, 0.15 * size));
+  return isClear && isNear(line.baseline, own.baseline, reach);
 }
 
 /** Short lines, few of which go on from the one before. */
