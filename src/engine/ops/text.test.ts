@@ -187,6 +187,19 @@ describe('a correction', () => {
     expect(lefts).toEqual([50, 80]);
   });
 
+  test("in an item's tightened first line leaves the text where the later lines begin", async () => {
+    const body = ['aa bb cc dd ee fffff', 'aaaaaaaa bbbbbbb cce', 'bbbbbbb aaaaaaaa ddf', 'cc'];
+    const lines =
+      linesAt(50, 100, '\\(b\\)') +
+      body.map((line, row) => linesAt(77, 100 + 12 * row, line) + linesAt(218, 100 + 12 * row, 'cell')).join('');
+    const page = await open(
+      textPage(lines.replaceAll('F1', 'F2'), { fonts: '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>' }),
+    );
+    await page.retype(`(b) ${body.join(' ').replace('fffff', 'fffffff')}`);
+    expect((await linesOf(page))[0]!.text.trim()).toBe('(b) aa bb cc dd ee fffffff');
+    expect(lettersOf(page).find(letter => letter.unicode === 'a')!.origin[0]).toBeCloseTo(77, 1);
+  });
+
   test('behind small capitals has the size of the text', async () => {
     const page = await open(textPage('BT /F1 8 Tf 50 700 Td (BLS) Tj /F1 10 Tf ( projects that all) Tj ET'));
     await page.retype([{ text: 'BLS', style: { size: 8 } }, { text: ' now projects that all' }]);

@@ -344,7 +344,7 @@ class Flowing {
     const oldSpaces = this.spacesBefore(old);
     if (oldSpaces === 0) return { fixed: gap, space: natural };
     if (spaces === 0) return { fixed: 0, space: 0 };
-    if (this.isTab(gap, old.line)) {
+    if (this.isTab(gap, old.line) || this.beginsHanging(old)) {
       const staysThere = old.line === line && this.column.side === 'left';
       return { fixed: gap, space: 0, stop: staysThere ? old.x - this.column.lines[old.line]!.left : undefined };
     }
@@ -362,6 +362,12 @@ class Flowing {
     if (beside.place === place - 1) return spaces;
     // Where the reading turns round, only the gap tells.
     return beside.place === place + 1 ? beside.spaces : Number(x - beside.x - beside.width > LEAST_SPACE * this.column.size);
+  }
+
+  /** Behind an item's number or letter, where its later lines begin as well. */
+  private beginsHanging({ line, x }: OldLetter): boolean {
+    const [first, second] = this.column.lines;
+    return line === 0 && second !== undefined && second.left > first!.left + SAME_END && Math.abs(x - second.left) <= SAME_END;
   }
 
   private isTab(gap: number, line: number): boolean {
