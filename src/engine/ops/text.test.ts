@@ -327,6 +327,17 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await edgesOf(page)).slice(0, -1)).toEqual(lines.slice(1).map(() => edge));
   });
 
+  test('leaves the words of a line in their places when another line has wider gaps', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'one)-900(two)-900(three)-900(four', 'five six seven eight nine ten')));
+    const placesOf = () =>
+      lettersOf(page)
+        .slice(0, -3)
+        .map(({ origin: [x] }) => Math.round(10 * x));
+    const before = placesOf();
+    await page.retype(soft(['one two three four', 'five six seven eight nine to']));
+    expect(placesOf()).toEqual(before.slice(0, placesOf().length));
+  });
+
   test('stays in sight where each line stands on a ground of its own', async () => {
     const [first, second] = ['one two three four five six seven eight nine', 'ten eleven twelve'];
     const page = await open(textPage(`${linesAt(50, 100, first)}0.9 g 40 684 400 14 re f 0 g ${linesAt(50, 112, second)}`));

@@ -350,7 +350,7 @@ class Flowing {
     }
     const mean = this.meanSpaces[old.line]!;
     // An earlier correction may have left its line tight.
-    const isAsUsual = !this.column.wasStretched && mean > LEAST_TIGHT * this.usualSpace;
+    const isAsUsual = !this.column.wasStretched && mean > LEAST_TIGHT * Math.min(this.usualSpace, this.column.spaceWidth);
     const own = isAsUsual ? gap : (gap / mean) * this.usualSpace;
     return { fixed: 0, space: own + (spaces - oldSpaces) * this.usualSpace };
   }
