@@ -28,20 +28,26 @@ const LONGEST_REST_MS = 10 * 60_000;
 /** Of the five seconds that the program has when it is ended. */
 const LONGEST_SETTLING_MS = 1000;
 
+/** One that is being taken, and then written. */
+interface Copy {
+  isAbandoned: boolean;
+  writing?: Promise<void>;
+  ended?: Promise<void>;
+}
+
 interface Copying {
   /** What the newest copy holds. */
   doneWith?: string;
   /** What is too large to be copied. */
   tooLarge?: string;
   hasCopies: boolean;
-  underWay?: { abandoned: boolean; writing?: Promise<void> };
-  /** Settles when the copy under way has ended. */
-  latest?: Promise<void>;
+  underWay?: Copy;
   /** By the clock of `performance.now`. */
   restsUntil: number;
   /** For the end of the rest. */
   waiting?: ReturnType<typeof setTimeout>;
-  pauses: number;
+  /** While there is any, no copy is taken. */
+  pauses: Set<object>;
   /** What a save is writing. To copy the same would hold up the document for nothing, unless the save takes very long. */
   beingSaved?: { revision: number; until: number };
   failureTold: boolean;
@@ -50,7 +56,7 @@ interface Copying {
 const documents = new Map<string, Copying>();
 
 function copyingOf(docId: string): Copying {
-  if (!documents.has(docId)) documents.set(docId, { hasCopies: false, restsUntil: 0, pauses: 0, failureTold: false });
+  if (!documents.has(docId)) documents.set(docId, { hasCopies: false, restsUntil: 0, pauses: new Set(), failureTold: false });
   return documents.get(docId)!;
 }
 
@@ -91,19 +97,24 @@ const idsToCopy = () => useApp.getState().tabs.flatMap(tab => (needsCopy(tab) ? 
 
 /**
  * Saving and closing delete a document's copies. One that arrived afterwards would bring the document back from the dead,
- * redacted text and all. So `work` begins when a write under way has ended, and no copy taken before its end is written.
+ * redacted text and all. So this waits for a write under way, and no copy taken before the pause ends is written.
+ * Answers the function that ends it.
  */
-export async function withoutRecoveryCopies<T>(docId: string, work: () => Promise<T>): Promise<T> {
+async function pauseCopies(docId: string): Promise<() => void> {
   const copying = copyingOf(docId);
-  copying.pauses++;
-  try {
-    if (copying.underWay) copying.underWay.abandoned = true;
-    await copying.underWay?.writing?.catch(() => {});
-    return await work();
-  } finally {
-    copying.pauses--;
-    copying.doneWith = undefined; // the copies may be gone, and text still be typed that the file lacks
-  }
+  const pause = {};
+  copying.pauses.add(pause);
+  if (copying.underWay) copying.underWay.isAbandoned = true;
+  await copying.underWay?.writing?.catch(() => {});
+  return () => {
+    // The copies may be gone by now, and text still be typed that the file lacks.
+    if (copying.pauses.delete(pause)) copying.doneWith = undefined;
+  };
+}
+
+export async function withoutRecoveryCopies<T>(docId: string, work: () => Promise<T>): Promise<T> {
+  const endPause = await pauseCopies(docId);
+  return work().finally(endPause);
 }
 
 /**
@@ -111,23 +122,20 @@ export async function withoutRecoveryCopies<T>(docId: string, work: () => Promis
  * permanent. One that the save has overtaken is deleted like that of any document without changes.
  */
 export async function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>): Promise<T> {
-  // What was changed while the save ran is in no copy yet, and of one that has failed nothing at all.
-  const ended = () => {
-    copyingOf(docId).beingSaved = undefined;
+  const isRedacted = redactionPending.has(docId);
+  const endPause = await pauseCopies(docId);
+  const resume = () => {
+    endPause();
     void copyIfDue(docId);
   };
-  if (redactionPending.has(docId)) return withoutRecoveryCopies(docId, save).finally(ended);
-  let saving: Promise<T> | undefined;
-  const pause = withoutRecoveryCopies(docId, () => {
-    saving = save();
-    return Promise.race([saving, new Promise(resolve => setTimeout(resolve, LONGEST_PAUSE_MS))]);
-  });
-  return pause
-    .then(() => {
-      void copyIfDue(docId);
-      return saving!;
-    })
-    .finally(ended);
+  const timer = isRedacted ? undefined : setTimeout(resume, LONGEST_PAUSE_MS);
+  try {
+    return await save();
+  } finally {
+    clearTimeout(timer);
+    copyingOf(docId).beingSaved = undefined;
+    resume(); // what was changed while the save ran is in no copy yet, and of one that has failed nothing at all
+  }
 }
 
 /** For the engine's work on a save, which holds up the document as a copy does. */
@@ -162,9 +170,10 @@ export async function copyOneLastTime(): Promise<void> {
     // A command may be waiting for an answer that nobody gives any more. The copy has what is still being typed besides.
     await Promise.race([settleDocument(docId), new Promise(resolve => setTimeout(resolve, LONGEST_SETTLING_MS))]);
     const copying = copyingOf(docId);
-    await copying.latest;
+    await copying.underWay?.ended;
     // Nothing holds copies back any more, not even a save.
-    Object.assign(copying, { restsUntil: 0, pauses: 0, beingSaved: undefined });
+    copying.pauses.clear();
+    Object.assign(copying, { restsUntil: 0, beingSaved: undefined });
     await copyIfDue(docId);
   });
   await Promise.allSettled(copies);
@@ -177,12 +186,14 @@ async function copyUnsavedDocuments(): Promise<void> {
 async function copyIfDue(docId: string): Promise<void> {
   const tab = tabFor(docId);
   const copying = copyingOf(docId);
-  if (!tab || copying.underWay || copying.pauses > 0) return;
+  if (!tab || copying.underWay || copying.pauses.size > 0) return;
   if (!needsCopy(tab)) return deleteCopies(docId, copying);
   const restMs = copying.restsUntil - performance.now();
   if (restMs > 0) return restMs < Infinity ? copyAfter(restMs, docId, copying) : undefined;
-  copying.latest = writeCopy(tab, copying);
-  await copying.latest;
+  const copy: Copy = { isAbandoned: false };
+  copying.underWay = copy;
+  copy.ended = writeCopy(tab, copying, copy).finally(() => (copying.underWay = undefined));
+  await copy.ended;
 }
 
 /** The next interval may be an hour away. */
@@ -199,10 +210,8 @@ async function deleteCopies(docId: string, copying: Copying): Promise<void> {
   await bridge.recovery.delete(docId).catch(console.error);
 }
 
-async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
+async function writeCopy(tab: DocumentTab, copying: Copying, copy: Copy): Promise<void> {
   const { docId } = tab.info;
-  const copy: Copying['underWay'] = { abandoned: false };
-  copying.underWay = copy;
   let content: string | undefined;
   try {
     await host.whenRecorded(); // in the middle of an undo step the document holds half a change
@@ -214,7 +223,7 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
     if (!unsent.length && isBeingSaved(info, copying)) return;
     const taking = engine.call('core.snapshot', { docId, unsent }, { onlyReadsBytes: true });
     const { bytes, revision } = await restingAfter(docId, taking, REST_AFTER_COPY);
-    if (copy.abandoned) return;
+    if (copy.isAbandoned) return;
     const redacted = redactionPending.has(docId);
     copying.hasCopies = true;
     const [handle, hasUnsent] = [file.handle || undefined, unsent.length > 0];
@@ -226,10 +235,8 @@ async function writeCopy(tab: DocumentTab, copying: Copying): Promise<void> {
   } catch (error) {
     // Another try would fail alike, after holding up the document for many seconds.
     if (hasCode(error, NO_MEMORY_TO_SAVE)) copying.tooLarge = content;
-    if (copy.abandoned || copying.failureTold) return;
+    if (copy.isAbandoned || copying.failureTold) return;
     copying.failureTold = true;
     toastInTurn(`Recovery snapshot: ${errorText(error)}`);
-  } finally {
-    copying.underWay = undefined;
   }
 }
