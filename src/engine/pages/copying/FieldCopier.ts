@@ -18,19 +18,34 @@ export interface FieldOptions {
   isCut?: boolean;
 }
 
+/** A page that is copied twice gets two sets of fields, and each set speaks of its own. */
+class Round {
+  /** The copies of the fields above the widgets, by the object number of the original. */
+  readonly parents = new Map<number, PDFObject>();
+  /** By the full name of a field or a group in the source, that of its copy. */
+  readonly names = new Map<string, string>();
+  /** The full names of the copied fields. */
+  readonly fields = new Set<string>();
+
+  /** Also for the groups that the field is in: "a.b" under "a" is "a_2.b" under "a_2". */
+  noteName(before: string, now: string): void {
+    this.fields.add(now);
+    const [old, current] = [before.split('.'), now.split('.')];
+    for (let levels = Math.min(old.length, current.length); levels > 0; levels--) {
+      const group = old.slice(0, levels).join('.');
+      if (!this.names.has(group)) this.names.set(group, current.slice(0, levels).join('.'));
+    }
+  }
+}
+
 export class FieldCopier {
   readonly renamed: RenamedField[] = [];
-  /** By the object number of the original; for each round of copies of a page. */
-  private readonly parents: Map<number, PDFObject>[] = [];
-  private topNames?: Set<string>;
-  /** By the full name in the source, that of the copy; for each round. */
-  private readonly names: Map<string, string>[] = [];
-  /** The full names of the copied fields; for each round. */
-  private readonly fields: Set<string>[] = [];
-  /** By the object number of the original. */
+  private readonly rounds: Round[] = [];
+  /** The copies, by the object number of the original. */
   private readonly widgets = new Map<number, PDFObject[]>();
-
-  /** By full name, those of the target that have kids. */
+  /** The names that no further top-level field of the target may have. */
+  private takenNames?: Set<string>;
+  /** By full name, the fields of the target that have kids. */
   private withKids?: Map<string, PDFObject>;
 
   constructor(
@@ -39,11 +54,11 @@ export class FieldCopier {
   ) {}
 
   linkWidget(original: PDFObject, copy: PDFObject): void {
-    const { source, round } = this.objects;
+    const { source } = this.objects;
     const isField = isPresent(original.get('T')) || isPresent(original.get('FT'));
     if (source.repeatsGroupName(original)) copy.delete('T');
     if (!this.linkToParent(original, copy, 0) && isField) this.addTopLevel(copy);
-    this.noteName(source.fieldName(original), fullName(copy), round);
+    this.round.noteName(source.fieldName(original), fullName(copy));
     this.widgets.set(original.asIndirect(), [...(this.widgets.get(original.asIndirect()) ?? []), copy]);
   }
 
@@ -51,57 +66,57 @@ export class FieldCopier {
     return this.widgets.size > 0;
   }
 
+  private get round(): Round {
+    return (this.rounds[this.objects.round] ??= new Round());
+  }
+
   /** Once all widgets have come: what speaks of fields now speaks of the copies. */
   finish(): void {
     if (!this.hasWidgets) return;
     this.carryOrder();
     if (!this.objects.same) this.mergeFormDefaults();
-    if (this.options.isCut) return;
-    const left = this.namesLeftBehind();
+    if (!this.options.isCut) this.retargetActions();
+  }
+
+  private retargetActions(): void {
+    const { same, target, fieldActions } = this.objects;
+    const firstNames = this.rounds[0]!.names; // also of the fields on pages that were copied only once
+    const left = this.namesLeftBehind(firstNames);
     const leftBehind = new Set(left.values());
     let present: Set<string> | undefined;
-    const hasField = (name: string) => (present ??= new Set(fieldNodes(this.objects.target).map(fullName))).has(name);
-    const renamings = this.names.map((names, round) => ({
-      names: new Map([...this.names[0]!, ...names]),
-      scriptNames: new Map([...left, ...this.names[0]!, ...names]),
+    const hasField = (name: string) => (present ??= new Set(fieldNodes(target).map(fullName))).has(name);
+    const renamings = this.rounds.map(({ names, fields }) => ({
+      names: new Map([...firstNames, ...names]),
+      scriptNames: new Map([...left, ...firstNames, ...names]),
       leftBehind,
       hasField,
-      all: [...this.fields[round]!, ...(this.options.freeNames ? leftBehind : [])],
+      all: [...fields, ...(this.options.freeNames ? leftBehind : [])],
       // A field that stayed behind can only be meant within its own form.
-      keepsOthers: this.objects.same || this.options.freeNames !== undefined,
+      keepsOthers: same || this.options.freeNames !== undefined,
     }));
-    for (const { action, round } of this.objects.fieldActions) if (renamings[round]) retargetAction(action, renamings[round]);
+    for (const { action, round } of fieldActions) if (renamings[round]) retargetAction(action, renamings[round]);
   }
 
   /**
    * What the fields on pages that weren't copied are called here. Should they follow, they get the same ending as those that came.
    * Where a page is replaced, the rest of its form is there already.
    */
-  private namesLeftBehind(): Map<string, string> {
+  private namesLeftBehind(copied: ReadonlyMap<string, string>): Map<string, string> {
     if (this.objects.same) return new Map();
     const [[before, now] = ['', '']] = this.renamed;
     const ending = this.options.freeNames ? '' : now.slice(before.length);
-    const names = this.objects.source.fieldNames.filter(name => !this.names[0]!.has(name));
-    return new Map(names.map(name => [name, name.replace(/^[^.]+/, top => this.names[0]!.get(top) ?? top + ending)]));
-  }
-
-  /** Also for the groups that the field is in: "a.b" under "a" is "a_2.b" under "a_2". */
-  private noteName(before: string, now: string, round: number): void {
-    (this.fields[round] ??= new Set<string>()).add(now);
-    const names = (this.names[round] ??= new Map<string, string>());
-    const [old, current] = [before.split('.'), now.split('.')];
-    for (let levels = Math.min(old.length, current.length); levels > 0; levels--) {
-      const group = old.slice(0, levels).join('.');
-      if (!names.has(group)) names.set(group, current.slice(0, levels).join('.'));
-    }
+    const names = this.objects.source.fieldNames.filter(name => !copied.has(name));
+    return new Map(names.map(name => [name, name.replace(/^[^.]+/, top => copied.get(top) ?? top + ending)]));
   }
 
   /** Other readers work out only the calculated fields that the form lists, in this order. */
   private carryOrder(): void {
     const order = elements(catalogOf(this.objects.source.pdf).get('AcroForm', 'CO')).map(field => field.asIndirect());
-    const parentsAt = (number: number) => this.parents.flatMap(parents => parents.get(number) ?? []);
-    for (const copy of order.flatMap(number => [...parentsAt(number), ...(this.widgets.get(number) ?? [])]))
-      arrayAt(this.acroForm(), 'CO').push(copy);
+    const copiesOf = (number: number) => [
+      ...this.rounds.flatMap(({ parents }) => parents.get(number) ?? []),
+      ...(this.widgets.get(number) ?? []),
+    ];
+    for (const copy of order.flatMap(copiesOf)) arrayAt(this.acroForm(), 'CO').push(copy);
   }
 
   /** What the fields inherit from their form. Where the target has its own, that wins. */
@@ -122,11 +137,11 @@ export class FieldCopier {
   private linkToParent(original: PDFObject, copy: PDFObject, depth: number, mayRejoin = this.options.isCut): boolean {
     const parent = this.objects.source.parentField(original);
     if (depth > MOST_FIELD_LEVELS || !parent.isIndirect() || !parent.isDictionary()) return false;
-    const parents = (this.parents[this.objects.round] ??= new Map<number, PDFObject>());
     const left = mayRejoin ? this.fieldLeftBehind(parent) : undefined;
     // The widget shows the value that the field had. Where that is another now, it gets a field of its own.
-    const rejoins = left && String(left.get('V')) === String(parent.get('V'));
-    const parentCopy = parents.get(parent.asIndirect()) ?? (rejoins ? left : this.copyField(parent, depth, mayRejoin && !left));
+    const rejoined = left && String(left.get('V')) === String(parent.get('V')) ? left : undefined;
+    const parentCopy =
+      this.round.parents.get(parent.asIndirect()) ?? rejoined ?? this.copyField(parent, depth, mayRejoin && !left);
     copy.put('Parent', parentCopy);
     arrayAt(parentCopy, 'Kids').push(copy);
     return true;
@@ -143,14 +158,14 @@ export class FieldCopier {
   private copyField(field: PDFObject, depth: number, mayRejoin?: boolean): PDFObject {
     const copy = this.objects.target.addObject(this.objects.without(field, FIELD_SKIP));
     this.objects.copyActions(field, copy);
-    this.parents[this.objects.round]!.set(field.asIndirect(), copy);
+    this.round.parents.set(field.asIndirect(), copy);
     if (!this.linkToParent(field, copy, depth + 1, mayRejoin)) this.addTopLevel(copy);
     return copy;
   }
 
   private addTopLevel(field: PDFObject): void {
     const fields = arrayAt(this.acroForm(), 'Fields');
-    const taken = (this.topNames ??= new Set(
+    const taken = (this.takenNames ??= new Set(
       elements(fields)
         .map(other => s(other.get('T')))
         .filter(name => !this.options.freeNames?.has(name)),

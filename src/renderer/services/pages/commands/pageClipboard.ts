@@ -81,22 +81,27 @@ function isReturning({ pageIds, pastedAt }: CutPages, { journal: { position, ste
   return position <= pastedAt && position < steps.length;
 }
 
+/** The document with the cut pages in their old places, where nothing has happened since that would have to be undone, too. */
+async function withCutUndone({ docId, pageIds, revision }: CutPages, now: OpResult): Promise<OpResult | null> {
+  const areBack = ({ pages }: OpResult) => inPageOrder(pages, pageIds).length === pageIds.length;
+  if (areBack(now)) return now;
+  if (now.revision !== revision) return null;
+  const undone = await pageOp('core.undo', { docId });
+  if (!undone || areBack(undone)) return undone;
+  if (undone.revision !== revision) await pageOp('core.redo', { docId });
+  return null;
+}
+
 /**
  * A cut and a paste with nothing in between are a move: the same pages come back, and with them all that leads to them and from
  * them. Answers false when that can't be.
  */
 async function moveCutPages(cut: CutPages, now: OpResult, at: number): Promise<boolean> {
   const { docId, pageIds } = cut;
-  const isBack = ({ pages }: OpResult) => inPageOrder(pages, pageIds).length === pageIds.length;
-  if (!isBack(now) && now.revision !== cut.revision) return false;
   const select = selectionToCome(docId);
   const follower = now.pages[at]?.id;
-  const restored = isBack(now) ? now : await pageOp('core.undo', { docId });
+  const restored = await withCutUndone(cut, now);
   if (!restored) return false;
-  if (!isBack(restored)) {
-    if (restored.revision !== cut.revision) await pageOp('core.redo', { docId });
-    return false;
-  }
   const before = follower === undefined ? restored.pages.length : indexOf(restored.pages, follower);
   if (await pageOp('pages.move', { docId, pageIds, before })) select(pageIds);
   cut.pastedAt = restored.journal.position;
@@ -113,9 +118,8 @@ export function pastePages(at?: number): Promise<void> {
     const gap = chosen?.() ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
     const { cut } = clipboard;
     const now = cut?.docId === docId ? await pageOp('core.history', { docId }) : null;
-    const returning = cut && now && isReturning(cut, now);
-    if (returning && (await moveCutPages(cut, now, gap))) return;
-    if (returning) cut.pastedAt = now.journal.position;
-    await insertFiles(docId, gap, [clipboard], { returning: Boolean(returning) });
+    if (!cut || !now || !isReturning(cut, now)) return insertFiles(docId, gap, [clipboard]);
+    if (await moveCutPages(cut, now, gap)) return;
+    if (await insertFiles(docId, gap, [clipboard], { returning: true })) cut.pastedAt = now.journal.position;
   });
 }

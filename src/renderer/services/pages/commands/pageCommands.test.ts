@@ -120,6 +120,24 @@ test.each([
   if (!edits.length) expect(engineAnswers.mock.lastCall![1]).toEqual({ docId: 'a', pageIds: [1], before: 3 });
 });
 
+test('cut pages still return to their places after a paste that failed', async () => {
+  const files = [{ name: 'a - pages.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }];
+  let revision = 1;
+  engineAnswers.mockImplementation(method =>
+    method === 'pages.extract' ? { files } : { ...changeResult(revision++, [2, 3]), renamedFields: [] },
+  );
+  await cutPages([1]);
+  const returning: unknown[] = [];
+  engineAnswers.mockImplementation((method, args) => {
+    if (method !== 'pages.insertFrom') return changeResult(revision, [2, 3]);
+    returning.push(args.returning);
+    throw new Error('No memory.');
+  });
+  await pastePages();
+  await pastePages();
+  expect(returning).toEqual([true, true]);
+});
+
 test.each([
   { keys: [() => cutPages([1]), windowActions.undo], sends: ['pages.extract', 'pages.delete', 'core.undo'] },
   { keys: [duplicatePages, () => rotatePages(90), windowActions.undo], sends: ['pages.duplicate', 'pages.rotate', 'core.undo'] },
