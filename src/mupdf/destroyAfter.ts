@@ -8,3 +8,14 @@ export function destroyAfter<Owned extends { destroy(): void }, Result>(owned: O
     owned.destroy();
   }
 }
+
+/** The object itself, once `work` has succeeded with it. A failure destroys it. `work` must not wait. */
+export function destroyOnFailure<Owned extends { destroy(): void }>(owned: Owned, work: (owned: Owned) => void): Owned {
+  try {
+    work(owned);
+    return owned;
+  } catch (error) {
+    owned.destroy();
+    throw error;
+  }
+}

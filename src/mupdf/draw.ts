@@ -1,6 +1,6 @@
 // Draws pages into RGBA pixels.
 import type { Device, DisplayList, Matrix, Page, PDFAnnotation, Rect } from 'mupdf';
-import { destroyAfter } from './destroyAfter';
+import { destroyAfter, destroyOnFailure } from './destroyAfter';
 import { mupdf } from './library';
 
 /** Opaque RGBA, row by row. */
@@ -49,14 +49,9 @@ export function drawAndTake<Result>(
 
 /** For a page of which several tiles will be drawn. The caller destroys the list. */
 export function recordPage(page: Page, overlays: Overlays): DisplayList {
-  const list = new mupdf.DisplayList(page.getBounds());
-  try {
-    runAndClose(new mupdf.DisplayListDevice(list), device => runPage(page, device, mupdf.Matrix.identity, overlays));
-    return list;
-  } catch (error) {
-    list.destroy();
-    throw error;
-  }
+  return destroyOnFailure(new mupdf.DisplayList(page.getBounds()), list =>
+    runAndClose(new mupdf.DisplayListDevice(list), device => runPage(page, device, mupdf.Matrix.identity, overlays)),
+  );
 }
 
 export function drawRecorded<Result>(list: DisplayList, matrix: Matrix, bounds: Rect, take: Take<Result>): Result {

@@ -4,7 +4,7 @@ import { messageOf } from '../shared/errorCodes';
 import { attempt } from './attempt';
 import { copier } from './copier';
 import { decryptCopies } from './cryptFilter';
-import { destroyAfter } from './destroyAfter';
+import { destroyAfter, destroyOnFailure } from './destroyAfter';
 import { lacksMemory, lib, mupdf, trapped } from './library';
 import { readObjects } from './readObjects';
 import { followReferences, NULL, ROOTS, type Visit } from './references';
@@ -50,13 +50,7 @@ export function copyDocument(doc: PDFDocument): PDFDocument {
     if (trapped(error) || lacksMemory(error)) throw error;
     return copyObjectByObject(doc);
   }
-  try {
-    decryptCopies(doc, copy);
-    return copy;
-  } catch (error) {
-    copy.destroy();
-    throw error;
-  }
+  return destroyOnFailure(copy, () => decryptCopies(doc, copy));
 }
 
 /** Frees every object that the catalog and Info do not reach. The write option "garbage" recurses, and long chains crash it. */
@@ -132,8 +126,7 @@ function padStream(stream: PDFObject): boolean {
 
 /** For a document that MuPDF cannot write because one of its objects is unreadable. */
 function copyObjectByObject(doc: PDFDocument): PDFDocument {
-  const copy = new mupdf.PDFDocument();
-  try {
+  return destroyOnFailure(new mupdf.PDFDocument(), copy => {
     const copyTrailer = copy.getTrailer();
     for (const key of ROOTS) copyTrailer.delete(key);
     sweep(copy);
@@ -142,9 +135,5 @@ function copyObjectByObject(doc: PDFDocument): PDFDocument {
       const value = doc.getTrailer().get(key);
       if (value.isDictionary() || value.isArray()) copyTrailer.put(key, objects.copy(value));
     }
-    return copy;
-  } catch (error) {
-    copy.destroy();
-    throw error;
-  }
+  });
 }

@@ -2,7 +2,7 @@
 import type { Image, PDFDocument, PDFObject, Pixmap } from 'mupdf';
 import { deflate } from 'pako';
 import { attempt } from '../../mupdf/attempt';
-import { destroyAfter } from '../../mupdf/destroyAfter';
+import { destroyAfter, destroyOnFailure } from '../../mupdf/destroyAfter';
 import { clearDiagnostics, complainsOf } from '../../mupdf/diagnostics';
 import { runAndClose } from '../../mupdf/draw';
 import { mupdf } from '../../mupdf/library';
@@ -78,18 +78,14 @@ function targetPixmap(image: Image, { width, height }: PixelSize, grey: boolean)
   return destroyAfter(image.toPixmap(), decoded => {
     if (decoded.getNumberOfComponents() > 3) return undefined; // JPEG 2000 tells only now
     const isGrey = grey || decoded.getNumberOfComponents() - decoded.getAlpha() === 1;
-    const target = new mupdf.Pixmap(mupdf.ColorSpace[isGrey ? 'DeviceGray' : 'DeviceRGB'], [0, 0, width, height], false);
-    try {
+    const space = mupdf.ColorSpace[isGrey ? 'DeviceGray' : 'DeviceRGB'];
+    return destroyOnFailure(new mupdf.Pixmap(space, [0, 0, width, height], false), target => {
       target.clear(255);
       destroyAfter(new mupdf.Image(decoded), whole =>
         runAndClose(new mupdf.DrawDevice(mupdf.Matrix.identity, target), device =>
           device.fillImage(whole, [width, 0, 0, height, 0, 0], 1),
         ),
       );
-      return target;
-    } catch (error) {
-      target.destroy();
-      throw error;
-    }
+    });
   });
 }

@@ -1,6 +1,6 @@
 // Makes new PDF files from the pages of others: extracted pages, the parts of a split, combined files.
 import type { PDFDocument } from 'mupdf';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { destroyAfter, destroyOnFailure } from '../../../mupdf/destroyAfter';
 import { saveThrowAway } from '../../../mupdf/save';
 import { scratchDocument } from '../../../mupdf/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
@@ -40,19 +40,14 @@ export interface AssembleOptions {
 export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDocument {
   const filled = parts.filter(part => part.indices.length > 0);
   if (filled.length === 0) throw new Error('Choose at least one page.');
-  const pdf = scratchDocument();
-  try {
+  return destroyOnFailure(scratchDocument(), pdf => {
     appendOutline(
       pdf,
       filled.flatMap(part => appendPart(pdf, part, options)),
       options.isCut,
     );
     if (options.labels) carryLabels(pdf, filled);
-    return pdf;
-  } catch (error) {
-    pdf.destroy();
-    throw error;
-  }
+  });
 }
 
 export function assembleFile(name: string, parts: AssemblePart[], options: AssembleOptions): PageFile {

@@ -1,5 +1,6 @@
 // Opens the PDF and image files whose pages are inserted or combined.
 import type { PDFDocument } from 'mupdf';
+import { destroyOnFailure } from '../../../mupdf/destroyAfter';
 import { lacksMemory, trapped } from '../../../mupdf/library';
 import { readObjects } from '../../../mupdf/readObjects';
 import { openPdf } from '../../../mupdf/wholeFiles';
@@ -69,18 +70,13 @@ function sourcePages(pageCount: number, pages: PageSource['pages']): number[] {
 
 async function openSource(bytes: Uint8Array<ArrayBuffer>, fitTo: PageSize | undefined): Promise<PDFDocument> {
   const isImage = imageKind(bytes) !== undefined;
-  const pdf = isImage ? await openImage(bytes) : openPdfSource(bytes);
-  try {
+  return destroyOnFailure(isImage ? await openImage(bytes) : openPdfSource(bytes), pdf => {
     if (pdf.needsPassword())
       throw new SourceRefusal('This PDF is password protected. Open it first, then copy pages from its tab.');
     readObjects(pdf);
     mendPageTree(pdf);
     if (isImage) for (const page of pageRefs(pdf)) fitPicturePage(page, fitTo);
-    return pdf;
-  } catch (error) {
-    pdf.destroy();
-    throw error;
-  }
+  });
 }
 
 function openPdfSource(bytes: Uint8Array): PDFDocument {

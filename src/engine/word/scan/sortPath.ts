@@ -92,19 +92,18 @@ function withoutRoundCorners(subpath: Subpath): Subpath {
   };
   const areStraight = [box[1], box[3]].every(edge => straight(1, edge) >= LEAST_STRAIGHT * width(box));
   const reachesSides = straight(0, box[0]) > 0 || width(box) > height(box);
-  const [left, top, right, bottom] = box;
-  if (!areStraight || !reachesSides || enclosed(points) < LEAST_FILLED * area(box)) return subpath;
-  return {
-    points: [
-      [left, top],
-      [right, top],
-      [right, bottom],
-      [left, bottom],
-      [left, top],
-    ],
-    curved: false,
-    closed: true,
-  };
+  return areStraight && reachesSides && enclosed(points) >= LEAST_FILLED * area(box) ? around(box) : subpath;
+}
+
+function around([left, top, right, bottom]: Box): Subpath {
+  const points: Point[] = [
+    [left, top],
+    [right, top],
+    [right, bottom],
+    [left, bottom],
+    [left, top],
+  ];
+  return { points, curved: false, closed: true };
 }
 
 /** The area within a closed line. */
@@ -119,16 +118,7 @@ function takeFrame(subpaths: Subpath[], color: Colour, drawing: Drawing): boolea
   if (subpaths.length !== 2 || !outer || !inner || !holds(outer, inner)) return false;
   const thickness = (width(outer) - width(inner)) / 2;
   if (thickness > THICKEST_RULE || !isNear(height(outer) - height(inner), 2 * thickness, 0.5)) return false;
-  const middle = expand(outer, -thickness / 2);
-  const [left, top, right, bottom] = middle;
-  const corners: Point[] = [
-    [left, top],
-    [right, top],
-    [right, bottom],
-    [left, bottom],
-    [left, top],
-  ];
-  return takeStroked({ points: corners, curved: false, closed: true }, thickness, color, drawing);
+  return takeStroked(around(expand(outer, -thickness / 2)), thickness, color, drawing);
 }
 
 /** False for what is neither a rectangle nor nothing. */
