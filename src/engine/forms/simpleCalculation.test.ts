@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatNumber, parseCalculation, toNumber } from './simpleCalculation';
+import { calculate, formatNumber, parseCalculation, toNumber } from './simpleCalculation';
 
 const format = (style?: number) => (style === undefined ? '' : `AFNumber_Format(2, ${style}, 0, 0, "", true);`);
 
@@ -35,4 +35,14 @@ test.each<[string, number, number?]>([
 test('results are written in the style of their field', () => {
   expect([0, 1, 2, 3].map(style => formatNumber(1234.5, format(style)))).toEqual(['1,234.50', '1234.50', '1.234,50', '1234,50']);
   expect([formatNumber(-0.001, format(0)), formatNumber(0.1 + 0.2, ''), formatNumber(7, '')]).toEqual(['-0.00', '0.3', '7']);
+});
+
+test.each([
+  [[1000.1, -1000], '0.1'],
+  [[0.3, -0.1, -0.2], '0'],
+  [[0.1, 0.2], '0.3'],
+  [[0.0000005, 1], '1.0000005'],
+  [[0, 0], '0'],
+])('the sum of %j is %s', (values, sum) => {
+  expect(formatNumber(calculate('SUM', values), '')).toBe(sum);
 });

@@ -1,12 +1,16 @@
 // The one kind of script that we work out ourselves, and the numbers that it reads and writes.
+import { clamp } from '../../shared/clamp';
 
 const OPERATIONS = {
-  SUM: (values: number[]) => values.reduce((sum, value) => sum + value, 0),
+  SUM: sumOf,
   PRD: (values: number[]) => values.reduce((product, value) => product * value, 1),
-  AVG: (values: number[]): number => OPERATIONS.SUM(values) / values.length,
+  AVG: (values: number[]) => sumOf(values) / values.length,
   MIN: (values: number[]) => Math.min(...values),
   MAX: (values: number[]) => Math.max(...values),
 };
+
+/** What a number holds exactly. */
+const SIGNIFICANT_DIGITS = 15;
 
 export interface SimpleCalculation {
   op: keyof typeof OPERATIONS;
@@ -58,6 +62,13 @@ export function calculate(op: SimpleCalculation['op'], values: number[]): number
   return Number.isFinite(result) ? result : 0;
 }
 
+/** Without the rest that binary fractions leave: 1000.1 - 1000 would else be 0.100000000000023. */
+function sumOf(values: number[]): number {
+  const add = (sum: number, value: number) => sum + value;
+  const magnitude = Math.floor(Math.log10(values.map(Math.abs).reduce(add, 0)));
+  return Number(values.reduce(add, 0).toFixed(clamp(SIGNIFICANT_DIGITS - 1 - magnitude, 0, 100)));
+}
+
 /** `formatScript` is that of the field which holds the text: it decides what "1,234" and "1.234" mean. */
 export function toNumber(text: string, formatScript = ''): number {
   const bare = text
@@ -77,7 +88,7 @@ function hasDecimalComma(text: string, formatScript: string): boolean {
 
 export function formatNumber(value: number, formatScript: string): string {
   const format = numberFormatOf(formatScript);
-  if (!format) return Number.isInteger(value) ? BigInt(value).toString() : String(Number(value.toPrecision(15)));
+  if (!format) return Number.isInteger(value) ? BigInt(value).toString() : String(Number(value.toPrecision(SIGNIFICANT_DIGITS)));
   const [whole = '', decimals] = Math.abs(value).toFixed(format.decimals).split('.');
   const grouped = whole.replace(/\B(?=(\d{3})+$)/g, format.group);
   return (value < 0 ? '-' : '') + grouped + (decimals ? format.decimalSign + decimals : '');
