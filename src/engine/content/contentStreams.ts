@@ -2,7 +2,7 @@
 import type { PDFObject } from 'mupdf';
 import { readErrorCount } from '../../mupdf/diagnostics';
 import { joinBytes } from '../../shared/joinBytes';
-import { elements, get, isPresent, streamBytes } from '../base/pdfObjects';
+import { elements, get, streamBytes } from '../base/pdfObjects';
 import type { PageBudget } from './PageBudget';
 import { LINE_FEED } from './syntax/byteClasses';
 import { parseContent, type ParsedContent } from './syntax/parseContent';
@@ -30,10 +30,10 @@ interface StreamData {
 /** By handle, which belongs to one reading of a page. */
 const formStreams = new WeakMap<PDFObject, StreamData>();
 
+/** Entries that lead to no stream draw nothing in any reader, and are passed over. */
 export function contentRefs(page: PDFObject): PDFObject[] {
   const contents = get(page, 'Contents');
-  if (contents.isArray()) return elements(contents);
-  return isPresent(contents) ? [contents] : [];
+  return (contents.isArray() ? elements(contents) : [contents]).filter(entry => entry.isStream());
 }
 
 export function parsePageContent(page: PDFObject, budget: PageBudget): JoinedContent {

@@ -69,14 +69,10 @@ export function blockedLike(record: DocumentRecord): number[] {
 
 /** The length and two hashes of a page's content as it is stored: nothing is decoded or run. */
 export function contentMark(record: DocumentRecord, pageId: number, index: number): string {
-  const mark = record.contentMarks.get(pageId) ?? attempt(() => markOfStreams(contentStreams(record.pdf.findPage(index))));
+  const mark = record.contentMarks.get(pageId) ?? attempt(() => markOfStreams(contentRefs(record.pdf.findPage(index))));
   if (mark === undefined) return `unreadable-${pageId}`;
   record.contentMarks.set(pageId, mark);
   return mark;
-}
-
-function contentStreams(page: PDFObject): PDFObject[] {
-  return contentRefs(page).filter(entry => entry.isStream());
 }
 
 function markOfStreams(streams: PDFObject[]): string {

@@ -50,6 +50,14 @@ describe('a session', () => {
     expect(() => deleteObjects(doc, 0, [ids[0]!])).toThrow(`Unknown or stale object id: ${ids[0]}`);
   });
 
+  test('passes over entries of the page that lead to no stream', () => {
+    const doc = documentOf(['0 0 1 1 re f', '9 9 1 1 re f']);
+    const [first, last] = contentRefs(doc.findPage(0));
+    doc.findPage(0).put('Contents', [doc.newIndirect(99), first, null, last]);
+    deleteObjects(doc, 0, [interpretPage(doc, 0).objects[0]!.id]);
+    expect(shown(interpretPage(doc, 0))).toEqual([[9, 9, 10, 10]]);
+  });
+
   test('edits a copy of a form, and leaves no earlier copy behind', () => {
     const { doc, ids } = pageOf('/X Do 1 0 0 1 0 200 cm /X Do', withForm('0 0 9 9 re f'));
     const first = transformObjects(doc, 0, [ids[1]!], translate(10, 0));

@@ -66,7 +66,7 @@ function drawInCell(name: string, page: PDFObject, cell: Rect, border: boolean):
 /** The content is wrapped, since some readers let a form's stray restores undo its place on the sheet. */
 function asForm(pdf: PDFDocument, page: PDFObject): PDFObject {
   const { open, close } = wrappingFor(contentBalance(page));
-  const content = contentRefs(page).flatMap(stream => (stream.isStream() ? [streamBytes(stream), [LINE_FEED]] : []));
+  const content = contentRefs(page).flatMap(stream => [streamBytes(stream), [LINE_FEED]]);
   const crop = cropBox(page);
   return pdf.addStream(joinBytes([latinBytes(open), ...content, latinBytes(close)]), {
     Type: 'XObject',
