@@ -7,7 +7,16 @@ import { temporaryFolder } from '../support/temporaryFolder';
 import { startTestEngine } from '../support/testEngine';
 import { EditWindow } from '../support/window/EditWindow';
 import type { Place } from '../support/window/ToolWindow';
-import { button, copyOften, drawnPage, recoverable, startForTest, tabNames, withPassword } from '../support/window/windowDriver';
+import {
+  button,
+  copyOften,
+  drawnPage,
+  moveReleased,
+  recoverable,
+  startForTest,
+  tabNames,
+  withPassword,
+} from '../support/window/windowDriver';
 
 const engine = await startTestEngine();
 
@@ -220,6 +229,22 @@ test('what is typed right after a click goes into the paragraph, and no key acts
     '!|bold 14 000',
     '?|plain 14 000',
   ]);
+});
+
+test('a release that the window never hears of ends the press too, and nothing follows the mouse any more', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await page.mouse.move(...(await window.inWindow(DATE)));
+  await page.mouse.down();
+  await press(window, 'Home', 'h');
+  await moveReleased(page, await window.inWindow([400, 600]));
+  await editorOf(window).filter({ hasText: 'hSigned' }).waitFor();
+  await page.mouse.up();
+  await apply(window);
+
+  const moveAway = async () => moveReleased(page, await window.inWindow([400, 600]));
+  await window.drag([80, 380], [290, 480], moveAway);
+  await window.expectBox([270, 460, 40, 40], 5);
 });
 
 test('who clicks from paragraph to paragraph while typing loses no letter', async () => {

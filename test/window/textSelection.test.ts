@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream, type PageSketch } from '../support/fixtures/pdfFile';
 import { Reader } from '../support/window/Reader';
-import { openTool, runCommand } from '../support/window/windowDriver';
+import { moveReleased, openTool, runCommand } from '../support/window/windowDriver';
 
 // The red letters are to be selected. The wide spacing is nothing that a font of the system would have.
 const words = (red: string, [before, after]: string[]) => `(${before}) Tj 1 0 0 rg (${red}) Tj 0 g (${after}) Tj`;
@@ -98,7 +98,7 @@ test('Ctrl+A takes the text of all pages, for copying and for redaction alike', 
   await reader.page.keyboard.press('Control+z');
 });
 
-test('a drag past the viewer’s edge scrolls on', async () => {
+test('a drag past the viewer’s edge scrolls on, and ends also when the window never hears of the release', async () => {
   const number = PAGES.length + 1;
   await readable(number);
   const viewer = (await reader.viewer.boundingBox())!;
@@ -106,6 +106,10 @@ test('a drag past the viewer’s edge scrolls on', async () => {
   await reader.page.mouse.down();
   await reader.page.mouse.move(viewer.x + 500, viewer.y + viewer.height + 20);
   await expect.poll(copiedText).toMatch(`Sheet ${number}\nsecond line\nSheet ${number + 1}\nsecond line`);
+  await reader.page.mouse.move(viewer.x + 500, viewer.y + viewer.height - 5);
+  const selected = await copiedText();
+  await moveReleased(reader.page, [viewer.x + 500, viewer.y + 5]);
+  expect(await copiedText()).toBe(selected);
   await reader.page.mouse.up();
 });
 

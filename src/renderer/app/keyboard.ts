@@ -13,8 +13,8 @@ import { endPresentation } from './windowActions';
 
 /** The field that was typed in since it took the focus. */
 let typedIn: EventTarget | null = null;
-/** While a pointer is held down, something may be half moved or half drawn. */
-let isPointerDown = false;
+/** The last event of a pointer that is held down. Until its release, something may be half moved or half drawn. */
+let held: PointerEvent | undefined;
 const POINTER_EVENTS = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const;
 
 /** Comes before the plugins, which else would get these events first, and may keep them. */
@@ -24,8 +24,14 @@ export function followInput(): void {
   window.addEventListener('focusin', () => (typedIn = null), { capture: true });
   window.addEventListener('beforeinput', keepUndoInField, { capture: true });
   for (const type of POINTER_EVENTS) {
-    window.addEventListener(type, ({ buttons }) => (isPointerDown = buttons > 0), { capture: true });
+    window.addEventListener(type, event => (held = event.buttons > 0 ? event : undefined), { capture: true });
   }
+  window.addEventListener('lostpointercapture', releaseUnheard, { capture: true });
+}
+
+/** A release may go to a dialog of the system that came meanwhile. What was dragged then stays where it was last seen. */
+function releaseUnheard({ buttons, target }: PointerEvent): void {
+  if (held && buttons === 0) target!.dispatchEvent(new PointerEvent('pointerup', held));
 }
 
 /** The browser has one list for the whole window, and would go on to undo what was typed in a field that was left long ago. */
@@ -52,7 +58,7 @@ export function onWindowKey(event: KeyboardEvent): void {
   if (shortcut.length === 1 && useApp.getState().mode === 'Edit') return;
   event.preventDefault();
   // It would take back the step before this one, and the release would then change what is no longer there.
-  if (isPointerDown && isHistoryStep(commandId)) return;
+  if (held && isHistoryStep(commandId)) return;
   run(commandId);
 }
 

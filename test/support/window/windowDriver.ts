@@ -52,6 +52,13 @@ export function tabNames(page: Page): Promise<(string | null)[]> {
   return page.getByRole('tab').evaluateAll(tabs => tabs.map(tab => tab.ariaLabel));
 }
 
+/** Moves a mouse whose button was released where the window didn't hear of it. */
+export async function moveReleased(page: Page, [x, y]: [x: number, y: number]): Promise<void> {
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y, button: 'none', buttons: 0 });
+  await input.detach();
+}
+
 /** Through the command palette, by keyboard. */
 export async function runCommand(page: Page, title: string): Promise<void> {
   await page.keyboard.press('Control+k');

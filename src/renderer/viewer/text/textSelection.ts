@@ -86,13 +86,14 @@ export function beginSelecting(press: ReactMouseEvent): void {
   });
   const drag = new AbortController();
   const { signal } = drag;
-  const follow = (move: MouseEvent) => {
-    pointer = move;
-    extend();
-  };
   const end = () => {
     cancelAnimationFrame(frame);
     drag.abort();
+  };
+  const follow = (move: MouseEvent) => {
+    if (move.buttons === 0) return end(); // released where the window didn't hear of it
+    pointer = move;
+    extend();
   };
   window.addEventListener('mousemove', follow, { signal });
   viewer.addEventListener('scroll', extend, { signal });
