@@ -1,7 +1,7 @@
 // What the view commands, the menu and other plugins can ask the window to do.
 import type { ViewState } from '../../shared/files';
 import { bridge } from '../bridge';
-import { followCommand, inTurn } from '../state/commandsUnderWay';
+import { stepInTurn } from '../state/commandsUnderWay';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
 import { settleEdits } from '../state/pendingEdits';
@@ -54,10 +54,7 @@ function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
 
 /** An edit or a command that is still on its way is the last step, so the history waits for it. */
 function afterEdits(action: (docId: string) => Promise<unknown>): () => unknown {
-  return onActiveTab(({ info: { docId } }) => {
-    const step = async () => (await settleEdits(docId)) && action(docId);
-    return inTurn(docId, () => followCommand(docId, step()));
-  });
+  return onActiveTab(({ info: { docId } }) => stepInTurn(docId, async () => (await settleEdits(docId)) && action(docId)));
 }
 
 async function beginPresentation(tab: DocumentTab): Promise<void> {

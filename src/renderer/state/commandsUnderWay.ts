@@ -9,6 +9,8 @@ const underWay = new Map<Promise<unknown>, string>();
 const waiting = new Queues();
 /** The document for which something is just being asked that has waited. */
 let turn: string | undefined;
+/** By document, how many keys have waited in vain. */
+const keysDropped = new Map<string, number>();
 
 /** The command's own steps must not wait for it. */
 export function followCommand<T>(docId: string, command: Promise<T>): Promise<T> {
@@ -41,6 +43,17 @@ export async function inTurn<T>(docId: string, ask: () => Promise<T> | T): Promi
     }
   });
   return answer;
+}
+
+/** For a key that has waited, and finds nobody left who takes it. */
+export function noteDroppedKey(docId: string): void {
+  keysDropped.set(docId, (keysDropped.get(docId) ?? 0) + 1);
+}
+
+/** Undo and Redo. Behind a key that is dropped they are dropped too: they were meant for what it would have done. */
+export function stepInTurn(docId: string, step: () => Promise<unknown>): Promise<unknown> {
+  const dropped = keysDropped.get(docId);
+  return inTurn(docId, () => (keysDropped.get(docId) === dropped ? followCommand(docId, step()) : undefined));
 }
 
 /** Settles when all has been done that was asked of the document so far. */

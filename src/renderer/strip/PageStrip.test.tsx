@@ -2,6 +2,7 @@
 import { cleanup, fireEvent, render, waitFor } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { engineAnswers, fakeTab } from '../../../test/support/fakeEngineClient';
+import { windowActions } from '../app/windowActions';
 import organize from '../plugins/organize';
 import { selectionOf, selectPages } from '../services/pages/store';
 import { followCommand } from '../state/commandsUnderWay';
@@ -57,4 +58,22 @@ test('a key that waits for a command means the pages that were selected before a
   await command;
   await expect.poll(() => selectionOf('busy').ids).toEqual([2]);
   expect(engineAnswers).toHaveBeenCalledWith('pages.extract', expect.objectContaining({ pageIds: [1] }));
+});
+
+test('an Undo behind a key that waits for a command is dropped with it when the list is left', async () => {
+  const tab = fakeTab('left', [1, 2]);
+  addTab(tab);
+  const { container } = render(<PageStrip tab={tab} />);
+  const first = container.querySelector<HTMLElement>('[role="option"]')!;
+  let end = () => {};
+  void followCommand('left', new Promise<void>(resolve => (end = resolve)));
+  first.focus();
+  fireEvent.keyDown(first, { key: 'Delete' });
+  const undone = windowActions.undo();
+  cleanup();
+  end();
+  await undone;
+  expect(engineAnswers).not.toHaveBeenCalledWith('core.undo', expect.anything());
+  await windowActions.undo();
+  expect(engineAnswers).toHaveBeenCalledWith('core.undo', expect.anything());
 });

@@ -8,7 +8,7 @@ import {
   type SyntheticEvent,
 } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
-import { inTurn, isAnyWaiting, isIdle } from '../../../state/commandsUnderWay';
+import { inTurn, isAnyWaiting, isIdle, noteDroppedKey } from '../../../state/commandsUnderWay';
 import { showPage } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { nudgePages } from '../commands/movePages';
@@ -70,7 +70,10 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
   function keyComesLater({ nativeEvent, currentTarget: list }: KeyPress): boolean {
     if (isIdle(docId)) return false;
     const again = new KeyboardEvent('keydown', nativeEvent);
-    void inTurn(docId, () => list.contains(document.activeElement) && document.activeElement!.dispatchEvent(again));
+    void inTurn(docId, () => {
+      if (list.contains(document.activeElement)) document.activeElement!.dispatchEvent(again);
+      else noteDroppedKey(docId);
+    });
     return true;
   }
 
