@@ -69,16 +69,15 @@ test('what is found, selected or boxed is gone from the saved file, the history 
   await drawnPage(page, 1).waitFor();
   await markAddresses(page, 'Mark 2 results');
   await page.getByText('Marked 2 results for redaction.').waitFor();
-  await page.keyboard.press('Control+s');
-  await page.getByText('Saved letter.pdf').waitFor();
-  expect(documentsIn(userData)).toHaveLength(1);
-  await page.getByText('All changes saved').waitFor();
   await drawnPage(page, 1).waitFor();
-
   const [from, to] = await Promise.all(
     ['Verdict begins', 'and ends'].map(text => page.locator('.text-layer').getByText(text).elementHandle()),
   );
   await page.evaluate(([from, to]) => getSelection()!.setBaseAndExtent(from!.firstChild!, 8, to!.firstChild!, 3), [from, to]);
+  // Saving changes no text.
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved letter.pdf').waitFor();
+  expect(documentsIn(userData)).toHaveLength(1);
   await runCommand(page, 'Mark selected text for redaction');
   await page.getByText('Selected text marked for redaction.').waitFor();
   await runCommand(page, 'Mark area for redaction');

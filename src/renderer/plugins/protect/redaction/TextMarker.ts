@@ -3,7 +3,7 @@ import type { LineRange } from '../../../../shared/operations/redact';
 import type { Dispose, PluginContext } from '../../../host/types';
 import { useAnnots, type TextSelectionDraft } from '../../../services/annotations/store/annotationStore';
 import { showWhileLong } from '../../../state/longWork';
-import { tabFor } from '../../../state/store';
+import { activeTab, tabFor } from '../../../state/store';
 import { pageIndexOf, watchSelection } from '../../../viewer/pageElements';
 import { selectedRanges, selectionHasArrived, wholeLines } from '../../../viewer/text/textSelection';
 import { wholeTextSelected } from '../../../viewer/text/wholeText';
@@ -19,19 +19,15 @@ interface PageSelection {
 }
 
 export class TextMarker {
-  private cachedSelection?: PageSelection & { docId: string };
+  /** After a change the same lines may hold other words. */
+  private cachedSelection?: PageSelection & { docId: string; revision: number };
 
   constructor(private readonly context: PluginContext) {}
 
   watchSelection(): Dispose {
-    const { documents } = this.context;
-    // After a change the same lines may hold other words.
-    documents.subscribe('changed', ({ docId }) => {
-      if (this.cachedSelection?.docId === docId) this.cachedSelection = undefined;
-    });
     return watchSelection(() => {
-      const [active, selection] = [documents.active(), readSelection()];
-      if (active && selection) this.cachedSelection = { ...selection, docId: active.docId };
+      const [tab, selection] = [activeTab(), readSelection()];
+      if (tab && selection) this.cachedSelection = { ...selection, docId: tab.info.docId, revision: tab.info.revision };
     });
   }
 
@@ -39,8 +35,9 @@ export class TextMarker {
     const { engine, history, ui } = this.context;
     const dragged = useAnnots.getState().textSelection;
     if (dragged?.docId === docId) return this.markDragged(dragged);
-    const selection = readSelection() ?? (this.cachedSelection?.docId === docId ? this.cachedSelection : undefined);
-    const pages = tabFor(docId)?.info.pages;
+    const { pages, revision } = tabFor(docId)?.info ?? {};
+    const cached = this.cachedSelection;
+    const selection = readSelection() ?? (cached?.docId === docId && cached.revision === revision ? cached : undefined);
     if (!selection || !pages) return ui.toast('Select text on the page first, then choose Mark selection.');
     if (selection.isPartial) return ui.toast('Nothing was marked: the selected text is still being read. Try again in a moment.');
 
