@@ -11,8 +11,11 @@ export const ROOTS = ['Root', 'Info'];
 /** The pointer of the null object. */
 export const NULL = 0;
 
-/** Gets a value's pointer, and its key's when it stands in a dictionary. May answer a plain value to take its place. */
-export type Visit = (value: number, key: number) => number | undefined;
+/**
+ * Gets a value's pointer, its key's when it stands in a dictionary, and that of the dictionary or array around it.
+ * May answer a plain value to take its place.
+ */
+export type Visit = (value: number, key: number, around: number) => number | undefined;
 
 const readyDocuments = new WeakSet<PDFDocument>();
 
@@ -50,7 +53,7 @@ export function reachesBrokenObject(doc: PDFDocument): boolean {
 export function followReferences(doc: PDFDocument, visit: Visit = () => undefined): Uint8Array {
   const count = doc.countObjects();
   const isBeyond = (value: number) => lib._wasm_pdf_is_indirect(value) && lib._wasm_pdf_to_num(value) >= count;
-  return walkValues(doc, (value, key) => (isBeyond(value) ? NULL : visit(value, key)));
+  return walkValues(doc, (value, key, around) => (isBeyond(value) ? NULL : visit(value, key, around)));
 }
 
 /**
@@ -62,8 +65,8 @@ export function walkValues(doc: PDFDocument, visit: Visit): Uint8Array {
   const waiting: number[] = [];
 
   /** Answers what takes the value's place, if anything does. */
-  function meet(value: number, key = NULL): number | undefined {
-    const replacement = visit(value, key);
+  function meet(value: number, key = NULL, around = NULL): number | undefined {
+    const replacement = visit(value, key, around);
     if (replacement !== undefined) return replacement;
     if (!lib._wasm_pdf_is_indirect(value)) return void waiting.push(value);
     const number = lib._wasm_pdf_to_num(value);
@@ -77,12 +80,12 @@ export function walkValues(doc: PDFDocument, visit: Visit): Uint8Array {
   });
   for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
     for (let index = lib._wasm_pdf_array_len(value) - 1; index >= 0; index--) {
-      const replacement = meet(lib._wasm_pdf_array_get(value, index));
+      const replacement = meet(lib._wasm_pdf_array_get(value, index), NULL, value);
       if (replacement !== undefined) lib._wasm_pdf_array_put(value, index, replacement);
     }
     for (let index = lib._wasm_pdf_dict_len(value) - 1; index >= 0; index--) {
       const key = lib._wasm_pdf_dict_get_key(value, index);
-      const replacement = meet(lib._wasm_pdf_dict_get_val(value, index), key);
+      const replacement = meet(lib._wasm_pdf_dict_get_val(value, index), key, value);
       if (replacement !== undefined) lib._wasm_pdf_dict_put(value, key, replacement);
     }
   }

@@ -8,9 +8,9 @@ import { insideRect, quadCenter, rectQuad } from '../base/quads';
 /** A value that is too long for its field is in the file all the same. */
 const WITH_CLIPPED_TEXT = `${TEXT_OPTIONS},clip=no`;
 
-/** The lines of the content come first. */
-export function shownLines(page: PDFPage): TextLine[] {
-  return [...readText(page), ...overlaidLines(page)];
+/** The lines of the content come first; `isWanted` may leave some of them out by their boxes. */
+export function shownLines(page: PDFPage, isWanted?: (bbox: TextLine['bbox']) => boolean): TextLine[] {
+  return [...readText(page, TEXT_OPTIONS, isWanted), ...overlaidLines(page)];
 }
 
 /** Those of the fields and comments. */

@@ -116,26 +116,33 @@ describe('applying', () => {
   test('it is told where the words still stand', async () => {
     const objects = [
       '<</First 7 0 R>>',
-      '<</Title(To Ann  Smith)/Next 8 0 R>>',
-      '<</Title(Joann Smithers)>>',
+      '<</Title(To Ann  Smith)/Parent 6 0 R/Next 8 0 R>>',
+      '<</Title(Joann Smithers)/Parent 6 0 R>>',
       '<</Title(Ann-Smith, invoice)>>',
       '<</Type/Annot/Subtype/Text/Rect[9 9 20 20]/Contents(Ask Ann Smith)>>',
       '<</Type/Annot/Subtype/Widget/FT/Ch/Ff 131072/T(who)/V(Bob)/Opt[(Bob)[(1)(Ann Smith)]]/Rect[9 30 20 40]>>',
       '<</Type/Annot/Subtype/Link/A<</S/URI/URI(https://example.org/Ann%20Smith)>>/Rect[9 50 20 60]>>',
+      '<</Type/OCG/Name(Notes of Ann Smith)>>',
+      '<</Type/Filespec/F(a)/EF<</F 15 0 R>>>>',
+      stream('x'),
+      stream('<dc:creator>Ann Smith</dc:creator>', '/Type/Metadata/Subtype/XML'),
+      '<</Type/Page/Contents 15 0 R>>',
     ];
-    const file = pdfOfPages([{ text: 'Dear Ann Smith', entries: '/Annots[10 0 R 11 0 R 12 0 R]' }], {
-      catalog: '/Outlines 6 0 R/AcroForm<</Fields[11 0 R]>>/Names<</EmbeddedFiles<</Names[(a.xml)<<>>]>>>>',
+    const file = pdfOfPages([{ text: 'Dear Ann Smith', entries: '/Annots[10 0 R 11 0 R 12 0 R]/Metadata 16 0 R' }], {
+      catalog: `/Outlines 6 0 R/AcroForm<</Fields[11 0 R]>>/OCProperties<</OCGs[13 0 R]/D<<>>>>/PageLabels<</Nums[0<</P(Ann Smith )>>]>>
+        /Names<</EmbeddedFiles<</Names[(a.xml)14 0 R]>>/Templates<</Names[(t)17 0 R(shown)4 0 R]>>/JavaScript<</Names[(a)<</S/JavaScript/JS(to = 'Ann Smith')>>]>>>>
+        /SpiderInfo<</C[<</URL(example.org/Ann Smith)>>]>>`,
       trailer: '/Info 9 0 R',
       objects,
     });
     const { docId } = await engine.open(file);
-    expect(await redactWord(docId, 'Ann Smith')).toMatchObject({
-      named: { inProperties: true, bookmarks: 1, comments: 1, choices: 1, links: 1, unsearchedFiles: 1 },
+    expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
+      places: { properties: 2, bookmarks: 1, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
+      unsearchedFiles: 1,
+      unsearchedPages: 1,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect(await redactWord(docId, 'Dear')).toMatchObject({
-      named: { inProperties: false, bookmarks: 0, comments: 0, choices: 0, links: 0, unsearchedFiles: 1 },
-    });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ places: {}, unsearchedFiles: 1, unsearchedPages: 1 });
   });
 
   test('a name in a marked address is known by its line', async () => {
@@ -148,7 +155,7 @@ describe('applying', () => {
         objects: [...objects, '<</Subtype/Link/Rect[9 30 20 40]/Contents(Flat roofs)>>'],
       }),
     );
-    expect(await redactArea(docId, [0, 90, 595, 220])).toMatchObject({ named: { inProperties: true } });
+    expect(await redactArea(docId, [0, 90, 595, 220])).toMatchObject({ named: { places: { properties: 1 } } });
     const bytes = unpackedText(await save(docId));
     expect(['More on Ann Smith', 'Flat roofs'].filter(text => holdsText(bytes, text))).toEqual(['Flat roofs']);
   });

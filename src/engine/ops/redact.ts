@@ -1,7 +1,7 @@
 // Operations that find what is to be blacked out, keep it as marks, and apply them.
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import type { RedactionMark, RedactionResidual } from '../../shared/operations/redact';
+import type { NamedElsewhere, RedactionMark, RedactionResidual } from '../../shared/operations/redact';
 import { plural } from '../../shared/plural';
 import { IDENTITY, intersect, transformRect } from '../base/geometry';
 import { annotationsOf } from '../base/pdfObjects';
@@ -10,15 +10,16 @@ import type { EngineContext } from '../document/context';
 import type { HandlerOf, OperationTable } from '../document/operations';
 import { dropPlaceNames } from '../pages/references/dropPlaceNames';
 import { applyPage } from '../redaction/applyPage';
-import { isLargeEnough } from '../redaction/areas';
+import { isLargeEnough, patchesOf } from '../redaction/areas';
 import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
-import { forgetDescriptions, forgetHiddenValues, namedElsewhere, namesAnyOf } from '../redaction/namedElsewhere';
+import { clearElsewhere } from '../redaction/clearElsewhere';
+import { namesAnyOf } from '../redaction/namesAnyOf';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
 import { reportPage } from '../redaction/reportPage';
-import { pageLines, quadsOfRange } from '../redaction/textLines';
+import { isNearTo, pageLines, quadsOfRange } from '../redaction/textLines';
 
 function onPage(pdf: PDFDocument, index: number, work: (page: PDFPage) => void): void {
   destroyAfter(pdf.loadPage(index), work);
@@ -70,7 +71,7 @@ function listMarks(context: EngineContext, docId: string): (Omit<RedactionMark, 
   const { pdf } = context.get(docId);
   return context.pages(docId).flatMap(({ id: pageId, index: pageIndex }) => {
     const found = marksOnPage(pdf, pageIndex);
-    const lines = found.length ? destroyAfter(pdf.loadPage(pageIndex), shownLines) : [];
+    const lines = found.length ? destroyAfter(pdf.loadPage(pageIndex), page => shownLines(page, isNearTo(patchesOf(found)))) : [];
     return found.map(mark => {
       return { id: `${pageId}:${mark.objectNumber}`, pageId, pageIndex, rect: mark.rect, texts: coveredTexts(lines, mark) };
     });
@@ -105,14 +106,13 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { inProperties: false, bookmarks: 0, comments: 0, choices: 0, links: 0, unsearchedFiles: 0 },
+    named: { places: {}, unsearchedFiles: 0, unsearchedPages: 0 } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
   };
   if (!marks) return { applied: false, ...report };
 
   for (const { index } of marked) context.assertRunnable(docId, index);
   const covered = listMarks(context, docId).flatMap(({ texts }) => phrasesOf(texts));
-  const names = namesAnyOf(covered);
   const pageIds = marked.map(page => page.id);
   const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
     removeUnseenCopies(changing);
@@ -127,11 +127,10 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
         reportPage(request, done + 1, marked.length);
       }),
     );
-    forgetDescriptions(changing, names);
-    forgetHiddenValues(changing, names);
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
+    report.named = clearElsewhere(changing, namesAnyOf(covered));
   });
-  return { ...result, applied: true, ...report, named: namedElsewhere(pdf, names) };
+  return { ...result, applied: true, ...report };
 };
 
 /** A box over an address covers a name that has a line to itself. A single word of a longer passage may mean anything. */

@@ -149,6 +149,7 @@ const PLACES: Sketch[] = [
   { why: 'the description of a picture that is not marked', content: SECRET, catalog: '/StructTreeRoot<</K[<</S/Figure/Alt(Photo of Secret)/K 9>><</S/Figure/Alt(Other)/A[<</O/Table/Summary(Secret)>>]>>]>>', stays: ['Other'] },
   { why: 'fields that hold it without showing it', content: SECRET, page: '/Annots[10 0 R 11 0 R]', catalog: '/AcroForm<</Fields[10 0 R 11 0 R]>>', objects: ['<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/F 2/Rect[0 0 9 9]>>', '<</Subtype/Widget/FT/Tx/T(b)/V(Other)/DV(Secret)/TU(Not Secret)/Rect[0 20 9 29]>>'], stays: ['Other'] },
   { why: "the names of places, which browsers make of headings", content: SECRET, page: '/Annots[10 0 R 11 0 R]', catalog: '/Dests<</on-Secret[4 0 R/FitV 77]/other[4 0 R/Fit]>>/Names<</Dests<</Kids[<</Limits[(MySecret)(MySecret)]/Names[(MySecret)[4 0 R/FitH 88]]>>]>>>>', objects: ['<</Subtype/Link/Rect[0 0 9 9]/Dest/on-Secret/Contents(To Secret)>>', '<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(MySecret)>>>>'], stays: ['FitV 77', 'FitH 88', 'other'] },
+  { why: 'the title of an article', catalog: '/Threads[<</I<</Title(To Secret)/Author(Other)>>>>]', stays: ['Other'] },
   { why: "a field's twin that is on no page", ...IN_TWIN },
   { why: 'a field that names the page, which does not list it', catalog: '/AcroForm<</Fields[10 0 R]>>', objects: [`<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/P 3 0 R${UNDER_MARK}>>`] },
 ];

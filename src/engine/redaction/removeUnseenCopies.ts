@@ -1,5 +1,6 @@
 // Copies of the pages' words that nobody can see, and so nobody can mark. They go with every redaction and permanent crop.
 import type { PDFDocument, PDFObject } from 'mupdf';
+import { pageObjectNumber } from '../../mupdf/pageEntries';
 import { forgetSigners } from '../base/catalogCopies';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
@@ -14,11 +15,17 @@ export function removeUnseenCopies(pdf: PDFDocument): void {
   strayPages(pdf).forEach(emptyStrayPage);
 }
 
+/** Hidden ones, of which a form's scripts make new pages. */
+export function templatePages(pdf: PDFDocument): PDFObject[] {
+  const shown = new Set(Array.from({ length: pdf.countPages() }, (_, index) => pageObjectNumber(pdf, index)));
+  const templates = treePairs(get(get(catalogOf(pdf), 'Names'), 'Templates'), 'Names').map(([, page]) => page);
+  return templates.filter(page => page.isDictionary() && !shown.has(page.asIndirect()));
+}
+
 /** Pages that another program took out of the document, while fields, tags or links still lead to them. */
 export function strayPages(pdf: PDFDocument): PDFObject[] {
   const catalog = catalogOf(pdf);
-  const templates = treePairs(get(get(catalog, 'Names'), 'Templates'), 'Names').map(([, page]) => page);
-  const listed = new Map([get(catalog, 'Pages'), ...templates].map(node => [identityOf(node), node]));
+  const listed = new Map([get(catalog, 'Pages'), ...templatePages(pdf)].map(node => [identityOf(node), node]));
   for (const node of listed.values()) for (const kid of elements(get(node, 'Kids'))) listed.set(identityOf(kid), kid);
   // The library finds the pages of a broken tree in other ways.
   for (let index = 0, count = pdf.countPages(); index < count; index++) {

@@ -86,17 +86,27 @@ export interface RemovedAnnotations {
   comments: number;
 }
 
-/** What the marks covered may be named where no mark reaches. */
+/** Where no mark reaches. `hidden` is what no page and no panel shows. */
+export type NamedPlace =
+  | 'properties'
+  | 'bookmarks'
+  | 'comments'
+  | 'fields'
+  | 'links'
+  | 'layers'
+  | 'pageLabels'
+  | 'files'
+  | 'actions'
+  | 'tags'
+  | 'hidden';
+
+/** What the marks covered may still be named elsewhere. */
 export interface NamedElsewhere {
-  inProperties: boolean;
-  bookmarks: number;
-  comments: number;
-  /** The fields that offer them for choice. */
-  choices: number;
-  /** Their addresses. */
-  links: number;
-  /** The attached files, which may hold anything. */
+  /** How many of each kind name it. */
+  places: Partial<Record<NamedPlace, number>>;
+  /** Attached files, and hidden pages from which scripts make new ones, may hold anything. */
   unsearchedFiles: number;
+  unsearchedPages: number;
 }
 
 interface RedactionCounts {

@@ -3,12 +3,18 @@ import type { PDFObject } from 'mupdf';
 import type { SanitizeKey } from '../../../shared/sanitizeKinds';
 import { deleteFromArray } from '../../base/dictionaries';
 import { catalogOf, elements, firstVisits, get, identityOf, nameOf, subtypeOf } from '../../base/pdfObjects';
+import { emptyStrayPage, templatePages } from '../removeUnseenCopies';
 import type { Findings } from './Findings';
 
 const SCRIPT_ACTIONS = new Set(
   'JavaScript Launch Rendition Movie Sound GoToE GoToR Hide SetOCGState Trans GoTo3DView RichMediaExecute'.split(' '),
 );
 const FORM_ACTIONS = new Set(['SubmitForm', 'ResetForm', 'ImportData']);
+
+/** Whether an action does more than lead to a place or an address. */
+export function isActive(action: PDFObject): boolean {
+  return kindOf(action, false) !== undefined;
+}
 
 /** A script on a field belongs to the form. */
 function kindOf(action: PDFObject, isField: boolean): SanitizeKey | undefined {
@@ -43,6 +49,9 @@ export function findActions(findings: Findings, pages: PDFObject[], annotations:
   const catalog = catalogOf(findings.pdf);
   const [names, form] = [get(catalog, 'Names'), get(catalog, 'AcroForm')];
   findings.addEntry('javascript', names, 'JavaScript', Math.max(1, namedValues(get(names, 'JavaScript')).length));
+  const templates = templatePages(findings.pdf);
+  findings.addEntry('javascript', names, 'Templates', Math.max(1, templates.length));
+  for (const page of findings.options.javascript ? templates : []) findings.add('javascript', 0, () => emptyStrayPage(page));
   findInChain(findings, catalog, 'OpenAction', false);
   for (const holder of [catalog, ...pages]) findings.addEntry('javascript', holder, 'AA');
   for (const bookmark of bookmarksOf(catalog)) findInChain(findings, bookmark, 'A', false);

@@ -43,6 +43,7 @@ const CASES: Case[] = [
   { why: 'a form that nothing draws', kind: 'metadata', count: 1, resources: '/XObject<</X 8 0 R>>', objects: [form(SECRET, OWN)] },
   { why: 'a page that only a tag leads to', kind: 'metadata', count: 1, catalog: '/StructTreeRoot<</K<</S/P/Pg 8 0 R>>>>', objects: ['<</Type/Page/Contents 9 0 R/MediaBox[0 0 9 9]>>', stream(SECRET)] },
   { why: 'scripts of the document', kind: 'javascript', count: 3, catalog: `/Names<</JavaScript<</Names[]>>>>/OpenAction${SCRIPT}`, entries: `/AA<</O${SCRIPT}>>` },
+  { why: 'a hidden page from which scripts make new ones', kind: 'javascript', count: 1, catalog: '/Names<</Templates<</Names[(a)8 0 R(b)4 0 R]>>>>/AcroForm<</Fields[<</FT/Tx/T(a)/P 8 0 R>>]>>', objects: ['<</Type/Page/Contents 9 0 R/MediaBox[0 0 9 9]>>', stream(SECRET)], text: 'Public', stays: 'Public' },
   { why: 'a script behind a web link', kind: 'javascript', count: 1, entries: `/Annots[${annotation('Link', `/Border[0 0 0]/A<</S/URI/URI(Public)/Next[<</S/Named/Next${SCRIPT}>>]>>`)}]`, stays: 'Public' },
   { why: 'a script in a bookmark', kind: 'javascript', count: 1, catalog: '/Outlines 8 0 R', objects: ['<</First 9 0 R/Last 9 0 R>>', `<</Title(Public)/Parent 8 0 R/A${SCRIPT}>>`], stays: 'Public' },
   { why: 'a file in the list and under AF', kind: 'embeddedFiles', count: 1, catalog: '/Names<</EmbeddedFiles<</Names[(a) 8 0 R]>>>>/AF[8 0 R]', objects: FILE },

@@ -3,6 +3,7 @@ import { SquareDashed } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type {
   NamedElsewhere,
+  NamedPlace,
   RedactApplyProgress,
   RedactionMark,
   RedactionOptions,
@@ -108,22 +109,34 @@ function removedText({ fields, links, comments }: RemovedAnnotations): string {
     ...(links ? [plural(links, 'link')] : []),
     ...(comments ? [plural(comments, 'comment')] : []),
   ];
-  return kinds.length ? ` Removed ${new Intl.ListFormat('en-GB').format(kinds)}.` : '';
+  return kinds.length ? ` Removed ${inWords(kinds)}.` : '';
 }
 
-function namedText({ inProperties, bookmarks, comments, choices, links, unsearchedFiles }: NamedElsewhere): string {
-  const places = [
-    ...(inProperties ? ['the document properties (Sanitize clears them)'] : []),
-    ...(bookmarks ? [plural(bookmarks, 'bookmark')] : []),
-    ...(comments ? [plural(comments, 'comment')] : []),
-    ...(choices ? [`the choices of ${plural(choices, 'field')}`] : []),
-    ...(links ? [`the ${links === 1 ? 'address' : 'addresses'} of ${plural(links, 'link')}`] : []),
+const NAMED_PLACES: Record<NamedPlace, (count: number) => string> = {
+  properties: () => 'the document properties (Sanitize clears them)',
+  bookmarks: count => plural(count, 'bookmark'),
+  comments: count => plural(count, 'comment'),
+  fields: count => `the names, values or choices of ${plural(count, 'field')}`,
+  links: count => `the ${count === 1 ? 'address' : 'addresses'} of ${plural(count, 'link')}`,
+  layers: count => `the ${count === 1 ? 'name' : 'names'} of ${plural(count, 'layer')}`,
+  pageLabels: () => 'the page labels',
+  files: () => 'the names of attached files',
+  actions: () => 'scripts and actions (Sanitize removes them)',
+  tags: () => 'the tags for screen readers',
+  hidden: () => 'parts of the file that no page shows',
+};
+
+function namedText({ places, unsearchedFiles, unsearchedPages }: NamedElsewhere): string {
+  const named = Object.entries(places).map(([place, count]) => NAMED_PLACES[place as NamedPlace](count));
+  const stand = named.length ? ` Some of these words still stand in ${inWords(named)}.` : '';
+  const unsearched = [
+    ...(unsearchedFiles ? [plural(unsearchedFiles, 'attached file')] : []),
+    ...(unsearchedPages ? [plural(unsearchedPages, 'hidden page')] : []),
   ];
-  const stand = places.length ? ` Some of these words still stand in ${new Intl.ListFormat('en-GB').format(places)}.` : '';
-  return unsearchedFiles
-    ? `${stand} ${plural(unsearchedFiles, 'attached file')} may hold them too (Sanitize removes attachments).`
-    : stand;
+  return unsearched.length ? `${stand} ${inWords(unsearched)} may hold them too (see Sanitize).` : stand;
 }
+
+const inWords = (items: string[]) => new Intl.ListFormat('en-GB').format(items);
 
 function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemove(ids: string[] | 'all'): void }) {
   if (!marks?.length) {

@@ -1,0 +1,83 @@
+// Looks for redacted words where no mark reaches them. What nobody could find and change there goes with them; of the rest the user
+// is told.
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import type { NamedElsewhere, NamedPlace } from '../../shared/operations/redact';
+import { deleteEntries } from '../base/dictionaries';
+import { catalogOf, elements, get, identityOf, isPresent, n, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
+import { STAMP_JSON_KEY, TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
+import { findTexts } from './findTexts';
+import { templatePages } from './removeUnseenCopies';
+import { isActive } from './sanitize/findActions';
+import { isComment } from './sanitize/isComment';
+import { sanitizeDocument } from './sanitize/sanitizeDocument';
+
+/** Flags of annotations. */
+const [HIDDEN, NO_VIEW] = [2, 32];
+
+/** First values, hints, and what is only read aloud. */
+const UNSEEN: Partial<Record<NamedPlace, string[]>> = {
+  fields: ['DV', 'TU'],
+  links: ['Contents'],
+  tags: ['Alt', 'E', 'T', 'Desc', 'Summary'],
+};
+/** They repeat what pages show or other entries say, or name fonts and colours. */
+const NO_NEWS = ['ActualText', STAMP_JSON_KEY, 'Limits', 'FontFamily', 'Registry', 'Ordering'];
+
+/** Call it inside a change, when the marks are applied. */
+export function clearElsewhere(pdf: PDFDocument, names: (text: string) => boolean): NamedElsewhere {
+  const catalog = catalogOf(pdf);
+  for (const article of elements(get(catalog, 'Threads'))) deleteEntries(get(article, 'I'), (_, value) => names(textOf(value)));
+
+  const left = new Map<NamedPlace, Set<number>>();
+  for (const { holder, key } of findTexts(pdf, text => names(unescaped(text)))) {
+    if (NO_NEWS.includes(key) || key.startsWith(TEXT_BOX_PREFIX)) continue;
+    const place = placeOf(pdf, holder, key);
+    if (UNSEEN[place]?.includes(key)) deleteEntries(holder, other => other === key);
+    else if (place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder);
+    else left.set(place, (left.get(place) ?? new Set()).add(identityOf(holder)));
+  }
+  return {
+    places: Object.fromEntries([...left].map(([place, holders]) => [place, holders.size])),
+    unsearchedFiles: sanitizeDocument(pdf, { embeddedFiles: true }, true).embeddedFiles,
+    unsearchedPages: templatePages(pdf).length,
+  };
+}
+
+/** Addresses write a blank as "%20". */
+function unescaped(text: string): string {
+  return attempt(() => decodeURIComponent(text)) ?? text;
+}
+
+function placeOf(pdf: PDFDocument, holder: PDFObject, key: string): NamedPlace {
+  const [subtype, structure] = [subtypeOf(holder), nameOf(get(holder, 'S'))];
+  if (key === 'Metadata' || identityOf(holder) === identityOf(get(pdf.getTrailer(), 'Info'))) return 'properties';
+  if (isActive(holder)) return 'actions';
+  if (subtype === 'Link' || structure === 'URI') return 'links';
+  if (subtype === 'Widget' || isPresent(get(holder, 'FT')) || isPresent(get(holder, 'Kids'))) return 'fields';
+  if (isPresent(get(holder, 'Rect')) && isComment(subtype)) return 'comments';
+  if (key === 'Title' && isPresent(get(holder, 'Parent'))) return 'bookmarks';
+  if (nameOf(get(holder, 'Type')) === 'OCG') return 'layers';
+  if (key === 'P') return 'pageLabels';
+  if (isPresent(get(holder, 'EF'))) return 'files';
+  if (key === 'Names') return placeOfNames(pdf, holder);
+  return structure || isPresent(get(holder, 'O')) ? 'tags' : 'hidden';
+}
+
+/** What a name tree lists tells whose names they are. */
+function placeOfNames(pdf: PDFDocument, node: PDFObject): NamedPlace {
+  const named = elements(get(node, 'Names')).find(value => value.isDictionary());
+  return named ? placeOf(pdf, named, '') : 'hidden';
+}
+
+/** On no page, or only where it doesn't show. Scripts often copy values there. */
+function isHidden(field: PDFObject): boolean {
+  const widgets = withKids(field).filter(node => subtypeOf(node) === 'Widget');
+  return widgets.every(widget => (n(get(widget, 'F')) & (HIDDEN | NO_VIEW)) !== 0);
+}
+
+function deleteValue(field: PDFObject): void {
+  for (const node of withKids(field)) deleteEntries(node, key => ['V', 'RV', 'AP'].includes(key));
+}
+
+const withKids = (field: PDFObject) => [field, ...elements(get(field, 'Kids'))];
