@@ -8,8 +8,22 @@ beforeAll(startMuPDFInNode);
 
 const hex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
 
-/** `1` to `4` stand for Hebrew letters, `L` for the Arabic ligature of two. */
-const LETTERS = { 1: 'א', 2: 'ב', 3: 'ג', 4: 'ד', 5: 'ה', L: 'لا', S: 'س', M: 'م', '^': 'ˆ', '!': 'ı', '*': '\uf0b7' };
+/** `1` to `4` stand for Hebrew letters, `L` for the Arabic ligature of two, `{` and `}` for its letters; `}` has no width. */
+const LETTERS = {
+  1: 'א',
+  2: 'ב',
+  3: 'ג',
+  4: 'ד',
+  5: 'ה',
+  L: 'لا',
+  S: 'س',
+  M: 'م',
+  '{': 'ل',
+  '}': 'ا',
+  '^': 'ˆ',
+  '!': 'ı',
+  '*': '\uf0b7',
+};
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
   .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
@@ -17,7 +31,7 @@ ${Object.entries(LETTERS)
 
 /** Each piece is drawn from its place on, counted in letters. */
 function textOf(pieces: [place: number, codes: string][]): string {
-  const widths = Array(95).fill(500).join(' ');
+  const widths = Array(95).fill(500).with(-2, 0).join(' ');
   const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
   const content = pieces.map(([place, codes]) => `1 0 0 1 ${50 + 5 * place} 50 Tm (${codes}) Tj`).join('\n');
   const page = { content: `BT /F2 10 Tf ${content} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
@@ -39,6 +53,8 @@ test.each<{ why: string; pieces: [number, string][]; text: string }>([
   { why: 'a telephone number', pieces: [[0, '54 +98-76 321']], text: 'אבג +98-76 דה' },
   { why: 'a telephone number in groups', pieces: [[0, '54 +98 76 321']], text: 'אבג +98 76 דה' },
   { why: 'a ligature’s letters keep their order', pieces: [[0, 'MLS']], text: 'سلام' },
+  { why: 'a ligature behind its first letter', pieces: [[0, 'L{S']], text: 'سللا' },
+  { why: 'the same letters as glyphs of their own', pieces: [[0, 'M}{S {}{S']], text: 'سلال سلام' },
   { why: 'brackets are drawn mirrored', pieces: [[0, '\\(54\\) 321']], text: 'אבג (דה)' },
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },

@@ -22,8 +22,9 @@ export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
   const isMeant = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
   if (!blocks.some(block => block.some(isMeant))) return blocks.flat();
   const leanOfPage = lettersLean(blocks.flat());
+  const looseAlefs = fontsWithLooseAlefs(blocks.flat().filter(isMeant));
   return joinedRows(blocks, isMeant).flatMap(block => {
-    const rows = block.map(line => ({ line, glyphs: isMeant(line) ? glyphsInPlace(line) : [] }));
+    const rows = block.map(line => ({ line, glyphs: isMeant(line) ? glyphsInPlace(line, looseAlefs) : [] }));
     const leans = rows.map(({ line, glyphs }) => (isMeant(line) ? endsLean(glyphs) : 0));
     const leanOfBlock = leans.reduce((sum, lean) => sum + lean, 0);
     return rows.map(({ line, glyphs }, at) =>
@@ -69,10 +70,11 @@ function oneLine(a: TextLine, b: TextLine): TextLine {
 const textOf = ({ chars }: Glyph) => chars.map(({ c }) => c).join('');
 
 /** From the left to the right, with blanks where they are seen. */
-function glyphsInPlace({ chars, direction }: TextLine): Glyph[] {
+function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>): Glyph[] {
   const placed = glyphsOf(
     chars.filter(char => !char.isGap),
     direction,
+    looseAlefs,
   ).sort((a, b) => a.from - b.from);
   return placed.flatMap((glyph, at) => {
     const next = placed[at + 1];
@@ -82,8 +84,23 @@ function glyphsInPlace({ chars, direction }: TextLine): Glyph[] {
   });
 }
 
+/** Those that draw a lam and its alef as two glyphs, the alef without a width at the lam's left edge. */
+function fontsWithLooseAlefs(lines: TextLine[]): Set<string> {
+  const fonts = new Set<string>();
+  for (const { chars, direction } of lines) {
+    chars.forEach(({ c, quad }, at) => {
+      const [alef, next] = [chars[at + 1], chars[at + 2]];
+      if (c !== 'ل' || !alef || !ALEF.test(alef.c) || next?.c === 'ل') return;
+      const { from, to } = spanOf(alef.quad, direction);
+      const near = NO_WIDTH * alef.size;
+      if (to - from < near && Math.abs(from - spanOf(quad, direction).from) < near) fonts.add(alef.font);
+    });
+  }
+  return fonts;
+}
+
 /** A ligature's first letter has the glyph's width, and its others none, on the glyph's right edge. */
-function glyphsOf(chars: TextChar[], direction: TextLine['direction']): Glyph[] {
+function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlefs: Set<string>): Glyph[] {
   const glyphs: Glyph[] = [];
   let waiting: { char: TextChar; from: number }[] = [];
   for (const char of chars) {
@@ -91,8 +108,8 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction']): Glyph[] 
     const near = NO_WIDTH * char.size;
     const last = glyphs.at(-1);
     if (to - from > near) {
-      // Some fonts draw the two as glyphs of their own, the alef without a width at the lam's left edge.
-      if (last && textOf(last) === 'ل' && char.c !== 'ل') {
+      // Between two lams, only the font tells whose the alef is.
+      if (last && textOf(last) === 'ل' && (char.c !== 'ل' || looseAlefs.has(char.font))) {
         const isOfLam = (stray: (typeof waiting)[0]) => ALEF.test(stray.char.c) && Math.abs(stray.from - last.from) < near;
         last.chars.push(...waiting.filter(isOfLam).map(stray => stray.char));
         waiting = waiting.filter(stray => !isOfLam(stray));
