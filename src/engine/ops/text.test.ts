@@ -250,9 +250,9 @@ describe('a correction in a paragraph of several lines', () => {
     'so on and on until the very last',
     'end',
   ];
-  const stretched = () =>
+  const stretched = (off = 0) =>
     BLOCK.map((line, row) => {
-      const spare = row === 3 ? 0 : 160 - widthOf(line);
+      const spare = row === 3 ? 0 : 160 + row * off - widthOf(line);
       return linesAt(50, 100 + 12 * row, line.replaceAll(' ', ` )${(-100 * spare) / (line.split(' ').length - 1)}(`));
     }).join('');
   function widthOf(text: string): number {
@@ -317,6 +317,21 @@ describe('a correction in a paragraph of several lines', () => {
       'and so on and on until the very last',
       'end',
     ]);
+  });
+
+  test('keeps a block flush whose lines end a little apart, as word processors leave them', async () => {
+    const page = await open(textPage(stretched(0.7)));
+    const [, second] = await edgesOf(page);
+    await page.retype(soft(BLOCK).replace('three', 'the'));
+    expect((await edgesOf(page))[0]).toBeCloseTo(second!, 0);
+  });
+
+  test('sends no word on when the new one is as wide as the old one', async () => {
+    const lines = ['the sum of 1,250 pounds and all that was owed', 'by then has been paid in full'];
+    const page = await open(textPage(linesAt(50, 100, lines[0]!.replaceAll(' ', ' )20('), lines[1]!)));
+    const changed = [lines[0]!.replace('250', '375'), lines[1]];
+    await page.retype(changed.join(SOFT_END));
+    expect((await linesOf(page)).map(line => line.text)).toEqual(changed);
   });
 
   test('leaves no line of a block short for want of a long word', async () => {
@@ -479,7 +494,7 @@ describe('a correction of text that runs from right to left', () => {
 
   // prettier-ignore
   test.each([
-    ['a letter more, for which a word flows on', 'abc', 'abcc', [`abcc def 12 ${REST.slice(0, -4)}`, 'abc def ghi abc'], [194, 410]],
+    ['two letters more, for which a word flows on', 'abc', 'abccc', [`abccc def 12 ${REST.slice(0, -4)}`, 'abc def ghi abc'], [188, 410]],
     ['a word less', 'def ', '', [`abc 12 ${REST}`, 'def ghi abc'], [200, 434]],
     ['a word more, which flows on', 'abc', 'abc abc', [`abc abc def 12 ${REST.slice(0, -4)}`, 'abc def ghi abc'], [176, 410]],
     ['another number', '12', '21', [`abc def 21 ${REST}`, 'def ghi abc'], [176, 434]],

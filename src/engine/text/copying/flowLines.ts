@@ -93,6 +93,8 @@ const LOOSEST = 1.6;
 /** Of its room: a ragged line that has become shorter by more takes words from the next. */
 const MOST_SHORTENED = 0.15;
 const TIGHTEST_OF_BLOCK = 0.75;
+/** A ragged line gives no word away for want of a hair's breadth, and still doesn't look as if it had been made to fit. */
+const TIGHTEST_OF_RAGGED = 0.92;
 /** Of the usual space: a line that is looser has holes, and how tight a line may be that avoids them. */
 const TOO_LOOSE = 2.5;
 const TIGHT_LINE = { spaces: 0.6, letters: 0.985 };
@@ -295,10 +297,16 @@ class Flowing {
     return isBlock && Math.abs(before - rooms[line]!) <= SAME_END ? before : Math.max(rooms[line]!, before);
   }
 
+  /** To which share its spaces may be narrowed: at least to what they were. */
+  private tightestOf(line: number | undefined, { spaces }: Strain): number {
+    const before = line === undefined ? 1 : this.meanSpaces[line]! / this.usualSpace;
+    return Math.min(this.column.isBlock ? TIGHTEST_OF_BLOCK : TIGHTEST_OF_RAGGED, before, spaces);
+  }
+
   /** Where the line must end at the latest; at least behind its first word. */
   private firstThatFitsNot(letters: readonly SetLetter[], line: number | undefined, strain: Strain): number {
     const room = this.roomOf(line) + strain.reach + 0.01;
-    const spaces = this.column.isBlock ? Math.min(TIGHTEST_OF_BLOCK, strain.spaces) : strain.spaces;
+    const spaces = this.tightestOf(line, strain);
     const fits = (end: number) => this.measure(letters.slice(0, end), line, { ...strain, spaces }).width <= room;
     // A long text that was pasted isn't measured to its end for every line.
     let reach = 0;
@@ -422,13 +430,13 @@ class Flowing {
       return;
     }
     const room = this.roomOf(line) + (isBlock ? 0 : strain.reach);
-    const tightest = isBlock ? Math.min(TIGHTEST_OF_BLOCK, strain.spaces) : strain.spaces;
     const natural = this.measure(letters, line, NO_STRAIN);
     let spaces = 1;
     let stretch = 1;
     const spare = room - natural.width;
     const mayFill = isBlock && isInner && natural.spaces > 0 && spare <= MOST_STRETCHED * natural.spaces;
-    if (spare < 0 || mayFill) spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, Math.min(1, tightest)) : 1;
+    if (spare < 0 || mayFill)
+      spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, this.tightestOf(line, strain)) : 1;
     const narrowed = this.measure(letters, line, { spaces, letters: 1 });
     if (narrowed.width > room + 0.01)
       stretch = Math.max(strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces));

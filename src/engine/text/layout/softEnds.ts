@@ -16,8 +16,8 @@ export interface LineRoom {
   isBlock: boolean;
 }
 
-/** In points: lines that end so close to each other end at one place. */
-const SAME_END = 0.5;
+/** In points: lines that end so close to each other end at one place. Word processors are off by as much. */
+const SAME_END = 1;
 const FLUSH_SHARE = 0.75;
 /** In text sizes: how far careful typesetters let hyphens and stops hang out. */
 const FURTHEST_OUT = 0.2;
