@@ -178,6 +178,15 @@ describe('Save As', () => {
     expect(readFileSync(path)).toEqual(OLD);
   });
 
+  test('replaces no file with an older restored copy unasked', async () => {
+    utimesSync(path, 2000, 2000);
+    dialogs.answers.save.push(path, path, at('b.pdf'));
+    dialogs.answers.message.push('Choose another name');
+    expect(await save({ saveAs: true, copiedAt: 3_000_000 })).toMatchObject({ name: 'a.pdf' });
+    expect(await save({ saveAs: true, copiedAt: 3_000_000 })).toMatchObject({ name: 'b.pdf' });
+    expect(dialogs.shown.message.map(box => box.message)).toEqual(['a.pdf is newer than the restored copy.']);
+  });
+
   test('is offered once for a file that cannot be replaced', async () => {
     chmodSync(path, 0o444);
     mkdirSync(at('folder.pdf'));

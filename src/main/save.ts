@@ -6,7 +6,7 @@ import { Queues } from '../shared/Queues';
 import type { Payload } from '../shared/requests';
 import { sha256 } from './files/bytes';
 import { BACKUP_CAP } from './files/BackupStore';
-import { isDiskFull, unlessMissing } from './files/disk';
+import { isDiskFull, statusOf, unlessMissing } from './files/disk';
 import { kindOf } from './files/fileKinds';
 import { fingerprintAtPath, sameFingerprint, takeContents, type Fingerprint } from './files/fingerprint';
 import type { Stores } from './files/stores';
@@ -97,7 +97,8 @@ export class DocumentSaver {
     });
   }
 
-  private async chooseTarget({ handle, suggestedName }: SaveRequest): Promise<Target | null> {
+  private async chooseTarget(request: SaveRequest): Promise<Target | null> {
+    const { handle, suggestedName, copiedAt } = request;
     const { files, openFiles } = this.stores;
     const ownPath = handle && files.has(handle) ? files.path(handle) : undefined;
     const defaultPath = proposedPath(ownPath, suggestedName);
@@ -110,7 +111,21 @@ export class DocumentSaver {
         detail: 'Saving here would replace that document. Choose another name, or close that tab first.',
       }),
     );
+    if (path && copiedAt && !(await this.mayReplaceNewer(path, copiedAt))) return this.chooseTarget(request);
     return path ? { path, isChosen: true } : null;
+  }
+
+  /** The dialog has asked only about the name, and who restores an old copy may have forgotten what was done since. */
+  private async mayReplaceNewer(path: string, copiedAt: number): Promise<boolean> {
+    const present = await statusOf(path).catch(() => undefined);
+    if (!present || present.mtimeMs <= copiedAt) return true;
+    const answer = await warn(this.dialogs, {
+      message: `${basename(path)} is newer than the restored copy.`,
+      detail: 'It was changed after the copy was made. Replacing it removes those changes.',
+      buttons: ['Replace', 'Choose another name'],
+      defaultId: 1,
+    });
+    return answer === 'Replace';
   }
 
   private async write({ path, mustBeUnchanged }: Target, request: SaveRequest): Promise<Fingerprint> {

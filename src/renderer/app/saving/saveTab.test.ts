@@ -33,7 +33,7 @@ test.each([
   { why: 'a signed one is not', info: { hasSignatures: true }, rest: {}, request: { saveAs: true, hasSignatures: true } },
   { why: 'nor one that was read in part', info: { incomplete: true }, rest: {}, request: { saveAs: true } },
   { why: 'but its copy is', info: { incomplete: true }, rest: { wasSaved: true }, request: { saveAs: false } },
-  { why: 'nor a restored one', info: {}, rest: { recoverySourceId: 'old' }, request: { saveAs: true } },
+  { why: 'nor a restored one', info: {}, rest: { recoverySourceId: 'old' }, request: { saveAs: true, copiedAt: 0 } },
   {
     why: 'but the copies of both are',
     info: { hasSignatures: true },

@@ -125,6 +125,7 @@ function saveRequest(
     saveAs: saveAs || !file.handle || (isWorthKeeping && !wasSaved),
     suggestedName: file.name.replace(PICTURE_ENDING, '.pdf'),
     hasSignatures: info.hasSignatures && !wasSaved,
+    copiedAt: recoverySourceId && !wasSaved ? file.lastModified : undefined,
     recoveryId: info.docId,
     savedRevision: revision,
     verificationPassword: encryption?.mode === 'remove' ? undefined : encryption?.userPassword,
