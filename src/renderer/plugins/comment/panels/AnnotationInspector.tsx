@@ -33,14 +33,14 @@ function Properties({ item }: { item: Annotation }) {
           {labelFor(item)}
           <small className="muted">Page {item.pageIndex + 1}</small>
         </h3>
-        <StyleRows item={item} />
+        {item.locked ? <p className="hint">This comment is locked. Only its text can be changed.</p> : <StyleRows item={item} />}
       </section>
       <section className="group">
         <Field label={isTextBox ? 'Text' : 'Comment'} stacked>
           <textarea {...text.field} aria-label={isTextBox ? 'Text box text' : 'Comment text'} spellCheck onBlur={text.commit} />
         </Field>
         <Field label="Author" stacked>
-          <input {...author.field} autoComplete="off" onBlur={author.commit} />
+          <input {...author.field} autoComplete="off" readOnly={item.locked} onBlur={author.commit} />
         </Field>
       </section>
       <section className="group actions">

@@ -1,9 +1,26 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { PluginContext, SelectionItem } from '../../../host/types';
 import { useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { connectAnnotStore, useAnnots, type Annotation } from './annotationStore';
+import { deleteAnnotation } from './changes';
+
+const selectNothing = { get: () => [], set: () => {}, subscribe: () => () => {} };
+
+test('a locked comment is deleted only by who insists on it', async () => {
+  const confirm = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  const call = vi.fn(async () => ({ items: [] }));
+  const context = { selection: selectNothing, ui: { confirm }, engine: { call } };
+  const disconnect = connectAnnotStore(context as unknown as PluginContext);
+  const locked = { docId: 'a', pageId: 1, id: 7, locked: true } as Annotation;
+  useAnnots.setState({ docId: 'a', items: [locked] });
+  await deleteAnnotation(locked);
+  expect(call).not.toHaveBeenCalled();
+  await deleteAnnotation(locked);
+  expect(call).toHaveBeenCalledWith('annots.delete', { docId: 'a', items: [{ pageId: 1, id: 7 }] });
+  disconnect();
+});
 
 test('a comment that is listed anew stays selected, but takes nothing from what was selected since', () => {
   let selected: SelectionItem[] = [];

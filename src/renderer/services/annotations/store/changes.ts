@@ -15,6 +15,7 @@ import { useApp } from '../../../state/store';
 import { toast } from '../../../state/ui';
 import {
   annotFollower,
+  findItem,
   NOTHING_CHOSEN,
   sameRef,
   selectOnceMade,
@@ -82,6 +83,7 @@ export async function transformAnnotation(
   return (await change(docId, engine => engine.call('annots.transform', { docId, pageId, ids: [id], matrix, label }))) !== null;
 }
 
+const LOCKED = 'Whoever made this comment has locked it against changes. Delete it all the same?';
 const beingDeleted = new Set<string>();
 
 /** A second press, while the first is on its way, does nothing. */
@@ -93,6 +95,7 @@ export async function deleteAnnotation(ref: AnnotRef): Promise<void> {
   try {
     // A change of it that still waits would be sent afterwards, and be refused.
     await settleEdits(docId);
+    if (findItem(ref)?.locked && !(await annotFollower.context.ui.confirm(LOCKED))) return;
     await change(docId, async engine => {
       const result = await engine.call('annots.delete', { docId, items: [{ pageId, id }] });
       unselect(ref);
