@@ -128,7 +128,7 @@ test('a form is filled in by keyboard, reset, brought back and flattened', async
   expect(texts.at(-1)).toMatch(/^100\s*20\s*120$/);
 });
 
-test('no letter is lost to printing, a switch of tabs or closing, and Escape gives typing up', async () => {
+test('no letter is lost to printing, a switch of tabs or closing, Escape gives typing up, and a full field says so', async () => {
   const window = await new ToolWindow(600).start('View', application());
   const { page, system } = window;
   async function typeInto(name: string, text: string): Promise<void> {
@@ -163,12 +163,17 @@ test('no letter is lost to printing, a switch of tabs or closing, and Escape giv
   await pressAll(page, 'Control+w');
   await expect.poll(() => tabNames(page)).toHaveLength(1);
 
+  const tooMuch = ' in far more letters than a field of this width can show';
+  await typeInto('name', tooMuch);
+  await pressAll(page, 'Tab');
+  await page.getByText('This text may be too long for its field.').waitFor();
+
   await typeInto('title', 'Last words');
   await pressAll(page, 'Control+w');
   await button(page.getByRole('dialog'), 'Save').click();
   await expect.poll(() => tabNames(page)).toEqual([]);
   expect(await valuesIn(readFileSync(window.path))).toMatchObject({
-    name: 'Printed',
+    name: `Printed${tooMuch}`,
     size: 'Off',
     region: ['AB'],
     address: 'Mine',

@@ -6,6 +6,7 @@ import { OUTSIDE_FIELD_FONTS } from '../../../../shared/standardLetters';
 import { pctRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
+import { toast } from '../../../state/ui';
 import { lineWidth } from '../../annotations/editors/textBoxes';
 import { formsFollower, showToggle, type Widget } from '../formsStore';
 import { fieldMarks, onFieldKey } from './fieldKeys';
@@ -30,6 +31,15 @@ function fontSizeOf(widget: Widget, text = widget.value): number {
   const room = right - left - 4 * USUAL_BORDER;
   const rowsAt = (size: number) => linesOf(text).flatMap(line => wrapLine(line, part => lineWidth(part, size) <= room)).length;
   return fittingSize(bottom - top - 3 * USUAL_BORDER, rowsAt);
+}
+
+/** Whether the page will cut the text off: a field with a font size of its own doesn't set it smaller. */
+function isTooLong(widget: Widget, text: string): boolean {
+  if (!widget.fontSize || widget.comb || widget.password) return false;
+  const [left, top, right, bottom] = unturnedRect(widget);
+  const fits = (line: string) => lineWidth(line, widget.fontSize) <= right - left;
+  if (!widget.multiline) return !fits(text);
+  return linesOf(text).flatMap(line => wrapLine(line, fits)).length > Math.max(1, (bottom - top) / widget.fontSize);
 }
 
 /** The field's rectangle before it is turned about its centre: the width is that of a line of its text. */
@@ -66,6 +76,10 @@ export function TextField(props: ControlProps) {
   const stored = widget.value.replace(/\r\n?/g, '\n');
   const text = useFieldValue(widget, stored, value => ({ value }));
   const pageCannotShow = !widget.password && OUTSIDE_FIELD_FONTS.test(text.value);
+  function commit(): Promise<boolean> {
+    if (text.isAhead && isTooLong(widget, text.value)) toast('This text may be too long for its field. Look at it on the page.');
+    return text.commit();
+  }
   const field = {
     ...common(widget),
     style: fieldStyle(props, fontSizeOf(widget, text.value)),
@@ -78,13 +92,13 @@ export function TextField(props: ControlProps) {
     'data-own-undo': text.isAhead,
     'data-shows-text': text.isAhead || pageCannotShow,
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => text.change(target.value),
-    onBlur: text.commit,
+    onBlur: commit,
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (event.nativeEvent.isComposing) return;
       // The browser would go on to undo what was typed in other fields.
       const undoesMore = shortcutForEvent(event) === 'ctrl+z' && text.value === stored;
       if (event.key === 'Escape' || undoesMore) text.giveUp();
-      if (event.key === 'Enter' && !widget.multiline) void text.commit();
+      if (event.key === 'Enter' && !widget.multiline) void commit();
       onFieldKey(event, widget);
     },
   };
