@@ -91,6 +91,22 @@ describe('what nobody sees stays out', () => {
     expect(texts).toEqual(['Shown']);
   });
 
+  test.each([
+    {
+      why: 'a name under a white box on which another was typed',
+      over: `1 g 90 697 40 12 re f 0 g ${line('Bob', 92, 700)}`,
+      now: 'Bob',
+    },
+    { why: 'a name under a black box', over: '90 697 40 12 re f', now: '█' },
+    { why: 'but not one that is marked', over: '/M gs 1 1 0 rg 90 697 40 12 re f', now: 'Maria' },
+    { why: 'nor one that is struck through', over: '90 702 40 1 re f', now: 'Maria' },
+    { why: 'nor one inside a frame', over: '88 695 44 16 re 90 697 40 12 re f*', now: 'Maria' },
+  ])('$why', async ({ over, now }) => {
+    const content = line('Dear', 60, 700) + line('Maria', 92, 700) + line('and all others', 134, 700) + over;
+    const { texts } = await convert([{ content, resources: '/ExtGState<</M<</BM/Multiply>>>>' }]);
+    expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
+  });
+
   test('a password, and the ticks of the other radio buttons', async () => {
     const radio = (y: number, state: string) => widgetAt(y, `/FT/Btn/Ff 32768/V/b/AS/${state}`);
     const widgets = [
@@ -836,6 +852,19 @@ describe('what the other tools leave on a page', () => {
     const middle = [430, 417, 404].map(y => line(SENTENCE, 150, y)).join('');
     const { texts, page } = await convertAfter(middle, ({ docId }) => engine.call('pages.stamp', { docId, spec }));
     expect([texts, page.overlays?.map(({ behind }) => behind)]).toEqual([[whole], [true]]);
+  });
+
+  test('a word typed on a white shape stands for the word that the shape hides', async () => {
+    const specs: AnnotationSpec[] = [
+      { type: 'Square', rect: [90, 132, 130, 146], color: [1, 1, 1], interiorColor: [1, 1, 1] },
+      { type: 'FreeText', rect: [90, 130, 130, 146], fontSize: 11, borderWidth: 0, contents: 'Bob' },
+    ];
+    const letter = line('Dear', 60, 700) + line('Maria', 92, 700) + line('and all others', 134, 700);
+    const { texts, page } = await convertAfter(letter, async onPage => {
+      for (const spec of specs) await engine.call('annots.create', { ...onPage, spec });
+    });
+    expect(texts.join().split(/\s+/)).toEqual(['Dear', 'Bob', 'and', 'all', 'others']);
+    expect(page.overlays?.map(({ behind }) => behind)).toEqual([true]);
   });
 
   test('typed text fills its blank, or stands by itself, and a signature leaves the words under it', async () => {

@@ -4,7 +4,7 @@ import type { PDFAnnotation, PDFPage, PDFWidget } from 'mupdf';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
 import { mergeOverlapping } from '../layout/drawings';
-import { isEmpty, meet } from '../measures/boxes';
+import { holdsCentre, isEmpty, meet } from '../measures/boxes';
 import type { NextId } from './primitives';
 import { asPng, paint, RENDER_SCALE } from './renders';
 
@@ -17,11 +17,20 @@ export const isDrawnComment = (annotation: PDFAnnotation) => DRAWN.has(annotatio
 export const isSeenSignature = (widget: PDFWidget) =>
   widget.getFieldType() === 'signature' && widget.getObject().get('AP', 'N').isStream();
 
+export const shownDrawings = (page: PDFPage): PDFAnnotation[] =>
+  [...page.getAnnotations().filter(isDrawnComment), ...page.getWidgets().filter(isSeenSignature)].filter(isShown);
+
+/** Such a shape may hide what somebody typed anew on it. */
+const isFilled = (annotation: PDFAnnotation) => annotation.hasInteriorColor() && annotation.getInteriorColor().length > 0;
+
 export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {
-  const comments = [...page.getAnnotations().filter(isDrawnComment), ...page.getWidgets().filter(isSeenSignature)]
-    .filter(isShown)
+  const comments = shownDrawings(page)
     .map(annotation => ({ annotation, box: intersect(transformRect(annotation.getBounds(), pageToLayout), visible) }))
     .filter(({ box }) => !isEmpty(box));
+  const typed = page
+    .getAnnotations()
+    .filter(annotation => annotation.getType() === 'FreeText')
+    .map(annotation => transformRect(annotation.getBounds(), pageToLayout));
 
   return mergeOverlapping(
     comments.map(({ box }) => box),
@@ -33,6 +42,7 @@ export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextI
       (device, toPixels) => held.forEach(({ annotation }) => annotation.run(device, concat(pageToLayout, toPixels))),
       asPng,
     );
-    return { type: 'picture', id: nextId(), bbox, drawing: true, ...encoded };
+    const isGround = held.some(({ annotation }) => isFilled(annotation)) && typed.some(text => holdsCentre(bbox, text));
+    return { type: 'picture', id: nextId(), bbox, drawing: true, ...(isGround && { behind: true }), ...encoded };
   });
 }

@@ -51,13 +51,17 @@ function partedAt(holes: Box[], run: TextRun, userToLayout: Matrix): TextRun[] {
   if (!crossed.length) return [run];
   const holesBefore = ({ bbox }: Glyph) =>
     crossed.filter(hole => middleX(hole) < middleX(transformRect(bbox, userToLayout))).length;
-  return groupBy(run.glyphs, holesBefore).map((glyphs, index) => ({
+  return groupBy(run.glyphs, holesBefore).map((glyphs, index) => partOf(run, glyphs, index));
+}
+
+export function partOf(run: TextRun, glyphs: Glyph[], index: number): TextRun {
+  return {
     ...run,
     id: `${run.id}:${index}`,
     glyphs,
     text: glyphs.map(({ unicode }) => unicode).join(''),
     bbox: glyphs.map(({ bbox }) => bbox).reduce(union),
-  }));
+  };
 }
 
 function asRun({ rect, text, baseline, neighbour }: DrawnLetters, model: PageModel): TextRun {

@@ -1,17 +1,16 @@
-// Takes out of a page model the text that nobody sees: what is clipped away, and what lies in a hidden layer.
-import type { PDFDocument, PDFPage, Text } from 'mupdf';
-import { bounds, concat, distance, expand, IDENTITY, invert, point, type Matrix, type Point } from '../../base/geometry';
+// Takes out of a page model the text that nobody sees: what is clipped away, what lies in a hidden layer, and what is painted
+// over.
+import type { PDFDocument, PDFPage } from 'mupdf';
+import { area, bounds, distance, expand, intersect, invert, transformRect, type Rect } from '../../base/geometry';
 import { catalogOf } from '../../base/pdfObjects';
-import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
+import { flattenObjects, type ContentObject, type Glyph, type PageModel, type TextRun } from '../../content/model';
 import { Grid } from '../../text/Grid';
-import { isLetter } from '../../text/paragraphs/runs';
+import { INVISIBLE_MODE, isLetter } from '../../text/paragraphs/runs';
 import { isEmpty } from '../measures/boxes';
-import { withListener } from './devices';
-
-interface DrawnGlyph {
-  origin: Point;
-  unicode: number;
-}
+import { stretches } from '../measures/groups';
+import { shownDrawings } from './drawnComments';
+import { partOf } from './drawnLetters';
+import { letterPlaces, type LetterPlace } from './letterPlaces';
 
 const SAME_PLACE = 0.75;
 const UNKNOWN = 0xfffd;
@@ -19,47 +18,61 @@ const UNKNOWN = 0xfffd;
 /** Changes the model, whose forms are dissolved into what they hold. */
 export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel): void {
   const hasLayers = catalogOf(pdf).get('OCProperties').isDictionary();
-  let drawn: Grid<DrawnGlyph> | undefined;
+  const objects = flattenObjects(model.objects);
+  const pageToUser = invert(model.userToPage);
+  const comments = shownDrawings(page).map(comment => transformRect(comment.getBounds(), pageToUser));
+  const mayBeCovered = coverTest(objects, comments);
+  let places: Grid<LetterPlace> | undefined;
+  const placesOf = (glyph: Glyph) => {
+    places ??= letterPlaces(page, pageToUser, model.cropBox);
+    return places
+      .near(expand(bounds([glyph.origin]), SAME_PLACE))
+      .filter(({ origin, unicode }) => distance(origin, glyph.origin) <= SAME_PLACE && mayReadAs(unicode, glyph.unicode));
+  };
 
   function isShown(run: TextRun): boolean {
     if (run.clipBBox && isEmpty(run.clipBBox) && !isEmpty(run.bbox)) return false;
     const mayLieInLayer = hasLayers && (run.markedContent.includes('OC') || run.formPath.length > 0);
-    return !mayLieInLayer || isDrawn(run, (drawn ??= drawnGlyphs(page, invert(model.userToPage))));
+    if (!mayLieInLayer) return true;
+    // The letters count as well as their places, since the layers of two languages lie on each other.
+    const letters = run.glyphs.some(isLetter) ? run.glyphs.filter(isLetter) : run.glyphs;
+    return letters.filter(glyph => placesOf(glyph).length).length * 2 >= letters.length;
   }
-  model.objects = flattenObjects(model.objects).filter(object =>
-    object.kind === 'text' ? isShown(object) : object.kind !== 'form',
-  );
+
+  function coverOf(glyph: Glyph): LetterPlace['cover'] {
+    const [first, ...others] = placesOf(glyph).map(({ cover }) => cover);
+    return others.includes(undefined) ? undefined : first;
+  }
+
+  /** What lies under a ground as large as the page may be the text of a scan, and counts as hidden there. */
+  function uncovered(run: TextRun): TextRun[] {
+    if (!mayBeCovered(run) || !run.glyphs.some(glyph => isLetter(glyph) && coverOf(glyph))) return [run];
+    const parts = stretches(run.glyphs, (glyph, part) => coverOf(glyph) === coverOf(part.at(-1)!));
+    return parts.flatMap((glyphs, index) => {
+      const cover = coverOf(glyphs[0]!);
+      const part = { ...partOf(run, glyphs, index), actualText: undefined, actualTextSpan: undefined };
+      return cover === 'box' ? [] : { ...part, renderMode: cover ? INVISIBLE_MODE : run.renderMode };
+    });
+  }
+
+  model.objects = objects.flatMap<ContentObject>(object => {
+    if (object.kind !== 'text') return object.kind === 'form' ? [] : object;
+    if (!isShown(object)) return [];
+    return object.opacity.fill || object.renderMode ? uncovered(object) : { ...object, renderMode: INVISIBLE_MODE };
+  });
 }
 
-/** The letters count as well as their places, since the layers of two languages lie on each other. */
-function isDrawn(run: TextRun, drawn: Grid<DrawnGlyph>): boolean {
-  const letters = run.glyphs.some(isLetter) ? run.glyphs.filter(isLetter) : run.glyphs;
-  const isFound = (glyph: Glyph) =>
-    drawn
-      .near(expand(bounds([glyph.origin]), SAME_PLACE))
-      .some(({ origin, unicode }) => distance(origin, glyph.origin) <= SAME_PLACE && mayReadAs(unicode, glyph.unicode));
-  return letters.filter(isFound).length * 2 >= letters.length;
+/** Whether anything solid is painted over some of a run: only then is it worth a closer look. Comments lie on top. */
+function coverTest(objects: ContentObject[], comments: Rect[]): (run: TextRun) => boolean {
+  const solid = new Grid<{ box: Rect; z: number }>(64);
+  const add = (box: Rect, z: number) => solid.add(box, { box, z });
+  for (const object of objects)
+    if (object.kind === 'path' && object.paint.fill && object.opacity.fill > 0.9) add(object.clipBBox ?? object.bbox, object.z);
+  for (const comment of comments) add(comment, Infinity);
+  return ({ bbox, z }) => solid.near(bbox).some(over => over.z > z && area(intersect(over.box, bbox)) > 0);
 }
 
 function mayReadAs(unicode: number, text: string): boolean {
   if (!text.trim() || unicode < 32 || unicode === UNKNOWN || unicode > 0x10ffff) return true;
   return text.normalize('NFKD').includes(String.fromCodePoint(unicode).normalize('NFKD')[0]!);
-}
-
-function drawnGlyphs(page: PDFPage, pageToUser: Matrix): Grid<DrawnGlyph> {
-  const drawn = new Grid<DrawnGlyph>(8);
-  function note(text: Text, ctm: Matrix): void {
-    const toUser = concat(ctm, pageToUser);
-    text.walk({
-      showGlyph(_font, [, , , , x, y], _glyph, unicode) {
-        const origin = point([x, y], toUser);
-        drawn.add(bounds([origin]), { origin, unicode });
-      },
-    });
-  }
-  withListener(
-    { fillText: note, clipText: note, ignoreText: note, strokeText: (text, _stroke, ctm) => note(text, ctm) },
-    device => page.runPageContents(device, IDENTITY),
-  );
-  return drawn;
 }

@@ -151,7 +151,7 @@ function isTick([start, turn, end, more]: Point[]): boolean {
   return start[0] < turn[0] && turn[0] < end[0] && end[1] < start[1] && start[1] < turn[1];
 }
 
-function asRect(points: Point[]): Box | undefined {
+export function asRect(points: Point[]): Box | undefined {
   const returns = points.length === 5 && points[0]!.every((value, axis) => isNear(value, points[4]![axis]!, 0.01));
   if (points.length !== 4 && !returns) return undefined;
   const sides = neighbours([...points.slice(0, 4), points[0]!]);

@@ -1,0 +1,93 @@
+// Notes where a page draws its letters, and which of them it paints over afterwards.
+import type { Path, PDFPage, Text } from 'mupdf';
+import type { Box } from '../../../shared/word/pageLayout';
+import { area, bounds, concat, intersect, point, type Matrix, type Point } from '../../base/geometry';
+import { Grid } from '../../text/Grid';
+import { inside } from '../measures/boxes';
+import { withListener } from './devices';
+import { shownDrawings } from './drawnComments';
+import { asRect, walkPath } from './sortPath';
+
+export interface LetterPlace {
+  origin: Point;
+  unicode: number;
+  /** By a box of its own, as when something was blacked out or typed anew; or by a ground as large as the page. */
+  cover?: 'box' | 'page';
+}
+
+/** In text sizes: two points of a letter. What covers only one is a line through the text. */
+const BODY: Point[] = [
+  [0.2, 0.05],
+  [0.2, 0.45],
+];
+const LEAST_OPAQUE = 0.99;
+/** Of the page. */
+const PAGE_SHARE = 0.6;
+const NOWHERE: Box = [0, 0, 0, 0];
+
+/** In the space to which `toUser` leads. `page` is the page's own box there. */
+export function letterPlaces(source: PDFPage, toUser: Matrix, page: Box): Grid<LetterPlace> {
+  const places = new Grid<LetterPlace>(8);
+  const bodies = new Grid<{ place: LetterPlace; body: Point[] }>(32);
+  /** Where paint covers what is below it. Of a clip that is no rectangle, only the outline is known. */
+  const solid = [page];
+  const enter = (box: Box) => solid.push(intersect(solid.at(-1)!, box));
+  const leave = () => solid.length > 1 && solid.pop();
+
+  function note(text: Text, ctm: Matrix): void {
+    text.walk({
+      showGlyph(_font, glyphMatrix, _glyph, unicode) {
+        const toPlace = concat(glyphMatrix, ctm);
+        const place: LetterPlace = { origin: point([0, 0], toPlace), unicode };
+        const body = BODY.map(at => point(at, toPlace));
+        places.add(bounds([place.origin]), place);
+        bodies.add(bounds(body), { place, body });
+      },
+    });
+  }
+  function coverWith(box: Box, alpha: number): void {
+    const covered = intersect(solid.at(-1)!, box);
+    if (alpha < LEAST_OPAQUE || !area(covered)) return;
+    const cover = area(covered) > PAGE_SHARE * area(page) ? 'page' : 'box';
+    for (const { place, body } of bodies.near(covered))
+      if (place.cover !== 'box' && body.every(([x, y]) => inside(covered, x, y))) place.cover = cover;
+  }
+
+  withListener(
+    {
+      fillText: note,
+      clipText(text, ctm) {
+        note(text, ctm);
+        enter(NOWHERE);
+      },
+      ignoreText: note,
+      strokeText: (text, _stroke, ctm) => note(text, ctm),
+      fillPath: (path, _evenOdd, ctm, _space, _colour, alpha) => coverWith(rectOf(path, ctm), alpha),
+      clipPath: (path, _evenOdd, ctm) => enter(rectOf(path, ctm)),
+      clipStrokePath: () => enter(NOWHERE),
+      clipStrokeText: () => enter(NOWHERE),
+      clipImageMask: () => enter(NOWHERE),
+      popClip: leave,
+      beginGroup: (_area, _space, _isolated, _knockout, blendMode, alpha) =>
+        enter(blendMode === 'Normal' && alpha >= LEAST_OPAQUE ? page : NOWHERE),
+      endGroup: leave,
+      // Its end leaves a clip, which a `popClip` ends.
+      beginMask: () => enter(NOWHERE),
+      beginTile() {
+        enter(NOWHERE);
+        return 0;
+      },
+      endTile: leave,
+    },
+    device => {
+      source.runPageContents(device, toUser);
+      for (const comment of shownDrawings(source)) comment.run(device, toUser);
+    },
+  );
+  return places;
+}
+
+function rectOf(path: Path, ctm: Matrix): Box {
+  const [subpath, more] = walkPath(path, ctm);
+  return (subpath && !more && !subpath.curved && asRect(subpath.points)) || NOWHERE;
+}
