@@ -59,6 +59,7 @@ test.each<{ why: string; pieces: [number, string][]; text: string }>([
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
   { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },
+  { why: 'a soft hyphen drawn as a blank', pieces: [[0, 'Zimmer '], [6, 'mann']], text: 'Zimmermann' },
   { why: 'the bullet of a symbol font', pieces: [[0, '* ab*']], text: '• ab\uf0b7' },
 ])('$why', ({ pieces, text }) => expect(textOf(pieces)).toBe(text));
 

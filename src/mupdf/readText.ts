@@ -1,10 +1,11 @@
 // The text of a page as people read it: for searching, copying, marking and redacting alike.
 import type { DisplayList, Page } from 'mupdf';
 import { shownBullet } from '../shared/bullets';
-import type { TextLine } from '../shared/operations/core';
+import type { TextChar, TextLine } from '../shared/operations/core';
 import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
 import { mupdf } from './library';
+import { spanOf } from './linePlaces';
 import { extractedLines } from './lines';
 import { hasUncoveredLetter, withTrueWidths } from './trueWidths';
 import { inReadingOrder } from './readingOrder';
@@ -14,6 +15,9 @@ export const TEXT_OPTIONS = 'preserve-whitespace';
 
 /** Nobody sees them, and in reading order nothing needs them. */
 const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
+
+/** A share of the letters' size. */
+const SAME_PLACE = 0.01;
 
 /** At the start of a line, as symbol fonts write it. */
 const PRIVATE_BULLET = /^\s*[\x80-\x9f\uf020-\uf0ff](\s|$)/;
@@ -31,7 +35,8 @@ export function readText(
     const drawn = extract(`${options},ignore-actualtext`).flat();
     blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
   }
-  const asRead = (line: TextLine) => withShownBullet(joinAccents(withLettersOfLigatures(withoutDirectionMarks(line))));
+  const asRead = (line: TextLine) =>
+    withShownBullet(joinAccents(withLettersOfLigatures(withoutHiddenBlanks(withoutDirectionMarks(line)))));
   return inReadingOrder(blocks.map(lines => lines.map(asRead)));
 }
 
@@ -45,7 +50,21 @@ function withShownBullet(line: TextLine): TextLine {
 }
 
 function withoutDirectionMarks(line: TextLine): TextLine {
-  if (!DIRECTION_MARK.test(line.text)) return line;
-  const chars = line.chars.filter(({ c }) => !DIRECTION_MARK.test(c));
-  return { ...line, text: chars.map(({ c }) => c).join(''), chars };
+  return DIRECTION_MARK.test(line.text) ? onlyChars(line, ({ c }) => !DIRECTION_MARK.test(c)) : line;
+}
+
+/** Some programs draw a soft hyphen as a blank, and go back to its start for the rest of the word. */
+function withoutHiddenBlanks(line: TextLine): TextLine {
+  return onlyChars(line, ({ c, quad, size }, at) => {
+    const next = line.chars[at + 1];
+    if (c !== ' ' || !next) return true;
+    const blank = spanOf(quad, line.direction);
+    const near = SAME_PLACE * size;
+    return blank.to - blank.from < near || Math.abs(spanOf(next.quad, line.direction).from - blank.from) > near;
+  });
+}
+
+function onlyChars(line: TextLine, isMeant: (char: TextChar, at: number) => boolean): TextLine {
+  const chars = line.chars.filter(isMeant);
+  return chars.length < line.chars.length ? { ...line, text: chars.map(({ c }) => c).join(''), chars } : line;
 }
