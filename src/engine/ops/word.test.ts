@@ -726,6 +726,16 @@ test('odd and even pages keep their own headers, whose page numbers stand within
   expect(stop).toBeLessThanOrEqual(595 * 20 - left! - right! - end! + 20);
 });
 
+test('the first page gets no more of a header than it has', async () => {
+  const pages = Array.from({ length: 6 }, (_, index) => ({
+    content: line('Confidential', 72, 810) + (index ? line('The orchard', 450, 770) : '') + line(SENTENCE, 72, 500),
+  }));
+  const { part, texts } = await convert(pages);
+  const headers = [1, 2].map(index => part(`header${index}`).replace(/<[^>]*>/g, ''));
+  expect(headers.sort()).toEqual(['Confidential', 'ConfidentialThe orchard']);
+  expect(texts).toEqual(pages.map(() => SENTENCE));
+});
+
 test('numbers that count no pages, or in another way, stay on theirs as they stand', async () => {
   const footers = (index: number) => [
     'August 05, 2025',

@@ -1,0 +1,135 @@
+// Finds the lines that repeat at the top and bottom of the pages, and the page numbers in them.
+import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
+import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
+import { middleX } from '../measures/boxes';
+import { groupBy } from '../measures/groups';
+import { commonest, isNear, spread } from '../measures/numbers';
+import { DIGIT, paragraphText, runsOf, toNumber } from '../measures/texts';
+
+export type Zone = 'header' | 'footer';
+
+interface Occurrence {
+  /** The position among the converted pages. */
+  page: number;
+  paragraph: WordParagraph;
+  text: string;
+}
+
+export interface RunningLine {
+  zone: Zone;
+  /** In page order. */
+  occurrences: Occurrence[];
+  /** With its page numbers as fields. */
+  paragraph: WordParagraph;
+  /** The printed page number less the counted one. */
+  offset?: number;
+  side: Side;
+}
+
+/** By their positions, the first page is odd. */
+type Side = 'all' | 'odd' | 'even';
+
+const DIGITS = new RegExp(`(${DIGIT}+)`, 'g');
+const FEWEST_OCCURRENCES = 3;
+/** The first page may carry the number 0, but none below. */
+const LEAST_OFFSET = -1;
+
+export const baselineOf = ({ paragraph }: RunningLine) => paragraph.lines[0]!.baseline;
+const isOdd = (page: number) => page % 2 === 0;
+
+export function findRunningLines(pages: PageLayout[], zone: Zone): RunningLine[] {
+  const candidates = pages.flatMap((layout, page) =>
+    textsOf(blocksOf(layout))
+      .filter(({ bbox }) => (zone === 'header' ? bbox[3] <= 0.15 * layout.height : bbox[1] >= 0.85 * layout.height))
+      .filter(({ lines, field }) => lines.length >= 1 && lines.length <= 2 && !field)
+      .map(paragraph => ({ page, paragraph, text: paragraphText(withMarkerAsText(paragraph)).trim() }))
+      .filter(({ text }) => text),
+  );
+  return groupBy(candidates, ({ text }) => text.replace(DIGITS, '#').replace(/\s+/g, ' ').toLowerCase())
+    .flatMap(atOnePlace)
+    .map(group => group.filter(({ page }, index) => page !== group[index - 1]?.page))
+    .flatMap(group => asRunningLine(group, pages.length, zone) ?? [])
+    .sort((a, b) => baselineOf(a) - baselineOf(b));
+}
+
+/** Also those that stand beside a logo, or beside each other. */
+export function textsOf(blocks: WordBlock[]): WordParagraph[] {
+  return blocks.flatMap(block => {
+    if (isParagraph(block)) return [block];
+    return block.type === 'table' && isRowOfTexts(block) ? block.cells.flatMap(cell => textsOf(cell.blocks)) : [];
+  });
+}
+
+/** The groups within a group whose members share an edge or their middle: page numbers may change sides. */
+function atOnePlace(group: Occurrence[]): Occurrence[][] {
+  if (!group[0]) return [];
+  const first = group[0].paragraph.bbox;
+  const isThere = ({ paragraph: { bbox } }: Occurrence) =>
+    isNear(bbox[0], first[0], 6) || isNear(bbox[2], first[2], 6) || isNear(middleX(bbox), middleX(first), 6);
+  return [group.filter(isThere), ...atOnePlace(group.filter(occurrence => !isThere(occurrence)))];
+}
+
+function asRunningLine(group: Occurrence[], pageCount: number, zone: Zone): RunningLine | undefined {
+  const side = sideOf(group, pageCount);
+  if (!side) return undefined;
+  const occurrences = side === 'all' ? group : group.filter(({ page }) => isOdd(page) === (side === 'odd'));
+  // A cover in colour may show it in white, which no other page would.
+  const { paragraph, text } = commonest(
+    occurrences,
+    ({ paragraph }) => String(runsOf(paragraph)[0]?.color),
+    () => 1,
+  )!;
+
+  const written = occurrences.map(({ text }) => text.match(DIGITS) ?? []);
+  const numbers = written.map(own => own.map(toNumber));
+  if (spread(numbers.map(({ length }) => length)) > 0) return undefined;
+  const kinds: WordRun['field'][] = [];
+  let offset: number | undefined;
+  for (const position of numbers[0]!.keys()) {
+    const values = numbers.map(own => own[position]!);
+    const shifts = values.map((value, index) => value - occurrences[index]!.page - 1);
+    if (spread(values) === 0) {
+      kinds.push(values[0] === pageCount && kinds.at(-1) === 'page' && countsPages(text, position) ? 'pages' : undefined);
+    } else {
+      const isPage = spread(shifts) === 0 && shifts[0]! >= LEAST_OFFSET && (offset ?? shifts[0]) === shifts[0];
+      // Word writes no zeros in front, as the numbers of evidence have them.
+      if (!isPage || written.some(own => /^0./.test(own[position]!))) return undefined;
+      kinds.push('page');
+      offset = shifts[0];
+    }
+  }
+  return { zone, occurrences, paragraph: withFields(withMarkerAsText(paragraph), kinds), offset, side };
+}
+
+/** As in "Page 1 of 5" and "1/5", but not in "Page 1, version 5". */
+const countsPages = (text: string, position: number) => /^\s*([/|]|\p{L}{1,5})\s*$/u.test(text.split(DIGITS)[2 * position]!);
+
+/** It will stand on every page of its side, so it must be on two thirds of them: a chapter's title is not. */
+function sideOf(occurrences: Occurrence[], pageCount: number): Side | undefined {
+  const onOdd = occurrences.filter(({ page }) => isOdd(page)).length;
+  const onEven = occurrences.length - onOdd;
+  const isMost = (count: number, of: number) => 3 * count >= 2 * of;
+  const [isOnOdd, isOnEven] = [isMost(onOdd, Math.ceil(pageCount / 2)), isMost(onEven, pageCount >> 1)];
+  if (occurrences.length < FEWEST_OCCURRENCES) return undefined;
+  if (isOnOdd && isOnEven) return 'all';
+  if (isOnOdd && onOdd >= FEWEST_OCCURRENCES) return 'odd';
+  if (isOnEven && onEven >= FEWEST_OCCURRENCES) return 'even';
+  return isMost(occurrences.length, pageCount) ? 'all' : undefined;
+}
+
+/** `kinds` tells for each number of the text what it shows. A number that is cut across runs leaves all as text. */
+function withFields(paragraph: WordParagraph, kinds: WordRun['field'][]): WordParagraph {
+  let count = 0;
+  const lines = paragraph.lines.map(line => ({
+    ...line,
+    runs: line.runs
+      // Splitting puts the numbers at the odd places.
+      .flatMap(run =>
+        run.text
+          .split(DIGITS)
+          .map((text, index) => ({ ...run, text, xs: undefined, field: index % 2 ? kinds[count++] : undefined })),
+      )
+      .filter(run => run.text),
+  }));
+  return count === kinds.length ? { ...paragraph, lines } : paragraph;
+}
