@@ -36,6 +36,11 @@ test('keeps the three newest versions of each file, until they are purged', asyn
   expect(texts()).toEqual(['b1']);
 });
 
+test('saves that fail one after the other push out no older version', async () => {
+  for (const text of ['a1', 'a2', 'a3', 'a3', 'a3']) await backUp('a.pdf', text);
+  expect(texts().sort()).toEqual(['a1', 'a2', 'a3']);
+});
+
 test.each([
   { newest: 200 * MiB - 2, stay: ['old-1.pdf', 'old-2.pdf', 'old-3.pdf'] },
   { newest: 200 * MiB - 1, stay: ['old-2.pdf', 'old-3.pdf'] },

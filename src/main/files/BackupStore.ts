@@ -1,6 +1,6 @@
 // The last versions of files that saves have replaced.
 import { createHash, randomUUID } from 'node:crypto';
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Queue } from '../../shared/Queues';
 import { deleteFiles, makePrivateFolder, namesIn, unlessMissing } from './disk';
@@ -31,9 +31,13 @@ export class BackupStore {
       // A backup above the cap would push out all others and then go itself.
       if (bytes.length > BACKUP_CAP) return;
       await makePrivateFolder(this.folder);
-      const name = `${prefixOf(path)}${Date.now()}-${randomUUID()}.pdf`;
+      const prefix = prefixOf(path);
+      // A save that failed has kept them already. Each new try would push out an older version.
+      const newest = (await this.newestFirst()).find(({ name }) => name.startsWith(prefix));
+      if (newest?.size === bytes.length && bytes.equals(await readFile(join(this.folder, newest.name)))) return;
+      const name = `${prefix}${Date.now()}-${randomUUID()}.pdf`;
       await saveAtomically(join(this.folder, name), bytes, sameBytesAs(bytes, 'Backup verification failed.'));
-      await this.prune(prefixOf(path));
+      await this.prune(prefix);
     });
   }
 
