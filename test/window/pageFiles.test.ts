@@ -58,7 +58,8 @@ async function savedTexts({ page, system }: RunningApplication, name: string): P
 test('pages are inserted, replaced, deleted, collated, and extracted into a new tab with deletion', async () => {
   const folder = temporaryFolder();
   const annex = putFile(folder, 'annex.pdf', pagesReading('A', 'B', 'C'));
-  const application = await startForTest({ args: [putFile(folder, 'report.pdf', numberedPages(4))] });
+  const report = putFile(folder, 'report.pdf', numberedPages(4));
+  const application = await startForTest({ args: [report] });
   const { page, system } = application;
   await drawnPage(page, 1).waitFor();
   await button(page, 'Organize').click();
@@ -83,7 +84,11 @@ test('pages are inserted, replaced, deleted, collated, and extracted into a new 
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   const replace = await chooseFromMore(page, 'Replace pages…');
+  system.dialogs.answers.open.unshift([report]);
   await button(replace, 'Choose…').click();
+  await page.getByText('report.pdf is open with changes that are not saved yet.').waitFor();
+  await button(replace, 'Choose…').click();
+  await replace.getByText('annex.pdf').waitFor();
   await replace.getByLabel('Page range').fill('1, 3');
   await button(replace, 'Replace').click();
   await page.getByText('Replace works on a continuous run of pages.').waitFor();

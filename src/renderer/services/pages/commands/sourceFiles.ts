@@ -1,6 +1,8 @@
 // The two ways to files whose pages are to be copied: the open dialog, and a drop from the desktop.
 import type { FileHandle } from '../../../../shared/files';
 import { bridge } from '../../../bridge';
+import { useApp } from '../../../state/store';
+import { isUnsaved } from '../../../state/unsavedWork';
 import { notify } from '../pageContext';
 import { friendlyError } from '../pageTexts';
 
@@ -16,8 +18,12 @@ const ACCEPTED_TYPES = ['application/pdf', 'image/png', 'image/jpeg'];
 
 /** Empty when the dialog is cancelled. */
 export async function pickFiles(): Promise<FileToInsert[]> {
-  const chosen = await bridge.openDialog().catch(error => notify(friendlyError(error)));
-  return readEach(chosen ?? [], async ({ name, handle }) => ({ name, handle, bytes: await bridge.readSource(handle) }));
+  const chosen = (await bridge.openDialog().catch(error => notify(friendlyError(error)))) ?? [];
+  const { tabs } = useApp.getState();
+  const warnings = chosen
+    .filter(({ handle }) => tabs.some(({ file, info }) => file.handle === handle && isUnsaved(info)))
+    .map(({ name }) => `${name} is open with changes that are not saved yet. To add its pages with them, save it first.`);
+  return readEach(chosen, async ({ name, handle }) => ({ name, handle, bytes: await bridge.readSource(handle) }), warnings);
 }
 
 export function readDroppedFiles(files: File[]): Promise<FileToInsert[]> {
@@ -31,10 +37,9 @@ export function readDroppedFiles(files: File[]): Promise<FileToInsert[]> {
 async function readEach<Source extends { name: string }>(
   sources: Source[],
   read: (source: Source) => Promise<FileToInsert>,
-  refusals: string[] = [],
+  complaints: string[] = [],
 ): Promise<FileToInsert[]> {
   const files: FileToInsert[] = [];
-  const complaints = [...refusals];
   for (const source of sources) {
     try {
       files.push(await read(source));
