@@ -27,13 +27,14 @@ const LEFT_COLUMN: Place = [120, 156];
 const RIGHT_COLUMN: Place = [400, 156];
 
 /** 600 by 800 points: a date, two columns, and a blue square. */
-function paper(entries = ''): Uint8Array {
+function paperPage(entries = '') {
   const column = (x: number, lines: string[]) =>
     `BT /F1 12 Tf 15 TL ${x} 655 Td ${lines.map(line => `(${line}) '`).join(' ')} ET`;
   const date = 'BT /F1 14 Tf 60 720 Td (Signed on 12 March 2024) Tj ET';
   const content = [date, column(60, LEFT), column(330, RIGHT), 'q 0 0 1 rg 60 400 40 40 re f Q'].join('\n');
-  return pdfOfPages([{ content, size: [600, 800], entries }]);
+  return { content, size: [600, 800] as [number, number], entries };
 }
+const paper = (entries?: string) => pdfOfPages([paperPage(entries)]);
 
 const editorOf = ({ page }: EditWindow) => page.locator('[aria-label="Paragraph text"]:focus');
 const piecesOf = (bytes: Uint8Array) => withSecondReader(bytes, document => textPieces(document, 0));
@@ -333,6 +334,28 @@ test('another mode and closing wait for what was typed into an editor that is st
   await button(page.getByRole('dialog'), 'Save').click();
   await expect.poll(() => tabNames(page)).toEqual([]);
   expect(await wordsOf(readFileSync(window.path))).toContain('dbcaSigned');
+});
+
+test('what was typed behind a click is not lost when the person scrolls on before the editor is there', async () => {
+  const window = await EditWindow.open(pdfOfPages([paperPage(), ...Array(7).fill(paperPage())]), 600);
+  const { page } = window;
+  for (const [distance, text] of [
+    [0, 'z'],
+    [300, 'zz'],
+    [3000, 'zzz'],
+  ] as const) {
+    await window.whileHeldUp('text.preview', async asked => {
+      await window.click(DATE);
+      await press(window, 'z');
+      await asked();
+      await page.locator('.viewer').evaluate((element, top) => element.scrollTo(0, top), distance);
+      await page.waitForTimeout(300);
+    });
+    await editorOf(window).filter({ hasText: text }).waitFor({ state: 'attached' });
+    await page.locator('.viewer').evaluate(element => element.scrollTo(0, 0));
+    await apply(window);
+  }
+  expect(await wordsOf(await window.save())).toContain('zzz');
 });
 
 test('Ctrl+S behind a switch of mode is heard while the editor is still opening', async () => {

@@ -1,5 +1,6 @@
 // The pages around the view, each in its place.
 import type { RefObject } from 'react';
+import { KeysAhead } from './edit-overlay/KeysAhead';
 import { snap, usePixelRatio } from './images/usePixelRatio';
 import { areaOfPage, rowsBetween } from './layout/rows';
 import type { Scene } from './layout/scene';
@@ -27,9 +28,12 @@ function presences(
   const enter = (indices: number[], presence?: Presence) => indices.forEach(index => found.set(index, presence));
   enter(pagesWithin(scene, PLACEHOLDER_BAND));
   // What is on screen may still be another document.
-  if (viewer?.dataset.docId === scene.tab.info.docId) {
+  const { docId, pages } = scene.tab.info;
+  if (viewer?.dataset.docId === docId) {
     enter(selected, 'selected');
     enter(pagesHeld(viewer), 'held');
+    const awaited = KeysAhead.pages.map(({ pageId }) => pages.findIndex(page => page.id === pageId));
+    enter(awaited, 'held');
   }
   if (!scene.rushing && !covered) enter(pagesWithin(scene, DRAWING_BAND), 'visible');
   return [...found].sort(([a], [b]) => a - b);

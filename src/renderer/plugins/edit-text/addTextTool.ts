@@ -35,7 +35,7 @@ export function addTextTool(editing: TextEditing): PageTool {
       drawing = undefined;
       if (!start) return;
       editing.context.tools.activate(null);
-      const keys = new KeysAhead(page.docId);
+      const keys = new KeysAhead(page);
       await keys.turn;
       await openForKeys(keys, async () => {
         const { openNewBox } = await import('./session/openSession');

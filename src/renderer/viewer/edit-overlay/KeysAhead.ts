@@ -3,6 +3,7 @@
 // From a press on a page on, all keys wait for what it opens. Presses take turns: the next one acts only when the one before it
 // has its keys or has opened nothing, however long the engine takes. So `row` says it all: the first in it has its turn, the last
 // gets what is typed now, and while it is empty the window's usual owners do.
+import type { OnPage } from '../../../shared/operations/core';
 import { shortcutForEvent } from '../../host/shortcuts';
 import { holdTyping } from '../../state/pendingEdits';
 import { OPEN_EDITORS } from '../pageElements';
@@ -50,7 +51,10 @@ export class KeysAhead {
   /** Whether its press was the second of a double click. */
   isDoubleClick = false;
 
-  constructor(docId: string, place: Place = { clientX: innerWidth / 2, clientY: innerHeight / 2 }) {
+  constructor(
+    private readonly page: OnPage,
+    place: Place = { clientX: innerWidth / 2, clientY: innerHeight / 2 },
+  ) {
     const before = row.at(-1);
     const focused = document.activeElement;
     this.home = before?.field === focused ? before.home : focused;
@@ -58,7 +62,7 @@ export class KeysAhead {
     before?.listening.abort();
     row.push(this);
     this.endHold = holdTyping(
-      docId,
+      page.docId,
       () => (this.isTyped ? this.whenOver : undefined),
       () => (this.isComplete = true),
     );
@@ -74,6 +78,11 @@ export class KeysAhead {
   /** Of the press that has its turn. */
   static get current(): KeysAhead | undefined {
     return row[0];
+  }
+
+  /** These stay drawn, also out of view: nothing opens on a page that isn't there, and the keys would be lost. */
+  static get pages(): OnPage[] {
+    return row.map(({ page }) => page);
   }
 
   /** Settles when no input method is in the middle of a word, which it would break off if the focus went elsewhere. */

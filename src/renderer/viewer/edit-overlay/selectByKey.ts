@@ -37,7 +37,7 @@ function inReadingOrder(page: PageGeometry, items: SelectionItem[]): SelectionIt
 
 /** Does what a click on the item does: a paragraph opens its editor, a picture the inspector. */
 export async function activateItem(page: PageGeometry, item: SelectionItem): Promise<void> {
-  const keys = new KeysAhead(page.docId);
+  const keys = new KeysAhead(page);
   try {
     await keys.turn;
     announcePress(Promise.resolve('click'));

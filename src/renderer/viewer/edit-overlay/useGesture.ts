@@ -54,7 +54,7 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
       cancelled: false,
       targets: [],
       outcome: Promise.withResolvers(),
-      keys: new KeysAhead(page.docId, event),
+      keys: new KeysAhead(page, event),
     };
     press.current = own;
     const pressed = { ...own };

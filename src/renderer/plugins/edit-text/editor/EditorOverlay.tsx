@@ -1,5 +1,6 @@
 // A page's open editor: the page without the paragraph, and on it the editable frame with its grip and its bar.
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { clamp } from '../../../../shared/clamp';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { fullViewMatrix, pctRect, transformPoint } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
@@ -190,7 +191,27 @@ function placeCaret(editor: HTMLElement, layer: HTMLElement, session: TextSessio
   if (!session.point) return;
   const [x, y] = transformPoint(fullViewMatrix(page), session.point);
   const { left, top } = layer.getBoundingClientRect();
-  const caret = document.caretPositionFromPoint(left + x * scale, top + y * scale);
+  const at = [left + x * scale, top + y * scale] as const;
+  const caret = document.caretPositionFromPoint(...at);
   if (caret && editor.contains(caret.offsetNode)) getSelection()?.collapse(caret.offsetNode, caret.offset);
+  else collapseNear(editor, ...at);
   session.point = undefined;
+}
+
+/** The browser finds only what is in view. */
+function collapseNear(editor: HTMLElement, x: number, y: number): void {
+  const range = document.createRange();
+  const texts = document.createTreeWalker(editor, NodeFilter.SHOW_TEXT);
+  let nearest = Infinity;
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    for (let offset = 0; offset <= text.length; offset++) {
+      range.setStart(text, offset);
+      range.collapse(true);
+      const { left, right, top, bottom } = range.getBoundingClientRect();
+      const distance = Math.hypot(x - clamp(x, left, right), y - clamp(y, top, bottom));
+      if (distance < nearest) getSelection()?.collapse(text, offset);
+      nearest = Math.min(nearest, distance);
+    }
+  }
 }

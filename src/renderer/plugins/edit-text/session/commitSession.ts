@@ -38,7 +38,7 @@ export async function saveSession(
   const before = session.content.text.slice(0, session.surface?.selection()?.to);
   const letters = before.replace(/\s/g, '').length;
   const isAfterBlank = before.endsWith(' ');
-  const keys = new KeysAhead(session.docId);
+  const keys = new KeysAhead(session);
   keys.claim();
   let paragraphId: string | undefined;
   const isApplied = await change(editing, session, 'Text was not changed', async () => {
