@@ -2,7 +2,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { familyKey, spokenFamily } from '../../../shared/text/fontNames';
 import { entries, get } from '../../base/pdfObjects';
-import type { PageModel } from '../../content/model';
+import type { Glyph, PageModel } from '../../content/model';
 import { describeFont, fontDictionaries } from '../../fonts/describeFont';
 import { encodeText } from '../../fonts/encodeText';
 import { cachedFont, resolveFont } from '../../fonts/resolveFont';
@@ -46,6 +46,11 @@ export class LetterFonts {
       ? mostUsed(this.joinedLetters().get(info.key)?.get(letter))
       : (this.usualCode(info, letter) ?? this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
+  }
+
+  codeOf(info: FontInfo, { code }: Glyph): LetterCode {
+    const font = cachedFont(this.pdf, info)!;
+    return { bytes: font.codeBytes(code), width: font.width(code) };
   }
 
   /** Only where the page draws its spaces. */

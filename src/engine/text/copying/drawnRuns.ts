@@ -68,9 +68,15 @@ export function drawnRuns(
   const isMixed = isTurned || flow.lines.some(line => line.letters.some(({ letter }) => letter.level > 0));
   const endWithBlanks = oldLines.some(line => line.letters.at(-1)!.blanks.length > 0);
 
+  const fontOf = (run: TextRun) => model.fonts.get(run.fontKey)!;
+  const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
   const hostFor = (run: TextRun, middle: Point, x: number) => {
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !grounds.hide(other, middle);
-    const host = isFree(run) ? run : own.find(other => isFree(other) && haveSameFace(run, other));
+    const freeWith = (isAlike: typeof haveSameFace) => own.find(other => isAlike(run, other) && isFree(other));
+    const { objNum, subtype } = fontOf(run);
+    const mayBeLent = objNum !== null && subtype !== 'Type3';
+    // In highlighted text, only a word in bold may be drawn late enough.
+    const host = isFree(run) ? run : (freeWith(haveSameFace) ?? (mayBeLent ? freeWith(haveSameMeasures) : undefined));
     if (host) return host;
     const hiding = grounds.hide(run, middle) ? undefined : clips.hiding(run, middle);
     for (const clip of hiding ?? []) liftedClips.add(clip);
@@ -105,7 +111,9 @@ export function drawnRuns(
       const draw = ({ run, glyph }: OldLetter['glyphs'][number], instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
         const host = isUnmoved ? run : hostFor(run, middle, x);
         const origin = isUnmoved ? glyph.origin : place(glyph);
-        runs.get(host)!.push({ run: host, origin, ...(instead ?? { glyph }), stretch, scale, tracking, color });
+        const lent = lentTo(host, run);
+        const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
+        runs.get(host)!.push({ run: host, origin, ...written, font: instead?.font ?? lent, stretch, scale, tracking, color });
       };
       if (old) {
         for (const glyph of old.glyphs) draw(glyph);
@@ -116,7 +124,7 @@ export function drawnRuns(
       // Where the reading turns round, the gap alone tells.
       if (!next || next.spaces === 0 || hadGap || old?.blanks.length || letter.level > 0) return;
       const { run, glyph } = like.glyphs[0]!;
-      const code = fonts.spaceIn(model.fonts.get(run.fontKey)!);
+      const code = fonts.spaceIn(fontOf(run));
       if (!code) return;
       const end = x + width * stretch;
       const spaceWidth = isTurned
@@ -124,7 +132,7 @@ export function drawnRuns(
         : 0;
       const origin = point([end + spaceWidth, point(place(glyph), fromUser)[1]], toUser);
       const host = hostFor(run, middle, x);
-      runs.get(host)!.push({ run: host, origin, code, stretch, scale, tracking });
+      runs.get(host)!.push({ run: host, origin, code, font: lentTo(host, run), stretch, scale, tracking });
     });
   }
   if (hiddenFrom < Infinity) return hiddenFrom;
@@ -158,13 +166,15 @@ function areaOf({ lines }: Flow, size: number): Rect {
   ];
 }
 
+const haveSameFace = (a: TextRun, b: TextRun) => a.fontKey === b.fontKey && haveSameMeasures(a, b);
+
 /** Every letter has a place of its own, so that a hair of other letter spacing makes no difference. */
-function haveSameFace(a: TextRun, b: TextRun): boolean {
+function haveSameMeasures(a: TextRun, b: TextRun): boolean {
   const lengths = ({ size, hScale, userSize, rise, renderMode, fill, textMatrix, ctm }: TextRun) => [
     ...[size, hScale, userSize, rise, renderMode, ...fill],
     ...[...textMatrix.slice(0, 4), ...ctm.slice(0, 4)],
   ];
   const others = lengths(b);
   const isAlike = Math.abs(a.charSpacing - b.charSpacing) <= UNSEEN_SPACING * a.size;
-  return a.fontKey === b.fontKey && isAlike && lengths(a).every((value, index) => Math.abs(value - others[index]!) < 1e-4);
+  return isAlike && lengths(a).every((value, index) => Math.abs(value - others[index]!) < 1e-4);
 }
