@@ -15,7 +15,7 @@ const WITHIN_WORD = 0.1;
 /** No space of justified text is as wide. */
 const LEAST_GUTTER = 1.2;
 /** Between a note in the margin and the text, which goes on below where it begins beside it. */
-const MARGIN_GAP = 0.9;
+const MARGIN_GAP = 0.8;
 const ROWS_OF_TEXT = 3;
 /** A narrow gap counts only between two stretches of text that are this wide. */
 const COLUMN_WIDTH = 6;
@@ -42,10 +42,15 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   const starts = [...gaps.flatMap(({ wide }) => wide), ...repeated(narrowGaps), ...gutters(narrowGaps, rows)];
   const startsNear = indexBy(starts, start => start.x);
   const endsNear = indexBy(rows.flatMap(endsBeforeGaps), end => end.x);
-  const rowStartsNear = indexBy(rowStartsOf(rows), start => start.x);
-  const isMarginNote = (before: PlacedRun, { left, top, size }: PlacedRun) => {
-    if (left - before.right < MARGIN_GAP * size || !/\p{L}{2}/u.test(before.text)) return false;
-    return [...rowStartsNear(left, SAME_END)].filter(({ y }) => isNearbyRow(top, y, size)).length >= ROWS_OF_TEXT;
+  const stretches = rows.flatMap(stretchesOf);
+  const stretchStartsNear = indexBy(stretches, ([first]) => first.left);
+  const stretchEndsNear = indexBy(stretches, ([, last]) => last.right);
+  const isMarginNote = (before: PlacedRun, after: PlacedRun) => {
+    if (!standApart(before, after) || !/^[^[]*\p{L}{2}/u.test(before.text)) return false;
+    const isOtherRow = (top: number, other: number) => top !== other && Math.abs(top - other) <= TABLE_REACH * after.size;
+    const begins = [...stretchStartsNear(after.left, SAME_END)].filter(([{ top }]) => isOtherRow(top, after.top));
+    const ends = [...stretchEndsNear(before.right, SAME_END)].filter(([, { top }]) => isOtherRow(top, before.top));
+    return Math.max(begins.length, ends.length) >= ROWS_OF_TEXT;
   };
   return (before, after) => {
     const { left, top, size } = after;
@@ -134,6 +139,23 @@ function endsBeforeGaps(row: Row): { x: number; y: number }[] {
 
 function rowStartsOf(rows: readonly Row[]): { x: number; y: number }[] {
   return rows.flatMap(row => leftToRight(row).slice(0, 1)).map(({ left, top }) => ({ x: left, y: top }));
+}
+
+/** As a note in the margin and the text do, but no dots and what they lead to. */
+function standApart(before: PlacedRun, after: PlacedRun): boolean {
+  const isWide = after.left - before.right >= MARGIN_GAP * after.size;
+  return isWide && !/(^|\.)\s*\.\s*$/.test(before.text) && !/^\s*\.\s*(\.|$)/.test(after.text);
+}
+
+/** The first and the last run of each part of a row that stands apart. */
+function stretchesOf(row: Row): [first: PlacedRun, last: PlacedRun][] {
+  const stretches: [PlacedRun, PlacedRun][] = [];
+  for (const run of leftToRight(row)) {
+    const open = stretches.at(-1);
+    if (!open || standApart(open[1], run)) stretches.push([run, run]);
+    else if (run.right > open[1].right) open[1] = run;
+  }
+  return stretches;
 }
 
 /** The gaps that two rows nearby have at the same place. */
