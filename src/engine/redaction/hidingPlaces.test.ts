@@ -15,6 +15,7 @@ interface Sketch {
   /** Of the first page. The mark covers 90 to 200 across and 90 to 120 up. */
   content?: string | string[];
   page?: string;
+  nextPage?: string;
   catalog?: string;
   /** Both pages inherit them. */
   resources?: string;
@@ -78,18 +79,34 @@ const IN_TWIN = {
   stays: ['Other'],
 };
 const IN_INDEX = { catalog: '/PieceInfo<</SearchIndex<</Private(Secret)>>>>' };
+const IN_PREVIEW = {
+  catalog: '/Metadata 10 0 R',
+  page: '/Metadata 11 0 R',
+  objects: ['<xmpGImg:image>Secret/9j&#xA;/</xmpGImg:image><Other/>', '<rdf:li xmpGImg:image="Secret/9j"/>'].map(xmp =>
+    stream(xmp),
+  ),
+  stays: ['<Other/>'],
+};
 const IN_XFA = { catalog: '/AcroForm<</Fields[]/XFA 10 0 R>>', objects: [stream('<text>Secret</text>')] };
 const IN_MASK = { ...maskOver('0 0 300 300'), objects: [form(`${SECRET} ${show('Rest', 250)}`, GROUP)], stays: ['Rest'] };
 const TYPE3 =
   '/Type/Font/Subtype/Type3/FontMatrix[.001 0 0 .001 0 0]/FontBBox[0 0 900 900]/FirstChar 97/LastChar 97/Widths[900]/Encoding<</Differences[97/a]>>';
 
-function fileOf({ content = SECRET, page = '', catalog = '', resources = '', fonts = '', objects = [] }: Omit<Sketch, 'why'>) {
+function fileOf({
+  content = SECRET,
+  page = '',
+  nextPage = '',
+  catalog = '',
+  resources = '',
+  fonts = '',
+  objects = [],
+}: Omit<Sketch, 'why'>) {
   const [first = '', second = ''] = [content].flat();
   return pdfOfObjects([
     `<</Type/Catalog/Pages 2 0 R${catalog}>>`,
     `<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 300 300]/Resources<</Font<</F1 5 0 R${fonts}>>${resources}>>>>`,
     `<</Type/Page/Parent 2 0 R/Contents[6 0 R 7 0 R 8 0 R]${page}>>`,
-    '<</Type/Page/Parent 2 0 R/Contents 9 0 R>>',
+    `<</Type/Page/Parent 2 0 R/Contents 9 0 R${nextPage}>>`,
     '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>',
     ...[show('Public', 200), first, second, show('Next')].map(text => stream(text)),
     ...objects,
@@ -134,6 +151,8 @@ const PLACES: Sketch[] = [
   { why: 'a field whose other widget is on no page', page: '/Annots[11 0 R]', catalog: '/AcroForm<</Fields[10 0 R]>>', objects: ['<</FT/Tx/T(a)/V(Secret)/Kids[11 0 R 12 0 R]>>', `<</Subtype/Widget${UNDER_MARK}/Parent 10 0 R>>`, '<</Subtype/Widget/Rect[0 0 9 9]/Parent 10 0 R>>'] },
   { why: "the page's text in XFA", ...IN_XFA },
   { why: 'a search index', ...IN_INDEX },
+  { why: "an editor's version of the document on another page", nextPage: '/PieceInfo<</Illustrator<</Private(Secret)>>>>' },
+  { why: 'a picture of the page in the metadata', ...IN_PREVIEW },
   { why: 'text in a soft mask', ...IN_MASK },
   { why: 'a picture in a soft mask', ...maskOver('0 0 300 300'), objects: [form(placed('/X Do'), `${GROUP}/Resources<</XObject<</X 11 0 R>>>>`), stream(PIXELS, GREY)], stays: ['Visible'] },
   { why: 'a soft mask that is ended, not restored', content: '/G gs 100 95 50 20 re f /N gs 0 0 9 9 re f', resources: '/ExtGState<</G<</SMask<</S/Alpha/G 10 0 R>>>>/N<</SMask/None>>>>', objects: [form(SECRET, GROUP)] },
@@ -196,6 +215,7 @@ test.each<Sketch & { removal: keyof typeof OTHER_REMOVALS }>([
   { removal: 'deleting', why: 'a digital signature', ...IN_SIGNATURE },
   { removal: 'deleting', why: "a field's twin", ...IN_TWIN },
   { removal: 'deleting', why: 'a search index', ...IN_INDEX },
+  { removal: 'deleting', why: 'a picture of the page in the metadata', ...IN_PREVIEW },
   { removal: 'extracting', why: 'a shading', ...IN_SHADING },
   { removal: 'extracting', why: 'named properties', ...IN_PROPERTIES },
   { removal: 'cropping', why: 'a soft mask', ...IN_MASK },

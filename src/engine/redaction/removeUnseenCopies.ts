@@ -1,7 +1,7 @@
 // Copies of the pages' words that nobody can see, and so nobody can mark. They go with every redaction and permanent crop.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { pageObjectNumber } from '../../mupdf/pageEntries';
-import { forgetSigners } from '../base/catalogCopies';
+import { forgetPreviews, forgetSigners } from '../base/catalogCopies';
 import { deleteEntries, dictionariesWith, emptyDictionary } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
 import { catalogOf, elements, get, identityOf, nameOf } from '../base/pdfObjects';
@@ -10,8 +10,10 @@ import { treePairs } from '../base/trees';
 export function removeUnseenCopies(pdf: PDFDocument): void {
   forgetXfa(pdf);
   forgetSigners(pdf);
-  // Where editors keep their own version of the document, and a search index of all its words.
-  deleteEntries(catalogOf(pdf), key => key === 'PieceInfo');
+  forgetPreviews(pdf);
+  // Where editors keep their own version of the document, on any page, and a search index of all its words.
+  const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
+  for (const holder of [catalogOf(pdf), ...pages]) deleteEntries(holder, key => key === 'PieceInfo');
   strayPages(pdf).forEach(emptyStrayPage);
 }
 

@@ -1,6 +1,6 @@
 // Deletes pages so that nothing leads to them any more, and nothing of them is in the saved file.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { forgetSearchIndex, forgetSigners, isSignatureField } from '../../base/catalogCopies';
+import { forgetPreviews, forgetSearchIndex, forgetSigners, isSignatureField } from '../../base/catalogCopies';
 import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { forgetXfa } from '../../base/forgetXfa';
 import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
@@ -42,6 +42,7 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
   const fields = removeFields(pdf, [...widgets, ...twins]);
   if (fields.length > 0) forgetXfa(pdf);
   forgetSearchIndex(pdf);
+  forgetPreviews(pdf);
   silenceTags(pdf, numbersOf(going));
   // Tags, buttons and threads may still refer to these, and would keep all that they hold in the file.
   for (const object of [...going, ...annotations, ...fields]) emptyDictionary(object);

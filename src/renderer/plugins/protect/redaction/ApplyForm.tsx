@@ -127,7 +127,10 @@ const NAMED_PLACES: Record<NamedPlace, (count: number) => string> = {
 };
 
 function namedText({ places, unsearchedFiles, unsearchedPages }: NamedElsewhere): string {
-  const named = Object.entries(places).map(([place, count]) => NAMED_PLACES[place as NamedPlace](count));
+  const named = Object.entries(NAMED_PLACES).flatMap(([place, inWords]) => {
+    const count = places[place as NamedPlace];
+    return count ? [inWords(count)] : [];
+  });
   const stand = named.length ? ` Some of these words still stand in ${inWords(named)}.` : '';
   const unsearched = [
     ...(unsearchedFiles ? [plural(unsearchedFiles, 'attached file')] : []),
