@@ -221,6 +221,12 @@ describe('a correction', () => {
     expect(own.map(run => run.text.trim())).toEqual(['a', 'sat']);
   });
 
+  test('that takes a whole run away is told where the rest stands', async () => {
+    const page = await open(textPage(linesAt(50, 100, 'one two') + linesAt(90, 100, 'three')));
+    const { paragraphId } = await page.retype('one two');
+    expect(await page.paragraphs()).toMatchObject([{ id: paragraphId, text: 'one two' }]);
+  });
+
   test('that changes nothing makes no step, but a colour that other words have is a change', async () => {
     const page = await open(textPage('BT /F1 10 Tf 50 700 Td (black ) Tj 1 0 0 rg (red) Tj ET'));
     const { fontKey } = (await page.paragraphs())[0]!.dominantStyle;

@@ -75,7 +75,8 @@ async function commitInPlace(context: EngineContext, request: TextEditRequest, s
   const changed = attempt(() =>
     changePage(context, request, 'Edit paragraph', () => {
       const result = applyCopy(state.pdf, state, edit, plan);
-      for (const run of plan.runs.keys()) for (const id of result.newIds.get(run.id) ?? []) newIds.add(id);
+      // Where only whole runs have gone, those that are left tell.
+      for (const run of paragraphRuns(paragraph)) for (const id of result.newIds.get(run.id) ?? []) newIds.add(id);
       return result.model;
     }),
   );
