@@ -407,6 +407,19 @@ test('a selected comment is neither moved nor deleted by keys for a dialog that 
   expect(await commentsIn(await window.save())).toMatchObject([{ type: 'Square', box: near([100, 100, 200, 200]) }]);
 });
 
+test('who clicks another field while a text box or a note is open goes on there', async () => {
+  const window = await CommentWindow.open(numberedPages(1));
+  const number = window.page.getByLabel('Page number');
+  for (const [index, tool] of ['Add text', 'Sticky note'].entries()) {
+    await window.take(tool);
+    await window.click([200, 200 + 200 * index]);
+    await window.page.locator('textarea:focus').fill('Mine');
+    await number.click();
+    await window.expectComments(index + 1);
+    expect(await number.evaluate(field => field === document.activeElement)).toBe(true);
+  }
+});
+
 test('in the smallest window, neither a note nor the inspector is cut off', async () => {
   const window = await CommentWindow.open(numberedPages(1));
   const { page } = window;

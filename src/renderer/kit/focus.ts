@@ -39,7 +39,9 @@ export function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
     openersOf.set(container, openers);
     return () => {
       openersOf.delete(container);
-      const stillOurs = document.activeElement === document.body || container.contains(document.activeElement);
+      // What closes because another field is clicked goes before that has the focus, and must leave it to that.
+      const isPassingOn = window.event instanceof FocusEvent && window.event.relatedTarget !== null;
+      const stillOurs = !isPassingOn && (document.activeElement === document.body || container.contains(document.activeElement));
       const opener = openers.find(element => element.isConnected);
       if (stillOurs && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     };
