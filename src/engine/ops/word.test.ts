@@ -983,6 +983,22 @@ test('the drawn bullets of a list stay in the cell of a table, and in a coloured
   expect(items).toEqual(['Pen', 'Paper', 'Pen', 'Paper']);
 });
 
+test('the drawings beside a list of parts stay level with them, and the bars of a chart leave the bullets beside it', async () => {
+  const part = (name: string, y: number) =>
+    line(name, 72, y) +
+    line(`${name} bolt`, 150, y) +
+    line('16', 250, y) +
+    `.9 .5 .2 rg 460 ${y - 15} m 500 ${y + 20} l 540 ${y - 15} l f 0 g `;
+  const { page } = await convert([{ content: part('Short', 700) + part('Long', 650) + part('Round', 600) }]);
+  expect(page.overlays?.map(({ bbox }) => Math.round(bbox[1]))).toEqual([121, 171, 221]);
+
+  const disc = (y: number) => `${230} ${y} m 230 ${y + 4} 234 ${y + 4} 234 ${y} c 234 ${y - 4} 230 ${y - 4} 230 ${y} c f `;
+  const items = [300, 280].map(y => disc(y + 4) + line('Inspected sixty harbour structures along the coast', 240, y)).join('');
+  const bars = '.5 .7 1 rg 72 300 130 6 re f 72 280 90 6 re f 0 g ';
+  const beside = await convert([{ content: bars + items }]);
+  expect(beside.paragraphs.filter(({ xml }) => xml.includes('<w:numPr>'))).toHaveLength(2);
+});
+
 test('the dotted lines of a table, which browsers draw in squares, leave its text be', async () => {
   const rows = [
     ['Flow', '200 l/min'],

@@ -26,6 +26,8 @@ import type { DrawnBullets } from './lists/markers';
 import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, type OwnedLine, type PageWork } from './pageWork';
 import { cellLines } from './tables/splitColumnsOfCells';
 
+const MOST_KEY_WORDS = 4;
+
 type BoxTest = (box: Box) => boolean;
 
 /** The labels along a chart's axis are read as one paragraph of many lines, but are none. */
@@ -44,7 +46,10 @@ export function drawings(work: PageWork): { pictures: WordPicture[]; bullets: Dr
   const longTexts = texts.filter(text => isLong(text, work));
   const hasNoLongText: BoxTest = box => !longTexts.some(({ bbox }) => holdsCentre(box, bbox));
   const touching = mergeOverlapping(regionsAround(seeds, work), 2, hasNoLongText);
-  const regions = mergeSideBySide(withPictures(touching, freePictures(work), hasNoLongText), work.body, hasNoLongText);
+  const grown = withPictures(touching, freePictures(work), hasNoLongText);
+  const marks = grown.filter(region => isMarkOfText(region, lines, work.body));
+  const art = grown.filter(region => !marks.includes(region));
+  const regions = [...marks, ...mergeSideBySide(art, work.body, hasNoLongText)];
 
   const kept: Box[] = [];
   for (const region of regions) {
@@ -149,6 +154,12 @@ function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, bod
     return isLevel && gap >= -0.5 && gap <= 2.5 * Math.max(paragraph.size, body) && !bullets.has(line);
   });
   return best(behind, ({ line }) => -line.bbox[0])?.line;
+}
+
+/** A bullet, as opposed to the key of a chart, whose label is shorter. */
+function isMarkOfText(region: Box, lines: OwnedLine[], body: number): boolean {
+  const owner = bulletOwner(region, lines, new Map(), body);
+  return owner !== undefined && wordCount(lineText(owner)) > MOST_KEY_WORDS;
 }
 
 /** As the choice that was not taken, in a printed form. */

@@ -1,8 +1,9 @@
 // Decides where each picture goes, and keeps text readable whose dark ground will not be behind it.
-import type { Box, WordParagraph, WordPicture, WordRun } from '../../../shared/word/pageLayout';
+import type { Box, WordParagraph, WordPicture, WordRun, WordTable } from '../../../shared/word/pageLayout';
 import { isParagraph } from '../measures/blocks';
-import { boxAround, height, holds, holdsCentre, meet, overlapX, overlapY, type Boxed } from '../measures/boxes';
+import { boxAround, byTop, height, holds, holdsCentre, meet, overlapX, overlapY, type Boxed } from '../measures/boxes';
 import { BLACK, unreadableOnWhite } from '../measures/colours';
+import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
 import { hasInk, runsOf } from '../measures/texts';
 import type { FloatingPicture } from './bands';
@@ -38,6 +39,7 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
       placed.pinned.push({ ...picture, behind: true });
     else if (taken.tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
     else if (anchor) placed.floats.push({ picture: { ...picture, float: true }, anchor });
+    else if (taken.tables.some(table => picturesOfRows(table, pictures).includes(picture))) placed.pinned.push(picture);
     else placed.inline.push(picture);
   }
   return placed;
@@ -56,6 +58,15 @@ function areInColumns(beside: Box, picture: Box, flow: WordParagraph[], body: nu
 function standsBeside(text: Box, picture: Box): boolean {
   const isClear = text[0] >= picture[2] - 2 || text[2] <= picture[0] + 2;
   return isClear && overlapY(text, picture) >= 0.4 * Math.min(height(text), height(picture));
+}
+
+/** As the drawings beside the steps of a manual. One alone, or one beside several rows, stands beside the whole table. */
+function picturesOfRows({ bbox, ys }: WordTable, pictures: WordPicture[]): WordPicture[] {
+  const isBeside = (box: Box) => overlapX(box, bbox) <= LEAST_OVERLAP && overlapY(box, bbox) > 0;
+  const rowsBeginningBeside = ([, top, , bottom]: Box) => ys.slice(0, -1).filter(y => y > top && y < bottom).length;
+  const found = pictures.filter(({ bbox: box }) => isBeside(box) && rowsBeginningBeside(box) <= 1);
+  const areStacked = neighbours(found.toSorted(byTop)).every(([above, below]) => !overlapY(above.bbox, below.bbox));
+  return found.length > 1 && areStacked ? found : [];
 }
 
 export function shadeTextOnLostGrounds(flow: WordParagraph[], { inline, floats }: PlacedPictures, work: PageWork): void {
