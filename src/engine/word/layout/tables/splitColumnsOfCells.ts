@@ -25,104 +25,132 @@ const BEGINS_SMALL = /^\s*\p{Ll}/u;
 const ENDS_IN_COLON = /:\s*$/;
 
 export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
-  const columns = new Set(paragraphs.filter(cellLines));
-  const all = ownedLines(paragraphs);
-  const beside = (own: WordLine, owner: WordParagraph) =>
-    all.filter(({ line, paragraph }) => {
-      const reach = columns.has(owner) && columns.has(paragraph) ? SAME_ROW : SAME_LINE;
-      return paragraph !== owner && standsBeside(line, own, Math.max(1.5, reach * owner.size));
-    });
-
-  function isColumn(column: WordParagraph): boolean {
-    const isPaired = (line: WordLine) => beside(line, column).some(({ paragraph }) => columns.has(paragraph));
-    return columns.has(column) && column.lines.filter(isPaired).length >= Math.max(2, 0.8 * column.lines.length);
-  }
-
-  const valueOf = (own: WordLine, owner: WordParagraph): WordLine | undefined => {
-    const others = beside(own, owner).map(({ line }) => line);
-    return others.sort(byLeft).find(({ bbox }) => bbox[0] > own.bbox[0]);
-  };
-  const isFigureLabel = (own: WordLine, value?: WordLine) =>
-    value !== undefined && isFigure(lineText(value)) && wordCount(lineText(own)) <= MOST_LABEL_WORDS;
-
-  /** A label and its figure, or what follows its colon, belong into one row, however the lines around them read. */
-  function beginsRow(own: WordLine, owner: WordParagraph): boolean {
-    const others = beside(own, owner);
-    if (owner.lines.every(line => FIGURES.test(lineText(line)))) return others.length > 0;
-    const value = valueOf(own, owner);
-    const followsColon = others.some(({ line }) => line.bbox[0] < own.bbox[0] && ENDS_IN_COLON.test(lineText(line)));
-    return isFigureLabel(own, value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon;
-  }
-
-  /** Figures may stand level with the middle or the end of their label, whose earlier lines have none. */
-  function goesOnFrom(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
-    const isWrapped = BEGINS_SMALL.test(lineText(own)) && own.baseline - above.baseline < LEAST_ROW_STEP * owner.size;
-    return isWrapped && beside(above, owner).length === 0 && wordCount(lineText(above)) >= WORDS_OF_PROSE;
-  }
-
-  /** However long an entry is, it begins level with its row's label, and further down than a line of its own text would. */
-  function beginsEntry(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
-    const isLabel = ({ line, paragraph }: OwnedLine) => columns.has(paragraph) && /\p{L}/u.test(lineText(line));
-    return own.baseline - above.baseline >= LEAST_ROW_STEP * owner.size && beside(own, owner).some(isLabel);
-  }
-
-  const hasFigures = (own: WordLine, owner: WordParagraph) =>
-    beside(own, owner).some(({ line }) => line.bbox[0] > own.bbox[0] && isFigure(lineText(line)));
-  const isLevelWithRow = (own: WordLine, owner: WordParagraph) =>
-    hasFigures(own, owner) || beside(own, owner).filter(({ paragraph }) => columns.has(paragraph)).length > 1;
-
-  /** Each line begins anew, and has figures somewhere on its right. */
-  const isListOfLabels = (owner: WordParagraph) =>
-    owner.lines.every(line => {
-      const text = lineText(line);
-      return !BEGINS_SMALL.test(text) && wordCount(text) <= MOST_LABEL_WORDS && hasFigures(line, owner);
-    });
-
-  /**
-   * The other entries of a row are level with the last line of a longer one, as spreadsheets print them, or with its first.
-   * Where one entry ends, the first word below would have fitted on the line above, or the step is wider.
-   */
-  function levelEnd({ lines, size }: WordParagraph, isLevel: boolean[]): 'first' | 'last' | undefined {
-    if (isLevel.filter(Boolean).length * MOST_ENTRY_LINES < lines.length) return undefined;
-    const edge = largest(lines.map(({ bbox }) => bbox[2]));
-    const isParted = (at: number) => (emsToSpare(edge - lines[at]!.bbox[2], lines[at]!, lines[at + 1]!) ?? 0) > 0;
-    const stepBelow = (at: number) => lines[at + 1]!.baseline - lines[at]!.baseline;
-    const leans = isLevel.flatMap((isStart, above) => {
-      const below = isLevel.indexOf(true, above + 1);
-      if (!isStart || below < above + 2) return [];
-      const wider = stepBelow(above) - stepBelow(below - 1);
-      const byStep = Math.abs(wider) > LEAST_WIDER * size ? Math.sign(wider) : 0;
-      return byStep + Number(isParted(above)) - Number(isParted(below - 1));
-    });
-    const lean = sum(leans);
-    if (Math.abs(lean) <= leans.length / 2) return undefined;
-    return lean > 0 ? 'last' : 'first';
-  }
-
-  /** What runs on below the figures is no part of the last row's label. */
-  function followsTable(own: WordLine, above: WordLine, owner: WordParagraph): boolean {
-    const value = valueOf(above, owner);
-    return isFigureLabel(above, value) && own.bbox[2] > value!.bbox[0];
-  }
-
+  const around = new Surroundings(paragraphs);
   return paragraphs.flatMap(paragraph => {
     if (paragraph.lines.length < 2 || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
-    if (isColumn(paragraph) || isListOfLabels(paragraph)) return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
-    const isLevel = paragraph.lines.map(line => isLevelWithRow(line, paragraph));
-    const end = levelEnd(paragraph, isLevel);
-    const isCutBefore = (line: WordLine, above: WordLine, index: number) => {
-      const beginsAnew = !BEGINS_SMALL.test(lineText(line));
-      if (end === 'last' && beginsAnew) return isLevel[index - 1]!;
-      if (end === 'first' && beginsAnew) return isLevel[index]! || followsTable(line, above, paragraph);
-      return (
-        (beginsRow(line, paragraph) && !goesOnFrom(line, above, paragraph)) ||
-        beginsEntry(line, above, paragraph) ||
-        followsTable(line, above, paragraph)
-      );
-    };
-    const rows = cutParagraph(paragraph, isCutBefore, nextId);
+    if (isColumn(paragraph, around) || isListOfLabels(paragraph, around))
+      return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
+    const rows = cutParagraph(paragraph, rowStarts(paragraph, around), nextId);
     return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
   });
+}
+
+/** Tells what stands level with a line in other paragraphs than its owner. */
+class Surroundings {
+  private readonly columns: Set<WordParagraph>;
+  private readonly all: OwnedLine[];
+
+  constructor(paragraphs: WordParagraph[]) {
+    this.columns = new Set(paragraphs.filter(cellLines));
+    this.all = ownedLines(paragraphs);
+  }
+
+  /** Whether its lines could all be cells. */
+  hasCells(paragraph: WordParagraph): boolean {
+    return this.columns.has(paragraph);
+  }
+
+  beside(own: WordLine, owner: WordParagraph): OwnedLine[] {
+    return this.all.filter(({ line, paragraph }) => {
+      const reach = this.hasCells(owner) && this.hasCells(paragraph) ? SAME_ROW : SAME_LINE;
+      return paragraph !== owner && standsBeside(line, own, Math.max(1.5, reach * owner.size));
+    });
+  }
+
+  cellsBeside(own: WordLine, owner: WordParagraph): OwnedLine[] {
+    return this.beside(own, owner).filter(({ paragraph }) => this.hasCells(paragraph));
+  }
+
+  /** From the left. */
+  onRight(own: WordLine, owner: WordParagraph): WordLine[] {
+    const others = this.beside(own, owner).map(({ line }) => line);
+    return others.filter(({ bbox }) => bbox[0] > own.bbox[0]).sort(byLeft);
+  }
+
+  hasFigures(own: WordLine, owner: WordParagraph): boolean {
+    return this.onRight(own, owner).some(line => isFigure(lineText(line)));
+  }
+}
+
+function isColumn(paragraph: WordParagraph, around: Surroundings): boolean {
+  if (!around.hasCells(paragraph)) return false;
+  const paired = paragraph.lines.filter(line => around.cellsBeside(line, paragraph).length > 0);
+  return paired.length >= Math.max(2, 0.8 * paragraph.lines.length);
+}
+
+/** Each line begins anew, and has figures somewhere on its right. */
+function isListOfLabels(paragraph: WordParagraph, around: Surroundings): boolean {
+  return paragraph.lines.every(line => {
+    const text = lineText(line);
+    return !BEGINS_SMALL.test(text) && wordCount(text) <= MOST_LABEL_WORDS && around.hasFigures(line, paragraph);
+  });
+}
+
+/** Tells of each line but the first whether it begins a row. */
+function rowStarts(owner: WordParagraph, around: Surroundings) {
+  const isLevel = owner.lines.map(line => around.hasFigures(line, owner) || around.cellsBeside(line, owner).length > 1);
+  const end = levelEnd(owner, isLevel);
+  return (line: WordLine, above: WordLine, index: number): boolean => {
+    const beginsAnew = !BEGINS_SMALL.test(lineText(line));
+    if (end === 'last' && beginsAnew) return isLevel[index - 1]!;
+    if (end === 'first' && beginsAnew) return isLevel[index]! || followsTable(line, above, owner, around);
+    return (
+      (beginsRow(line, owner, around) && !goesOnFrom(line, above, owner, around)) ||
+      beginsEntry(line, above, owner, around) ||
+      followsTable(line, above, owner, around)
+    );
+  };
+}
+
+/**
+ * The other entries of a row are level with the last line of a longer one, as spreadsheets print them, or with its first.
+ * Where one entry ends, the first word below would have fitted on the line above, or the step is wider.
+ */
+function levelEnd({ lines, size }: WordParagraph, isLevel: boolean[]): 'first' | 'last' | undefined {
+  if (isLevel.filter(Boolean).length * MOST_ENTRY_LINES < lines.length) return undefined;
+  const edge = largest(lines.map(({ bbox }) => bbox[2]));
+  const isParted = (at: number) => (emsToSpare(edge - lines[at]!.bbox[2], lines[at]!, lines[at + 1]!) ?? 0) > 0;
+  const stepBelow = (at: number) => lines[at + 1]!.baseline - lines[at]!.baseline;
+  const leans = isLevel.flatMap((isStart, above) => {
+    const below = isLevel.indexOf(true, above + 1);
+    if (!isStart || below < above + 2) return [];
+    const wider = stepBelow(above) - stepBelow(below - 1);
+    const byStep = Math.abs(wider) > LEAST_WIDER * size ? Math.sign(wider) : 0;
+    return byStep + Number(isParted(above)) - Number(isParted(below - 1));
+  });
+  const lean = sum(leans);
+  if (Math.abs(lean) <= leans.length / 2) return undefined;
+  return lean > 0 ? 'last' : 'first';
+}
+
+const isFigureLabel = (own: WordLine, value?: WordLine) =>
+  value !== undefined && isFigure(lineText(value)) && wordCount(lineText(own)) <= MOST_LABEL_WORDS;
+
+/** A label and its figure, or what follows its colon, belong into one row, however the lines around them read. */
+function beginsRow(own: WordLine, owner: WordParagraph, around: Surroundings): boolean {
+  const others = around.beside(own, owner);
+  if (owner.lines.every(line => FIGURES.test(lineText(line)))) return others.length > 0;
+  const [value] = around.onRight(own, owner);
+  const followsColon = others.some(({ line }) => line.bbox[0] < own.bbox[0] && ENDS_IN_COLON.test(lineText(line)));
+  return isFigureLabel(own, value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon;
+}
+
+/** Figures may stand level with the middle or the end of their label, whose earlier lines have none. */
+function goesOnFrom(own: WordLine, above: WordLine, owner: WordParagraph, around: Surroundings): boolean {
+  const isWrapped = BEGINS_SMALL.test(lineText(own)) && own.baseline - above.baseline < LEAST_ROW_STEP * owner.size;
+  return isWrapped && around.beside(above, owner).length === 0 && wordCount(lineText(above)) >= WORDS_OF_PROSE;
+}
+
+/** However long an entry is, it begins level with its row's label, and further down than a line of its own text would. */
+function beginsEntry(own: WordLine, above: WordLine, owner: WordParagraph, around: Surroundings): boolean {
+  const isFarBelow = own.baseline - above.baseline >= LEAST_ROW_STEP * owner.size;
+  return isFarBelow && around.cellsBeside(own, owner).some(({ line }) => /\p{L}/u.test(lineText(line)));
+}
+
+/** What runs on below the figures is no part of the last row's label. */
+function followsTable(own: WordLine, above: WordLine, owner: WordParagraph, around: Surroundings): boolean {
+  const [value] = around.onRight(above, owner);
+  return isFigureLabel(above, value) && own.bbox[2] > value!.bbox[0];
 }
 
 function standsBeside(line: WordLine, own: WordLine, reach: number): boolean {
