@@ -181,6 +181,17 @@ describe('applying', () => {
     expect(await textsInSecondReader(await save(docId))).toEqual([expect.not.stringMatching(/[XYZ]/)]);
   });
 
+  test('a ligature that the word begins within goes with it', async () => {
+    const toUnicode = stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <4c> <006600660069> endbfchar');
+    const widths = Array(95).fill(500).join(' ');
+    const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 6 0 R>>`;
+    const docId = await open({ content: 'BT /F2 10 Tf 40 700 Td (OLce) Tj ET', entries: `/Resources<</Font<</F2 ${font}>>>>` }, [
+      toUnicode,
+    ]);
+    await redactWord(docId, 'ice');
+    expect(await textsInSecondReader(await save(docId))).toEqual(['O']);
+  });
+
   test('letters that are placed one by one leave one gap', async () => {
     const content = 'BT /F1 10 Tf 40 700 Td (a) Tj 9 0 Td (X) Tj 6.671 0 Td (Y) Tj 6.672 0 Td (Z) Tj 9.5 0 Td (b) Tj ET';
     const docId = await open({ content });

@@ -2,7 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
-import type { TextLine } from '../../shared/operations/core';
+import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { Quad } from '../../shared/pageSpaces';
 import { expand, type Rect } from '../base/geometry';
 import { intersects, type Patch } from './areas';
@@ -24,19 +24,26 @@ export function linesAround(pdf: PDFDocument, index: number, patches: Patch[]): 
 
 /**
  * Around the characters from `start` to `end`, in UTF-16 units, without white space. One for each stretch of one direction:
- * where a line changes it, other words may lie between them.
+ * where a line changes it, other words may lie between them. A ligature that the range begins within is taken whole.
  */
 export function quadsOfRange({ chars, direction }: TextLine, start: number, end: number): Quad<'shown'>[] {
   const stretches: { bidi: number; quads: Quad<'shown'>[] }[] = [];
   let offset = 0;
-  for (const { c, quad, bidi } of chars) {
-    const isMeant = offset + c.length > start && offset < end;
-    offset += c.length;
-    if (!isMeant) continue;
+  const ends = chars.map(({ c }) => (offset += c.length));
+  const last = ends.findIndex(at => at >= end);
+  let first = ends.findIndex(at => at > start);
+  if (first < 0) return [];
+  while (first > 0 && isOfLigature(chars[first]!, chars[first - 1]!)) first--;
+  for (const { c, quad, bidi } of chars.slice(first, last < 0 ? undefined : last + 1)) {
     if (stretches.at(-1)?.bidi !== bidi) stretches.push({ bidi, quads: [] });
     if (!isBlank(c)) stretches.at(-1)!.quads.push(quad);
   }
   return stretches.filter(({ quads }) => quads.length).map(({ quads }) => mergeLineQuads(quads, direction));
+}
+
+/** The first letter has the glyph's width, and the others none, at its end. */
+function isOfLigature({ quad: [left, top, right, rightTop] }: TextChar, { quad: [, , end, endTop] }: TextChar): boolean {
+  return [right - left, rightTop - top, end - left, endTop - top].every(distance => Math.abs(distance) < 0.01);
 }
 
 /** From the left edge of the first along the line to the right edge of the one that reaches furthest. */
