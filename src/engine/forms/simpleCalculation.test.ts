@@ -34,6 +34,8 @@ test.each<[string, number, number?]>([
 
 test('results are written in the style of their field', () => {
   expect([0, 1, 2, 3].map(style => formatNumber(1234.5, format(style)))).toEqual(['1,234.50', '1234.50', '1.234,50', '1234,50']);
+  // Taxes of 19 %: as numbers, the first two are a little less than 0.475 and 1.045.
+  expect([2.5, 5.5, 2.4].map(amount => formatNumber(0.19 * amount, format(0)))).toEqual(['0.48', '1.05', '0.46']);
   expect([formatNumber(-0.001, format(0)), formatNumber(0.1 + 0.2, ''), formatNumber(7, '')]).toEqual(['-0.00', '0.3', '7']);
 });
 

@@ -89,7 +89,9 @@ function hasDecimalComma(text: string, formatScript: string): boolean {
 export function formatNumber(value: number, formatScript: string): string {
   const format = numberFormatOf(formatScript);
   if (!format) return Number.isInteger(value) ? BigInt(value).toString() : String(Number(value.toPrecision(SIGNIFICANT_DIGITS)));
-  const [whole = '', decimals] = Math.abs(value).toFixed(format.decimals).split('.');
+  // A binary fraction may lie just below the half that it stands for, and half a cent is rounded up.
+  const size = Math.abs(value) * (1 + 2 * Number.EPSILON);
+  const [whole = '', decimals] = size.toFixed(format.decimals).split('.');
   const grouped = whole.replace(/\B(?=(\d{3})+$)/g, format.group);
   return (value < 0 ? '-' : '') + grouped + (decimals ? format.decimalSign + decimals : '');
 }
