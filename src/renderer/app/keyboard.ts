@@ -1,4 +1,5 @@
-// Turns key presses into commands.
+// Turns key presses into commands. Two others take theirs first: KeysAhead.ts those behind a press on a page, for the editor that it
+// opens, and keysForDialog.ts the letters behind a command, for the dialog that it opens.
 import { shortcutForEvent } from '../host/shortcuts';
 import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { holdKeyBehindLetter, holdLetter } from '../kit/dialogs/keysForDialog';

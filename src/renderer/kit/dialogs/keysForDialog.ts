@@ -1,4 +1,5 @@
-// What is typed between a command and the dialog that it opens is meant for the dialog.
+// What is typed between a command and the dialog that it opens is meant for the dialog. keyboard.ts hands it over: behind a press on
+// a page, KeysAhead.ts comes first.
 
 /** How long a command may take to open one. After that, letters are the window's again. */
 const PATIENCE_MS = 3000;

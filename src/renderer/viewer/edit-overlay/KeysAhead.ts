@@ -2,7 +2,7 @@
 //
 // From a press on a page on, all keys wait for what it opens. Presses take turns: the next one acts only when the one before it
 // has its keys or has opened nothing, however long the engine takes. So `row` says it all: the first in it has its turn, the last
-// gets what is typed now, and while it is empty the window's usual owners do.
+// gets what is typed now, and while it is empty the window's usual owners do: keyboard.ts, and keysForDialog.ts behind a command.
 import type { OnPage } from '../../../shared/operations/core';
 import { shortcutForEvent } from '../../host/shortcuts';
 import { holdTyping } from '../../state/pendingEdits';
