@@ -221,6 +221,22 @@ describe('a correction', () => {
     expect(own.map(run => run.text.trim())).toEqual(['a', 'sat']);
   });
 
+  test('puts a Chinese letter behind a number in the font of the others', async () => {
+    const objects = [
+      '<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>',
+      stream('1 beginbfchar <61> <5e74> endbfchar'),
+    ];
+    const content = linesAt(50, 100, 'a').replace('F1', 'F2') + linesAt(56, 100, '2016');
+    const page = await open(textPage(content, { fonts: '/F2 10 0 R', objects }));
+    expect(await page.retype('年2016年')).toMatchObject({ tier: 1, notices: [] });
+    const fontOf = ({ fontKey }: { fontKey: string }) => modelOf(page).fonts.get(fontKey)!.baseName;
+    expect(runsOf(page).map(run => [run.text.trim(), fontOf(run)])).toEqual([
+      ['年', 'Courier'],
+      ['2016', 'Helvetica'],
+      ['年', 'Courier'],
+    ]);
+  });
+
   test('that takes a whole run away is told where the rest stands', async () => {
     const page = await open(textPage(linesAt(50, 100, 'one two') + linesAt(90, 100, 'three')));
     const { paragraphId } = await page.retype('one two');

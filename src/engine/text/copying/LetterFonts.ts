@@ -112,6 +112,11 @@ export class LetterFonts {
     return onPage.find(serves) ?? this.fontsNearby(isWished).find(serves);
   }
 
+  /** One that already draws them on the page. */
+  anyWith(letters: readonly string[]): FontInfo | undefined {
+    return this.fontsOnPage().find(font => letters.every(letter => this.usualCode(font, letter) !== undefined));
+  }
+
   private usedIn({ key }: FontInfo): Map<string, Map<number, number>> {
     const known = this.used.get(key);
     if (known) return known;

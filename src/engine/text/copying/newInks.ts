@@ -5,7 +5,7 @@ import type { PageModel } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
 import { chooseFont, type FontChoice, type FontWish } from '../fonts/chooseFont';
 import { fontStyle } from '../paragraphs/runs';
-import { ARABIC } from '../scripts';
+import { ARABIC, CJK } from '../scripts';
 import { loadShaper } from '../shaping/shape';
 import { shapeOf } from './joinedForms';
 import type { LetterLook } from './letterLooks';
@@ -66,12 +66,15 @@ export async function newInks(
   return { inks, standIns };
 }
 
-/** The places of each word's letters, cut where the font that they are to have changes. */
+/** The places of each word's letters, cut where the font that they are to have changes, and around Chinese, Japanese and Korean. */
 function stretches(typed: readonly TypedLetter[], looks: readonly LetterLook[]): number[][] {
-  const keyOf = ({ font }: LetterLook) => (font ? JSON.stringify([font.info.key, font.wish]) : '');
+  const keyOf = (place: number) => {
+    const { font } = looks[place]!;
+    return JSON.stringify([CJK.test(typed[place]!.text), font?.info.key, font?.wish]);
+  };
   const found: number[][] = [];
   typed.forEach((letter, place) => {
-    const goesOn = place > 0 && letter.spaces === 0 && !letter.after && keyOf(looks[place]!) === keyOf(looks[place - 1]!);
+    const goesOn = place > 0 && letter.spaces === 0 && !letter.after && keyOf(place) === keyOf(place - 1);
     if (goesOn) found.at(-1)!.push(place);
     else found.push([place]);
   });
@@ -89,7 +92,9 @@ async function writtenElsewhere(
   const own = { family: familyOf(info.baseName), ...fontStyle(info) };
   const wish = { ...own, ...asked, family: asked?.family ?? own.family };
   const isOwn = familyOf(wish.family) === own.family && wish.bold === own.bold && wish.italic === own.italic;
-  const relative = isOwn ? fonts.relativeWith(info, shapes) : fonts.styledFont(wish, shapes);
+  const alike = isOwn ? fonts.relativeWith(info, shapes) : fonts.styledFont(wish, shapes);
+  // Behind a number, the look is that of a Latin font.
+  const relative = alike ?? (letters.every(letter => CJK.test(letter)) ? fonts.anyWith(shapes) : undefined);
   if (relative) return { font: relative, codes: shapes.map(shape => fonts.codeFor(relative, shape)!) };
   return standIn(pdf, info, wish, letters, !asked);
 }
