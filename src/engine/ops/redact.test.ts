@@ -128,21 +128,29 @@ describe('applying', () => {
       stream('<dc:creator>Ann Smith</dc:creator>', '/Type/Metadata/Subtype/XML'),
       '<</Type/Page/Contents 15 0 R>>',
     ];
-    const file = pdfOfPages([{ text: 'Dear Ann Smith', entries: '/Annots[10 0 R 11 0 R 12 0 R]/Metadata 16 0 R' }], {
-      catalog: `/Outlines 6 0 R/AcroForm<</Fields[11 0 R]>>/OCProperties<</OCGs[13 0 R]/D<<>>>>/PageLabels<</Nums[0<</P(Ann Smith )>>]>>
+    const file = pdfOfPages(
+      [
+        {
+          text: 'Dear Ann Smith',
+          entries: '/Annots[10 0 R 11 0 R 12 0 R<</Subtype/Stamp/F 36/Rect[9 70 20 80]>>]/Metadata 16 0 R',
+        },
+      ],
+      {
+        catalog: `/Outlines 6 0 R/AcroForm<</Fields[11 0 R]>>/OCProperties<</OCGs[13 0 R]/D<</OFF[13 0 R]>>>>/PageLabels<</Nums[0<</P(Ann Smith )>>]>>
         /Names<</EmbeddedFiles<</Names[(a.xml)14 0 R]>>/Templates<</Names[(t)17 0 R(shown)4 0 R]>>/JavaScript<</Names[(a)<</S/JavaScript/JS(to = 'Ann Smith')>>]>>>>
         /SpiderInfo<</C[<</URL(example.org/Ann Smith)>>]>>`,
-      trailer: '/Info 9 0 R',
-      objects,
-    });
+        trailer: '/Info 9 0 R',
+        objects,
+      },
+    );
     const { docId } = await engine.open(file);
+    const unsearched = { files: 1, pages: 1, layers: 1, comments: 1 };
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
       places: { properties: 2, bookmarks: 1, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
-      unsearchedFiles: 1,
-      unsearchedPages: 1,
+      unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
-    expect((await redactWord(docId, 'Dear')).named).toEqual({ places: {}, unsearchedFiles: 1, unsearchedPages: 1 });
+    expect((await redactWord(docId, 'Dear')).named).toEqual({ places: {}, unsearched });
   });
 
   test('a name in a marked address is known by its line', async () => {

@@ -106,7 +106,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     redactedPages: marked.length,
     removedAnnotations: 0,
     removed: { fields: [] as string[], links: 0, comments: 0 },
-    named: { places: {}, unsearchedFiles: 0, unsearchedPages: 0 } as NamedElsewhere,
+    named: { places: {}, unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
   };
   if (!marks) return { applied: false, ...report };

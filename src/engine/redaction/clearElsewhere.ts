@@ -4,8 +4,9 @@ import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { NamedElsewhere, NamedPlace } from '../../shared/operations/redact';
 import { deleteEntries } from '../base/dictionaries';
-import { catalogOf, elements, get, identityOf, isPresent, n, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
+import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, n, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
 import { STAMP_JSON_KEY, TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
+import { hiddenGroups } from '../content/hiddenGroups';
 import { findTexts } from './findTexts';
 import { templatePages } from './removeUnseenCopies';
 import { isActive } from './sanitize/findActions';
@@ -37,10 +38,16 @@ export function clearElsewhere(pdf: PDFDocument, names: (text: string) => boolea
     else if (place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder);
     else left.set(place, (left.get(place) ?? new Set()).add(identityOf(holder)));
   }
+  const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));
   return {
     places: Object.fromEntries([...left].map(([place, holders]) => [place, holders.size])),
-    unsearchedFiles: sanitizeDocument(pdf, { embeddedFiles: true }, true).embeddedFiles,
-    unsearchedPages: templatePages(pdf).length,
+    unsearched: {
+      files: sanitizeDocument(pdf, { embeddedFiles: true }, true).embeddedFiles,
+      pages: templatePages(pdf).length,
+      layers: hiddenGroups(pdf).size,
+      comments: pages.flatMap(annotationsOf).filter(annotation => isComment(subtypeOf(annotation)) && isInvisible(annotation))
+        .length,
+    },
   };
 }
 
@@ -73,8 +80,10 @@ function placeOfNames(pdf: PDFDocument, node: PDFObject): NamedPlace {
 /** On no page, or only where it doesn't show. Scripts often copy values there. */
 function isHidden(field: PDFObject): boolean {
   const widgets = withKids(field).filter(node => subtypeOf(node) === 'Widget');
-  return widgets.every(widget => (n(get(widget, 'F')) & (HIDDEN | NO_VIEW)) !== 0);
+  return widgets.every(isInvisible);
 }
+
+const isInvisible = (annotation: PDFObject) => (n(get(annotation, 'F')) & (HIDDEN | NO_VIEW)) !== 0;
 
 function deleteValue(field: PDFObject): void {
   for (const node of withKids(field)) deleteEntries(node, key => ['V', 'RV', 'AP'].includes(key));

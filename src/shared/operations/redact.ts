@@ -104,9 +104,8 @@ export type NamedPlace =
 export interface NamedElsewhere {
   /** How many of each kind name it. */
   places: Partial<Record<NamedPlace, number>>;
-  /** Attached files, and hidden pages from which scripts make new ones, may hold anything. */
-  unsearchedFiles: number;
-  unsearchedPages: number;
+  /** What may hold anything, and wasn't looked into. The pages are those of which a form's scripts make new ones. */
+  unsearched: Record<'files' | 'pages' | 'layers' | 'comments', number>;
 }
 
 interface RedactionCounts {

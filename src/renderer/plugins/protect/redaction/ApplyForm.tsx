@@ -126,17 +126,26 @@ const NAMED_PLACES: Record<NamedPlace, (count: number) => string> = {
   hidden: () => 'parts of the file that no page shows',
 };
 
-function namedText({ places, unsearchedFiles, unsearchedPages }: NamedElsewhere): string {
-  const named = Object.entries(NAMED_PLACES).flatMap(([place, inWords]) => {
+const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
+  files: 'attached file',
+  pages: 'hidden page',
+  layers: 'hidden layer',
+  comments: 'hidden comment',
+};
+
+function namedText({ places, unsearched }: NamedElsewhere): string {
+  const named = Object.entries(NAMED_PLACES).flatMap(([place, wording]) => {
     const count = places[place as NamedPlace];
-    return count ? [inWords(count)] : [];
+    return count ? [wording(count)] : [];
   });
-  const stand = named.length ? ` Some of these words still stand in ${inWords(named)}.` : '';
-  const unsearched = [
-    ...(unsearchedFiles ? [plural(unsearchedFiles, 'attached file')] : []),
-    ...(unsearchedPages ? [plural(unsearchedPages, 'hidden page')] : []),
-  ];
-  return unsearched.length ? `${stand} ${inWords(unsearched)} may hold them too (see Sanitize).` : stand;
+  const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
+    const count = unsearched[kind as keyof typeof unsearched];
+    return count ? [plural(count, noun)] : [];
+  });
+  return (
+    (named.length ? ` Some of these words still stand in ${inWords(named)}.` : '') +
+    (others.length ? ` ${inWords(others)} may hold them too (see Sanitize).` : '')
+  );
 }
 
 const inWords = (items: string[]) => new Intl.ListFormat('en-GB').format(items);
