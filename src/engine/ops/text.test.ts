@@ -478,6 +478,21 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(5).fill(undefined));
   });
 
+  test('keeps the lines of an address apart that is held at its end', async () => {
+    const lines = ['12 Long Lane', 'Old Town LT1 2'];
+    const letter = 'Thank you for all that you have done. '.repeat(2).trim();
+    const content = [...lines, letter].map((line, row) => linesAt(500 - 6 * line.length, 100 + 12 * row ** 4, line)).join('');
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const page = await open(textPage(content.replaceAll('F1', 'F2'), { fonts }));
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual([undefined, undefined]);
+    await page.retype(lines.join('\n').replace('Long', 'Very Long'));
+    const now = (await page.paragraphs()).flatMap(paragraph => paragraph.lines);
+    expect(now.slice(0, 2).map(({ text, bbox }) => [text, Math.round(bbox[2])])).toEqual([
+      ['12 Very Long Lane', 500],
+      ['Old Town LT1 2', 500],
+    ]);
+  });
+
   test('keeps also a paragraph of two lines flush, as those around it are', async () => {
     const pair = (down: number) => linesAt(50, down, 'eight nine ten eleven)-900(twelve and', 'end of what it says here');
     const page = await open(textPage(pair(100) + pair(135) + pair(170)));

@@ -116,10 +116,11 @@ const isLabel = ({ text }: PageLine) => text.length < SHORT_LINE && /[:\uff1a]\s
 
 /** Labels or an address: a few words a line, and much free space beside them. */
 function isShortList(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {
-  const { text, lines, layoutBBox } = paragraph;
+  const { text, lines, layoutBBox, alignment, direction } = paragraph;
   if (text.length >= SHORT_LINE * lines.length || CJK.test(text)) return false;
   const { left, right } = growthFrame(model, all, paragraph);
-  const free = paragraph.direction === 'rtl' ? layoutBBox[0] - left : right - layoutBBox[2];
+  const isHeldAtRight = alignment === 'right' || (alignment !== 'left' && direction === 'rtl');
+  const free = isHeldAtRight ? layoutBBox[0] - left : right - layoutBBox[2];
   return free > FREE_SHARE * (layoutBBox[2] - layoutBBox[0]);
 }
 

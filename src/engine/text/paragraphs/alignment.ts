@@ -1,6 +1,7 @@
 // Tells how a paragraph is aligned: from its own lines, or for a single line from the other lines of the page.
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import { union, type Rect } from '../../base/geometry';
+import { DEEPEST_INDENT, NARROWEST_TEXT } from './blocks';
 import { FIGURES } from './dividers';
 import { areCentred, type Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
@@ -11,8 +12,6 @@ const EDGES = {
   centre: (box: Rect) => (box[0] + box[2]) / 2,
 };
 type Edge = keyof typeof EDGES;
-/** In text sizes. */
-const DEEPEST_INDENT = 5;
 
 /** In heights of the line. */
 const [LONGEST_LABEL, COLUMN_REACH] = [15, 20];
@@ -37,12 +36,14 @@ export function classifyAlignment(lines: readonly Line[], direction: TextDirecti
   return isHeldAtEnd(lines, start, tolerance) ? (start === 'left' ? 'right' : 'left') : start;
 }
 
-/** A first line may be indented, and those behind it may hang: so only others that begin at different places tell. */
+/** A first line may be indented, and those behind it may hang: so only others that begin at different places tell, or short ones. */
 function isHeldAtEnd(lines: readonly Line[], start: Edge, tolerance: number): boolean {
+  const { userSize } = lines[0]!.mainRun;
+  const areShort = lines.every(({ box }) => box[2] - box[0] < NARROWEST_TEXT * userSize);
   const isFree =
     lines.length > 2
       ? spreadOf(lines.slice(1), start) > tolerance
-      : spreadOf(lines, start) > DEEPEST_INDENT * lines[0]!.mainRun.userSize;
+      : spreadOf(lines, start) > (areShort ? tolerance : DEEPEST_INDENT * userSize);
   return isFree && spreadOf(lines, start === 'left' ? 'right' : 'left') <= 1;
 }
 

@@ -17,8 +17,10 @@ export type FindDividers = (lines: readonly Line[]) => AreDivided;
 const LONGEST_STEP = 1.6;
 const MOST_OPEN = 64;
 /** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it or any ragged one. */
-const DEEPEST_INDENT = 5;
+export const DEEPEST_INDENT = 5;
 const LONGEST_FIRST_STEP = 1.6;
+/** In text sizes: narrower lines are no running text. */
+export const NARROWEST_TEXT = 12;
 /** In text sizes: how near the lines are that show where their column ends. */
 const COLUMN_REACH = 8;
 
@@ -137,7 +139,9 @@ function followsFirst(first: Line, next: Line): boolean {
   const goesOn = isRunningText(first) && /^\s*\p{Ll}{2}/u.test(next.text);
   if (indent < 0) return goesOn;
   if (first.role || isListStart(first.text) || !BEGINS_SENTENCE.test(first.text)) return false;
-  return goesOn || (lookChanges(first.look, next.look) === 0 && isProse(first.text) && isProse(next.text));
+  // The short lines of an address may be held at their ends.
+  const isWide = first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text);
+  return goesOn || (isWide && lookChanges(first.look, next.look) === 0 && isProse(first.text) && isProse(next.text));
 }
 
 const BEGINS_SENTENCE = new RegExp(

@@ -3,7 +3,7 @@
 import { transformRect } from '../../base/geometry';
 import { flattenObjects, type PageModel } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
-import { firstWordWidth, type AreDivided, type FindDividers } from './blocks';
+import { firstWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
@@ -25,7 +25,6 @@ const OVERHANG = 1;
 /** In text sizes. */
 const SAME_ROW = 0.3;
 const COLUMN_REACH = 8;
-const NARROWEST_TEXT = 12;
 /** With a full stop behind it, it ends a sentence. */
 export const FIGURES = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
 
