@@ -86,12 +86,12 @@ export function intersect(a: Rect, b: Rect): Rect {
   return [x0, y0, Math.max(x0, Math.min(a[2], b[2])), Math.max(y0, Math.min(a[3], b[3]))];
 }
 
-/** 0 for an inverted rectangle. */
 /** Whether the second lies within the first. */
 export function contains([x0, y0, x1, y1]: Rect, inner: Rect): boolean {
   return inner[0] >= x0 && inner[1] >= y0 && inner[2] <= x1 && inner[3] <= y1;
 }
 
+/** 0 for an inverted rectangle. */
 export function area([x0, y0, x1, y1]: Rect): number {
   return Math.max(0, x1 - x0) * Math.max(0, y1 - y0);
 }

@@ -11,7 +11,7 @@ const DEEPEST = 32;
 const numbersIn = (array: PDFObject) => elements(array).flatMap(group => group.asIndirect() || []);
 
 /** Whether a layer says that it is meant for the screen, or for paper; nothing when it doesn't say. */
-export function isMeantFor(group: PDFObject, use: 'View' | 'Print'): boolean | undefined {
+function isMeantFor(group: PDFObject, use: 'View' | 'Print'): boolean | undefined {
   const state = nameOf(get(get(get(group, 'Usage'), use), `${use}State`));
   return state ? state !== 'OFF' : undefined;
 }

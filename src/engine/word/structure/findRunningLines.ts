@@ -6,7 +6,7 @@ import { groupBy } from '../measures/groups';
 import { commonest, isNear, spread } from '../measures/numbers';
 import { DIGIT, paragraphText, runsOf, toNumber } from '../measures/texts';
 
-export type Zone = 'header' | 'footer';
+type Zone = 'header' | 'footer';
 
 interface Occurrence {
   /** The position among the converted pages. */
