@@ -1,5 +1,5 @@
 // A row of dots that leads to a page number gives way to a longer text before it, and follows a shorter one.
-import type { SetLetter } from './flowLines';
+import type { SetLetter } from './LineSpacing';
 import { isDot, type OldLetter } from './oldLetters';
 
 /** Fewer are no row; and so many stay, however long the text becomes. */

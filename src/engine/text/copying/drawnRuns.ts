@@ -3,7 +3,8 @@ import { distance, point, transformRect, type Matrix, type Point, type Rect } fr
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
 import type { DrawnGlyph } from '../paragraphs/lineText';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
-import type { Flow, SetLetter } from './flowLines';
+import type { Flow } from './flowLines';
+import type { SetLetter } from './LineSpacing';
 import { FramingClips } from './framingClips';
 import { LaterGrounds } from './LaterGrounds';
 import type { LetterLook } from './letterLooks';

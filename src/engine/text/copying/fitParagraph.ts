@@ -9,7 +9,8 @@ import { COLUMN_GAP } from '../paragraphs/columns';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import type { WordDivisions } from './dividedWords';
-import { flowLines, NO_STRAIN, type Column, type Flow, type SetLetter, type Strain } from './flowLines';
+import { flowLines, type Flow } from './flowLines';
+import { NO_STRAIN, type Column, type SetLetter, type Strain } from './LineSpacing';
 import type { OldLine } from './oldLetters';
 import { turnedEnds } from './readingSpace';
 

@@ -1,49 +1,7 @@
-// Breaks an edited paragraph into lines. Old lines keep their words for as long as they can, and their letters' distances.
+// Breaks an edited paragraph into lines. Old lines keep their words for as long as they can.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
-import type { WordDivisions } from './dividedWords';
-import { isDot, type OldLetter, type OldLine } from './oldLetters';
-import { seatsOf, type Level } from './sightOrder';
-import type { LineEnd, TypedLetter } from './typedLetters';
-
-/** Lengths are points in reading space. */
-export interface SetLetter extends TypedLetter, Level {
-  width: number;
-  /** How many times as large it is as the letters around it were. */
-  scale: number;
-  /** It takes up another room than it did. */
-  isRestyled: boolean;
-}
-
-export interface Column extends WordDivisions {
-  lines: readonly OldLine[];
-  /** Some words run against the others. */
-  isMixed: boolean;
-  /** How wide each line may become. */
-  rooms: readonly number[];
-  /** When another width or alignment was asked for: all lines are broken anew, to fill this. */
-  frame?: { left: number; width: number };
-  /** Lines that began further in go on to do so. */
-  keepsIndents: boolean;
-  /** The old lines were stretched to end at one place; and the new ones will be. */
-  wasStretched: boolean;
-  isBlock: boolean;
-  side: 'left' | 'centre' | 'right';
-  size: number;
-  leading: number;
-  /** Lines that still follow each other stand as far apart as they did. */
-  keepsSteps: boolean;
-  /** As its font has it; for where the lines show none that isn't stretched. */
-  spaceWidth: number;
-}
-
-/** What lines may bear before the paragraph needs another. */
-export interface Strain {
-  /** By how much a line may be longer. */
-  reach: number;
-  /** The shares to which spaces and letters may be narrowed. */
-  spaces: number;
-  letters: number;
-}
+import { HYPHEN, LineSpacing, NO_STRAIN, partsAround, SAME_END, type Column, type SetLetter, type Strain } from './LineSpacing';
+import type { LineEnd } from './typedLetters';
 
 export interface FlownLine {
   /** The letter's x is where it is drawn; without one it isn't. */
@@ -72,20 +30,6 @@ interface Piece {
   emptyLines: number;
 }
 
-/** What is fixed of a gap, what of it may be stretched, and where a tab leads to, from the line's start. */
-interface Gap {
-  fixed: number;
-  space: number;
-  stop?: number;
-}
-
-/** In text sizes. A wider gap is a tab's or a table's, and the letter behind it keeps its place. */
-const LEAST_TAB = 1;
-const TAB_TO_SPACE = 1.8;
-/** In text sizes: a narrower gap is no space. */
-const LEAST_SPACE = 0.15;
-/** In text sizes: in a row of a table, no gap may be a space. */
-const WIDEST_SPACE = 2;
 /** In text sizes: a change of place that nobody sees. */
 const UNSEEN = 0.02;
 /** Of the usual space: a line of a block that is looser takes words from the next. */
@@ -100,18 +44,9 @@ const TOO_LOOSE = 2.5;
 const TIGHT_LINE = { spaces: 0.6, letters: 0.985 };
 /** Of the usual space: wider ones would look worse than a short line. */
 const MOST_STRETCHED = 6;
-/** Of the usual space: a ragged line whose spaces are narrower was made to fit. */
-const LEAST_TIGHT = 0.9;
-/** Of the font's own space: so are all lines whose spaces are narrower. */
-const LEAST_SPACED = 0.8;
-/** In points. */
-const SAME_END = 0.5;
 /** In letters: more than any page holds. */
 const MOST_IN_LINE = 2000;
-const HYPHEN = /^[-\u00ad\u2010]$/;
 const HANGUL = /\p{Script=Hangul}/u;
-
-export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
 
 export function flowLines(letters: readonly SetLetter[], column: Column, strain: Strain): Flow {
   const breaksHangul = letters.some(
@@ -146,10 +81,7 @@ function piecesOf(letters: readonly SetLetter[], { lines, frame }: Column): Piec
 
 class Flowing {
   private readonly flown: (Omit<FlownLine, 'baseline'> & { line: number | undefined; emptyLines: number })[] = [];
-  /** For each old line, the mean of its spaces. */
-  private readonly meanSpaces: number[];
-  private readonly usualSpace: number;
-  private readonly widestSpace: number;
+  private readonly spacing: LineSpacing;
   private added = 0;
 
   constructor(
@@ -158,18 +90,7 @@ class Flowing {
     /** Korean is broken within its words only where it was before. */
     private readonly breaksHangul: boolean,
   ) {
-    const { lines, wasStretched, spaceWidth } = column;
-    const spaces = lines.map(line => this.spacesOf(line));
-    const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
-    const all = spaces.flat();
-    // Only the last line of a block isn't stretched.
-    const means = spaces.flatMap(own => (own.length > 0 ? mean(own) : [])).toSorted((a, b) => a - b);
-    if (!wasStretched) {
-      const usual = means[means.length >> 1] ?? spaceWidth;
-      this.usualSpace = usual < LEAST_SPACED * spaceWidth ? spaceWidth : usual;
-    } else this.usualSpace = spaces.at(-1)!.length > 0 ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...all);
-    this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
-    this.widestSpace = Math.max(this.usualSpace, ...all);
+    this.spacing = new LineSpacing(column);
   }
 
   flow(pieces: Piece[]): Flow {
@@ -234,7 +155,7 @@ class Flowing {
   /** How wide its spaces would be, against the usual ones. */
   private loosenessOf(letters: SetLetter[], line: number | undefined): number {
     if (!this.column.isBlock) return 0;
-    const { width, spaces } = this.measure(letters, line, NO_STRAIN);
+    const { width, spaces } = this.spacing.measure(letters, line, NO_STRAIN);
     return spaces > 0 ? 1 + (this.roomOf(line) - width) / spaces : Infinity;
   }
 
@@ -270,13 +191,13 @@ class Flowing {
   private isTooShort(letters: SetLetter[], line: number | undefined): boolean {
     const room = this.roomOf(line);
     if (this.column.isBlock) {
-      const { width, spaces } = this.measure(letters, line, NO_STRAIN);
-      const space = spaces > 0 ? (this.usualSpace * (room - width + spaces)) / spaces : Infinity;
-      return space > LOOSEST * this.usualSpace && space > this.widestSpace + 0.01;
+      const { width, spaces } = this.spacing.measure(letters, line, NO_STRAIN);
+      const space = spaces > 0 ? (this.spacing.usualSpace * (room - width + spaces)) / spaces : Infinity;
+      return space > LOOSEST * this.spacing.usualSpace && space > this.spacing.widestSpace + 0.01;
     }
     const old = line === undefined ? undefined : this.column.lines[line]!;
     const before = old ? old.right - old.left : room;
-    return before - this.measure(letters, line, NO_STRAIN).width > MOST_SHORTENED * room;
+    return before - this.spacing.measure(letters, line, NO_STRAIN).width > MOST_SHORTENED * room;
   }
 
   private isAsBefore(letters: readonly SetLetter[], line: number | undefined): boolean {
@@ -299,7 +220,7 @@ class Flowing {
 
   /** To which share its spaces may be narrowed: at least to what they were. */
   private tightestOf(line: number | undefined, { spaces }: Strain): number {
-    const before = line === undefined ? 1 : this.meanSpaces[line]! / this.usualSpace;
+    const before = line === undefined ? 1 : this.spacing.meanSpaces[line]! / this.spacing.usualSpace;
     return Math.min(this.column.isBlock ? TIGHTEST_OF_BLOCK : TIGHTEST_OF_RAGGED, before, spaces);
   }
 
@@ -307,7 +228,7 @@ class Flowing {
   private firstThatFitsNot(letters: readonly SetLetter[], line: number | undefined, strain: Strain): number {
     const room = this.roomOf(line) + strain.reach + 0.01;
     const spaces = this.tightestOf(line, strain);
-    const fits = (end: number) => this.measure(letters.slice(0, end), line, { ...strain, spaces }).width <= room;
+    const fits = (end: number) => this.spacing.measure(letters.slice(0, end), line, { ...strain, spaces }).width <= room;
     // A long text that was pasted isn't measured to its end for every line.
     let reach = 0;
     const isFarTooLong = letters.some(letter => (reach += letter.width) > 2 * room + this.column.size);
@@ -333,88 +254,6 @@ class Flowing {
     return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text) && !/^[、。，．）」』】〉》！？：；]/.test(after.text);
   }
 
-  /** A hyphen at an old line's end that is not needed any more. */
-  private isLeftOut(letters: readonly SetLetter[], index: number): boolean {
-    const next = letters[index + 1];
-    if (!next?.after || !HYPHEN.test(letters[index]!.text) || !/^\p{L}/u.test(next.text)) return false;
-    const [start, end] = partsAround(letters, index);
-    return /^\P{L}*\p{L}/u.test(start) && this.column.isDividedWord(start, end);
-  }
-
-  /** Between two letters that stand beside each other, with so many spaces. */
-  private gapBetween(before: SetLetter, after: SetLetter, spaces: number, line: number | undefined): Gap {
-    const { old } = after;
-    if (after.stop !== undefined) return { fixed: 0, space: 0, stop: after.stop };
-    const natural = spaces * this.usualSpace * after.scale;
-    const follows = before.old && old?.beside === before.old && before.scale === after.scale;
-    if (!follows) return { fixed: 0, space: natural };
-    const gap = after.scale * (old.x - before.old!.x - before.old!.width);
-    const oldSpaces = this.spacesBefore(old);
-    if (oldSpaces === 0) return { fixed: gap, space: natural };
-    if (spaces === 0) return { fixed: 0, space: 0 };
-    if (this.isTab(gap, old.line) || this.beginsHanging(old)) {
-      const staysThere = old.line === line && this.column.side === 'left';
-      return { fixed: gap, space: 0, stop: staysThere ? old.x - this.column.lines[old.line]!.left : undefined };
-    }
-    const mean = this.meanSpaces[old.line]!;
-    // An earlier correction may have left its line tight.
-    const isAsUsual = !this.column.wasStretched && mean > LEAST_TIGHT * Math.min(this.usualSpace, this.column.spaceWidth);
-    const own = isAsUsual ? gap : (gap / mean) * this.usualSpace;
-    return { fixed: 0, space: own + (spaces - oldSpaces) * this.usualSpace };
-  }
-
-  /** Between it and the letter that stood beside it. */
-  private spacesBefore(letter: OldLetter): number {
-    const { beside, place, spaces, x } = letter;
-    if (!beside) return 0;
-    if (beside.place === place - 1) return spaces;
-    // Where the reading turns round, only the gap tells.
-    return beside.place === place + 1 ? beside.spaces : Number(x - beside.x - beside.width > LEAST_SPACE * this.column.size);
-  }
-
-  /** Behind an item's number or letter, where its later lines begin as well. */
-  private beginsHanging({ line, x }: OldLetter): boolean {
-    const [first, second] = this.column.lines;
-    return line === 0 && second !== undefined && second.left > first!.left + SAME_END && Math.abs(x - second.left) <= SAME_END;
-  }
-
-  private isTab(gap: number, line: number): boolean {
-    return gap > LEAST_TAB * this.column.size && gap > TAB_TO_SPACE * (this.meanSpaces[line] ?? 0);
-  }
-
-  private spacesOf({ letters }: OldLine): number[] {
-    const gaps = letters.flatMap(letter =>
-      letter.beside && this.spacesBefore(letter) > 0 && !(isDot(letter) && isDot(letter.beside))
-        ? [letter.x - letter.beside.x - letter.beside.width]
-        : [],
-    );
-    const widest = Math.min(WIDEST_SPACE, Math.max(LEAST_TAB, (TAB_TO_SPACE * Math.min(...gaps)) / this.column.size));
-    return gaps.filter(gap => gap <= widest * this.column.size);
-  }
-
-  /** Where each letter stands, from the line's start. `spaces` is the part of the width that may be stretched. */
-  private measure(letters: readonly SetLetter[], line: number | undefined, strain: Pick<Strain, 'spaces' | 'letters'>) {
-    let width = 0;
-    let spaces = 0;
-    const places = new Array<number>(letters.length);
-    const seats = this.column.isMixed ? seatsOf(letters) : undefined;
-    let before: SetLetter | undefined;
-    letters.forEach((_, seat) => {
-      const { index, spaces: wanted } = seats?.[seat] ?? { index: seat, spaces: letters[seat]!.spaces };
-      const letter = letters[index]!;
-      if (before) {
-        const { fixed, space, stop } = this.gapBetween(before, letter, wanted, line);
-        if (stop !== undefined) width = Math.max(stop, width + Math.min(this.usualSpace, this.column.spaceWidth));
-        else width += fixed * strain.letters + space * strain.spaces;
-        spaces += space * strain.spaces;
-      }
-      places[index] = width;
-      if (!this.isLeftOut(letters, index)) width += letter.width * strain.letters;
-      before = letter;
-    });
-    return { places, width, spaces };
-  }
-
   private set(
     letters: SetLetter[],
     { line, emptyLines }: Pick<Piece, 'line' | 'emptyLines'>,
@@ -430,17 +269,17 @@ class Flowing {
       return;
     }
     const room = this.roomOf(line) + (isBlock ? 0 : strain.reach);
-    const natural = this.measure(letters, line, NO_STRAIN);
+    const natural = this.spacing.measure(letters, line, NO_STRAIN);
     let spaces = 1;
     let stretch = 1;
     const spare = room - natural.width;
     const mayFill = isBlock && isInner && natural.spaces > 0 && spare <= MOST_STRETCHED * natural.spaces;
     if (spare < 0 || mayFill)
       spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, this.tightestOf(line, strain)) : 1;
-    const narrowed = this.measure(letters, line, { spaces, letters: 1 });
+    const narrowed = this.spacing.measure(letters, line, { spaces, letters: 1 });
     if (narrowed.width > room + 0.01)
       stretch = Math.max(strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces));
-    const { places, width } = this.measure(letters, line, { spaces, letters: stretch });
+    const { places, width } = this.spacing.measure(letters, line, { spaces, letters: stretch });
 
     const reference = frame ? { left: frame.left, right: frame.left + frame.width } : (old ?? lines.at(-1)!);
     const left = {
@@ -453,7 +292,7 @@ class Flowing {
       const x = left + places[index]!;
       const own = letter.old?.line === line ? letter.old : undefined;
       moved = own && stretch === 1 && Math.abs(x - own.x) <= UNSEEN * size ? own.x - x : 0;
-      return { letter, x: this.isLeftOut(letters, index) ? undefined : x + moved };
+      return { letter, x: this.spacing.isLeftOut(letters, index) ? undefined : x + moved };
     });
     this.flown.push({
       letters: placed,
@@ -487,14 +326,4 @@ class Flowing {
       return { ...flown, baseline };
     });
   }
-}
-
-/** What stands before and behind a hyphen, up to the next blanks. */
-function partsAround(letters: readonly SetLetter[], hyphen: number): [start: string, end: string] {
-  let start = hyphen;
-  while (start > 0 && letters[start]!.spaces === 0 && !letters[start]!.after) start--;
-  let end = hyphen + 2;
-  while (end < letters.length && letters[end]!.spaces === 0) end++;
-  const textOf = (some: readonly SetLetter[]) => some.map(letter => letter.text).join('');
-  return [textOf(letters.slice(start, hyphen)), textOf(letters.slice(hyphen + 1, end))];
 }

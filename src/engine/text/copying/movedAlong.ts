@@ -7,7 +7,8 @@ import { flattenObjects, type PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
 import { seenBox } from '../../content/seenBox';
 import { removeLink } from '../../edit/carriedLinks';
-import type { Flow, SetLetter } from './flowLines';
+import type { Flow } from './flowLines';
+import type { SetLetter } from './LineSpacing';
 import type { OldLetter, OldLine } from './oldLetters';
 import type { ReadingSpace } from './readingSpace';
 
