@@ -33,7 +33,11 @@ function Properties({ item }: { item: Annotation }) {
           {labelFor(item)}
           <small className="muted">Page {item.pageIndex + 1}</small>
         </h3>
-        {item.locked ? <p className="hint">This comment is locked. Only its text can be changed.</p> : <StyleRows item={item} />}
+        {item.locked ? (
+          <small className="muted">This comment is locked. Only its text can be changed.</small>
+        ) : (
+          <StyleRows item={item} />
+        )}
       </section>
       <section className="group">
         <Field label={isTextBox ? 'Text' : 'Comment'} stacked>
