@@ -1,13 +1,15 @@
 // What a font's dictionaries say about it: names, style, heights, encoding and font program.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import { get, isPresent, latin, n, numbers, objectId, s, streamBytes } from '../base/pdfObjects';
+import { entries, get, isPresent, latin, n, numbers, objectId, s, streamBytes } from '../base/pdfObjects';
 import { standardMetrics } from './standardFonts';
 import type { FontFile, FontInfo } from './types';
 
 export const FLAGS = { fixedPitch: 1, serif: 2, symbolic: 4, italic: 64, forceBold: 262144 };
 export const SUBSET_PREFIX = /^[A-Z]{6}\+/;
 const DEFAULT_BOX = [0, -200, 1000, 800];
+/** The lower and the upper edge that a Type3 font's glyph states before it is drawn. */
+const GLYPH_EDGES = /^\s*(?:\S+\s+){3}(\S+)\s+\S+\s+(\S+)\s+d1\b/;
 
 export interface FontDictionaries {
   font: PDFObject;
@@ -84,7 +86,8 @@ function encodingName({ encoding, cmapText }: FontDictionaries): string {
 function heights({ font, descriptor, scale }: FontDictionaries, baseName: string): { ascent: number; descent: number } {
   const metrics = standardMetrics(baseName);
   const statedBox = [descriptor, font].map(owner => get(owner, 'FontBBox')).find(box => box.isArray());
-  const [, bottom = DEFAULT_BOX[1]!, , top = DEFAULT_BOX[3]!] = statedBox ? numbers(statedBox) : DEFAULT_BOX;
+  const [, statedBottom = DEFAULT_BOX[1]!, , statedTop = DEFAULT_BOX[3]!] = statedBox ? numbers(statedBox) : DEFAULT_BOX;
+  const [bottom, top] = (statedBottom >= 0 && edgesOfGlyphs(font)) || [statedBottom, statedTop];
   const stated = (key: string) => n(get(descriptor, key)) * scale.y;
   // Many producers write zeros for heights that they don't know. A descent of 0 is believed only beside a real ascent.
   const believesDescent = get(descriptor, 'Descent').isNumber() && (stated('Descent') !== 0 || stated('Ascent') !== 0);
@@ -95,6 +98,15 @@ function heights({ font, descriptor, scale }: FontDictionaries, baseName: string
     ascent: stated('Ascent') || stated('CapHeight') || (metrics?.ascender ?? top * scale.y),
     descent: believesDescent ? descent : (metrics?.descender ?? bottom * scale.y),
   };
+}
+
+/** Files printed by way of PostScript give a box above the baseline to Type3 fonts whose glyphs lie below it, on lines turned over. */
+function edgesOfGlyphs(font: PDFObject): [bottom: number, top: number] | undefined {
+  const edges = entries(get(font, 'CharProcs')).flatMap(
+    ([, glyph]) => GLYPH_EDGES.exec(latin(glyph))?.slice(1).map(Number) ?? [],
+  );
+  const [bottom, top] = [Math.min(...edges), Math.max(...edges)];
+  return bottom < top ? [bottom, top] : undefined;
 }
 
 export function fontFile(descriptor: PDFObject): FontFile | undefined {

@@ -309,6 +309,16 @@ test('in vertical writing the letter that was found goes, and not the next', asy
   expect(text!.replace(/\s/g, '')).toBe('Publicあう');
 });
 
+test('of glyphs that lie on the other side of the baseline than their font says, the marked ones go', async () => {
+  const font = TYPE3.replace('.001 0 0 .001', '1 0 0 1').replace('97/a', '97/a/b').replace('LastChar 97', 'LastChar 98');
+  const { bytes } = await redacted({
+    content: 'BT /F2 .02 Tf 1 0 0 -1 100 91 Tm (a) Tj 1 0 0 -1 100 125 Tm (b) Tj ET',
+    fonts: '/F2 10 0 R',
+    objects: [`<<${font}/CharProcs<</a 11 0 R/b 11 0 R>>>>`, stream('900 0 0 -900 900 0 d1 0 -900 900 900 re f')],
+  });
+  expect((await textsInSecondReader(bytes))[0]).toMatch(/^Public\s+b$/);
+});
+
 test('what another page still draws stays', async () => {
   const file = fileOf({ content: '/X Do', resources: '/XObject<</X 10 0 R>>', objects: [form(SECRET, LARGE)] });
   const { docId } = await engine.open(
