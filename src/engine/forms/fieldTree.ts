@@ -151,20 +151,28 @@ export function actionOf(widget: PDFObject, trigger: 'C' | 'F'): PDFObject | und
     .find(isPresent);
 }
 
-/** Every node of the tree below `Fields`. */
+/**
+ * Every node of the tree below `Fields`. Some programs join files without renumbering that list: it then leads to the content of
+ * pages, to fonts and the like.
+ */
 export function fieldNodes(pdf: PDFDocument): PDFObject[] {
   const nodes: PDFObject[] = [];
   const isNew = firstVisits();
   function visit(list: PDFObject, depth: number): void {
     if (depth > DEEPEST || !isNew(list)) return;
     for (const node of elements(list)) {
-      if (!node.isDictionary() || !isNew(node)) continue;
+      if (!isFieldNode(node) || !isNew(node)) continue;
       nodes.push(node);
       visit(node.get('Kids'), depth + 1);
     }
   }
   visit(get(formOf(pdf), 'Fields'), 0);
   return nodes;
+}
+
+function isFieldNode(node: PDFObject): boolean {
+  if (!node.isDictionary() || node.isStream() || !['', 'Annot'].includes(nameOf(node.get('Type')))) return false;
+  return subtypeOf(node) === 'Widget' || ['T', 'FT', 'Kids'].some(key => isPresent(node.get(key)));
 }
 
 /** A string, a name, a stream or a number as text; "" for anything else. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { FIELD, formPdf } from '../../../test/support/fixtures/formPdf';
 import { pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
-import { textPieces, withSecondReader } from '../../../test/support/secondReader';
+import { textPieces, textsInSecondReader, withSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { mupdf } from '../../mupdf/library';
@@ -48,6 +48,18 @@ test('flattened, another reader finds each value where it belongs, and nothing t
   const [polish, latin] = pieces.map(piece => piece.origin);
   expect([polish![0], polish![1] + 50]).toEqual(latin);
   await expect(engine.call('forms.flatten', { docId: form.docId })).rejects.toThrow('This document has no form fields.');
+});
+
+test('a list of fields that leads to content and fonts, as after joining files carelessly, costs none of them', async () => {
+  const widget = `<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/V(Value)/DA(/F1 9 Tf)/Rect[9 9 99 29]>>`;
+  const [page, field] = [pageObject(0), pageObject(1)];
+  const bytes = pdfOfPages([{ text: 'Contract', entries: `/Annots[${field} 0 R]` }], {
+    catalog: `/AcroForm<</Fields[3 0 R ${page} 0 R ${page + 1} 0 R]>>`,
+    objects: [widget],
+  });
+  const { docId } = await engine.open(bytes);
+  await engine.call('forms.flatten', { docId });
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['ContractValue']);
 });
 
 /** On a page of 200 by 200 points. `further` objects follow the widget, whose number is `pageObject(1)`. */
