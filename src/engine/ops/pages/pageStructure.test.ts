@@ -349,6 +349,19 @@ describe('bringing pages in', () => {
     expect(result.renamedFields).toEqual([['Name', 'Name_2']]);
   });
 
+  test('fields that share a name, and so their value, still do when their page is copied', async () => {
+    const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(Total)/Rect[9 9 99 29]>>';
+    const [one, two] = [pageObject(1), pageObject(1) + 1];
+    const bytes = pdfOfPages([{ entries: `/Annots[${one} 0 R ${two} 0 R]` }], {
+      catalog: `/AcroForm<</Fields[${one} 0 R ${two} 0 R]>>`,
+      objects: [field, field],
+    });
+    const { call } = await open(bytes);
+    await call('pages.duplicate', { pageIds: [1] });
+    const { widgets } = await call('forms.list', {});
+    expect(widgets.map(({ name }) => name)).toEqual(['Total', 'Total', 'Total_2', 'Total_2']);
+  });
+
   test('a duplicate has content and fields of its own, and links to where the original does', async () => {
     const { docId, call, save } = await open();
     await call('pages.duplicate', { pageIds: [3, 1], at: 0 });

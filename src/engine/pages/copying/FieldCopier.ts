@@ -171,8 +171,10 @@ export class FieldCopier {
         .filter(name => !this.options.freeNames?.has(name)),
     ));
     const name = textOf(field.get('T'));
-    let freeName = name;
-    for (let number = 2; name && taken.has(freeName); number++) freeName = `${name}_${number}`;
+    // Fields that shared a name are filled in as one, and go on sharing it.
+    const shared = this.round.names.get(name);
+    let freeName = shared ?? name;
+    for (let number = 2; !shared && name && taken.has(freeName); number++) freeName = `${name}_${number}`;
     if (freeName !== name) {
       field.put('T', this.objects.target.newString(freeName));
       this.renamed.push([name, freeName]);
