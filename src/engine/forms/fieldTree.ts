@@ -170,7 +170,8 @@ export function fieldNodes(pdf: PDFDocument): PDFObject[] {
   return nodes;
 }
 
-function isFieldNode(node: PDFObject): boolean {
+/** Some programs name the page, or anything else, where a field belongs. */
+export function isFieldNode(node: PDFObject): boolean {
   if (!node.isDictionary() || node.isStream() || !['', 'Annot'].includes(nameOf(node.get('Type')))) return false;
   return subtypeOf(node) === 'Widget' || ['T', 'FT', 'Kids'].some(key => isPresent(node.get(key)));
 }

@@ -309,6 +309,17 @@ test('in vertical writing the letter that was found goes, and not the next', asy
   expect(text!.replace(/\s/g, '')).toBe('Publicあう');
 });
 
+test('a marked field that names its page as its parent goes alone', async () => {
+  const { bytes } = await redacted({
+    content: show('Rest', 50),
+    page: '/Annots[10 0 R]',
+    catalog: '/AcroForm<</Fields[10 0 R]>>',
+    objects: [`<</Subtype/Widget/FT/Tx/T(a)/V(Secret)/Parent 3 0 R${UNDER_MARK}>>`],
+  });
+  expect(holdsText(unpackedText(bytes), 'Secret')).toBe(false);
+  expect(await textsInSecondReader(bytes)).toEqual([expect.stringMatching(/Public\s*Rest/), 'Next']);
+});
+
 test('of glyphs that lie on the other side of the baseline than their font says, the marked ones go', async () => {
   const font = TYPE3.replace('.001 0 0 .001', '1 0 0 1').replace('97/a', '97/a/b').replace('LastChar 97', 'LastChar 98');
   const { bytes } = await redacted({

@@ -5,7 +5,7 @@ import { deleteEntries, deleteFromArray, emptyDictionary } from '../base/diction
 import { forgetXfa } from '../base/forgetXfa';
 import { IDENTITY, transformRect, type Matrix, type Rect } from '../base/geometry';
 import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, rectOf, subtypeOf } from '../base/pdfObjects';
-import { fullName } from '../forms/fieldTree';
+import { fullName, isFieldNode } from '../forms/fieldTree';
 import { appearanceStreams } from '../resources/scanResources';
 import { coreOf, mappedCorners, touches, type Patch } from './areas';
 import type { Leftovers } from './page/Leftovers';
@@ -92,7 +92,7 @@ function removeField(pdf: PDFDocument, widget: PDFObject, leftovers: Leftovers):
     }
     if (level > 0) emptyDictionary(field);
     const kids = elements(get(parent, 'Kids'));
-    if (!parent.isDictionary() || !kids.every(isStrayWidget)) return;
+    if (!isFieldNode(parent) || !kids.every(isStrayWidget)) return;
     kids.forEach(emptyDictionary);
     field = parent;
   }

@@ -6,7 +6,7 @@ import { forgetXfa } from '../../base/forgetXfa';
 import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { drawingsOnPage } from '../../content/drawings';
-import { fieldNodes, fullName } from '../../forms/fieldTree';
+import { fieldNodes, fullName, isFieldNode } from '../../forms/fieldTree';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';
 import { removeDanglingReferences } from '../references/pageReferences';
@@ -75,7 +75,7 @@ function removeFields(pdf: PDFDocument, widgets: PDFObject[]): PDFObject[] {
     for (const node of level) removed.push(node);
     const parents = level
       .map(node => node.get('Parent'))
-      .filter(parent => parent.isDictionary())
+      .filter(isFieldNode)
       .filter(firstVisits());
     takeOut(
       parents.map(parent => parent.get('Kids')),
