@@ -358,6 +358,23 @@ test('what was typed behind a click is not lost when the person scrolls on befor
   expect(await wordsOf(await window.save())).toContain('zzz');
 });
 
+test('what is written in another mode, while a text is still being saved, stays there', async () => {
+  const window = await EditWindow.open(paper(), 600);
+  const { page } = window;
+  await openEditor(window, DATE, 'Signed');
+  await press(window, 'Home', 'a');
+  await window.whileHeldUp('text.commit', async asked => {
+    await press(window, 'Control+s');
+    await asked();
+    await button(page, 'Comment').click();
+    await button(page.getByRole('toolbar', { name: 'Comment tools' }), 'Add text').click();
+    await window.click([150, 400]);
+    await page.locator('textarea:focus').waitFor();
+    await press(window, 'm', 'i', 'n', 'e');
+  });
+  expect(await page.getByLabel('New text').inputValue()).toBe('mine');
+});
+
 test('Ctrl+S behind a switch of mode is heard while the editor is still opening', async () => {
   const window = await EditWindow.open(paper(), 600);
   const { page } = window;

@@ -6,6 +6,7 @@
 import type { OnPage } from '../../../shared/operations/core';
 import { shortcutForEvent } from '../../host/shortcuts';
 import { holdTyping } from '../../state/pendingEdits';
+import { useApp } from '../../state/store';
 import { OPEN_EDITORS } from '../pageElements';
 import { takesOwnKeys } from './pageInput';
 
@@ -203,9 +204,11 @@ export class KeysAhead {
     if (!this.isComplete) this.events.push(event);
   }
 
-  /** Not what a person writes elsewhere, as in a panel. The editor of an earlier press may just have the focus. */
+  /** Not what a person writes elsewhere, as in a panel or in another mode. The editor of an earlier press may just have the focus. */
   private isMeant({ target }: Event): boolean {
-    if (isHandingOn || !(target instanceof Element)) return false;
+    const { mode, activeId } = useApp.getState();
+    const isHere = mode === 'Edit' && activeId === this.page.docId;
+    if (isHandingOn || !isHere || !(target instanceof Element)) return false;
     if (target === this.field || target === document.body) return true;
     return target.closest('.viewer') !== null && (!takesOwnKeys(target) || target.closest(OPEN_EDITORS) !== null);
   }
