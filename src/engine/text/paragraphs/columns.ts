@@ -1,6 +1,7 @@
 // Finds what parts the runs of one row: the starts of columns, and the rules of tables.
 import { boxTagOf } from '../../../shared/text/ownBoxes';
 import type { Rect } from '../../base/geometry';
+import { isNumberMarker } from './listMarkers';
 import type { Row, StoodPlaces } from './rows';
 import { glyphSpans, isLetter, leftToRight, type PlacedRun } from './runs';
 import { firstOf, indexBy } from './sortedLists';
@@ -14,8 +15,8 @@ const LEAST_GAP = 0.3;
 const WITHIN_WORD = 0.1;
 /** No space of justified text is as wide. */
 const LEAST_GUTTER = 1.2;
-/** Between a note in the margin and the text, which goes on below where it begins beside it. */
-const MARGIN_GAP = 0.8;
+/** Between a note in the margin and the text, which goes on below where it begins beside it. Typewriters' spaces are narrower. */
+const MARGIN_GAP = 0.63;
 const ROWS_OF_TEXT = 3;
 /** A narrow gap counts only between two stretches of text that are this wide. */
 const COLUMN_WIDTH = 6;
@@ -46,7 +47,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   const stretchStartsNear = indexBy(stretches, ([first]) => first.left);
   const stretchEndsNear = indexBy(stretches, ([, last]) => last.right);
   const isMarginNote = (before: PlacedRun, after: PlacedRun) => {
-    if (!standApart(before, after) || !/^[^[]*\p{L}{2}/u.test(before.text)) return false;
+    if (!standApart(before, after) || !/^[^[]*\p{L}{2}/u.test(before.text) || isNumberMarker(before.text.trim())) return false;
     const isOtherRow = (top: number, other: number) => top !== other && Math.abs(top - other) <= TABLE_REACH * after.size;
     const begins = [...stretchStartsNear(after.left, SAME_END)].filter(([{ top }]) => isOtherRow(top, after.top));
     const ends = [...stretchEndsNear(before.right, SAME_END)].filter(([, { top }]) => isOtherRow(top, before.top));
