@@ -590,6 +590,16 @@ test('a value that is longer than a page follows the text whole, outside any tab
   expect(part('document').split('</w:tbl>').at(-1)).toContain(value);
 });
 
+test('an index in columns is running text, and each of its entries a paragraph', async () => {
+  const names = ['Address change', 'Alimony', 'Annuities', 'Blindness', 'Business income', 'Canceled debt', 'Dividends', 'Gifts'];
+  const entriesAt = (x: number) => names.map((name, row) => `${name} ${x + row}, 9`);
+  const columns = [42, 224, 406];
+  const content = columns.flatMap(x => entriesAt(x).map((entry, row) => line(entry, x, 700 - 10 * row, 8)));
+  const { page, texts } = await convert([{ content: content.join('') }]);
+  expect(page.bands.map(({ columns, breaks }) => [columns.length, breaks])).toEqual([[3, true]]);
+  expect(texts).toEqual(columns.flatMap(entriesAt));
+});
+
 test('a line of contents becomes title, tab and page, also where the page stood apart', async () => {
   const dots = '. '.repeat(30);
   const content = line(`Roots ${dots}`, 72, 700) + line('7', 310, 700) + line(`Stems ${dots}12`, 72, 686);

@@ -99,6 +99,8 @@ export interface WordParagraph {
   tabs?: TabStop[];
   /** Where the text stands behind a label, which a tab parts from it. */
   hang?: number;
+  /** Part of an index set in columns. */
+  entry?: true;
   /** A short note beside the main column. */
   side?: boolean;
   onPicture?: boolean;

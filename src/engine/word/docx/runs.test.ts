@@ -34,3 +34,9 @@ test.each([
   const paragraph = paragraphOf(lines);
   expect(flow(paragraph, new Hyphens([paragraph, paragraphOf([elsewhere])])).map(run => run.text)).toEqual([joined]);
 });
+
+test('a soft hyphen that is drawn within a line is a hyphen, and stays soft where it has no width', () => {
+  const run = { text: 'W\u00ad2 ab\u00adc', color: [0, 0, 0], size: 10, x1: 42, xs: [0, 10, 14, 20, 24, 30, 36, 36] };
+  const paragraph = { lines: [{ runs: [run] }] } as unknown as WordParagraph;
+  expect(flow(paragraph, new Hyphens([paragraph])).map(({ text }) => text)).toEqual(['W-2 ab\u00adc']);
+});

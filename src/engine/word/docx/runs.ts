@@ -21,13 +21,21 @@ export function flow({ lines, list, marker }: WordParagraph, hyphens: Hyphens): 
     if (last && !last.field && runs.length)
       last.text = endBefore(last.text, lineText(line), lineText(lines[index - 1]!), hyphens);
 
-    for (const run of runs) {
+    for (const run of runs.map(withDrawnHyphens)) {
       const before = joined.at(-1);
       if (before && areAlike(before, run)) before.text += run.text;
       else joined.push(run);
     }
   });
   return joined;
+}
+
+/** Word hides soft hyphens within a line. Those that the page draws there have a width. */
+function withDrawnHyphens(run: WordRun): WordRun {
+  const { text, xs, x1, size } = run;
+  if (!xs || !text.includes('\u00ad')) return run;
+  const isDrawn = (at: number) => (xs[at + 1] ?? x1) - xs[at]! > 0.1 * size;
+  return { ...run, text: text.replace(/\u00ad/g, (hyphen, at: number) => (isDrawn(at) ? '-' : hyphen)) };
 }
 
 /** As in "Vor- und Nachteile". */

@@ -51,7 +51,9 @@ const leastGutter = (body: number) => Math.max(6, 0.8 * body);
 const levelTolerance = ({ size }: WordParagraph) => Math.max(2, 0.15 * size);
 const areApart = (row: WordBlock[]) => neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
 const isRule = (block: WordBlock) => isParagraph(block) && block.rule !== undefined;
-const isRunningText = (block: WordBlock) => isParagraph(block) && block.lines.length >= 3 && wordsIn(block) > 15;
+const isEntry = (block: WordBlock) => isParagraph(block) && block.entry === true;
+const isRunningText = (block: WordBlock) =>
+  isEntry(block) || (isParagraph(block) && block.lines.length >= 3 && wordsIn(block) > 15);
 
 /** From the top of the page, or of a cell. `body` is the size of most text. */
 export function arrange(blocks: WordBlock[], body: number): Arrangement[] {
@@ -76,7 +78,7 @@ function runsOfSlabs(blocks: WordBlock[], body: number): Run[] {
    * title shows how wide the column is.
    */
   function crosses(block: WordBlock, [from, to]: Span): boolean {
-    const reach = isRule(block) ? Infinity : RAGGED_EDGE * body;
+    const reach = isRule(block) || isEntry(block) ? Infinity : RAGGED_EDGE * body;
     const furthest = Math.max(from + 0.5, Math.min(from + reach, to - least));
     return block.bbox[0] < to - 0.5 && block.bbox[2] > furthest;
   }
@@ -92,8 +94,9 @@ function runsOfSlabs(blocks: WordBlock[], body: number): Run[] {
 function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
   const slabs = slabsOf(blocks);
   const eachAlone = () => slabs.flatMap(arrangeSlab);
-  // Lines of pieces make no columns of what stands above and below them.
-  if (!gaps.length || slabs.every(slab => areOneLine(slab) || slab.length === 1)) return eachAlone();
+  // Lines of pieces make no columns of what stands above and below them, unless they are the lines of an index.
+  const isIndex = blocks.some(isEntry) && height(boxAround(blocks)) >= LOWEST_COLUMNS * body;
+  if (!gaps.length || (!isIndex && slabs.every(slab => areOneLine(slab) || slab.length === 1))) return eachAlone();
 
   const { columns, lists } = columnsOf(blocks, leastGutter(body));
   if (columns.length < 2 || columns.length > MOST_COLUMNS || lists.some(list => list.every(isRule))) return eachAlone();

@@ -19,6 +19,7 @@ import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitAtWideSte
 import { dropCaps } from './paragraphs/dropCaps';
 import { fillBlanks } from './paragraphs/fillBlanks';
 import { hangingLabels } from './paragraphs/hangingLabels';
+import { indexEntries } from './paragraphs/indexEntries';
 import { joinLines } from './paragraphs/joinLines';
 import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
 import { joinSetLines } from './paragraphs/joinSetLines';
@@ -147,8 +148,10 @@ function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
     if (lines.length === paragraph.lines.length) return paragraph;
     return lines.length ? remake(paragraph, lines, nextId()) : [];
   });
-  const flow = splitColumnsOfCells(markers(left, bullets, nextId), nextId);
-  unruledTables(flow, work);
+  const marked = markers(left, bullets, nextId);
+  const entries = indexEntries(marked, work.body, nextId);
+  const flow = entries ?? splitColumnsOfCells(marked, nextId);
+  if (!entries) unruledTables(flow, work);
 
   for (const cell of taken.tables.flatMap(table => table.cells)) {
     const pictures = cell.blocks.filter(block => !isParagraph(block));
