@@ -3,7 +3,7 @@ import { areCentred, endsInDots, type Line } from './lines';
 import { isListStart } from './listMarkers';
 import { lookChanges } from './looks';
 import { drawnLeading } from './runs';
-import { indexBy } from './sortedLists';
+import { firstOf, indexBy } from './sortedLists';
 import { CJK } from '../scripts';
 
 /** From top to bottom; never empty. */
@@ -38,12 +38,14 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers = ()
   let open: Block[] = [];
   const startsNear = indexBy(lines, line => line.box[0]);
   const isFull = (first: Line, next: Line) => first.box[2] + firstWordWidth(next) > columnEnd(startsNear(next.box[0], 1), next);
+  const beginsInColumn = (line: Line) =>
+    firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
   const areHeldTogether = textHeldElsewhere(lines);
   for (const line of lines) {
     if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line));
     const takesLine = (block: Block) => {
       const last = block.at(-1)!;
-      const isSecond = block.length === 1 && followsFirst(last, line) && isFull(last, line);
+      const isSecond = block.length === 1 && followsFirst(last, line, beginsInColumn) && isFull(last, line);
       return (isSecond || continues(block, line, areHeldTogether(last, line))) && !areDivided(last, line);
     };
     const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
@@ -123,7 +125,7 @@ export function hangsAtStop({ numberStop }: Line, next: Line): boolean {
 }
 
 /** Whether the first of the two is a first line that stands further in or out than the text that it begins. */
-function followsFirst(first: Line, next: Line): boolean {
+function followsFirst(first: Line, next: Line, beginsInColumn: (line: Line) => boolean): boolean {
   const size = first.mainRun.userSize;
   const indent = first.box[0] - next.box[0];
   const step = next.baseline - first.baseline;
@@ -139,9 +141,10 @@ function followsFirst(first: Line, next: Line): boolean {
   const goesOn = isRunningText(first) && /^\s*\p{Ll}{2}/u.test(next.text);
   if (indent < 0) return goesOn;
   if (first.role || isListStart(first.text) || !BEGINS_SENTENCE.test(first.text)) return false;
-  // The short lines of an address may be held at their ends.
-  const isWide = first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text);
-  return goesOn || (isWide && lookChanges(first.look, next.look) === 0 && isProse(first.text) && isProse(next.text));
+  if (goesOn) return true;
+  if (lookChanges(first.look, next.look) > 0 || !isProse(first.text) || !isProse(next.text)) return false;
+  // The short lines of an address may be held at their ends: then no other begins where the next one does.
+  return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
 }
 
 const BEGINS_SENTENCE = new RegExp(
@@ -161,12 +164,14 @@ export function firstWordWidth({ text, box: [left, , right] }: Line): number {
 }
 
 /** As the lines show that begin where this one does. */
-function columnEnd(lines: Iterable<Line>, { baseline, box, mainRun }: Line): number {
-  let end = box[2];
-  for (const line of lines)
-    if (Math.abs(line.baseline - baseline) <= COLUMN_REACH * mainRun.userSize) end = Math.max(end, line.box[2]);
+function columnEnd(lines: Iterable<Line>, line: Line): number {
+  let end = line.box[2];
+  for (const other of lines) if (isInColumnReach(other, line)) end = Math.max(end, other.box[2]);
   return end;
 }
+
+const isInColumnReach = (other: Line, { baseline, mainRun }: Line) =>
+  Math.abs(other.baseline - baseline) <= COLUMN_REACH * mainRun.userSize;
 
 const isUneven = (step: number, leading: number) => Math.abs(step - leading) > 0.12 * leading;
 

@@ -85,6 +85,7 @@ test.each([
   ['right to left, with a name at its start', at(50, 100, 'aba cbc ac', '/F4 10') + at(116, 100, 'Jo'), ['Jo גא גבג אבא']],
   ['a first line in small capitals stays with the next', at(50, 100, 'LAW', '/F2 7') + at(66, 100, 'says a word') + at(50, 112, 'and more'), ['LAW says a word and more']],
   ['lines that are held at their ends join', ['and then it was as dark as', 'it ever gets out here in any', 'of the nights'].map((line, row) => at(400 - 6 * line.length, 100 + 12 * row, line)).join(''), ['and then it was as dark as it ever gets out here in any of the nights']],
+  ['an indented first line stays with its narrow column', at(65, 100, 'He had no more') + at(50, 112, 'Time for either') + at(50, 124, 'of the two.'), ['He had no more Time for either of the two.']],
   ['short lines of an address do not', ['Old Road', 'Little Town AB'].map((line, row) => at(400 - 6 * line.length, 100 + 12 * row, line)).join(''), ['Old Road', 'Little Town AB']],
   ['labels that are held there do not', ['Net sum', 'Tax on all of it', 'All'].map((line, row) => at(400 - 6 * line.length, 100 + 18 * row, line)).join(''), ['Net sum', 'Tax on all of it', 'All']],
   ['letters that stand one below the other, in columns from the right', [...'一二三四五六'].map((letter, i) => `/Span<</ActualText<FEFF${letter.charCodeAt(0).toString(16)}>>>BDC ${at(i < 3 ? 80 : 68, 100 + 10 * (i % 3), 'x')} EMC`).join(''), ['一二三四五六']],
