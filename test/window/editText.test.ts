@@ -339,13 +339,15 @@ test('another mode and closing wait for what was typed into an editor that is st
 test('what was typed behind a click is not lost when the person scrolls on before the editor is there', async () => {
   const window = await EditWindow.open(pdfOfPages([paperPage(), ...Array(7).fill(paperPage())]), 600);
   const { page } = window;
-  for (const [distance, text] of [
-    [0, 'z'],
-    [300, 'zz'],
-    [3000, 'zzz'],
+  const behindLastLine: Place = [200, 187];
+  for (const [place, distance, text] of [
+    [DATE, 0, 'z'],
+    [DATE, 300, 'zz'],
+    [DATE, 3000, 'zzz'],
+    [behindLastLine, 300, 'it at all.z'],
   ] as const) {
     await window.whileHeldUp('text.preview', async asked => {
-      await window.click(DATE);
+      await window.click(place);
       await press(window, 'z');
       await asked();
       await page.locator('.viewer').evaluate((element, top) => element.scrollTo(0, top), distance);

@@ -198,6 +198,9 @@ function placeCaret(editor: HTMLElement, layer: HTMLElement, session: TextSessio
   session.point = undefined;
 }
 
+/** Behind the end of a short line, that line is meant, though the one above may be nearer. */
+const ACROSS_LINES = 1000;
+
 /** The browser finds only what is in view. */
 function collapseNear(editor: HTMLElement, x: number, y: number): void {
   const range = document.createRange();
@@ -209,7 +212,9 @@ function collapseNear(editor: HTMLElement, x: number, y: number): void {
       range.setStart(text, offset);
       range.collapse(true);
       const { left, right, top, bottom } = range.getBoundingClientRect();
-      const distance = Math.hypot(x - clamp(x, left, right), y - clamp(y, top, bottom));
+      const [dx, dy] = [x - clamp(x, left, right), y - clamp(y, top, bottom)];
+      const isUpright = right - left < bottom - top; // on a turned page the caret lies
+      const distance = isUpright ? Math.hypot(dx, dy * ACROSS_LINES) : Math.hypot(dx * ACROSS_LINES, dy);
       if (distance < nearest) getSelection()?.collapse(text, offset);
       nearest = Math.min(nearest, distance);
     }
