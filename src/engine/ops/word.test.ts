@@ -107,6 +107,12 @@ describe('what nobody sees stays out', () => {
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
   });
 
+  test('letters without colour, but not the large ones that a browser draws over them', async () => {
+    const large = line('Orchards', 72, 600, 80);
+    const { texts } = await convert([{ content: `q /T gs ${large} Q ${large}`, resources: '/ExtGState<</T<</ca 0>>>>' }]);
+    expect(texts).toEqual(['Orchards']);
+  });
+
   test('a password, and the ticks of the other radio buttons', async () => {
     const radio = (y: number, state: string) => widgetAt(y, `/FT/Btn/Ff 32768/V/b/AS/${state}`);
     const widgets = [

@@ -11,9 +11,9 @@ import { NO_STROKE, withListener } from './devices';
 const SMALLEST = 30;
 const MOST_OPAQUE = 0.7;
 
-/** Large letters through which the page shows. */
+/** Large letters through which the page shows. Letters without any colour may lie on others that show. */
 export function isWatermark(text: Text, ctm: Matrix, alpha: number): boolean {
-  if (alpha > MOST_OPAQUE) return false;
+  if (!alpha || alpha > MOST_OPAQUE) return false;
   let isLarge = true;
   text.walk({ beginSpan: (_font, glyphMatrix) => void (isLarge &&= expansion(concat(glyphMatrix, ctm)) >= SMALLEST) });
   return isLarge;
