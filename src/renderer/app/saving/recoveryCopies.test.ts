@@ -163,6 +163,8 @@ test.each([false, true])('the last copy is taken also while a save waits for its
   await dialog.reached;
   await copyOneLastTime();
   expect(copies()).toEqual(['a.pdf at 0']);
+  const [, , , , , , redacted] = main.recovery.write.mock.lastCall!;
+  expect(redacted).toBe(isRedacted);
   dialog.release();
   await saving;
 });

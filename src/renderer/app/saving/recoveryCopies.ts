@@ -50,13 +50,18 @@ interface Copying {
   pauses: Set<object>;
   /** What a save is writing. To copy the same would hold up the document for nothing, unless the save takes very long. */
   beingSaved?: { revision: number; until: number };
+  /** For as long, `redactionPending` doesn't name the document. */
+  isRedactionBeingSaved: boolean;
   failureTold: boolean;
 }
 
 const documents = new Map<string, Copying>();
 
 function copyingOf(docId: string): Copying {
-  if (!documents.has(docId)) documents.set(docId, { hasCopies: false, restsUntil: 0, pauses: new Set(), failureTold: false });
+  if (!documents.has(docId)) {
+    const flags = { hasCopies: false, isRedactionBeingSaved: false, failureTold: false };
+    documents.set(docId, { ...flags, restsUntil: 0, pauses: new Set() });
+  }
   return documents.get(docId)!;
 }
 
@@ -129,11 +134,12 @@ export async function withFewerRecoveryCopies<T>(docId: string, save: () => Prom
     void copyIfDue(docId);
   };
   const timer = isRedacted ? undefined : setTimeout(resume, LONGEST_PAUSE_MS);
+  copyingOf(docId).isRedactionBeingSaved = isRedacted;
   try {
     return await save();
   } finally {
     clearTimeout(timer);
-    copyingOf(docId).beingSaved = undefined;
+    Object.assign(copyingOf(docId), { beingSaved: undefined, isRedactionBeingSaved: false });
     resume(); // what was changed while the save ran is in no copy yet, and of one that has failed nothing at all
   }
 }
@@ -224,7 +230,7 @@ async function writeCopy(tab: DocumentTab, copying: Copying, copy: Copy): Promis
     const taking = engine.call('core.snapshot', { docId, unsent }, { onlyReadsBytes: true });
     const { bytes, revision } = await restingAfter(docId, taking, REST_AFTER_COPY);
     if (copy.isAbandoned) return;
-    const redacted = redactionPending.has(docId);
+    const redacted = redactionPending.has(docId) || copying.isRedactionBeingSaved;
     copying.hasCopies = true;
     const [handle, hasUnsent] = [file.handle || undefined, unsent.length > 0];
     copy.writing = bridge.recovery.write(docId, file.name, handle, bytes, revision, info.encrypted, redacted, hasUnsent);
