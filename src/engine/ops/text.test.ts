@@ -389,7 +389,7 @@ describe('a correction in a paragraph of several lines', () => {
 
   test('keeps its font also where it moves under the ground of a word in bold', async () => {
     const objects = ['Courier', 'Courier-Bold'].map(name => `<</Type/Font/Subtype/Type1/BaseFont/${name}>>`);
-    const bold = `0.9 g 98 694 40 14 re f 0 g ${linesAt(98, 100, 'whole').replace('F1', 'F3')}`;
+    const bold = `0.9 g 96 694 42 14 re f 0 g ${linesAt(98, 100, 'whole').replace('F1', 'F3')}`;
     const content = `${linesAt(50, 100, 'pay the ').replace('F1', 'F2')}${bold}`;
     const page = await open(textPage(content, { fonts: '/F2 10 0 R/F3 11 0 R', objects }));
     expect(await page.retype('repay the whole')).toMatchObject({ tier: 1, notices: [] });
@@ -397,7 +397,8 @@ describe('a correction in a paragraph of several lines', () => {
     const ground = drawn.findIndex(object => object.kind === 'path');
     const textsBehind = drawn.slice(ground).flatMap(object => (object.kind === 'text' && object.text.trim() ? [object] : []));
     expect(textsBehind.map(({ text, fontKey }) => [text.trim(), fonts.get(fontKey)!.baseName])).toEqual([
-      ['e', 'Courier'],
+      // The ground begins within the "h".
+      ['he', 'Courier'],
       ['whole', 'Courier-Bold'],
     ]);
   });

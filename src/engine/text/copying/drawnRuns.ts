@@ -71,15 +71,17 @@ export function drawnRuns(
 
   const fontOf = (run: TextRun) => model.fonts.get(run.fontKey)!;
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
-  const hostFor = (run: TextRun, middle: Point, x: number) => {
-    const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !grounds.hide(other, middle);
+  const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], x: number) => {
+    const middle = places[1];
+    const isCovered = (other: TextRun) => places.some(place => grounds.hide(other, place));
+    const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !isCovered(other);
     const freeWith = (isAlike: typeof haveSameFace) => own.find(other => isAlike(run, other) && isFree(other));
     const { objNum, subtype } = fontOf(run);
     const mayBeLent = objNum !== null && subtype !== 'Type3';
     // In highlighted text, only a word in bold may be drawn late enough.
     const host = isFree(run) ? run : (freeWith(haveSameFace) ?? (mayBeLent ? freeWith(haveSameMeasures) : undefined));
     if (host) return host;
-    const hiding = grounds.hide(run, middle) ? undefined : clips.hiding(run, middle);
+    const hiding = isCovered(run) ? undefined : clips.hiding(run, middle);
     for (const clip of hiding ?? []) liftedClips.add(clip);
     if (!hiding) hiddenFrom = Math.min(hiddenFrom, x);
     return run;
@@ -101,7 +103,9 @@ export function drawnRuns(
       const oldBaseline = oldLines[like.line]!.baseline;
       const isPlain = scale === 1 && tracking === 0 && lift === 0 && stretch === 1;
       const isUnmoved = isPlain && old && x === old.x && Math.abs(baseline - oldBaseline) < 1e-9;
-      const middle = point([x + width / 2, baseline - 0.3 * like.glyphs[0]!.run.userSize], toUser);
+      const within = (share: number) => point([x + width * share, baseline - 0.3 * like.glyphs[0]!.run.userSize], toUser);
+      // A letter may stand on the grounds of two words.
+      const places = [within(0.1), within(0.5), within(0.9)] as const;
       // Turned round, a letter's origin is where it ends, and what it is spaced by stands before it.
       const start = isTurned ? x + (ink ? width : tracking) * stretch : x;
       const oldStart = isTurned && ink ? point(like.glyphs[0]!.glyph.origin, fromUser)[0] : like.x;
@@ -110,7 +114,7 @@ export function drawnRuns(
         return point([start + (oldX - oldStart) * stretch * scale, baseline + oldY - oldBaseline - lift], toUser);
       };
       const draw = ({ run, glyph }: OldLetter['glyphs'][number], instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
-        const host = isUnmoved ? run : hostFor(run, middle, x);
+        const host = isUnmoved ? run : hostFor(run, places, x);
         const origin = isUnmoved ? glyph.origin : place(glyph);
         const lent = lentTo(host, run);
         const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
@@ -132,7 +136,7 @@ export function drawnRuns(
         ? (code.width / 1000) * Math.abs(run.size) * (run.hScale / 100) * run.userScale[0] * stretch
         : 0;
       const origin = point([end + spaceWidth, point(place(glyph), fromUser)[1]], toUser);
-      const host = hostFor(run, middle, x);
+      const host = hostFor(run, places, x);
       runs.get(host)!.push({ run: host, origin, code, font: lentTo(host, run), stretch, scale, tracking });
     });
   }
