@@ -893,6 +893,22 @@ describe('what the other tools leave on a page', () => {
     expect(page.overlays?.map(({ behind }) => behind)).toEqual([true]);
   });
 
+  test('a signature that reaches over such a shape stays in front of the text', async () => {
+    const ink: [number, number][] = [
+      [120, 140],
+      [200, 150],
+    ];
+    const specs: AnnotationSpec[] = [
+      { type: 'Square', rect: [90, 132, 130, 146], interiorColor: [1, 1, 1] },
+      { type: 'FreeText', rect: [90, 130, 130, 146], fontSize: 11, borderWidth: 0, contents: 'Bob' },
+      { type: 'Ink', color: [0, 0, 1], ink: [ink] },
+    ];
+    const { page } = await convertAfter(line('Signed by', 40, 700), async onPage => {
+      for (const spec of specs) await engine.call('annots.create', { ...onPage, spec });
+    });
+    expect(page.overlays?.map(({ behind = false }) => behind)).toEqual([true, false]);
+  });
+
   test('typed text fills its blank, or stands by itself, and a signature leaves the words under it', async () => {
     const typed = { type: 'FreeText', fontSize: 11, borderWidth: 0 } as const;
     const specs: AnnotationSpec[] = [

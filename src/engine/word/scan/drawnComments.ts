@@ -32,17 +32,23 @@ export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextI
     .filter(annotation => annotation.getType() === 'FreeText')
     .map(annotation => transformRect(annotation.getBounds(), pageToLayout));
 
-  return mergeOverlapping(
-    comments.map(({ box }) => box),
-    1,
-  ).map(bbox => {
-    const held = comments.filter(({ box }) => meet(box, bbox));
-    const encoded = paint(
-      { box: bbox, scale: RENDER_SCALE, seeThrough: true },
-      (device, toPixels) => held.forEach(({ annotation }) => annotation.run(device, concat(pageToLayout, toPixels))),
-      asPng,
+  const isGround = ({ annotation, box }: (typeof comments)[number]) =>
+    isFilled(annotation) && typed.some(text => holdsCentre(box, text));
+  // What lies behind the text may vanish behind a shaded cell, and must not take a signature along.
+  return [true, false].flatMap(behind => {
+    const layer = comments.filter(comment => isGround(comment) === behind);
+    const areas = mergeOverlapping(
+      layer.map(({ box }) => box),
+      1,
     );
-    const isGround = held.some(({ annotation }) => isFilled(annotation)) && typed.some(text => holdsCentre(bbox, text));
-    return { type: 'picture', id: nextId(), bbox, drawing: true, ...(isGround && { behind: true }), ...encoded };
+    return areas.map((bbox): WordPicture => {
+      const held = layer.filter(({ box }) => meet(box, bbox));
+      const encoded = paint(
+        { box: bbox, scale: RENDER_SCALE, seeThrough: true },
+        (device, toPixels) => held.forEach(({ annotation }) => annotation.run(device, concat(pageToLayout, toPixels))),
+        asPng,
+      );
+      return { type: 'picture', id: nextId(), bbox, drawing: true, ...(behind && { behind }), ...encoded };
+    });
   });
 }
