@@ -596,6 +596,15 @@ test('a value that is longer than a page follows the text whole, outside any tab
   expect(part('document').split('</w:tbl>').at(-1)).toContain(value);
 });
 
+test.each([
+  { why: 'years', cells: (row: number) => [`Firm ${'ABCDEFGHIJKLMNOPQRSTUVWXYZ'[row]} 1001`, `${row + 1} March 2026`] },
+  { why: 'numbers of rooms', cells: (row: number) => [`Room ${row + 1}`, `Floor ${row % 4}`] },
+])('a table whose cells end in $why is no index', async ({ cells }) => {
+  const rows = Array.from({ length: 26 }, (_, row) => cells(row));
+  const content = rows.map(([left, right], row) => line(left!, 72, 740 - 16 * row) + line(right!, 250, 740 - 16 * row));
+  expect((await convert([{ content: content.join('') }])).texts).toEqual(rows.flat());
+});
+
 test('an index in columns is running text, and each of its entries a paragraph', async () => {
   const names = ['Address change', 'Alimony', 'Annuities', 'Blindness', 'Business income', 'Canceled debt', 'Dividends', 'Gifts'];
   const entriesAt = (x: number) => names.map((name, row) => `${name} ${x + row}, 9`);
