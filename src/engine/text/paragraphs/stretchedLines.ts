@@ -5,7 +5,7 @@ import { point } from '../../base/geometry';
 import type { PlacedLetter } from '../../../shared/text/placedLetters';
 import type { Matrix } from '../../base/geometry';
 import { lineDirection } from './lineText';
-import { isNumberMarker } from './listMarkers';
+import { isBulletMarker, isNumberMarker } from './listMarkers';
 import { isPageRun, type Row } from './rows';
 import { boxAround, dominantOf, glyphSpans, leftToRight, type PlacedRun } from './runs';
 import { indexBy } from './sortedLists';
@@ -26,6 +26,8 @@ const EVEN_WORDS = 4;
 /** How much wider the widest gap of a stretched line is than its narrowest. */
 const ALIKE = { times: 1.4, plus: 0.1 };
 const SPACE = 0.25;
+/** The share of its column that a line fills with its words. */
+const LEAST_FILLED = 0.5;
 /** A word that only just didn't fit. */
 const TO_SPARE = 0.5;
 
@@ -68,8 +70,9 @@ export function withStretchedLinesWhole(rows: readonly Row[], userToLayout: Matr
     for (const column of wide) {
       const filling = free.length > 1 && wordsFilling(free, column, size);
       if (!filling || !isStretched(filling, column, below, size)) continue;
-      free = free.filter(word => !filling.includes(word));
-      whole = joined(whole, filling);
+      whole = joined(whole, new Set(filling.flatMap(word => [...word.runs])));
+      const left = new Set(whole);
+      free = free.filter(word => [...word.runs].every(run => left.has(run)));
     }
     return whole;
   });
@@ -88,7 +91,7 @@ function wordsOf(row: Row, userToLayout: Matrix): Words {
       return;
     }
     const last = words.at(-1);
-    if (last && isOpen && gaps[index] !== 'blank') {
+    if (last && isOpen && gaps[index] === 'none') {
       last.end = Math.max(last.end, end);
       last.text += text;
       last.runs.add(placed);
@@ -130,6 +133,10 @@ function columnsShownBy({ words, size }: Words): Stretch[] {
     .filter(stretch => isWide(stretch, size));
 }
 
+/** No dots that lead to a page number, nor the signs of a form. */
+const isText = (words: readonly Word[]) =>
+  words.some(({ text }) => text.length > 1) && words.filter(({ text }) => /^[.\u2026]+$/.test(text)).length < 2;
+
 const gapsOf = (words: readonly Word[]) => words.slice(1).map(({ start }, index) => start - words[index]!.end);
 
 function areAlike(words: readonly Word[], size: number): boolean {
@@ -146,20 +153,20 @@ function wordsFilling(words: readonly Word[], { start, end }: Stretch, size: num
 }
 
 function isStretched(words: Word[], column: Stretch, below: readonly Words[], size: number): boolean {
-  // The number of an item stands apart from its text.
-  if (words.length > 2 && isNumberMarker(words[0]!.text) && !areAlike(words, size)) words.shift();
-  if (words.length < 2 || !areAlike(words, size)) return false;
+  // What an item begins with may stand apart from its text.
+  if (words.length > 2 && (isBulletMarker(words[0]!.text) || (isNumberMarker(words[0]!.text) && !areAlike(words, size))))
+    words.shift();
+  if (words.length < 2 || !areAlike(words, size) || !isText(words)) return false;
   const next = below
     .map(({ words }) => words.find(word => word.end > column.start + SAME_END && word.start < column.end - SAME_END))
     .find(word => word !== undefined);
-  if (!next) return words.length > 2;
   const width = words.reduce((sum, { start, end }) => sum + end - start + SPACE * size, 0);
+  if (!next) return words.length > 2 && width >= LEAST_FILLED * (column.end - column.start);
   return width + next.end - next.start > column.end - words[0]!.start - TO_SPARE * size;
 }
 
 /** With the blanks between them that runs of their own draw. */
-function joined(row: Row, words: readonly Word[]): Row {
-  const drawn = new Set(words.flatMap(word => [...word.runs]));
+function joined(row: Row, drawn: ReadonlySet<PlacedRun>): Row {
   const [left, , right] = boxAround([...drawn]);
   const isPart = (run: PlacedRun) =>
     drawn.has(run) || (isPageRun(run) && !run.text.trim() && run.left >= left && run.right <= right);
