@@ -164,6 +164,28 @@ test.each([
 });
 
 test.each([
+  { why: 'drawn with curves, also within another drawing, stay curves', look: '50 50 m 60 70 70 70 80 50 c S', lines: 'c' },
+  { why: 'drawn from point to point stay so', look: '50 50 m 70 70 l 80 50 l S', lines: 'l' },
+])('strokes $why when they are recoloured and resized', async ({ look, lines }) => {
+  const outer = stream('/Inner Do', '/Subtype/Form/BBox[50 50 90 90]/Resources<</XObject<</Inner 8 0 R>>>>');
+  const inner = stream(look, '/Subtype/Form/BBox[50 50 90 90]');
+  const document = await open(pageWith(['/Subtype/Ink/InkList[[50 50 60 70 70 70 80 50]]/AP<</N 7 0 R>>'], [outer, inner]));
+  const drawnLines = () =>
+    new Set(
+      document
+        .object(6)
+        .get('AP', 'N')
+        .readStream()
+        .asString()
+        .match(/\b[cl](?=\s)/g),
+    );
+  await document.update(6, { color: [1, 0, 0] });
+  expect(drawnLines()).toEqual(new Set([lines]));
+  await document.transform(6, [2, 0, 0, 1, 0, 0]);
+  expect(drawnLines()).toEqual(new Set([lines]));
+});
+
+test.each([
   { why: 'accents of the first line, and a tab', contents: 'ÉTÉ\tÜbung' },
   { why: 'signs and typographic marks', contents: '“≤ 5 €” → ∀' },
   { why: 'Cyrillic and Greek', contents: 'Привет κόσμε' },
