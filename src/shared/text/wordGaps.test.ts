@@ -22,7 +22,7 @@ test.each([
   { why: 'blanks that are drawn', drawing: 'the_cat_sat', read: 'the cat sat' },
   { why: 'blanks that are not', drawing: 'the-cat-sat', read: 'the cat sat' },
   { why: 'a line that is set tight', drawing: 'cases,.dynamic', read: 'cases, dynamic' },
-  { why: 'a tight blank among others', drawing: 'in_both.cases', read: 'in both cases' },
+  { why: 'small letters that stand unevenly', drawing: 'Round_H.ill', read: 'Round Hill' },
   { why: 'spaced out, with drawn blanks', drawing: 'J:O:H:N:_:S:M:I:T:H', read: 'JOHN SMITH' },
   { why: 'spaced out, with wider gaps for blanks', drawing: 'J-O-H-N=S-M-I-T-H', read: 'JOHN SMITH' },
   { why: 'short words of a line that is spaced out', drawing: 'O-F_-T-H-E-S-E', read: 'OF THESE' },

@@ -8,6 +8,8 @@ const WIDEST_GAP = 0.8;
 const DEEPEST_OVERLAP = 0.5;
 /** By so much a blank is wider than the gaps within words. The tightest lines of TeX leave no more. */
 const WIDER = 0.095;
+/** In a line that draws its blanks. Small letters on a map stand up to 0.1 from where they belong. */
+const WIDER_BESIDE_DRAWN = 0.15;
 /** Narrower ones come from the shapes of the letters. */
 const SPACED_OUT = 0.03;
 /** No program sets its own blanks closer, but headings are often spaced out by less. */
@@ -43,10 +45,11 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
     if (usualOfLine > NARROWEST_BLANK) for (const { at } of all) found[at] = 'doubtful';
     return found;
   }
+  const wider = drawsBlanks ? WIDER_BESIDE_DRAWN : WIDER;
   for (const gaps of words) {
     const told = [gaps, all].find(({ length }) => length >= FEW_GAPS);
     const usual = told ? usualGap(told) : 0;
-    for (const { at, width } of gaps) if (width > (usual > SPACED_OUT ? usual : 0) + WIDER) found[at] = 'blank';
+    for (const { at, width } of gaps) if (width > (usual > SPACED_OUT ? usual : 0) + wider) found[at] = 'blank';
   }
   if (drawsBlanks && all.length >= FEW_GAPS) return found;
   const isBetweenWords = (at: number) =>
@@ -60,7 +63,7 @@ const isBlank = ({ text }: PlacedLetter) => !text.trim();
 /** Not the middle one: where half of a line's letters stand apart, the others are words. */
 const usualGap = (gaps: Gap[]) => gaps.map(({ width }) => width).sort((a, b) => a - b)[(gaps.length - 1) >> 2] ?? 0;
 
-/** Accents and the further letters of a ligature have no width, and stay with their glyph. */
+/** Accents and the further letters of a ligature have no width, and stand at the end of their glyph. */
 function gapsBetweenBlanks(letters: readonly PlacedLetter[]): Gap[][] {
   const words: Gap[][] = [[]];
   let last: PlacedLetter | undefined;
@@ -70,8 +73,9 @@ function gapsBetweenBlanks(letters: readonly PlacedLetter[]): Gap[][] {
       last = undefined;
     } else if (letter.end - letter.start > NO_WIDTH * letter.size) {
       if (last) words.at(-1)!.push({ at, width: (letter.start - last.end) / Math.max(last.size, letter.size) });
-      last = letter;
-    }
+      // In Indic scripts a vowel may stand before the letter that it follows.
+      if (!last || letter.end > last.end) last = letter;
+    } else if (last && letter.start > last.end) last = { ...last, end: letter.start };
   });
   return words;
 }
