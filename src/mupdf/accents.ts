@@ -41,12 +41,11 @@ export function joinAccents(line: TextLine): TextLine {
   for (let at = 0; at < chars.length; at++) {
     const { c: accent } = chars[at]!;
     if (!isAccent(accent)) continue;
-    const beneath = [at - 1, at + 1, at - 2, at + 2].find(place => liesUpon(chars, at, place, line.direction));
+    const beneath = [at - 1, at + 1].find(place => liesUpon(chars, at, place, line.direction));
     if (beneath === undefined) continue;
     const letter = chars[beneath]!;
     chars[beneath] = { ...letter, c: accented(letter.c, accent)! };
-    // With the blank that was seen between them.
-    chars.splice(Math.min(at, beneath + 1), Math.abs(at - beneath));
+    chars.splice(at, 1);
     at = Math.min(at, beneath);
   }
   return chars.length === line.chars.length ? line : { ...line, text: chars.map(({ c }) => c).join(''), chars };
@@ -55,7 +54,6 @@ export function joinAccents(line: TextLine): TextLine {
 function liesUpon(chars: TextChar[], at: number, place: number, direction: TextLine['direction']): boolean {
   const letter = chars[place];
   if (!letter || !LETTER.test(letter.c)) return false;
-  if (Math.abs(place - at) > 1 && !chars[(place + at) / 2]!.isGap) return false;
   const [accent, { from, to }] = [spanOf(chars[at]!.quad, direction), spanOf(letter.quad, direction)];
   const middle = (accent.from + accent.to) / 2;
   return from < middle && middle < to;

@@ -1,6 +1,7 @@
 // How the characters of a line lie along it.
 import type { TextChar, TextLine } from '../shared/operations/core';
 import type { Quad, Rect } from '../shared/pageSpaces';
+import type { GapBefore, PlacedLetter } from '../shared/text/placedLetters';
 
 export interface Span {
   from: number;
@@ -47,8 +48,14 @@ export function sharesRow(a: TextLine, b: TextLine): boolean {
   return Math.max(left.from, right.from) - Math.min(left.to, right.to) < WIDEST_GAP * first.size;
 }
 
+export function placed({ c, quad, origin: [x, y], size }: TextChar, direction: Direction): PlacedLetter {
+  const { from, to } = spanOf(quad, direction);
+  return { text: c, start: from, end: to, baseline: y * direction[0] - x * direction[1], size };
+}
+
 /** For a gap that is seen as a blank though none was drawn. `left` and `right` are its neighbours on the page. */
-export function blankBetween(left: TextChar, right: TextChar): TextChar {
+export function blankBetween(left: TextChar, right: TextChar, gap: GapBefore): TextChar {
   const [a, b] = [left.quad, right.quad];
-  return { ...left, c: ' ', isGap: true, origin: [a[6], a[7]], quad: [a[2], a[3], b[0], b[1], a[6], a[7], b[4], b[5]] };
+  const quad: Quad<'shown'> = [a[2], a[3], b[0], b[1], a[6], a[7], b[4], b[5]];
+  return { ...left, c: ' ', origin: [a[6], a[7]], quad, ...(gap === 'doubtful' ? { isDoubtful: true } : {}) };
 }

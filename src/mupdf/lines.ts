@@ -6,9 +6,6 @@ import { lib, textAt } from './library';
 const TEXT_BLOCK = 0;
 const PICTURE_BLOCK = 1;
 const LAST_CODE_POINT = 0x10ffff;
-/** In a character's record, after its code: the flags lie above the bidirectional level. No function of the package tells them. */
-const FLAGS_WITH_BIDI = 4;
-const IS_SYNTHETIC = 4 << 16;
 
 export interface ColouredChar extends TextChar {
   color: [red: number, green: number, blue: number];
@@ -106,7 +103,6 @@ function readChar(char: number, fontNames: Map<number, string>): TextChar {
     font: fontNames.get(font)!,
     size: lib._wasm_stext_char_get_size(char),
     bidi: lib._wasm_stext_char_get_bidi(char),
-    isGap: lib.HEAPU32[(char + FLAGS_WITH_BIDI) >>> 2]! & IS_SYNTHETIC ? true : undefined,
   };
 }
 

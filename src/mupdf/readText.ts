@@ -4,14 +4,18 @@ import { shownBullet } from '../shared/bullets';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
+import { AS_DRAWN, fontsOfUntrueSize, withSizesAsDrawn } from './drawnFonts';
 import { mupdf } from './library';
 import { spanOf } from './linePlaces';
 import { extractedLines } from './lines';
 import { hasUncoveredLetter, withTrueWidths } from './trueWidths';
+import { RIGHT_TO_LEFT } from './readFromSight';
 import { inReadingOrder } from './readingOrder';
+import { joinPieces, withSeenBlanks } from './seenLines';
 import { withLettersOfLigatures } from './texLigatures';
 
-export const TEXT_OPTIONS = 'preserve-whitespace';
+/** MuPDF's own blanks, by the size that a font states, are left out. */
+export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
 
 /** Nobody sees them, and in reading order nothing needs them. */
 const DIRECTION_MARK = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
@@ -28,16 +32,28 @@ export function readText(
   options = TEXT_OPTIONS,
   isWanted?: (bbox: TextLine['bbox']) => boolean,
 ): TextLine[] {
-  const extract = (chosen: string) => destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isWanted));
+  const extract = (chosen: string, isMeant = isWanted) =>
+    destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant));
   let blocks = extract(options);
+  const drawnFonts = fontsOfUntrueSize(blocks.flat());
+  if (drawnFonts.size) {
+    const drawn = extract(`${options},${AS_DRAWN}`, undefined).flat();
+    blocks = blocks.map(lines => withSizesAsDrawn(lines, drawnFonts, drawn));
+  }
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page && blocks.flat().some(hasUncoveredLetter)) {
     const drawn = extract(`${options},ignore-actualtext`).flat();
     blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
   }
-  const asRead = (line: TextLine) =>
-    withShownBullet(joinAccents(withLettersOfLigatures(withoutHiddenBlanks(withoutDirectionMarks(line)))));
-  return inReadingOrder(blocks.map(lines => lines.map(asRead)));
+  return inReadingOrder(joinPieces(blocks, isRightToLeft).map(lines => lines.map(asRead)));
+}
+
+const isRightToLeft = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
+
+/** Lines of Hebrew and Arabic get their blanks when their letters are in order. */
+function asRead(line: TextLine): TextLine {
+  const letters = joinAccents(withLettersOfLigatures(withoutHiddenBlanks(withoutDirectionMarks(line))));
+  return withShownBullet(isRightToLeft(line) ? letters : withSeenBlanks(letters));
 }
 
 /** Elsewhere in a line, a sign of a symbol font may be a letter. */

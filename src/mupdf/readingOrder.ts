@@ -2,7 +2,8 @@
 // not the runs among themselves, and turns the letters of a ligature too. Where a line was drawn in reading order already, it
 // doesn't. So what counts here is each glyph's place.
 import type { TextChar, TextLine } from '../shared/operations/core';
-import { blankBetween, extentOf, sharesRow, spanOf, type Span } from './linePlaces';
+import { gapsBefore } from '../shared/text/wordGaps';
+import { blankBetween, extentOf, placed, sharesRow, spanOf, type Span } from './linePlaces';
 import { mirrored, readFromSight, RIGHT_TO_LEFT, showsMirrored } from './readFromSight';
 
 /** The letters of one glyph, as they are read, and the marks upon it. */
@@ -15,7 +16,6 @@ const MARK = /^\p{M}/u;
 const ALEF = /^[اأإآ]$/;
 /** Shares of the letters' size. */
 const NO_WIDTH = 0.01;
-const GAP = 0.15;
 
 /** `blocks` holds the lines of each block of text. Lines without such letters stay as they are. */
 export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
@@ -71,16 +71,13 @@ const textOf = ({ chars }: Glyph) => chars.map(({ c }) => c).join('');
 
 /** From the left to the right, with blanks where they are seen. */
 function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>): Glyph[] {
-  const placed = glyphsOf(
-    chars.filter(char => !char.isGap),
-    direction,
-    looseAlefs,
-  ).sort((a, b) => a.from - b.from);
-  return placed.flatMap((glyph, at) => {
-    const next = placed[at + 1];
-    const [char, follower] = [glyph.chars[0]!, next?.chars[0]];
-    if (!next || !follower || next.from - glyph.to < GAP * char.size || /\s/.test(char.c + follower.c)) return [glyph];
-    return [glyph, { from: glyph.to, to: next.from, chars: [blankBetween(char, follower)] }];
+  const glyphs = glyphsOf(chars, direction, looseAlefs).sort((a, b) => a.from - b.from);
+  const gaps = gapsBefore(glyphs.map(({ from, to, chars: [char] }) => ({ ...placed(char!, direction), start: from, end: to })));
+  return glyphs.flatMap((glyph, at) => {
+    if (gaps[at] === 'none') return [glyph];
+    const before = glyphs[at - 1]!;
+    const blank = blankBetween(before.chars[0]!, glyph.chars[0]!, gaps[at]!);
+    return [{ from: before.to, to: glyph.from, chars: [blank] }, glyph];
   });
 }
 

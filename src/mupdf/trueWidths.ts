@@ -3,7 +3,8 @@
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { extentOf, spanOf } from './linePlaces';
 
-const WORD = /[\p{L}\p{N}]/u;
+/** Some vowels of Indic scripts, which are marks, have a glyph beside their letter's. */
+const WORD = /[\p{L}\p{N}\p{Mc}]/u;
 /** In points. */
 const NO_WIDTH = 0.1;
 /** Of the letters' size: a letter's marks may be drawn first, and beside it. */
@@ -18,7 +19,7 @@ interface PlacedChar {
 function placed({ chars, direction }: TextLine): PlacedChar[] {
   return chars.map(char => {
     const { from, to } = spanOf(char.quad, direction);
-    return { char, from, isWide: to - from > NO_WIDTH && !char.isGap };
+    return { char, from, isWide: to - from > NO_WIDTH };
   });
 }
 
@@ -26,7 +27,7 @@ const startsAt = (chars: PlacedChar[], from: number) => chars.some(char => char.
 
 /** Where they begin no other glyph begins, unlike after a ligature. */
 function uncovered(chars: PlacedChar[]): PlacedChar[] {
-  const narrow = chars.filter(({ char, isWide }) => !isWide && !char.isGap && WORD.test(char.c));
+  const narrow = chars.filter(({ char, isWide }) => !isWide && WORD.test(char.c));
   return narrow.filter(({ from }) => !startsAt(chars, from));
 }
 
@@ -48,11 +49,6 @@ export function withTrueWidths(line: TextLine, drawn: TextLine[]): TextLine {
     const at = glyphs.findIndex(glyph => distance(glyph.char) < NEAR * char.size);
     if (at >= 0) quads.set(char, glyphs.splice(at, 1)[0]!.char.quad);
   }
-  const spans = [...quads.values()].map(quad => spanOf(quad, line.direction));
-  const isFilled = ({ isGap, quad }: TextChar) => {
-    const { from, to } = spanOf(quad, line.direction);
-    return isGap && spans.some(span => span.from < (from + to) / 2 && (from + to) / 2 < span.to);
-  };
-  const chars = line.chars.filter(char => !isFilled(char)).map(char => ({ ...char, quad: quads.get(char) ?? char.quad }));
-  return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: extentOf(chars) };
+  const chars = line.chars.map(char => ({ ...char, quad: quads.get(char) ?? char.quad }));
+  return { ...line, chars, bbox: extentOf(chars) };
 }

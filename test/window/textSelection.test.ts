@@ -10,6 +10,13 @@ const latin = `BT /F1 30 Tf 60 200 Td 9 Tc (illi ) Tj 0 Tc ${words('HMEN', ['WW'
 const PAGES: (PageSketch & { why: string; selected: string; reads: 'right' | 'left' | 'down' | 'up'; turns?: number })[] = [
   { why: 'upright text', content: latin, selected: 'HMEN', reads: 'right' },
   { why: 'a page turned in the file', content: latin, entries: '/Rotate 90', selected: 'HMEN', reads: 'down' },
+  {
+    why: 'a link, which is not followed',
+    content: latin,
+    entries: '/Annots[<</Subtype/Link/Rect[0 0 400 400]/Dest[9/Fit]>>]',
+    selected: 'HMEN',
+    reads: 'right',
+  },
   { why: 'a turned view', content: latin, turns: 3, selected: 'HMEN', reads: 'up' },
   { why: 'both', content: latin, entries: '/Rotate 90', turns: 1, selected: 'HMEN', reads: 'left' },
   {

@@ -9,8 +9,8 @@ export interface FindOptions {
 /** A character of the page; after each line comes one more, a `LINE_END`. */
 export interface Letter {
   c: string;
-  /** A blank that was not drawn, but is seen. */
-  isGap?: true;
+  /** This blank may only be the spacing of a word. */
+  isDoubtful?: true;
 }
 
 /** The positions of a match's first and last letter. */
@@ -67,8 +67,7 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
     const [before, after] = [from[blank - 1]!, from[blank + 1]!];
     const between = letters.slice(before + 1, after).map(({ c }) => c);
     if (!between.includes(LINE_END)) {
-      if (letters[from[blank]!]!.isGap && standsAlone(letters, before) && standsAlone(letters, after))
-        leaps.set(blank, blank + 1);
+      if (letters[from[blank]!]!.isDoubtful) leaps.set(blank, blank + 1);
       continue;
     }
     let wordEnd = blank;
@@ -79,11 +78,6 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
       leaps.set(blank, blank + 1);
   }
   return leaps;
-}
-
-/** Letters that are set far apart read like words of one letter. */
-export function standsAlone(letters: Letter[], at: number): boolean {
-  return WORD.test(letters[at]?.c ?? '') && !touchesWord(letters, { first: at, last: at });
 }
 
 /** Where the match ends, if the rest of `wanted` from `done` on stands at `at`. */

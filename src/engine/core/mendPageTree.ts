@@ -1,10 +1,12 @@
-// Before anyone sees a document: leaves out the pages that cannot be read, and gives each other one objects of its own.
+// Before anyone sees a document: leaves out the pages that cannot be read, and gives each other one objects of its own and the
+// fields that belong to it.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { copier } from '../../mupdf/copier';
 import { lib } from '../../mupdf/library';
 import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
 import { prepareForNewObjects } from '../../mupdf/references';
+import { adoptKids } from '../base/adoptKids';
 import { separateAnnotations } from './separateAnnotations';
 
 /** What a page takes from its parents when it has none of its own. */
@@ -20,6 +22,7 @@ export function mendPageTree(pdf: PDFDocument): number[] {
   const leftOut = leaveOutUnreadable(pdf);
   dropEmptyBoxes(pdf);
   separateAnnotations(pdf);
+  attempt(() => adoptKids(pdf));
   return leftOut;
 }
 

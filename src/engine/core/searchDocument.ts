@@ -52,7 +52,7 @@ function searchPage(page: PDFPage, args: SearchArgs) {
 /** Each by name: copying whole records takes five times as long as the search itself. */
 function charsOf(lines: TextLine[]): PageChar[] {
   return lines.flatMap(({ chars }, line): PageChar[] => [
-    ...chars.map(({ c, quad, bidi, isGap }) => ({ c, line, quad, bidi, isGap })),
+    ...chars.map(({ c, quad, bidi, isDoubtful }) => ({ c, line, quad, bidi, isDoubtful })),
     { c: LINE_END, line },
   ]);
 }

@@ -6,7 +6,7 @@ import { deleteEntries } from '../base/dictionaries';
 import { forgetXfa } from '../base/forgetXfa';
 import { elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
 import { OFF, onStateOf, statesOf } from './describeWidget';
-import { drawWidget, lacksLetters } from './drawing/drawWidget';
+import { drawWidget, holdStatesInPlace, lacksLetters } from './drawing/drawWidget';
 import { leaveToReaders } from './drawing/takeOverDrawing';
 import { fieldOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
 
@@ -63,4 +63,5 @@ function showState(pdf: PDFDocument, fonts: BoxFonts, widget: Widget, state: str
   const shown = [...statesOf(dictionary), onStateOf(dictionary)].find(candidate => candidate.asName() === state);
   dictionary.put('AS', shown ?? OFF);
   if (shown && state !== OFF && !(statesOf(dictionary).length && appearanceOf(dictionary))) drawWidget(pdf, widget, fonts);
+  holdStatesInPlace(pdf, dictionary);
 }

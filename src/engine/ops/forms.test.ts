@@ -151,9 +151,42 @@ test('a field that only its appearance turns stays turned', async () => {
   expect(piece).toMatchObject({ text: 'Going up', origin: [expect.closeTo(30, 0), expect.closeTo(178, 0)] });
 });
 
-test('a kid that names no parent belongs to the field that lists it', async () => {
-  const field = await openField('/Rect[20 20 34 34]', [`<</FT/Btn/T(agreed)/Kids[${pageObject(1)} 0 R]>>`], pageObject(1) + 1);
-  expect(await field.widget()).toMatchObject({ name: 'agreed', type: 'checkbox' });
+test('a kid that names no parent belongs to the field that lists it, and shows its value from the first drawing on', async () => {
+  const [widget, parent] = [pageObject(1), pageObject(1) + 1];
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ size: [200, 200], entries: `/Annots[${widget} 0 R]` }], {
+      catalog: `/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[${parent} 0 R]>>`,
+      objects: ['<</Type/Annot/Subtype/Widget/F 4/Rect[20 20 180 40]>>', `<</FT/Tx/T(name)/V(Filled)/Kids[${widget} 0 R]>>`],
+    }),
+  );
+  const { pixels } = await engine.call('core.render', { docId, pageId: pages[0]!.id, scale: 1 });
+  expect(new Uint8Array(pixels!.buffer).some(level => level < 128)).toBe(true);
+  expect((await engine.call('forms.list', { docId })).widgets[0]).toMatchObject({ name: 'name', type: 'text', value: 'Filled' });
+});
+
+test.each([
+  { why: 'when readers drew them before', entry: '/NeedAppearances true', filled: { value: 'Łódź' }, inPlace: [true, true] },
+  { why: 'of the one that is ticked', entry: '', filled: { checked: true }, inPlace: [false, true] },
+])('the states of buttons stand in their appearances, where every reader finds them, $why', async options => {
+  const [left, ticked, name, states] = [0, 1, 2, 3].map(number => pageObject(1) + number) as [number, number, number, number];
+  const box = (title: string) => `<</Subtype/Widget/FT/Btn/T(${title})/AS/Off/Rect[20 20 40 40]/AP<</N ${states} 0 R>>>>`;
+  const all = `[${left} 0 R ${ticked} 0 R ${name} 0 R]`;
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots${all}` }], {
+      catalog: `/AcroForm<<${options.entry}/Fields${all}>>`,
+      objects: [
+        box('left'),
+        box('ticked'),
+        '<</Subtype/Widget/FT/Tx/T(name)/Rect[20 60 90 80]>>',
+        `<</On ${states + 1} 0 R>>`,
+        stream('0 0 5 5 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+      ],
+    }),
+  );
+  const id = 'checked' in options.filled ? ticked : name;
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id, ...options.filled });
+  const { pdf } = engine.context.get(docId);
+  expect([left, ticked].map(box => !pdf.newIndirect(box).get('AP').get('N').isIndirect())).toEqual(options.inPlace);
 });
 
 test('letters that we lack are left to readers: with all fields, unless that would spoil another', async () => {

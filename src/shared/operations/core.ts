@@ -55,8 +55,8 @@ export interface TextChar {
   font: string;
   size: number;
   bidi: number;
-  /** A blank that was not drawn, but is seen. */
-  isGap?: true;
+  /** A blank that was not drawn, and may also be the spacing of a word whose letters stand apart. */
+  isDoubtful?: true;
 }
 export interface TextLine {
   text: string;

@@ -29,6 +29,13 @@ export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, 
   if (isDrawn && drawsText) addText(dictionary, facts, fonts);
 }
 
+/** Some readers show no tick where the dictionary of states is an object of its own, as Preview on the Mac writes it. */
+export function holdStatesInPlace(pdf: PDFDocument, widget: PDFObject): void {
+  const states = widget.get('AP', 'N');
+  if (!states.isIndirect() || !states.isDictionary() || states.isStream()) return;
+  widget.put('AP', copyEntries(pdf, widget.get('AP'))).put('N', copyEntries(pdf, states));
+}
+
 export function shownText({ type, value, values, password, multiline, options = [] }: WidgetFacts): string {
   if (password) return '*'.repeat([...value].length);
   if (type === 'text') return multiline ? value : value.replace(/[\t\r\n]+/g, ' ');

@@ -6,7 +6,7 @@ import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget } from '../describeWidget';
 import { fieldsOf, formOf, isToggle, type Field, type Widget } from '../fieldTree';
-import { drawWidget, lacksLetters, shownText } from './drawWidget';
+import { drawWidget, holdStatesInPlace, lacksLetters, shownText } from './drawWidget';
 
 /** Other letters sink below the edge there. */
 const BEYOND_LATIN_1 = /[^\s\x20-\x7e\xa0-\xff]/;
@@ -44,6 +44,7 @@ function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): 
   const { dictionary, pageIndex } = widget;
   const { type } = describeWidget(dictionary);
   const showsText = type === 'text' || type === 'combobox' || type === 'listbox';
+  if (isToggle(type)) holdStatesInPlace(pdf, dictionary);
   if (type === 'signature' || (!showsText && isPresent(dictionary.get('AP', 'N')))) return;
   if (type === 'button') rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex));
   else if (showsText && lacksLetters(widget)) dictionary.delete('AP');

@@ -4,7 +4,6 @@ import { CANCELLED } from '../../../shared/errorCodes';
 import type { TextLine } from '../../../shared/operations/core';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { standsAlone } from '../../core/findText';
 import { isPicture } from '../../core/isPicture';
 import { shownLines } from '../../core/shownLines';
 import { liesWithin, turnedNumbers } from '../../core/turnedNumbers';
@@ -55,7 +54,7 @@ export async function findHits(
 /** A pattern knows nothing of letters that are set far apart. */
 function withoutSpacing(line: TextLine): TextLine {
   const { chars } = line;
-  const kept = chars.filter(({ isGap }, at) => !(isGap && standsAlone(chars, at - 1) && standsAlone(chars, at + 1)));
+  const kept = chars.filter(({ isDoubtful }) => !isDoubtful);
   return kept.length < chars.length ? { ...line, text: kept.map(({ c }) => c).join(''), chars: kept } : line;
 }
 

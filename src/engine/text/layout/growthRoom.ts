@@ -1,9 +1,10 @@
 // Measures how far a single line may grow along itself: up to other text, a drawing, its cell, or the edge of the column.
 import { clamp } from '../../../shared/clamp';
 import type { GrowthRoom } from '../../../shared/text/growth';
-import { transformRect, type Matrix, type Rect } from '../../base/geometry';
+import { transformRect, union, type Matrix, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
+import { Grid } from '../Grid';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { isLetter, type PageLine, type PageParagraph } from '../paragraphs/runs';
 
@@ -19,11 +20,14 @@ type Band = [top: number, bottom: number];
 type Limits = Pick<GrowthRoom, 'left' | 'right'>;
 
 const HAIR = 0.05;
+/** In points: about a line. */
+const BAND = 16;
 
 const bandOf = (firstBaseline: number, lastBaseline: number, size: number): Band => [
   firstBaseline - 0.75 * size,
   lastBaseline + 0.2 * size,
 ];
+const bandOfLine = ({ layoutBaseline, runs }: PageLine) => bandOf(layoutBaseline, layoutBaseline, runs[0]!.userSize);
 const sharedHeight = (a: Band, b: Band) => Math.min(a[1], b[1]) - Math.max(a[0], b[0]);
 const widthOf = (box: Rect) => box[2] - box[0];
 
@@ -40,12 +44,13 @@ export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph
   const { userToLayout, width } = layoutBasis(model);
   const [from, to] = boxTag || lines.length > 1 ? [layoutBBox[0], layoutBBox[2]] : lineEnds(lines[0]!, userToLayout);
   const subject = { from, to, size, band: bandOf(lines[0]!.layoutBaseline, lines.at(-1)!.layoutBaseline, size) };
-  const others = linesOnPage(
-    paragraphs.filter(other => other !== paragraph),
-    width,
-  );
-  const { textLeft, textRight, ...byText } = limitsByText(others, subject);
-  const limits = [columnEdges(others, subject, width), byText, ...limitsByDrawings(model, subject)];
+  const text = textOnPage(paragraphs, width);
+  const inBand = text.lines.at(subject.band).flatMap(({ owner, line }) => (owner === paragraph ? [] : line));
+  const { textLeft, textRight, ...byText } = limitsByText(inBand, subject);
+  const byDrawings = drawingsOf(model)
+    .at(subject.band)
+    .flatMap(box => limitsByDrawing(box, subject) ?? []);
+  const limits = [columnEdges(text, subject, width, paragraph), byText, ...byDrawings];
   return {
     from,
     to,
@@ -65,7 +70,7 @@ export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph
 /** A new box was put where the user wants it, so only the column and the page limit it. */
 export function boxGrowthFrame(model: PageModel, paragraphs: readonly PageParagraph[], x: number, size: number): GrowthRoom {
   const { width } = layoutBasis(model);
-  const { left, right } = columnEdges(linesOnPage(paragraphs, width), { from: x, to: x, size }, width);
+  const { left, right } = columnEdges(textOnPage(paragraphs, width), { from: x, to: x, size }, width);
   const isCramped = right - x < 12 * size;
   return { from: x, to: x, left, right: isCramped ? Math.max(right, width - marginOf(width), x + 4 * size) : right };
 }
@@ -82,18 +87,59 @@ export function lineEnds({ layoutBBox, runs, direction }: PageLine, userToLayout
 
 const marginOf = (pageWidth: number) => Math.min(36, 0.05 * pageWidth);
 
-function linesOnPage(paragraphs: readonly PageParagraph[], pageWidth: number): PageLine[] {
-  const isOnPage = ({ layoutBBox: box }: PageLine) => box.every(Number.isFinite) && box[2] > 0 && box[0] < pageWidth;
-  return paragraphs.flatMap(paragraph => paragraph.lines).filter(isOnPage);
+/** Things by their height on the page alone: a page may have tens of thousands of them, and a line is asked about each time. */
+class Bands<Item> extends Grid<Item> {
+  constructor() {
+    super(BAND);
+  }
+
+  put([top, bottom]: Band, item: Item): void {
+    this.add([0, top, 0, bottom], item);
+  }
+
+  at([top, bottom]: Band): Item[] {
+    return this.near([0, top, 0, bottom]);
+  }
 }
 
-/** The edges of the page's text where that reaches far enough to be a column; else the page's margins. */
-function columnEdges(lines: PageLine[], { from, to, size }: Omit<Subject, 'band'>, pageWidth: number): Limits {
-  const boxes = lines
-    .filter(({ text, layoutBBox: box }) => text.trim() && box[0] >= -1 && box[2] <= pageWidth + 1)
-    .map(line => line.layoutBBox);
-  const textLeft = boxes.reduce((least, box) => Math.min(least, box[0]), Infinity);
-  const textRight = boxes.reduce((most, box) => Math.max(most, box[2]), -Infinity);
+interface TextOnPage {
+  lines: Bands<{ owner: PageParagraph; line: PageLine }>;
+  /** How far each paragraph's text reaches, the furthest first. */
+  toLeft: { owner: PageParagraph; edge: number }[];
+  toRight: { owner: PageParagraph; edge: number }[];
+}
+
+const texts = new WeakMap<readonly PageParagraph[], TextOnPage>();
+
+function textOnPage(paragraphs: readonly PageParagraph[], pageWidth: number): TextOnPage {
+  const known = texts.get(paragraphs);
+  if (known) return known;
+  const lines: TextOnPage['lines'] = new Bands();
+  const reaches: { owner: PageParagraph; left: number; right: number }[] = [];
+  for (const owner of paragraphs) {
+    const onPage = owner.lines.filter(({ layoutBBox: box }) => box.every(Number.isFinite) && box[2] > 0 && box[0] < pageWidth);
+    for (const line of onPage) lines.put(bandOfLine(line), { owner, line });
+    const inside = onPage.filter(({ text, layoutBBox: box }) => text.trim() && box[0] >= -1 && box[2] <= pageWidth + 1);
+    if (inside.length === 0) continue;
+    const [left, , right] = inside.map(line => line.layoutBBox).reduce(union);
+    reaches.push({ owner, left, right });
+  }
+  const toLeft = reaches.map(({ owner, left }) => ({ owner, edge: left })).sort((a, b) => a.edge - b.edge);
+  const toRight = reaches.map(({ owner, right }) => ({ owner, edge: right })).sort((a, b) => b.edge - a.edge);
+  const found = { lines, toLeft, toRight };
+  texts.set(paragraphs, found);
+  return found;
+}
+
+/** The edges of the page's other text where that reaches far enough to be a column; else the page's margins. */
+function columnEdges(
+  { toLeft, toRight }: TextOnPage,
+  { from, to, size }: Omit<Subject, 'band'>,
+  pageWidth: number,
+  paragraph?: PageParagraph,
+): Limits {
+  const textLeft = toLeft.find(({ owner }) => owner !== paragraph)?.edge ?? Infinity;
+  const textRight = toRight.find(({ owner }) => owner !== paragraph)?.edge ?? -Infinity;
   const margin = marginOf(pageWidth);
   return {
     left: Math.min(from, textLeft <= 0.4 * pageWidth && from >= textLeft - size ? textLeft : margin),
@@ -104,22 +150,29 @@ function columnEdges(lines: PageLine[], { from, to, size }: Omit<Subject, 'band'
 function limitsByText(lines: PageLine[], { from, to, band, size }: Subject) {
   let textLeft = -Infinity;
   let textRight = Infinity;
-  for (const { layoutBBox: box, layoutBaseline, runs } of lines) {
-    const lineSize = runs[0]!.userSize;
-    if (sharedHeight(band, bandOf(layoutBaseline, layoutBaseline, lineSize)) <= 0.1 * Math.min(size, lineSize)) continue;
+  for (const line of lines) {
+    const { layoutBBox: box, runs } = line;
+    if (sharedHeight(band, bandOfLine(line)) <= 0.1 * Math.min(size, runs[0]!.userSize)) continue;
     if (box[0] >= to - HAIR) textRight = Math.min(textRight, box[0]);
     else if (box[2] <= from + HAIR) textLeft = Math.max(textLeft, box[2]);
   }
   return { left: textLeft + 0.5 * size, right: textRight - 0.5 * size, textLeft, textRight };
 }
 
-function limitsByDrawings(model: PageModel, subject: Subject): Limits[] {
+const drawings = new WeakMap<PageModel, Bands<Rect>>();
+
+function drawingsOf(model: PageModel): Bands<Rect> {
+  const known = drawings.get(model);
+  if (known) return known;
   const { userToLayout } = layoutBasis(model);
-  return flattenObjects(model.objects)
-    .filter(({ kind }) => kind !== 'text' && kind !== 'form')
-    .map(object => transformRect(seenBox(model, object), userToLayout))
-    .filter(box => box.every(Number.isFinite))
-    .flatMap(box => limitsByDrawing(box, subject) ?? []);
+  const found = new Bands<Rect>();
+  for (const object of flattenObjects(model.objects)) {
+    if (object.kind === 'text' || object.kind === 'form') continue;
+    const box = transformRect(seenBox(model, object), userToLayout);
+    if (box.every(Number.isFinite)) found.put([box[1], box[3]], box);
+  }
+  drawings.set(model, found);
+  return found;
 }
 
 function limitsByDrawing([left, top, right, bottom]: Rect, { from, to, band, size }: Subject): Limits | undefined {

@@ -24,6 +24,8 @@ export interface PlacedRun {
   bottom: number;
   /** A sum or a large bracket, which others may stand above and below. */
   isLargeSign?: boolean;
+  /** Those of a whole line that this stands for, from left to right. */
+  parts?: PlacedRun[];
 }
 
 export function placeRun(run: TextRun, userToLayout: Matrix): PlacedRun {

@@ -1,0 +1,78 @@
+// Fonts that draw their letters (Type 3) may state any size, and no height. Marks over their letters would be flat lines, and no
+// gap between them could be told from a blank. Their size is then taken from what they draw.
+import type { TextChar, TextLine } from '../shared/operations/core';
+import type { Quad } from '../shared/pageSpaces';
+
+/** With these options MuPDF looks at each glyph, which takes as long again as reading the page. */
+export const AS_DRAWN = 'accurate-bboxes,use-cid-for-unknown-unicode';
+
+/** Of its size, no letter is so wide or so tall. */
+const LARGEST = 2.5;
+
+/** Above and below the baseline, as shares of the stated size. */
+interface Heights {
+  ascent: number;
+  descent: number;
+}
+
+/** Files name the digits of such fonts "/1" to "/9", and MuPDF takes the names for codes. */
+const NAMED_DIGIT = /^[\x01-\x09]$/;
+
+export function fontsOfUntrueSize(lines: TextLine[]): Set<string> {
+  const fonts = new Set<string>();
+  for (const { chars } of lines) {
+    for (const { c, quad, size, font } of chars) {
+      const width = Math.hypot(quad[2] - quad[0], quad[3] - quad[1]);
+      const height = Math.hypot(quad[4] - quad[0], quad[5] - quad[1]);
+      if (Math.max(width, height) > LARGEST * size && c.trim()) fonts.add(font);
+    }
+  }
+  return fonts;
+}
+
+/** `drawn` holds the lines of the same page, read with `AS_DRAWN`. */
+export function withSizesAsDrawn(lines: TextLine[], fonts: Set<string>, drawn: TextLine[]): TextLine[] {
+  const heights = new Map<string, Heights>();
+  const signs = new Map<string, string[]>();
+  const fontsWithDigits = new Set<string>();
+  for (const { chars, direction } of drawn) {
+    for (const char of chars) {
+      if (!fonts.has(char.font)) continue;
+      const place = placeOf(char);
+      signs.set(place, [...(signs.get(place) ?? []), char.c]);
+      if (/^[1-9]$/.test(char.c)) fontsWithDigits.add(char.font);
+      const { ascent, descent } = heights.get(char.font) ?? { ascent: 0, descent: 0 };
+      const rises = risesOf(char, direction).map(rise => rise / char.size);
+      heights.set(char.font, { ascent: Math.max(ascent, ...rises), descent: Math.min(descent, ...rises) });
+    }
+  }
+  return lines.map(line => {
+    if (!line.chars.some(({ font }) => heights.has(font))) return line;
+    const chars = line.chars.map(char => {
+      const own = heights.get(char.font);
+      if (!own) return char;
+      const c = signs.get(placeOf(char))?.shift() ?? char.c;
+      const isDigit = NAMED_DIGIT.test(c) && !fontsWithDigits.has(char.font);
+      return { ...withHeights(char, own, line.direction), c: isDigit ? String(c.charCodeAt(0)) : c };
+    });
+    return { ...line, chars };
+  });
+}
+
+const placeOf = ({ font, origin }: TextChar) => `${font} ${origin.join(' ')}`;
+
+/** How far the corners of its box lie above the baseline. */
+function risesOf({ quad, origin: [x, y] }: TextChar, [dx, dy]: TextLine['direction']): number[] {
+  return [0, 2, 4, 6].map(at => (quad[at]! - x) * dy - (quad[at + 1]! - y) * dx);
+}
+
+/** The width stays. Some of these fonts are drawn upside down, and so were their boxes. */
+function withHeights(char: TextChar, { ascent, descent }: Heights, [dx, dy]: TextLine['direction']): TextChar {
+  const { quad, origin, size } = char;
+  const alongs = [0, 2, 4, 6].map(at => (quad[at]! - origin[0]) * dx + (quad[at + 1]! - origin[1]) * dy);
+  const [start, end] = [Math.min(...alongs), Math.max(...alongs)];
+  const corner = (along: number, rise: number) =>
+    [origin[0] + along * dx + rise * size * dy, origin[1] + along * dy - rise * size * dx] as const;
+  const corners = [corner(start, ascent), corner(end, ascent), corner(start, descent), corner(end, descent)];
+  return { ...char, quad: corners.flat() as Quad<'shown'>, size: (ascent - descent) * size };
+}

@@ -1,0 +1,222 @@
+// What is asked of one document, in the order in which it was asked. This file alone says what waits for what:
+//
+//              for                                                    waits for    open editors
+//   change     one place: a comment, a field, text, a gesture         changes      stay as they are
+//   changeAll  pages, or the whole document                           changes      are ended
+//   undo       Undo, and a step that is chosen in the history         changes      are ended
+//   redo       Redo                                                   changes      are ended
+//   read       what needs all that was done: saving, printing, …      changes      hand over their text, and stay open
+//   follow     a key or a click that means what the changes leave     changes      stay as they are
+//   close      what comes last                                        everything   are its caller's
+//
+// - Reading and following hold back nobody once they have begun. What they ask for at once comes before all that was asked later.
+// - The parts of a command never wait for it. What it asks for at once is a part by itself. After an `await`, a part has to name its
+//   turn, or it would wait for the command that waits for it: `engine.call(method, args, { turn })` or `turn.join(() => …)`.
+// - An undo belongs to what was asked right before it, and does nothing when that has failed.
+// - Looking, such as drawing or listing, needs no turn. Nor does typing, which waits only for its editor.
+import type { Turn } from '../engine-client/types';
+
+/** What waits gives up when no answer has been awaited for this long: it may be a part that hasn't named its turn. */
+const STANDSTILL_SECONDS = 10;
+const STILL_OPEN = 'Another change has not finished yet. Please try again.';
+
+export interface Surroundings {
+  /** Settles when all that was typed has its editor; nothing when it has. */
+  typing(): Promise<unknown> | undefined;
+  /** Both have the open editors ask at once for the changes that they hold. False when one was refused; nothing without any. */
+  endEditors(): Promise<boolean> | undefined;
+  takeText(): Promise<boolean> | undefined;
+  /** Whether an answer of the engine or of the person is still to come. */
+  awaitsAnswer(): boolean;
+}
+
+type Work<T> = (turn: Turn) => T | Promise<T>;
+
+interface Request {
+  kind: 'change' | 'read' | 'close';
+  name?: string;
+  text?: 'endEditors' | 'takeText';
+  /** Asked when its turn has come. */
+  isMeant?(): boolean;
+  note?(isDone: boolean): unknown;
+}
+
+interface Entry extends Request {
+  /** Unknown until the editors have answered. */
+  isTextTaken?: boolean;
+  hasBegun: boolean;
+  /** How many others it has asked for at once. */
+  asked: number;
+  begin(): void;
+  giveUp(reason: Error): void;
+}
+
+export class DocumentQueue {
+  /** All that hasn't ended, in its order. */
+  private readonly entries: Entry[] = [];
+  /** What is being called right now: it is this that asks. */
+  private asking?: { entry: Entry; turn: Turn };
+  /** What was asked in one go, and whether it was done: an undo takes from the one and puts into the other, a redo the other way. */
+  private done: boolean[] = [];
+  private undone: boolean[] = [];
+  private pause?: ReturnType<typeof setTimeout>;
+  private watch?: ReturnType<typeof setInterval>;
+  private stillSeconds = 0;
+
+  constructor(private readonly surroundings: Surroundings) {}
+
+  /** Whether something that was asked hasn't begun yet. */
+  get hasWaiting(): boolean {
+    return this.entries.some(({ hasBegun }) => !hasBegun);
+  }
+
+  change<T>(work: Work<T>, name?: string): Promise<T> {
+    return this.ask({ kind: 'change', name, note: isDone => this.noteChange(isDone) }, work) as Promise<T>;
+  }
+
+  /** Like those below, it answers nothing when it was dropped, as behind text that was refused. */
+  changeAll<T>(work: Work<T>, name?: string): Promise<T | undefined> {
+    return this.ask({ kind: 'change', name, text: 'endEditors', note: isDone => this.noteChange(isDone) }, work);
+  }
+
+  undo<T>(work: Work<T>): Promise<T | undefined> {
+    const isMeant = () => this.done.pop() !== false;
+    return this.ask(
+      { kind: 'change', name: 'Undo', text: 'endEditors', isMeant, note: isDone => this.undone.push(isDone) },
+      work,
+    );
+  }
+
+  redo<T>(work: Work<T>): Promise<T | undefined> {
+    const isMeant = () => (this.undone.pop() ?? this.done.at(-1)) !== false;
+    return this.ask({ kind: 'change', name: 'Redo', text: 'endEditors', isMeant, note: isDone => this.done.push(isDone) }, work);
+  }
+
+  read<T>(work: () => T | Promise<T>): Promise<T | undefined> {
+    return this.ask({ kind: 'read', text: 'takeText' }, work);
+  }
+
+  /** An undo behind it is dropped when `act` throws. */
+  follow<T>(act: () => T): Promise<T> {
+    return this.ask({ kind: 'read', note: isDone => isDone || this.done.push(false) }, act) as Promise<T>;
+  }
+
+  close<T>(work: () => T | Promise<T>): Promise<T> {
+    return this.ask({ kind: 'close' }, work) as Promise<T>;
+  }
+
+  private ask<T>(request: Request, work: Work<T>): Promise<T | undefined> {
+    const { entry, turn } = this.asking ?? {};
+    if (turn && entry!.kind === 'change') return turn.join(() => work(turn));
+    const typing = request.text && this.surroundings.typing();
+    return typing ? typing.then(() => this.enter(request, work)) : this.enter(request, work);
+  }
+
+  private enter<T>(request: Request, work: Work<T>): Promise<T | undefined> {
+    if (this.entries.length === 0) [this.done, this.undone] = [[], []];
+    // What the editors hold comes right before it.
+    const text = request.text && this.surroundings[request.text]();
+    const asker = this.asking?.entry;
+    return new Promise((resolve, reject) => {
+      const entry: Entry = {
+        ...request,
+        isTextTaken: text ? undefined : true,
+        hasBegun: false,
+        asked: 0,
+        begin: () => void this.run(entry, work).then(resolve, reject),
+        giveUp: reject,
+      };
+      this.entries.splice(asker ? this.entries.indexOf(asker) + ++asker.asked : this.entries.length, 0, entry);
+      void text?.then(isTaken => {
+        entry.isTextTaken = isTaken;
+        this.goOn();
+      });
+      if (this.mayBegin(entry)) return entry.begin();
+      this.goOn();
+      this.watch ??= setInterval(() => this.watchStandstill(), 1000);
+    });
+  }
+
+  private mayBegin(entry: Entry): boolean {
+    if (entry.hasBegun || entry.isTextTaken === undefined) return false;
+    if (entry.kind === 'close') return this.entries.every(({ kind }) => kind === 'close');
+    const earlier = this.entries.slice(0, this.entries.indexOf(entry));
+    return earlier.every(({ kind, hasBegun }) => kind === 'close' || (kind === 'read' && hasBegun));
+  }
+
+  private async run<T>(entry: Entry, work: Work<T>): Promise<T | undefined> {
+    entry.hasBegun = true;
+    let isDone = (entry.isMeant?.() ?? true) && entry.isTextTaken === true;
+    const turn: Turn = {
+      join: async part => {
+        if (!this.entries.includes(entry)) return this.change(part);
+        try {
+          const answer = await this.call({ entry, turn }, part);
+          isDone = true;
+          return answer;
+        } catch (error) {
+          isDone = false; // also when the command tells the failure itself, and goes on
+          throw error;
+        }
+      },
+    };
+    try {
+      return isDone ? await this.call({ entry, turn }, () => work(turn)) : undefined;
+    } catch (error) {
+      isDone = false;
+      throw error;
+    } finally {
+      this.leave(entry, isDone);
+    }
+  }
+
+  /** What `work` asks for before its first `await` is asked by `asker`. */
+  private call<T>(asker: DocumentQueue['asking'], work: () => T): T {
+    const outer = this.asking;
+    this.asking = asker;
+    try {
+      return work();
+    } finally {
+      this.asking = outer;
+    }
+  }
+
+  private leave(entry: Entry, isDone: boolean): void {
+    this.entries.splice(this.entries.indexOf(entry), 1);
+    entry.note?.(isDone);
+    this.goOn();
+  }
+
+  /** The next one begins once the window shows what the last one has done: it may be a key that means just that. */
+  private goOn(): void {
+    this.stillSeconds = 0;
+    if (!this.hasWaiting) return;
+    this.pause ??= setTimeout(() => {
+      this.pause = undefined;
+      const next = this.entries.find(entry => this.mayBegin(entry));
+      next?.begin();
+      if (next) this.goOn();
+    });
+  }
+
+  private watchStandstill(): void {
+    const waiting = this.entries.filter(({ hasBegun }) => !hasBegun);
+    this.stillSeconds = this.surroundings.awaitsAnswer() ? 0 : this.stillSeconds + 1;
+    if (waiting.length > 0 && this.stillSeconds < STANDSTILL_SECONDS) return;
+    clearInterval(this.watch);
+    this.watch = undefined;
+    const open = this.entries.filter(({ hasBegun }) => hasBegun).map(({ name }) => name);
+    for (const entry of waiting) {
+      if (entry.kind === 'close') entry.begin();
+      else {
+        entry.giveUp(new Error(STILL_OPEN, { cause: `${entry.name} waits for ${open.join(', ')}` }));
+        this.leave(entry, false);
+      }
+    }
+  }
+
+  private noteChange(isDone: boolean): void {
+    this.done.push(isDone);
+    this.undone = [];
+  }
+}

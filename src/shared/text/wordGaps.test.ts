@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import type { PlacedLetter } from './placedLetters';
+import { continuesLine, gapsBefore } from './wordGaps';
+
+/** Signs of the drawings below: gaps in which nothing is drawn, as shares of the letters' size. `_` is a blank that is drawn. */
+const GAPS: Record<string, number> = { '.': 0.1, ':': 0.15, '-': 0.3, '=': 0.6 };
+
+function lettersOf(drawing: string): PlacedLetter[] {
+  const letters: PlacedLetter[] = [];
+  let at = 0;
+  for (const sign of drawing) {
+    if (GAPS[sign]) at += 10 * GAPS[sign];
+    else letters.push({ text: sign === '_' ? ' ' : sign, start: at, end: (at += 5), baseline: 0, size: 10 });
+  }
+  return letters;
+}
+
+const SIGNS = { none: '', blank: ' ', doubtful: '?' };
+
+// prettier-ignore
+test.each([
+  { why: 'blanks that are drawn', drawing: 'the_cat_sat', read: 'the cat sat' },
+  { why: 'blanks that are not', drawing: 'the-cat-sat', read: 'the cat sat' },
+  { why: 'a line that is set tight', drawing: 'cases,.dynamic', read: 'cases, dynamic' },
+  { why: 'small letters that stand unevenly', drawing: 'Round_H.ill', read: 'Round Hill' },
+  { why: 'spaced out, with drawn blanks', drawing: 'J:O:H:N:_:S:M:I:T:H', read: 'JOHN SMITH' },
+  { why: 'spaced out, with wider gaps for blanks', drawing: 'J-O-H-N=S-M-I-T-H', read: 'JOHN SMITH' },
+  { why: 'short words of a line that is spaced out', drawing: 'O-F_-T-H-E-S-E', read: 'OF THESE' },
+  { why: 'one word that is spaced out', drawing: 'dear_S-M-I-T-H_and', read: 'dear SMITH and' },
+  { why: 'the same where no blank is drawn', drawing: 'dear-S-M-I-T-H-and', read: 'dear S?M?I?T?H and' },
+  { why: 'the same at its start', drawing: 'S-M-I-T-H-and-sons-in-London', read: 'S?M?I?T?H and sons in London' },
+  { why: 'two short words that are spaced out', drawing: 'J-O_D-E', read: 'J?O D?E' },
+  { why: 'single letters evenly apart', drawing: 'a-b-c-d-e-f', read: 'a?b?c?d?e?f' },
+  { why: 'a heading, less far apart than words', drawing: 'S:K:I:L:L:S', read: 'SKILLS' },
+  { why: 'numbers of two columns', drawing: 'a_total_of-5=7_things', read: 'a total of 5 7 things' },
+  { why: 'a short word first', drawing: 'I-am', read: 'I am' },
+])('$why', ({ drawing, read }) => {
+  const letters = lettersOf(drawing);
+  const gaps = gapsBefore(letters);
+  expect(letters.map(({ text }, at) => SIGNS[gaps[at]!] + text).join('')).toBe(read);
+});
+
+test.each([
+  { why: 'the next word', gap: 3, continues: true },
+  { why: 'a letter that is moved back', gap: -2, continues: true },
+  { why: 'the next column', gap: 12, continues: false },
+  { why: 'the start of the next line', gap: -200, baseline: 12, continues: false },
+  { why: 'a raised note', gap: 0, baseline: -4, continues: false },
+])('$why', ({ gap, baseline = 0, continues }) => {
+  const before: PlacedLetter = { text: 'a', start: 0, end: 5, baseline: 0, size: 10 };
+  expect(continuesLine(before, { ...before, start: 5 + gap, end: 10 + gap, baseline })).toBe(continues);
+});

@@ -1,0 +1,81 @@
+// Where blanks stand between the letters of a line, and what is one line, judged by what is seen: many programs draw no
+// blanks, others move every letter away from the next one.
+import type { GapBefore, PlacedLetter } from './placedLetters';
+
+/** All are shares of the letters' size. */
+const SAME_BASELINE = 0.2;
+const WIDEST_GAP = 0.8;
+const DEEPEST_OVERLAP = 0.5;
+/** By so much a blank is wider than the gaps within words. The tightest lines of TeX leave no more. */
+const WIDER = 0.095;
+/** In a line that draws its blanks. Small letters on a map stand up to 0.1 from where they belong. */
+const WIDER_BESIDE_DRAWN = 0.15;
+/** Narrower ones come from the shapes of the letters. */
+const SPACED_OUT = 0.03;
+/** No program sets its own blanks closer, but headings are often spaced out by less. */
+const NARROWEST_BLANK = 0.2;
+const NO_WIDTH = 0.01;
+/** Fewer gaps don't tell what is usual. */
+const FEW_GAPS = 4;
+
+/** Whether a piece that begins with `after` goes on with the line that ends with `before`. */
+export function continuesLine(before: PlacedLetter, after: PlacedLetter): boolean {
+  const size = Math.max(before.size, after.size);
+  const gap = after.start - before.end;
+  return (
+    Math.abs(after.baseline - before.baseline) < SAME_BASELINE * size && gap > -DEEPEST_OVERLAP * size && gap < WIDEST_GAP * size
+  );
+}
+
+interface Gap {
+  /** The letter behind it. */
+  at: number;
+  width: number;
+}
+
+/** For each letter of one line, in the order in which they stand. Beside a blank that is drawn stands no other. */
+export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
+  const found = letters.map((): GapBefore => 'none');
+  const words = gapsBetweenBlanks(letters);
+  const all = words.flat();
+  const usualOfLine = usualGap(all);
+  const drawsBlanks = letters.some(isBlank);
+  if (!drawsBlanks && all.every(({ width }) => width < usualOfLine + WIDER)) {
+    // They may be words, as in "a b c", or the letters of one that is spaced out.
+    if (usualOfLine > NARROWEST_BLANK) for (const { at } of all) found[at] = 'doubtful';
+    return found;
+  }
+  const wider = drawsBlanks ? WIDER_BESIDE_DRAWN : WIDER;
+  for (const gaps of words) {
+    const told = [gaps, all].find(({ length }) => length >= FEW_GAPS);
+    const usual = told ? usualGap(told) : 0;
+    for (const { at, width } of gaps) if (width > (usual > SPACED_OUT ? usual : 0) + wider) found[at] = 'blank';
+  }
+  if (drawsBlanks && all.length >= FEW_GAPS) return found;
+  const isBetweenWords = (at: number) =>
+    found[at] !== 'none' || [letters[at - 1], letters[at]].some(letter => !letter || isBlank(letter));
+  const standsAlone = (at: number) => isBetweenWords(at) && isBetweenWords(at + 1);
+  return found.map((gap, at) => (gap === 'blank' && standsAlone(at - 1) && standsAlone(at) ? 'doubtful' : gap));
+}
+
+const isBlank = ({ text }: PlacedLetter) => !text.trim();
+
+/** Not the middle one: where half of a line's letters stand apart, the others are words. */
+const usualGap = (gaps: Gap[]) => gaps.map(({ width }) => width).sort((a, b) => a - b)[(gaps.length - 1) >> 2] ?? 0;
+
+/** Accents and the further letters of a ligature have no width, and stand at the end of their glyph. */
+function gapsBetweenBlanks(letters: readonly PlacedLetter[]): Gap[][] {
+  const words: Gap[][] = [[]];
+  let last: PlacedLetter | undefined;
+  letters.forEach((letter, at) => {
+    if (isBlank(letter)) {
+      words.push([]);
+      last = undefined;
+    } else if (letter.end - letter.start > NO_WIDTH * letter.size) {
+      if (last) words.at(-1)!.push({ at, width: (letter.start - last.end) / Math.max(last.size, letter.size) });
+      // In Indic scripts a vowel may stand before the letter that it follows.
+      if (!last || letter.end > last.end) last = letter;
+    } else if (last && letter.start > last.end) last = { ...last, end: letter.start };
+  });
+  return words;
+}
