@@ -2,8 +2,7 @@
 // whose names hold one of the NAMEs. Ends with 1 when one comes to harm. A number after --mixed is its seed.
 import { checkComments } from './comments/checkComments';
 import { checkContent } from './content/content';
-import { checkEdits } from './edits/checkEdits';
-import { correctParagraphs } from './edits/correctParagraphs';
+import { checkCorrections, checkEdits } from './edits/checkEdits';
 import { checkExport } from './export/checkExport';
 import { checkFinding } from './finding/checkFinding';
 import { checkForms } from './forms/checkForms';
@@ -30,7 +29,7 @@ const CHECKS: Record<string, (files: CorpusFile[]) => Promise<boolean>> = {
   '--forms': onEachFile(checkForms),
   '--pages': onEachFile(checkPages),
   '--edits': onEachFile(checkEdits),
-  '--corrections': onEachFile(correctParagraphs),
+  '--corrections': onEachFile(checkCorrections),
   '--redaction': onEachFile(checkRedaction),
   '--size': onEachFile(checkSize),
   '--export': onEachFile(checkExport),

@@ -2,9 +2,15 @@
 import { ok, strictEqual } from 'node:assert';
 import { area, intersect, type Rect } from '../../../src/engine/base/geometry';
 import { paragraphContent } from '../../../src/renderer/plugins/edit-text/editor/paragraphContent';
-import { marksAt, plainText, replaced, spansOf } from '../../../src/renderer/plugins/edit-text/editor/styledText';
+import {
+  marksAt,
+  plainText,
+  replaced,
+  spansOf,
+  type StyledText,
+} from '../../../src/renderer/plugins/edit-text/editor/styledText';
 import type { PageInfo } from '../../../src/shared/documents';
-import type { PageParagraphs } from '../../../src/shared/operations/text';
+import type { PageParagraphs, TextSpan } from '../../../src/shared/operations/text';
 import type { Paragraph, ParagraphLine } from '../../../src/shared/text/paragraphs';
 import { type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
@@ -28,6 +34,12 @@ interface Correction {
   text: string;
 }
 
+/** What the editor sends. */
+export function corrected(content: StyledText, { from, to, text }: Omit<Correction, 'name'>): TextSpan[] {
+  const range = { from, to };
+  return spansOf(replaced(content, range, plainText(text, marksAt(content, range))));
+}
+
 export async function correctParagraphs(trial: FileTrial): Promise<void> {
   for (const page of trial.info.pages.slice(0, PAGES_SEARCHED)) {
     let read: PageParagraphs | undefined;
@@ -39,9 +51,7 @@ export async function correctParagraphs(trial: FileTrial): Promise<void> {
       const content = paragraphContent(paragraph, read!.fonts);
       for (const correction of correctionsOf(content.text)) {
         await trial.attempt(correction.name, async () => {
-          const range = { from: correction.from, to: correction.to };
-          const spans = spansOf(replaced(content, range, plainText(correction.text, marksAt(content, range))));
-          await correct(trial, page, paragraph, spans, correction);
+          await correct(trial, page, paragraph, corrected(content, correction), correction);
         });
       }
     }
@@ -71,7 +81,7 @@ async function correct(
   trial: FileTrial,
   page: PageInfo,
   paragraph: Paragraph,
-  spans: ReturnType<typeof spansOf>,
+  spans: TextSpan[],
   { name, from }: Correction,
 ): Promise<void> {
   const { engine } = trial;
@@ -126,7 +136,7 @@ async function looksSame(before: JudgedFile, after: JudgedFile, index: number, {
 }
 
 /** By what lies in the middle of their lines: the boxes of close lines reach into each other. */
-function collisions(words: Word[]): number {
+export function collisions(words: Word[]): number {
   const cores = words.map(({ box: [left, top, right, bottom] }): Rect => {
     const [across, down] = right - left > bottom - top ? [0, 0.3 * (bottom - top)] : [0.3 * (right - left), 0];
     return [left + across, top + down, right - across, bottom - down];
