@@ -9,10 +9,10 @@ import { concat, invert, transformRect, type Matrix } from '../../base/geometry'
 import { interpretPage } from '../../content/interpretPage';
 import type { ContentObject, PageModel } from '../../content/model';
 import { getPageDetails, keepPageDetails } from '../../content/pageDetails';
-import { detectParagraphs } from '../../text/paragraphs/detectParagraphs';
-import { layoutBasis, shareBasis } from '../../text/paragraphs/layoutBasis';
-import { INVISIBLE_MODE } from '../../text/paragraphs/runs';
-import { trueTextColours } from '../../text/paragraphs/trueTextColours';
+import { detectParagraphs } from '../../paragraphs/detectParagraphs';
+import { layoutBasis, shareBasis } from '../../paragraphs/layoutBasis';
+import { INVISIBLE_MODE } from '../../paragraphs/runs';
+import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
 import { colourBehind, renderGround } from './ground';
