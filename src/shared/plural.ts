@@ -8,6 +8,13 @@ export function pageCountText(count: number): string {
   return plural(count, 'page');
 }
 
+const PAGES_NAMED = 8;
+
+/** "3, 5, 7"; of many, the first. */
+export function pageNumbersText(numbers: number[]): string {
+  return numbers.slice(0, PAGES_NAMED).join(', ') + (numbers.length > PAGES_NAMED ? ' and more' : '');
+}
+
 /** What both searches say of a scan. */
 export function picturePagesText(count: number): string {
   return `${pageCountText(count)} ${count === 1 ? 'is a picture' : 'are pictures'}, whose words cannot be found`;

@@ -14,8 +14,8 @@ function squares(count: number): string {
 async function inEditMode<T>(bytes: Uint8Array, work: (reader: Reader) => Promise<T>): Promise<T> {
   const reader = await Reader.open(bytes);
   try {
-    await reader.press('Edit');
     await reader.press('Inspector');
+    await reader.press('Edit');
     await reader.zoom('fit-page');
     await reader.frames();
     await reader.sharp(1);

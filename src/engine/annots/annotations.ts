@@ -1,6 +1,6 @@
 // What all work on annotations shares: their ids, their flags, our mark, and the page that holds them.
 import type { PDFAnnotation, PDFDocument, PDFObject, PDFPage } from 'mupdf';
-import { FILL_SIGN_KINDS, type FillSignKind } from '../../shared/operations/annots';
+import { FILL_SIGN_KINDS, type FillSignKind, type RGB } from '../../shared/operations/annots';
 import { pdfDate } from '../base/pdfDate';
 import { get, n, nameOf } from '../base/pdfObjects';
 import { isHiddenOC, type Groups } from '../content/hiddenGroups';
@@ -55,4 +55,11 @@ export function putText(dictionary: PDFObject, key: string, text: string): void 
 
 export function markModified(dictionary: PDFObject): void {
   putText(dictionary, 'M', pdfDate(new Date()));
+}
+
+export function toRGB(colour: readonly number[] = []): RGB | null {
+  const [first = 0, , , black = 0] = colour;
+  if (colour.length === 1) return [first, first, first];
+  if (colour.length === 3) return [...colour] as RGB;
+  return colour.length === 4 ? (colour.slice(0, 3).map(ink => (1 - ink) * (1 - black)) as RGB) : null;
 }

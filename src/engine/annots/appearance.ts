@@ -2,12 +2,17 @@
 import type { PDFAnnotation, PDFObject, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { deleteEntries, dictionaryAt } from '../base/dictionaries';
-import { IDENTITY, transformRect, type Rect } from '../base/geometry';
+import { IDENTITY, transformRect, type Point, type Rect } from '../base/geometry';
 import { get, latin, matrixOf, nameOf, rectOf } from '../base/pdfObjects';
 import { nums } from '../edit/contentText';
 import { rebuildAppearance } from '../resources/rebuildAppearance';
 import { scanResources, type Problem } from '../resources/scanResources';
 import { sizeOf, storedRect } from './placement';
+
+const CURVE = /\s[cvy]\s/;
+/** As MuPDF writes one through three points or more. */
+const STROKE = /[-\d.]+\s+[-\d.]+\s+m\s+(?:[-\d.]+\s+[-\d.]+\s+l\s+){2,}/g;
+const DEEPEST = 3;
 
 /** The stream that shows the annotation in its present state. */
 export function appearanceOf(dictionary: PDFObject): PDFObject | undefined {
@@ -27,11 +32,13 @@ export function boxOf(appearance: PDFObject): Rect {
 export function redraw(page: PDFPage, annot: PDFAnnotation): void {
   const dictionary = annot.getObject();
   const blendMode = blendModeOf(appearanceOf(dictionary));
+  const isSmooth = annot.getType() === 'Ink' && hasCurves(appearanceOf(dictionary));
   // MuPDF would write into the old stream, which another annotation may share.
   deleteEntries(dictionary, key => key === 'AP' || key === 'AS');
   annot.setFlags(annot.getFlags()); // marks it as changed
   annot.update();
   if (annot.getType() === 'Text') fillRect(dictionary);
+  if (isSmooth) smoothStrokes(dictionary.get('AP', 'N'));
 
   const fontsLostToUndo: Problem[] = [];
   scanResources(dictionary.get('AP', 'N', 'Resources'), 0, new Set(), fontsLostToUndo);
@@ -51,6 +58,35 @@ function blendWith(appearance: PDFObject, mode: string): void {
   const drawing = latin(appearance);
   dictionaryAt(dictionaryAt(appearance, 'Resources'), 'ExtGState').put('PellixBlend', { BM: mode });
   appearance.writeStream(`/PellixBlend gs\n${drawing}`);
+}
+
+/** Also in what it shows of others, where some programs keep the strokes. */
+function hasCurves(appearance: PDFObject | undefined, depth = 0): boolean {
+  if (!appearance || depth > DEEPEST) return false;
+  const inner: PDFObject[] = [];
+  appearance.get('Resources', 'XObject').forEach(object => inner.push(object));
+  return (
+    CURVE.test(latin(appearance)) ||
+    inner.some(object => nameOf(get(object, 'Subtype')) === 'Form' && hasCurves(object, depth + 1))
+  );
+}
+
+/** MuPDF draws straight lines from point to point. A curve runs between their middles and is drawn towards the point. */
+function smoothStrokes(appearance: PDFObject): void {
+  const strokes = latin(appearance).replace(STROKE, stroke => {
+    const points = Array.from(stroke.matchAll(/(\S+)\s+(\S+)\s+[ml]/g), ([, x, y]) => [Number(x), Number(y)] as Point);
+    const curves = points.slice(1, -1).map((point, index) => {
+      const [before, after] = [points[index]!, points[index + 2]!];
+      const end = index === points.length - 3 ? after : between(point, after, 1 / 2);
+      return `${nums([...between(point, before, 1 / 6), ...between(point, after, 1 / 6), ...end])} c\n`;
+    });
+    return `${nums(points[0]!)} m\n${curves.join('')}`;
+  });
+  appearance.writeStream(strokes);
+}
+
+function between([x0, y0]: Point, [x1, y1]: Point, share: number): Point {
+  return [x0 + share * (x1 - x0), y0 + share * (y1 - y0)];
 }
 
 /** MuPDF shows an icon at the size of its `BBox`, other readers and the flattened page at that of its `Rect`. */

@@ -2,7 +2,8 @@
 import type { AnnotColor, PDFAnnotation } from 'mupdf';
 import type { AnnotationStyle, RGB } from '../../shared/operations/annots';
 import { checkedColour, clamped } from './checks';
-import { DEFAULT_TEXT, textLookOf } from './textLook';
+import { restyle } from './styleString';
+import { DEFAULT_TEXT, putTextLook, textLookOf } from './textLook';
 
 // prettier-ignore
 const STYLE_FIELDS: (keyof AnnotationStyle)[] = [
@@ -44,12 +45,18 @@ function applyBorder(annot: PDFAnnotation, { borderWidth, borderStyle, dashes }:
 }
 
 function applyTextStyle(annot: PDFAnnotation, { lineEndings, fontSize, textColor, align }: AnnotationStyle, unit: number): void {
+  const dictionary = annot.getObject();
   if (lineEndings) annot.setCalloutStyle(lineEndings.end);
   if (fontSize !== undefined || textColor !== undefined) {
-    const current = textLookOf(annot);
+    const current = textLookOf(annot, unit);
     const wanted = fontSize ?? current.size * unit;
     const size = clamped(wanted === 0 ? DEFAULT_TEXT.size : wanted, 4, 144, 'Invalid font size.') / unit;
-    annot.setDefaultAppearance(current.font || DEFAULT_TEXT.font, size, textColor ? checkedColour(textColor) : current.color);
+    const color = textColor && checkedColour(textColor);
+    putTextLook(dictionary, { font: current.font, size, color: color ?? current.color });
+    restyle(dictionary, { scale: current.size > 0 ? size / current.size : 1, color });
   }
-  if (align !== undefined) annot.setQuadding(align);
+  if (align !== undefined) {
+    dictionary.put('Q', align);
+    restyle(dictionary, { align });
+  }
 }

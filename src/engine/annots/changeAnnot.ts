@@ -10,8 +10,10 @@ import { applyStyle, hasStyle } from './applyStyle';
 import { checkedNumbers, normRect } from './checks';
 import type { BoxFonts } from './drawing/BoxFonts';
 import { redrawWithText } from './drawing/drawTextBox';
+import { drawnText } from './drawnText';
 import { calloutOf, mapPoints, placeAt, putCallout, shownRect, staysUpright, storedRect, unitOf } from './placement';
 import { restyleStamp } from './stamps';
+import { keepTextLook } from './textLook';
 
 /** They show an icon. */
 const FIXED_SIZE = ['Text', 'FileAttachment', 'Sound'];
@@ -25,13 +27,16 @@ export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: Annotatio
   const hasNewText = patch.contents !== undefined && String(patch.contents) !== annot.getContents();
   if (!hasNewText && (hasStyle(patch) || rect) && hasForeignLetters(annot)) throw new Error(FOREIGN_LETTERS);
   if (rect || (hasStyle(patch) && !drawsItsText(annot))) refuseMeasurement(annot);
-  applyStyle(annot, patch, unitOf(page.getTransform()));
+  const unit = unitOf(page.getTransform());
+  const isRedrawn = hasStyle(patch) || (rect && !onlyScales(annot)) || (hasNewText && drawsItsText(annot));
+  if (isRedrawn) keepTextLook(annot, unit);
+  applyStyle(annot, patch, unit);
   if (rect) resize(page, annot, rect);
   writeEntries(annot, patch);
 
   if (isStamp && hasStyle(patch)) restyleStamp(page, annot, patch);
-  else if (hasStyle(patch) || (rect && !onlyScales(annot)) || (hasNewText && drawsItsText(annot)))
-    redrawWithText(page, annot, fonts);
+  else if (isRedrawn) redrawWithText(page, annot, fonts);
+  if (isRedrawn && (hasNewText || hasStyle(patch))) deepen(page, annot, fonts);
 }
 
 export function transformAnnot(page: PDFPage, annot: PDFAnnotation, matrix: Matrix, fonts: BoxFonts): void {
@@ -50,6 +55,7 @@ export function transformAnnot(page: PDFPage, annot: PDFAnnotation, matrix: Matr
   }
   refuseMeasurement(annot);
   if (hasForeignLetters(annot)) return mapEntries(dictionary, inUserSpace(matrix));
+  keepTextLook(annot, unitOf(toShown));
   if (!hasPoints(annot)) resize(page, annot, transformRect(shownRect(annot, toShown), matrix));
   mapPoints(dictionary, inUserSpace(matrix));
   if (!onlyScales(annot)) redrawWithText(page, annot, fonts);
@@ -65,6 +71,17 @@ function writeEntries(annot: PDFAnnotation, { contents, author, subject, isOpen 
   if (subject !== undefined && annot.hasSubject()) putText(dictionary, 'Subj', subject);
   if (isOpen !== undefined && annot.hasOpen()) (popupOf(dictionary) ?? dictionary).put('Open', isOpen);
   markModified(dictionary);
+}
+
+/** The window sizes a box in one font, and its text may have come out wider in another: no line of it may be cut off. */
+function deepen(page: PDFPage, annot: PDFAnnotation, fonts: BoxFonts): void {
+  if (annot.getType() !== 'FreeText') return;
+  const toShown = page.getTransform();
+  const [x0, y0, x1, y1] = shownRect(annot, toShown);
+  const lacking = (drawnText(annot)?.bottom ?? y0) - (y1 - annot.getBorderWidth() * unitOf(toShown));
+  if (lacking <= 0) return;
+  resize(page, annot, [x0, y0, x1, y1 + lacking]);
+  redrawWithText(page, annot, fonts);
 }
 
 /** A callout line stays where it is. */

@@ -2,11 +2,11 @@
 import type { PDFAnnotation, PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { PageInfo } from '../../shared/documents';
-import type { AnnotationSummary, RGB } from '../../shared/operations/annots';
+import type { AnnotationSummary } from '../../shared/operations/annots';
 import type { Matrix } from '../base/geometry';
 import { annotationsOf, get, nameOf, subtypeOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
-import { fillSignKind, FLAG, hasFlag, isHidden, repliedId, withPage } from './annotations';
+import { fillSignKind, FLAG, hasFlag, isHidden, repliedId, toRGB, withPage } from './annotations';
 import { calloutOf, shownRect, unitOf } from './placement';
 import { textLookOf } from './textLook';
 
@@ -21,13 +21,6 @@ export function listAnnots(pdf: PDFDocument, { id: pageId, index: pageIndex }: P
     const comments = page.getAnnotations().filter(annot => !NO_COMMENTS.includes(annot.getType()));
     return comments.map(annot => summaryOf(annot, { pageId, pageIndex }, toShown, layers));
   });
-}
-
-export function toRGB(colour: readonly number[] = []): RGB | null {
-  const [first = 0, , , black = 0] = colour;
-  if (colour.length === 1) return [first, first, first];
-  if (colour.length === 3) return [...colour] as RGB;
-  return colour.length === 4 ? (colour.slice(0, 3).map(ink => (1 - ink) * (1 - black)) as RGB) : null;
 }
 
 function summaryOf(
@@ -91,13 +84,13 @@ function textBoxOf(annot: PDFAnnotation, toShown: Matrix): Details {
   const dictionary = annot.getObject();
   const callout = calloutOf(dictionary, toShown).slice(0, 3);
   const hasCallout = callout.length > 1 && nameOf(get(dictionary, 'IT')) !== 'FreeTextTypeWriter';
-  const look = textLookOf(annot);
+  const look = textLookOf(annot, unitOf(toShown));
   return {
     callout: hasCallout ? callout : undefined,
     font: look.font,
     fontSize: look.size * unitOf(toShown),
-    textColor: toRGB(look.color),
-    align: attempt(() => annot.getQuadding()) ?? 0,
+    textColor: look.color,
+    align: look.align,
   };
 }
 

@@ -19,7 +19,8 @@ const free = all(true);
 const refused = (reason: string) => ({ ...all(false), reason });
 const inPlace = (reason: string) => ({ ...free, reorder: false, reason });
 
-const alone = inPlace('There is nothing else here to move it past.');
+const alone = inPlace('The file keeps this object in a group of its own, so it cannot be moved past others.');
+const onlyOne = inPlace('There is nothing else here to move it past.');
 const masked = inPlace('Soft-mask placement cannot be reconstructed for reordering');
 const unknown = refused('Unknown operator odd in enclosing content');
 const malformed = refused('Malformed content cannot be safely edited');
@@ -29,6 +30,7 @@ const inText = refused('Painting inside a text object cannot be isolated safely'
 
 test.each<[string, string, Editability[]]>([
   ['neighbours may change places', `${BOX} 1 g 2 0 0 2 0 0 cm /I Do`, [free, free]],
+  ['a single object has no neighbours', BOX, [onlyOne]],
   ['each scope stands by itself', `${BOX} q ${BOX} Q ${BOX} /None gs ${BOX} /T BMC ${BOX} EMC ${BOX}`, Array(6).fill(alone)],
   ['an unknown operator spoils its source', `${BOX} odd other ]`, [unknown]],
   ['but not the page around it', `/Odd Do ${BOX}`, [free, unknown, free]],

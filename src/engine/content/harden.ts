@@ -13,6 +13,7 @@ interface Surroundings {
   doubt?: string;
   /** The index of a BT that is still open at the end. */
   unterminatedFrom: number;
+  objects: number;
   objectsInScope: Map<string, number>;
 }
 
@@ -23,7 +24,12 @@ export function harden(details: Iterable<ObjectDetail>): void {
   for (const [source, own] of bySource) {
     const { blocks, unterminatedFrom } = textBlocks(source);
     assignTextBlocks(source, own, blocks);
-    const surroundings: Surroundings = { doubt: doubtOf(source), unterminatedFrom, objectsInScope: new Map() };
+    const surroundings: Surroundings = {
+      doubt: doubtOf(source),
+      unterminatedFrom,
+      objects: own.length,
+      objectsInScope: new Map(),
+    };
     for (const { scope } of own) surroundings.objectsInScope.set(scope, (surroundings.objectsInScope.get(scope) ?? 0) + 1);
     for (const detail of own) {
       judge(detail, surroundings);
@@ -88,7 +94,9 @@ function judge({ object, source, before, scope, hasClip }: ObjectDetail, surroun
   if (object.kind === 'text' && !object.editable) refuseAll(object, 'Unsupported font, Type3 glyph procedure or unmapped code');
   if (inlineImage && !inlineImage.editable) refuseAll(object, inlineImage.reason ?? 'Inline image boundary is uncertain');
   if (object.kind !== 'text' && before.inText) refuseAll(object, 'Painting inside a text object cannot be isolated safely');
-  if (surroundings.objectsInScope.get(scope) === 1) refuseReordering(object, 'There is nothing else here to move it past.');
+  if (surroundings.objects === 1) refuseReordering(object, 'There is nothing else here to move it past.');
+  else if (surroundings.objectsInScope.get(scope) === 1)
+    refuseReordering(object, 'The file keeps this object in a group of its own, so it cannot be moved past others.');
   if (object.kind === 'path' && isInterleaved())
     refuseAll(object, 'Path is interleaved with other painting or unsupported state');
   if (before.maskBBox) refuseReordering(object, 'Soft-mask placement cannot be reconstructed for reordering');

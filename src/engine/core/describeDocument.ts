@@ -3,6 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { outline as getOutline } from '../../mupdf/navigation';
 import { OBJECTS_LEFT_OUT, type DocumentInfo, type Permission } from '../../shared/documents';
+import { pageNumbersText } from '../../shared/plural';
 import type { EngineContext } from '../document/context';
 import { isEncrypted } from '../document/protection';
 import { hasSignatures } from './hasSignatures';
@@ -18,7 +19,6 @@ const METADATA = [
   'info:Producer',
 ];
 const PERMISSIONS: Permission[] = ['print', 'copy', 'edit', 'annotate', 'form', 'accessibility', 'assemble', 'print-hq'];
-const PAGES_NAMED = 8;
 
 /** `leftOut` holds the indexes, in the file, of the pages that could not be read. */
 export function describeDocument(context: EngineContext, docId: string, leftOut: number[]): DocumentInfo {
@@ -55,8 +55,7 @@ export function describeDocument(context: EngineContext, docId: string, leftOut:
 
 function leftOutNotice(numbers: number[]): string {
   if (numbers.length === 1) return `Page ${numbers[0]} is damaged in the file and could not be read. It is left out.`;
-  const list = numbers.slice(0, PAGES_NAMED).join(', ') + (numbers.length > PAGES_NAMED ? ' and more' : '');
-  return `${numbers.length} pages are damaged in the file and could not be read (pages ${list}). They are left out.`;
+  return `${numbers.length} pages are damaged in the file and could not be read (pages ${pageNumbersText(numbers)}). They are left out.`;
 }
 
 function metadataOf(pdf: PDFDocument): Record<string, string> {

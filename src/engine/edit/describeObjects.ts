@@ -36,9 +36,10 @@ export function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObj
   const framingOf = framings(model);
   const colourOf = trueColours(doc, model);
   const added = addedPictures(model);
+  const once = sharing();
   return model.objects.map(object => {
     const detail = detailOf(model, object.id);
-    return {
+    const description: InspectedObject = {
       ...commonFields(object),
       ctm: object.ctm,
       opacity: object.opacity,
@@ -47,7 +48,23 @@ export function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObj
       ...(added.has(detail) && { editability: { ...object.editability, reorder: true, reason: undefined } }),
       ...(object.kind === 'path' && { fill: colourOf(object, 'fill'), stroke: colourOf(object, 'stroke') }),
     };
+    for (const key of ALIKE) if (description[key]) Object.assign(description, { [key]: once(description[key]) });
+    return description;
   });
+}
+
+/** What most objects of a page have in common. */
+const ALIKE = ['formPath', 'editability', 'opacity', 'ctm', 'paint', 'fill', 'stroke', 'clip'] as const;
+
+/** Answers the first of all equal values. A map has tens of thousands of shapes, and each value would cross to the window anew. */
+function sharing(): <Value extends object>(value: Value) => Value {
+  const known = new Map<string, object>();
+  return <Value extends object>(value: Value) => {
+    const key = JSON.stringify(value);
+    const first = known.get(key);
+    if (!first) known.set(key, value);
+    return (first ?? value) as Value;
+  };
 }
 
 function commonFields({ id, kind, z, bbox, pageBBox, renderBBox, clipBBox, editability, formPath }: ContentObject) {

@@ -3,7 +3,8 @@ import type { PDFObject } from 'mupdf';
 import { lib } from '../../mupdf/library';
 import type { RGB } from '../../shared/operations/annots';
 import type { FormOption, FormWidget } from '../../shared/operations/forms';
-import { toRGB } from '../annots/listAnnots';
+import { toRGB } from '../annots/annotations';
+import { fontIn } from '../annots/textLook';
 import { elements, get, isPresent, n, nameOf, numbers } from '../base/pdfObjects';
 import { actionOf, FIELD_FLAG, formOf, fullName, inherited, isChoice, isToggle, text, texts, typeOf } from './fieldTree';
 
@@ -63,7 +64,7 @@ function parseDA(appearance: string): { fontSize: number; textColor: RGB } {
 
 /** The resource name of the font that the widget's text asks for. */
 export function fontOf(widget: PDFObject): string {
-  return /\/([^\s/]+)\s+[-\d.]+\s+Tf/.exec(text(inheritedOrForms(widget, 'DA')))?.[1] ?? '';
+  return fontIn(text(inheritedOrForms(widget, 'DA'))) ?? '';
 }
 
 /** The names of the normal appearance's states, as objects: their bytes need not be UTF-8. None for a single stream. */

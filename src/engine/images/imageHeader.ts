@@ -1,4 +1,5 @@
 // Reads what an image file says of itself. MuPDF reports 96 pixels an inch where a file says nothing, and no orientation.
+import { TiffFile } from './TiffFile';
 
 export type ImageKind = 'png' | 'jpeg' | 'tiff' | 'webp';
 
@@ -66,22 +67,20 @@ function readJpeg(view: DataView, header: ImageHeader): void {
 /** EXIF data are laid out like a TIFF file: a chain of directories, one for each picture. */
 function tiffHeaders(view: DataView): ImageHeader[] {
   return readUpToDamage<ImageHeader[]>([], headers => {
-    const littleEndian = textAt(view, 0, 2) === 'II';
-    const short = (at: number) => view.getUint16(at, littleEndian);
-    const long = (at: number) => view.getUint32(at, littleEndian);
-    const fraction = (at: number | undefined) => (at === undefined ? 0 : long(long(at)) / long(long(at) + 4));
-
-    const seen = new Set<number>();
-    for (let directory = long(4); directory && !seen.has(directory); directory = long(directory + 2 + 12 * short(directory))) {
-      seen.add(directory);
-      const places = new Map<number, number>();
-      for (let entry = 0; entry < short(directory); entry++)
-        places.set(short(directory + 2 + 12 * entry), directory + 10 + 12 * entry);
-      const shortOf = (tag: number) => (places.has(tag) ? short(places.get(tag)!) : undefined);
-      const unit = [undefined, undefined, UNITS_PER_INCH.inch, UNITS_PER_INCH.centimetre][shortOf(TAG.resolutionUnit) ?? 2];
+    const file = new TiffFile(view);
+    for (const directory of file.directories()) {
+      const [unit = 2] = file.numbers(directory, TAG.resolutionUnit);
+      const fraction = (tag: number) => {
+        const at = directory.byTag.get(tag)?.at;
+        return at === undefined ? 0 : file.long(at) / file.long(at + 4);
+      };
       headers.push({
-        orientation: shortOf(TAG.orientation),
-        resolution: perInch(fraction(places.get(TAG.xResolution)), fraction(places.get(TAG.yResolution)), unit),
+        orientation: file.numbers(directory, TAG.orientation)[0],
+        resolution: perInch(
+          fraction(TAG.xResolution),
+          fraction(TAG.yResolution),
+          [undefined, undefined, UNITS_PER_INCH.inch, UNITS_PER_INCH.centimetre][unit],
+        ),
       });
     }
   });
@@ -95,7 +94,7 @@ function perInch(x: number, y: number, unitsPerInch: number | undefined): ImageH
 }
 
 /** What `read` has found until it ended or ran off the end of the file. Whether the picture is sound is for its decoder to say. */
-function readUpToDamage<Found>(found: Found, read: (found: Found) => void): Found {
+export function readUpToDamage<Found>(found: Found, read: (found: Found) => void): Found {
   try {
     read(found);
   } catch (error) {
@@ -108,7 +107,7 @@ function textAt(view: DataView, at: number, length: number): string {
   return String.fromCharCode(...Array.from({ length }, (_, index) => view.getUint8(at + index)));
 }
 
-function viewOf(bytes: Uint8Array): DataView {
+export function viewOf(bytes: Uint8Array): DataView {
   return new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
 }
 

@@ -88,6 +88,47 @@ test('a TIFF opens with all its pages, each by its own header', async () => {
   expect(await describePages(bytes)).toEqual(['48 x 24, top left', '24 x 12, top left', '24 x 48, bottom left']);
 });
 
+/** As `picture`. Stores the differences between neighbours; two tiles stand side by side. */
+function tiffOfDifferences(bits: 8 | 16, inTiles: boolean): Uint8Array {
+  const columns = inTiles ? 32 : 48;
+  const rows = inTiles ? 32 : 24;
+  // Greys at which a sum that runs over, or loses what it carries, is black at a corner.
+  const grey = (x: number, y: number) => (y >= 12 ? 0x9600 : x < 24 ? 0 : 0x5400 + (x - 23) * 0xff);
+  const value = (x: number, y: number) => grey(x, y) >> (16 - bits);
+  const blocks = (inTiles ? [0, 32] : [0]).map(left => {
+    const block = Buffer.alloc((columns * rows * bits) / 8);
+    for (let at = 0; at < columns * rows; at++) {
+      const [x, y] = [left + (at % columns), Math.floor(at / columns)];
+      const difference = (value(x, y) - (x > left ? value(x - 1, y) : 0) + 2 ** bits) % 2 ** bits;
+      block.writeUIntLE(difference, (at * bits) / 8, bits / 8);
+    }
+    return deflateSync(block);
+  });
+  const numbers = { 256: [48], 257: [24], 258: [bits], 259: [8], 262: [1], 277: [1], 317: [2] };
+  const firstBlock = 8 + 2 + 12 * (inTiles ? 11 : 10) + 4;
+  const places = blocks.map((_, index) => firstBlock + (index ? blocks[0]!.length : 0));
+  const lengths = blocks.map(block => block.length);
+  const layout = inTiles
+    ? { 322: [columns], 323: [rows], 324: places, 325: lengths }
+    : { 273: places, 278: [rows], 279: lengths };
+  // Two short numbers fit into their entry.
+  const entries = Object.entries({ ...numbers, ...layout }).map(([tag, [first = 0, second = 0]]) => {
+    const isPair = inTiles && Number(tag) >= 324;
+    return new Uint8Array(Uint16Array.of(Number(tag), 3, isPair ? 2 : 1, 0, first, second).buffer);
+  });
+  const head = Buffer.from('II*\0\x08\0\0\0', 'latin1');
+  return Buffer.concat([head, Uint8Array.of(entries.length, 0), ...entries, new Uint8Array(4), ...blocks]);
+}
+
+test.each([
+  { bits: 8, inTiles: false },
+  { bits: 8, inTiles: true },
+  { bits: 16, inTiles: false },
+  { bits: 16, inTiles: true },
+] as const)('a TIFF of differences of $bits bits opens as it looks, in tiles: $inTiles', async ({ bits, inTiles }) => {
+  expect(await describePages(tiffOfDifferences(bits, inTiles))).toEqual(['48 x 24, top left']);
+});
+
 test('an image is unsaved from the start, and a photo is saved without being packed anew', async () => {
   const photo = jpeg();
   const { docId, dirty, revision } = await engine.open(photo);

@@ -5,8 +5,10 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { listen } from '../../mupdf/listen';
 import { decodeWebp } from './decodeWebp';
-import { imageHeaders, imageKind, type ImageHeader } from './imageHeader';
+import { imageHeaders, imageKind, readUpToDamage, viewOf, type ImageHeader } from './imageHeader';
+import { plainTiff } from './plainTiff';
 import { addStoredPng } from './storedPng';
+import { TiffFile, type TiffDirectory } from './TiffFile';
 
 const POINTS_PER_INCH = 72;
 
@@ -67,10 +69,15 @@ function addImagePage(
 /** MuPDF reads the later pages of a TIFF file only as the pages of a document, each of which draws one picture. */
 function addTiffPages(pdf: PDFDocument, bytes: Uint8Array, headers: ImageHeader[]): void {
   destroyAfter(mupdf.Document.openDocument(bytes, 'image/tiff'), tiff => {
+    const file = new TiffFile(viewOf(bytes));
+    const directories = readUpToDamage<TiffDirectory[]>([], found => {
+      for (const directory of file.directories()) found.push(directory);
+    });
     for (let index = 0, count = tiff.countPages(); index < count; index++) {
-      destroyAfter(destroyAfter(tiff.loadPage(index), pictureOn), image =>
-        addImagePage(pdf, image, addPacked(pdf, image), headers[index]),
-      );
+      const directory = directories[index];
+      const plain = directory && plainTiff(file, directory);
+      const picture = plain ? imageOf(plain) : destroyAfter(tiff.loadPage(index), pictureOn);
+      destroyAfter(picture, image => addImagePage(pdf, image, addPacked(pdf, image), headers[index]));
     }
   });
 }

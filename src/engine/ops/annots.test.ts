@@ -164,6 +164,28 @@ test.each([
 });
 
 test.each([
+  { why: 'drawn with curves, also within another drawing, stay curves', look: '50 50 m 60 70 70 70 80 50 c S', lines: 'c' },
+  { why: 'drawn from point to point stay so', look: '50 50 m 70 70 l 80 50 l S', lines: 'l' },
+])('strokes $why when they are recoloured and resized', async ({ look, lines }) => {
+  const outer = stream('/Inner Do', '/Subtype/Form/BBox[50 50 90 90]/Resources<</XObject<</Inner 8 0 R>>>>');
+  const inner = stream(look, '/Subtype/Form/BBox[50 50 90 90]');
+  const document = await open(pageWith(['/Subtype/Ink/InkList[[50 50 60 70 70 70 80 50]]/AP<</N 7 0 R>>'], [outer, inner]));
+  const drawnLines = () =>
+    new Set(
+      document
+        .object(6)
+        .get('AP', 'N')
+        .readStream()
+        .asString()
+        .match(/\b[cl](?=\s)/g),
+    );
+  await document.update(6, { color: [1, 0, 0] });
+  expect(drawnLines()).toEqual(new Set([lines]));
+  await document.transform(6, [2, 0, 0, 1, 0, 0]);
+  expect(drawnLines()).toEqual(new Set([lines]));
+});
+
+test.each([
   { why: 'accents of the first line, and a tab', contents: 'ÉTÉ\tÜbung' },
   { why: 'signs and typographic marks', contents: '“≤ 5 €” → ∀' },
   { why: 'Cyrillic and Greek', contents: 'Привет κόσμε' },
@@ -215,6 +237,62 @@ test("another program's measurement keeps its figure: it can be moved, but not s
   await document.update(7, { color: [1, 0, 0] });
   expect(document.object(7).get('AP', 'N').readStream().asString()).toContain('5 m');
 });
+
+/** Another program's text box, whose appearance shows "Old" as `look` has it. */
+function foreignBox(entries: string, look: string, font = 'Helvetica') {
+  const resources = `/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/${font}>>>>>>`;
+  const appearance = stream(`BT ${look} (Old) Tj ET`, `/Subtype/Form/BBox[50 50 250 90]${resources}`);
+  const box = `<</Subtype/FreeText/Rect[50 50 250 90]/Contents(Old)/Border[0 0 0]${entries}/AP<</N 7 0 R>>>>`;
+  return open(pdfOfPages([{ size: [400, 400], entries: '/Annots[6 0 R]' }], { objects: [box, appearance] }));
+}
+
+test.each<[string, AnnotationPatch, object]>([
+  ['is retyped', { contents: 'New' }, { fontSize: 16, textColor: [1, 0, 0], font: 'TiBo' }],
+  ['is recoloured', { textColor: [0, 0, 1] }, { fontSize: 16, textColor: [0, 0, 1], font: 'TiBo' }],
+  ['is set larger', { fontSize: 20 }, { fontSize: 20, textColor: [1, 0, 0], font: 'TiBo' }],
+])('a text box that shows more than its default appearance tells keeps its look when it %s', async (_, patch, look) => {
+  const drawing = '1 0 0 rg 16 0 0 16 52 60 Tm /F 1 Tf';
+  const document = await foreignBox('/DA(/Helvetica 12 Tf 0 g)', drawing, 'Times-Bold');
+  expect(await document.list()).toMatchObject([{ fontSize: 16, textColor: [1, 0, 0] }]);
+  await document.update(6, patch);
+  expect(await document.list()).toMatchObject([look]);
+});
+
+test('a text box grows by the rows that its own font needs, and none is cut off', async () => {
+  const document = await foreignBox('/DA(/Cour 12 Tf)', '/F 12 Tf 52 60 Td', 'Courier');
+  const contents = Array(4).fill('as wide as the window takes it to be').join('\n');
+  await document.update(6, { contents, rect: [50, 100, 250, 170] });
+  const [box] = await document.list();
+  await document.flatten();
+  const { bytes } = await engine.call('core.save', { docId: document.page.docId });
+  const lines = await withSecondReader(bytes, file => textPieces(file, 0));
+  expect(new Set(lines.map(({ origin }) => Math.round(origin[1]))).size).toBe(8);
+  expect(Math.max(...lines.map(({ origin }) => origin[1]))).toBeLessThan(box!.rect![3] - 2);
+});
+
+test.each([
+  { family: 'Segoe UI', drawn: 'Nimbus Sans Bold' },
+  { family: 'Cour', drawn: 'Nimbus Mono PS Bold' },
+  { family: 'Georgia', drawn: 'Nimbus Roman Bold' },
+])(
+  'a text box in $family is drawn in a font of that kind, and its style and its bold words stay its own',
+  async ({ family, drawn }) => {
+    const words = `<body style="font-size:10pt;font-family:&quot;${family}&quot;;color:#FF0000"><p>Old <b>words</b></p></body>`;
+    const document = await foreignBox(`/DS(font: ${family} 10pt; color:#FF0000)/RC(${words})`, '/F 10 Tf 52 60 Td');
+    const entry = (key: string) => document.object(6).get(key).asString();
+    await document.update(6, { opacity: 0.5 });
+    expect([entry('DS'), entry('RC')]).toEqual([`font: ${family} 10pt; color:#FF0000`, words]);
+    await document.update(6, { fontSize: 20, textColor: [0, 0, 1] });
+    expect(await document.list()).toMatchObject([{ fontSize: 20, textColor: [0, 0, 1] }]);
+    expect(entry('RC')).toBe(words.replace('10pt', '20pt').replace('#FF0000', '#0000ff'));
+    const fonts: string[] = [];
+    document
+      .object(6)
+      .get('AP', 'N', 'Resources', 'Font')
+      .forEach(font => fonts.push(font.get('BaseFont').asName()));
+    expect(fonts).toContain(drawn);
+  },
+);
 
 test('a text box whose colour stands only in its style string keeps it when it is retyped or set larger', async () => {
   const entries = '/Subtype/FreeText/Contents(Old)/DA(/Cour 20 Tf)/DS(font: Arial 18.0pt; color:#FF0000)';

@@ -2,6 +2,7 @@
 import type { FontSimpleEncoding, PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { fallbackFamily, normaliseFontName } from '../../shared/text/fontNames';
 
 const STANDARD = [
   'Helvetica',
@@ -38,6 +39,23 @@ const STANDARD_BY_NAME = new Map(
     Symb: 'Symbol',
   }),
 );
+
+/** Resource names: regular, bold, slanted, and both. */
+const NEAREST = {
+  Helvetica: ['Helv', 'HeBo', 'HeOb', 'HeBO'],
+  Times: ['TiRo', 'TiBo', 'TiIt', 'TiBI'],
+  Courier: ['Cour', 'CoBo', 'CoOb', 'CoBO'],
+};
+
+/** The standard font that comes nearest to one of any name. `manner` may say "bold" or "italic" where the name doesn't. */
+export function nearestStandard(name: string, manner = ''): { family: keyof typeof NEAREST; resource: string } {
+  const known = standardFor(name)?.font ?? name;
+  const standIn = fallbackFamily(known, '');
+  const isSerif = standIn === 'Liberation Serif' || standIn === 'Caladea';
+  const family = isSerif ? 'Times' : standIn === 'Liberation Mono' ? 'Courier' : 'Helvetica';
+  const { bold, italic } = normaliseFontName(`${known} ${manner}`);
+  return { family, resource: NEAREST[family][Number(bold) + 2 * Number(italic)]! };
+}
 
 /** The font that a resource name such as "Helv" or "TiRoCYR" stands for. */
 export function standardFor(name: string): { font: string; encoding: FontSimpleEncoding } | undefined {

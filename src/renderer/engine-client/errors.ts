@@ -1,5 +1,6 @@
 // The ways in which an engine call fails, in words that the window shows unchanged.
 import { CANCELLED, ENGINE_RESTARTED, hasCode, messageOf, NOT_SHOWN, TOO_COMPLEX } from '../../shared/errorCodes';
+import { FOR_EDITING } from './operationClasses';
 
 export const RETRY_TEXT = 'Pellix PDF had to reopen this file. Please try that again.';
 export const STOPPED_TEXT = 'That took too long and was stopped. Your changes are kept.';
@@ -13,6 +14,7 @@ export const ENGINE_FAILED = 'PDF engine failed.';
 export const UNEXPLAINED_TEXT = 'That could not be done. This part of the file may be damaged.';
 const STALE_OBJECT_TEXT = 'The page has changed. Select the object again.';
 export const TOO_COMPLEX_TEXT = 'This page is too complex to show.';
+export const TOO_COMPLEX_TO_EDIT_TEXT = 'This page is too complex to edit.';
 export const NOT_SHOWN_TEXT =
   'Part of this page uses a newer kind of PDF that Pellix PDF cannot show yet. The file itself is not changed.';
 
@@ -34,6 +36,19 @@ export class PageNotShownError extends PlainError {
     super(reason === 'too-complex' ? TOO_COMPLEX_TEXT : NOT_SHOWN_TEXT);
     this.code = reason === 'too-complex' ? TOO_COMPLEX : NOT_SHOWN;
   }
+}
+
+/** Only Edit mode can't read the page. */
+export class PageNotEditableError extends PageNotShownError {
+  constructor(pageId?: number) {
+    super('too-complex', pageId);
+    this.message = TOO_COMPLEX_TO_EDIT_TEXT;
+  }
+}
+
+function tooComplex(method: string | undefined, pageId?: number): PageNotShownError {
+  if (method !== undefined && FOR_EDITING.has(method)) return new PageNotEditableError(pageId);
+  return new PageNotShownError('too-complex', pageId);
 }
 
 export class EngineRestartedError extends PlainError {
@@ -79,16 +94,18 @@ const NO_SENTENCES = [
   /^(Expected|Invalid|Singular|Overlapping|Cannot) [^.(]*(\(|$)|was not (interpreted|resolved|created)/,
 ];
 
-/** The error for the text of a worker's failure reply. */
-export function errorOfReply(text: string): Error {
+/** The error for the text of a worker's failure reply to the operation. */
+export function errorOfReply(text: string, method?: string): Error {
   if (text.startsWith('Unknown or stale object id')) return new Error(STALE_OBJECT_TEXT, { cause: text });
   if (NO_SENTENCES.some(pattern => pattern.test(text))) return new Error(UNEXPLAINED_TEXT, { cause: text });
-  return pageNotShown(text) ?? new Error(text || ENGINE_FAILED);
+  const refused = pageNotShown(text);
+  if (refused?.reason === 'too-complex') return tooComplex(method, refused.pageId);
+  return refused ?? new Error(text || ENGINE_FAILED);
 }
 
 /** The error of a call whose worker was ended under it. */
-export function stoppedError(blamedPage: number | undefined, failed: boolean): PlainError {
-  if (blamedPage !== undefined) return new PageNotShownError('too-complex', blamedPage);
+export function stoppedError(method: string, blamedPage: number | undefined, failed: boolean): PlainError {
+  if (blamedPage !== undefined) return tooComplex(method, blamedPage);
   return new EngineRestartedError(failed ? STOPPED_BY_FAULT : STOPPED_TEXT);
 }
 

@@ -47,6 +47,13 @@ export const RUNS_PAGE = methods([
   'redact.markTextRanges', 'text.fonts', 'text.room', 'erase.area', 'word.page',
 ]);
 
+/** Only Edit mode asks for them. A page on which one hangs can still be shown, exported and printed. */
+// prettier-ignore
+export const FOR_EDITING = methods([
+  'content.objects', 'objects.inspect', 'objects.edit', 'objects.extract', 'text.paragraphs', 'text.preview', 'text.commit',
+  'text.transform', 'text.delete', 'text.fonts', 'text.room',
+]);
+
 /** They draw one page. */
 // prettier-ignore
 export const DRAWS = methods([

@@ -35,7 +35,7 @@ export function receive(doc: ClientDocument, message: WorkerMessage): void {
 function receiveReply(doc: ClientDocument, call: PendingCall | undefined, reply: ReplyMessage): void {
   if (!reply.ok) {
     if (reply.fatal) fault(doc, reply.error || ENGINE_FAILED, call);
-    else if (call) receiveFailure(doc, call, errorOfReply(reply.error), reply.revision);
+    else if (call) receiveFailure(doc, call, errorOfReply(reply.error, call.method), reply.revision);
     return;
   }
   if (!call) return dropResult(reply.result);

@@ -30,8 +30,8 @@ export class ToolWindow {
   /** The inspector is open from the start, so that the page stays where it is. */
   async start(mode: string, bytes: Uint8Array, options: StartOptions = {}): Promise<this> {
     await this.open(bytes, options);
-    await button(this.page, mode).click();
     await button(this.page, 'Inspector').click();
+    await button(this.page, mode).click();
     await this.zoom('fit-page');
     return this;
   }

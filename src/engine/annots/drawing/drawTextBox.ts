@@ -9,16 +9,15 @@ import { isPresent, latin } from '../../base/pdfObjects';
 import { nums } from '../../edit/contentText';
 import { putText } from '../annotations';
 import { appearanceOf, redraw } from '../appearance';
-import { toRGB } from '../listAnnots';
 import { sizeOf, unitOf } from '../placement';
-import { DEFAULT_TEXT, textLookOf } from '../textLook';
+import { isStyled, styledLook, withKnownFamilies, withoutStyles } from '../styleString';
+import { DEFAULT_TEXT, textLookOf, type TextLook } from '../textLook';
 import type { BoxFonts } from './BoxFonts';
 import { LineWriter } from './LineWriter';
 import { rowsOf } from './setText';
 
 /** The last that MuPDF draws: the clip to the frame's inside, the turn that stands text upright, and the text itself. */
 const TEXT_PART = /([-\d. ]+) re\nW\nn\nq\n([-\d. ]+) cm\nBT\n[^]*ET\nQ\s*$/;
-const PLAIN_TEXT_LEAVES_OUT = ['RC', 'DS'];
 const STRINGS = /\((?:[^()\\]|\\[^])*\)/g;
 const STROKE = /(?:^|\s)[SsBb]\*?(?=\s|$)/;
 
@@ -26,21 +25,22 @@ const STROKE = /(?:^|\s)[SsBb]\*?(?=\s|$)/;
 export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFonts): void {
   const dictionary = annot.getObject();
   const contents = annot.getType() === 'FreeText' ? annot.getContents() : '';
-  if (contents && isFrameless(dictionary)) annot.setBorderWidth(0);
-  const isRich = PLAIN_TEXT_LEAVES_OUT.some(key => isPresent(dictionary.get(key)));
+  if (!contents) return redraw(page, annot);
+  if (isFrameless(dictionary)) annot.setBorderWidth(0);
   // Bold words and colours of another program's box are kept while MuPDF has the letters.
-  if (!contents || (isRich && !BEYOND_STANDARD_FONTS.test(contents))) return redraw(page, annot);
-  if (isRich) {
-    const { font, size, color } = textLookOf(annot);
-    annot.setDefaultAppearance(font, size, color);
-    for (const key of PLAIN_TEXT_LEAVES_OUT) dictionary.delete(key);
-  }
-  putText(dictionary, 'Contents', '');
-  redraw(page, annot);
-  putText(dictionary, 'Contents', contents);
-  if (TEXT_PART.test(latin(dictionary.get('AP', 'N')))) addText(annot, contents, unitOf(page.getTransform()), fonts);
-  // A frame that we don't know keeps the text that MuPDF gives it.
-  else redraw(page, annot);
+  if (isStyled(dictionary) && !BEYOND_STANDARD_FONTS.test(contents))
+    return withKnownFamilies(dictionary, () => redraw(page, annot));
+  const unit = unitOf(page.getTransform());
+  const styled = styledLook(dictionary);
+  withoutStyles(dictionary, () => {
+    putText(dictionary, 'Contents', '');
+    redraw(page, annot);
+    putText(dictionary, 'Contents', contents);
+    const look = { ...textLookOf(annot, unit), ...styled };
+    if (TEXT_PART.test(latin(dictionary.get('AP', 'N')))) addText(annot, contents, look, unit, fonts);
+    // A frame that we don't know keeps the text that MuPDF gives it.
+    else redraw(page, annot);
+  });
 }
 
 /** Some programs say nothing of a border and draw none, where the standard has one that is a point wide. */
@@ -50,7 +50,7 @@ function isFrameless(dictionary: PDFObject): boolean {
   return !STROKE.test(latin(appearance).replace(STRINGS, ''));
 }
 
-function addText(annot: PDFAnnotation, contents: string, unit: number, fonts: BoxFonts): void {
+function addText(annot: PDFAnnotation, contents: string, look: TextLook, unit: number, fonts: BoxFonts): void {
   const appearance = annot.getObject().get('AP', 'N');
   const frame = latin(appearance);
   const [, clip = '', turnThere = ''] = TEXT_PART.exec(frame) ?? [];
@@ -59,22 +59,22 @@ function addText(annot: PDFAnnotation, contents: string, unit: number, fonts: Bo
   const [width, height] = sizeOf(transformRect([0, 0, across, up], invert(turn)));
   const corner = transformRect([0, 0, width, height], turn);
 
-  const look = textLookOf(annot);
   const size = look.size || DEFAULT_TEXT.size;
   const [side, top] = [BOX_PADDING.side / unit, BOX_PADDING.top / unit];
   const room = width - 2 * side;
-  // Text that reaches into the padding is not worth another row: other programs measure a little differently.
+  // Text that reaches into the padding is not worth another row: other programs measure a little differently, or leave none.
   const setting = { fonts, font: look.font };
-  const rows = rowsOf(linesOf(contents), size, annot.getQuadding(), room + side, setting);
+  const longest = annot.getBorderWidth() > 0 ? room + side : width;
+  const rows = rowsOf(linesOf(contents), size, look.align, longest, setting);
   const writer = new LineWriter();
   const text = rows.map(({ line, align }, row) => {
-    const start = side + (Math.max(0, room - line.width) * align) / 2;
+    const start = Math.min(side + (Math.max(0, room - line.width) * align) / 2, Math.max(0, width - line.width));
     return writer.write(line, start, height - top - (BASELINE + row * LINE_HEIGHT) * size);
   });
 
   writer.enterFonts(dictionaryAt(appearance, 'Resources').put('Font', {}), fonts);
   const placed = nums(concat(turn, translate(x - corner[0], y - corner[1])));
-  const colour = nums(toRGB(look.color) ?? DEFAULT_TEXT.color);
+  const colour = nums(look.color);
   const content = `${clip} re\nW\nn\nq\n${placed} cm\n${colour} rg\n${text.join('')}Q\n`;
   appearance.writeStream(frame.replace(TEXT_PART, () => content));
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { annotationSpecs } from '../../../../test/support/fixtures/annotationSpecs';
-import { pdfOfPages, stream, streamThatBreaksOff } from '../../../../test/support/fixtures/pdfFile';
+import { pageObject, pdfOfPages, stream, streamThatBreaksOff } from '../../../../test/support/fixtures/pdfFile';
 import { openDocument, type OpenDocument } from '../../../../test/support/openDocument';
 import { textsInSecondReader } from '../../../../test/support/secondReader';
 import { startTestEngine } from '../../../../test/support/testEngine';
@@ -72,9 +72,11 @@ test('a hidden layer that the content leaves open does not hide what is added', 
   expect(await engine.pageTexts(docId)).toEqual([expect.stringContaining('Added')]);
 });
 
-test('streams are not joined when that would drop what cannot be unpacked', async () => {
-  const { call } = await openDocument(engine, withStreams(BREAKS_OFF, stream(OWN)));
-  await expect(call('pages.stamp', { spec: HEADER })).rejects.toThrow('A page is so damaged');
+test('streams are not joined when that would drop what cannot be unpacked, and the pages are named', async () => {
+  const damaged = { entries: `/Contents[${pageObject(4)} 0 R ${pageObject(4) + 1} 0 R]` };
+  const pages = [damaged, { text: 'Sound' }, { text: 'Sound' }, damaged];
+  const { call } = await openDocument(engine, pdfOfPages(pages, { objects: [BREAKS_OFF, stream(OWN)] }));
+  await expect(call('pages.stamp', { spec: HEADER })).rejects.toThrow('Pages 1, 4 are so damaged');
 });
 
 test('content that only other readers can unpack keeps its pictures', async () => {

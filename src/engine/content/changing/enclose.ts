@@ -5,6 +5,7 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { joinBytes } from '../../../shared/joinBytes';
+import { pageNumbersText } from '../../../shared/plural';
 import { copyEntries, deleteEntries, ownResourceList } from '../../base/dictionaries';
 import { get, isPresent, rectOf } from '../../base/pdfObjects';
 import type { JoinedContent } from '../contentStreams';
@@ -30,6 +31,15 @@ const EVERYWHERE = [-32767, -32767, 32767, 32767];
 /** Of content that breaks off we cannot tell what it draws, only that it draws none of these. */
 const ADDED_BY_US = /^(Pellix|Baked)/;
 const PATH_STEPS = new Set([...PATH_CONSTRUCTION, ...PATH_PAINTING]);
+
+/** Other readers would lose the page's content, or what is added to it. */
+export class TooDamagedError extends Error {
+  constructor(readonly pageNumbers: number[]) {
+    const [pagesAre, them] = pageNumbers.length === 1 ? ['Page # is', 'it'] : ['Pages # are', 'them'];
+    const named = pagesAre.replace('#', pageNumbersText(pageNumbers));
+    super(`${named} so damaged that other programs would not show what is added to ${them}.`);
+  }
+}
 
 export function enclose(pdf: PDFDocument, page: PDFObject, streams: PDFObject[]): Enclosure {
   const { balance, content } = surveyContent(streams);
@@ -66,8 +76,7 @@ function isStamp(stream: PDFObject): boolean {
 /** A single stream keeps its stored bytes, of which another reader may unpack more than we can. Several have to be joined. */
 function formOf(pdf: PDFDocument, page: PDFObject, { parsed, parts, breaksOff }: JoinedContent): PDFObject {
   const own = parts.filter(part => !isStamp(part.ref));
-  if (breaksOff && own.length > 1)
-    throw new Error('A page is so damaged that other programs would not show what is added to it.');
+  if (breaksOff && own.length > 1) throw new TooDamagedError([numberOf(pdf, page)]);
   const form =
     own.length === 1
       ? storedCopy(pdf, own[0]!.ref)
@@ -79,6 +88,13 @@ function formOf(pdf: PDFDocument, page: PDFObject, { parsed, parts, breaksOff }:
   if (breaksOff) deleteEntries(ownResourceList(pdf, form, 'XObject'), name => ADDED_BY_US.test(name));
   else pruneResources(pdf, form);
   return form;
+}
+
+function numberOf(pdf: PDFDocument, page: PDFObject): number {
+  const object = page.asIndirect();
+  let index = 0;
+  while (index < pdf.countPages() - 1 && pdf.findPage(index).asIndirect() !== object) index++;
+  return index + 1;
 }
 
 function boxFor(page: PDFObject): number[] {

@@ -5,6 +5,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { StampKind, StampSpec } from '../../../shared/operations/pageStamps';
 import { ownResourceList } from '../../base/dictionaries';
 import { randomHex } from '../../base/random';
+import { TooDamagedError } from '../../content/changing/enclose';
 import { STAMP_JSON_KEY, STAMP_KEY, STAMP_PREFIX, STAMP_SPEC_KEY } from '../../content/changing/ownMarks';
 import { ContentsEditor, stampIdOf } from '../../content/changing/stampedContents';
 import { matrixString } from '../../content/syntax/numberText';
@@ -38,7 +39,7 @@ export function newStampId(): string {
   return Date.now().toString(36) + (parseInt(randomHex(8), 16) % 1_000_000).toString(36);
 }
 
-/** `spec` has been validated. */
+/** `spec` has been validated. Pages that can't be stamped are named all at once, so that they can be left out. */
 export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec, context: StampContext, id: string): void {
   const { labels, fonts, numbering: { position, count } = { position: 0, count: indices.length } } = context;
   const description = pdf.addObject({ [STAMP_JSON_KEY]: pdf.newString(JSON.stringify(storedSpec(spec))) });
@@ -50,7 +51,7 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
     return spec.kind === 'watermark' ? watermarkBody(spec, page, image) : backgroundBody(spec, page);
   }
 
-  indices.forEach((index, offset) => {
+  function stampPage(index: number, offset: number): void {
     const page = pdf.findPage(index);
     const used: FontUse[] = [];
     const fontName = (use: FontUse) => `F${used.includes(use) ? used.indexOf(use) : used.push(use) - 1}`;
@@ -68,7 +69,18 @@ export function applyStamp(pdf: PDFDocument, indices: number[], spec: StampSpec,
     });
     ownResourceList(pdf, page, 'XObject').put(STAMP_PREFIX + id, form);
     drawOnPage(editor, page, id, spec.kind, body);
+  }
+
+  const tooDamaged: number[] = [];
+  indices.forEach((index, offset) => {
+    try {
+      stampPage(index, offset);
+    } catch (error) {
+      if (!(error instanceof TooDamagedError)) throw error;
+      tooDamaged.push(...error.pageNumbers);
+    }
   });
+  if (tooDamaged.length > 0) throw new TooDamagedError(tooDamaged);
 }
 
 /** The operations after which one draws in points of the page as shown. */

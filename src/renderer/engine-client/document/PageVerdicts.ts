@@ -7,6 +7,8 @@ export class PageVerdicts {
   /** Tried in a scout first, until a drawing of them has come to an end. */
   private readonly suspects = new Set<number>();
   private readonly patience = new Map<number, number>();
+  /** Drawn as before, but no longer read for Edit mode. */
+  private readonly closedToEditing = new Set<number>();
   private readonly met = new Set<number>();
   private listIsFatal = false;
 
@@ -42,6 +44,14 @@ export class PageVerdicts {
 
   block(pageId: number): void {
     this.blockedIds.add(pageId);
+  }
+
+  closeToEditing(pageId: number): void {
+    this.closedToEditing.add(pageId);
+  }
+
+  isClosedToEditing(pageId: number): boolean {
+    return this.closedToEditing.has(pageId);
   }
 
   suspect(pageId: number): void {

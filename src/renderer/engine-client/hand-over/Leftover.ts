@@ -79,7 +79,7 @@ export class Leftover implements LeftWorker {
       // A save holds the document as it was when the user asked for it, whatever has been changed since.
       const isOutdated = doc.revision !== this.revision && !(reply.ok && SAVES.has(call.method));
       if (isOutdated || doc.life === 'reopening') return this.runAgain(reply);
-      if (!reply.ok) return fail(doc, call, errorOfReply(reply.error));
+      if (!reply.ok) return fail(doc, call, errorOfReply(reply.error, call.method));
       if (call.method === 'core.save') learnFile(doc, (call.args as Partial<SaveArgs>).encryption, this.revision, this.pages);
       else if (SAVES.has(call.method) && this.holdsSameDocument()) learnWritten(doc, call, reply.result);
     }
@@ -119,8 +119,8 @@ export class Leftover implements LeftWorker {
     const { doc, call } = this;
     this.drop();
     const blamedPage = failed || runsTypedPattern(call) ? undefined : pageOf(call);
-    if (block(doc, blamedPage) && takesAnotherTry(call)) dispatch(doc, call);
-    else fail(doc, call, stoppedError(blamedPage, failed));
+    if (block(doc, blamedPage, call.method) && takesAnotherTry(call)) dispatch(doc, call);
+    else fail(doc, call, stoppedError(call.method, blamedPage, failed));
   }
 }
 

@@ -2,7 +2,15 @@ import { describe, expect, test } from 'vitest';
 import { ClientRig, pass, SECOND } from '../../../../test/support/ClientRig';
 import { decodeFile, type Cost } from '../../../../test/support/modelEngine';
 import type { SnapshotResult } from '../../../shared/operations/core';
-import { LOST_TEXT, RETRY_TEXT, STOPPED_BY_FAULT, STOPPED_BY_FAULT_ONLY, STOPPED_TEXT, TOO_COMPLEX_TEXT } from '../errors';
+import {
+  LOST_TEXT,
+  RETRY_TEXT,
+  STOPPED_BY_FAULT,
+  STOPPED_BY_FAULT_ONLY,
+  STOPPED_TEXT,
+  TOO_COMPLEX_TEXT,
+  TOO_COMPLEX_TO_EDIT_TEXT,
+} from '../errors';
 import { MiB } from '../limits';
 
 describe('the call that ended its worker', () => {
@@ -31,6 +39,20 @@ describe('the call that ended its worker', () => {
     expect((await rig.run('core.search')).error).toBe(error);
     expect(rig.eventsOf('skipped').map(event => event.pages.length)).toEqual(error ? [] : [bad]);
   });
+
+  test.each<Cost>(['hang', 'trap'])(
+    'a page that was drawn before is lost to Edit mode alone by a reading for it (%s)',
+    async cost => {
+      const rig = await ClientRig.with({ pages: [0, 0] });
+      await rig.value('core.render', { pageId: 2 });
+      expect((await rig.run('text.paragraphs', { pageId: 2, cost })).error).toBe(TOO_COMPLEX_TO_EDIT_TEXT);
+      await rig.value('core.render', { pageId: 2 });
+      for (const method of ['objects.inspect', 'objects.edit'])
+        expect((await rig.run(method, { pageId: 2 })).error).toBe(TOO_COMPLEX_TO_EDIT_TEXT);
+      await rig.value('objects.edit', { pageId: 1 });
+      expect([rig.eventsOf('blocked'), rig.eventsOf('restarted').length]).toEqual([[], 1]);
+    },
+  );
 
   test('a typed pattern that hangs blames no page and is not sent again', async () => {
     const rig = await ClientRig.with({ pages: [0] });

@@ -28,7 +28,7 @@ function restart(doc: ClientDocument, culprit: PendingCall | undefined, failed: 
   doc.life = 'reopening';
 
   const pageId = culprit && pageToBlame(culprit, failed);
-  const newlyBlocked = block(doc, pageId);
+  const newlyBlocked = culprit !== undefined && block(doc, pageId, culprit.method);
   if (doc.isOver) return; // by a listener
   if (culprit && !(newlyBlocked && takesAnotherTry(culprit))) refuse(doc, culprit, pageId, failed);
   for (const call of interrupted) holdBack(doc, call);
@@ -50,7 +50,7 @@ function pageToBlame(culprit: PendingCall, failed: boolean): number | undefined 
 }
 
 function refuse(doc: ClientDocument, culprit: PendingCall, blamedPage: number | undefined, failed: boolean): void {
-  const error = stoppedError(blamedPage, failed);
+  const error = stoppedError(culprit.method, blamedPage, failed);
   if (blamedPage === undefined) doc.restart.fatalReads.endedWorker(culprit, error);
   if (culprit.method === 'core.setBlockedPages') doc.verdicts.listEndedWorker();
   if (!culprit.internal) culprit.refused = error;

@@ -2,16 +2,29 @@
 import { FIRST, ask } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
 import type { PendingCall } from '../document/PendingCall';
+import { PageNotEditableError, PageNotShownError } from '../errors';
+import { FOR_EDITING } from '../operationClasses';
 
-/** Answers whether the page is newly blocked. */
-export function block(doc: ClientDocument, pageId: number | undefined): boolean {
+/** Gives up on the page that an operation hung on or broke at. Answers whether the page is newly blocked. */
+export function block(doc: ClientDocument, pageId: number | undefined, method: string): boolean {
   if (pageId === undefined || doc.verdicts.blocked.has(pageId) || !doc.page(pageId)) return false;
+  if (FOR_EDITING.has(method) && doc.evidence.drawingOf(pageId)) {
+    doc.verdicts.closeToEditing(pageId);
+    return false;
+  }
   doc.verdicts.block(pageId);
   doc.verdicts.suspect(pageId);
   doc.verdicts.meet(doc.pageIds);
   tellBlocked(doc);
   announce(doc);
   return true;
+}
+
+/** Why the call need not be tried on its page, once that was given up on. */
+export function refusalOf({ verdicts }: ClientDocument, { method, pageId }: PendingCall): PageNotShownError | undefined {
+  if (pageId === undefined) return undefined;
+  if (verdicts.blocked.has(pageId)) return new PageNotShownError('too-complex', pageId);
+  return FOR_EDITING.has(method) && verdicts.isClosedToEditing(pageId) ? new PageNotEditableError(pageId) : undefined;
 }
 
 /** A worker yet to come is told when it takes the document. */

@@ -3,9 +3,10 @@ import { fail, post } from '../calls/calls';
 import type { ClientDocument } from '../document/ClientDocument';
 import { isRisky, knownSafe, pagesCovered } from '../document/expectations';
 import type { PendingCall } from '../document/PendingCall';
-import { PageNotShownError } from '../errors';
+import { PageNotEditableError } from '../errors';
 import { megapixels } from '../limits';
 import { DRAWS, PAGE_READS, runsContent, WALKS } from '../operationClasses';
+import { refusalOf } from './blockedPages';
 import { checkUnderWay, DRAW, PROBE_MEGAPIXELS, vouch, vouchRead } from './vouching';
 
 /** What a call will do to which pages. */
@@ -20,6 +21,8 @@ interface PageCheck {
 export function dispatch(doc: ClientDocument, call: PendingCall): void {
   if (!doc.isPending(call)) return;
   if (doc.life === 'reopening') return void doc.restart.waiting.add(call);
+  const refusal = refusalOf(doc, call);
+  if (refusal instanceof PageNotEditableError) return fail(doc, call, refusal);
   if (doc.life === 'opening' || !runsContent(call)) return post(doc, call);
   if (doc.scouting.comparing) return void doc.scouting.comparing.then(() => dispatch(doc, call));
 
@@ -38,8 +41,8 @@ async function postAfterCheck(doc: ClientDocument, call: PendingCall, check: Pag
     if (undecided(doc, check, pageId)) await check.run(pageId);
     if (!doc.isPending(call)) return;
   }
-  if (call.pageId !== undefined && doc.verdicts.blocked.has(call.pageId))
-    fail(doc, call, new PageNotShownError('too-complex', call.pageId));
+  const refusal = refusalOf(doc, call);
+  if (refusal) fail(doc, call, refusal);
   else if (doc.life === 'reopening') doc.restart.waiting.add(call);
   else post(doc, call);
 }

@@ -75,7 +75,7 @@ async function tryInScout(doc: ClientDocument, pageId: number, method: string, a
   try {
     return await scout?.run(method, pageId, args, stuckLimit(method, args, limitContext(doc, pageId)));
   } catch (error) {
-    if (error instanceof HelperTrouble) block(doc, pageId);
+    if (error instanceof HelperTrouble) block(doc, pageId, method);
     else if (scout?.felled && !doc.verdicts.blocked.has(pageId)) return tryInScout(doc, pageId, method, args);
     return undefined;
   }

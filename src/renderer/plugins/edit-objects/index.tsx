@@ -117,8 +117,15 @@ function followWindow(controller: ObjectsController): Dispose {
     controller.invalidate(docId);
     cancelCrop(controller);
   });
+  let wasInspectorOpen = false;
   return useApp.subscribe((now, before) => {
     const leftEditMode = before.mode === 'Edit' && now.mode !== 'Edit';
+    // It comes with the mode: at "Fit width" the page would otherwise shrink under the first click on an object.
+    if (now.mode === 'Edit' && before.mode !== 'Edit') {
+      wasInspectorOpen = now.inspector;
+      useApp.setState({ inspector: true });
+    }
+    if (leftEditMode && !wasInspectorOpen) useApp.setState({ inspector: false });
     if (!leftEditMode && now.activeId === before.activeId) return;
     cancelCrop(controller);
     disarmPaste(controller);

@@ -18,6 +18,12 @@ test.each([
   { why: 'a smaller form is on top', objects: [logo, smaller], alt: false, hit: 'sheet' },
   { why: 'a stamp on a page that was enlarged is not', objects: [logo, { ...smaller, isStamp: true }], alt: false, hit: 'logo' },
   { why: 'a border lets the click through', objects: [logo, outline(0, 0, 500, 500)], alt: false, hit: 'logo' },
+  {
+    why: 'also around a thin bar',
+    objects: [{ ...logo, bbox: [0, 47, 100, 56] }, outline(0, 47, 100, 56)],
+    alt: false,
+    hit: 'logo',
+  },
   { why: 'but not where it is empty', objects: [outline(0, 0, 500, 500)], alt: false, hit: 'outline' },
   { why: 'nor on its line', objects: [{ ...logo, bbox: [49, 0, 99, 99] }, outline(49, 0, 500, 500)], alt: false, hit: 'outline' },
   { why: 'nor on the pixel beside its box', objects: [logo, outline(50.8, 0, 500, 500)], alt: false, hit: 'outline' },

@@ -120,12 +120,18 @@ function distanceTo({ data: { hitBounds } }: ObjectItem, [x, y]: Point<'page'>):
   return Math.max(x0 - x, x - x1, y0 - y, y - y1, 0);
 }
 
-/** A border is drawn after what it surrounds. A click that is not on its line means what lies within. */
+/**
+ * A border is drawn after what it surrounds. A click that is not on its line means what lies within. Of a thin bar the line gets
+ * no more than a quarter at each edge, or there would be nothing within.
+ */
 function isSeenThrough({ data }: ObjectItem, below: ObjectItem, point: Point<'page'>, reach: number): boolean {
-  const grown = (by: number) => data.hitBounds.map((edge, index) => edge + (index < 2 ? -by : by)) as Rect<'page'>;
-  const [x0, y0, x1, y1] = below.data.hitBounds;
-  const surrounds = contains(grown(reach), [x0, y0]) && contains(grown(reach), [x1, y1]);
-  return data.object.paint?.fill === false && surrounds && contains(grown(-reach), point);
+  const [x0, y0, x1, y1] = data.hitBounds;
+  const outer: Rect<'page'> = [x0 - reach, y0 - reach, x1 + reach, y1 + reach];
+  const [left, top, right, bottom] = below.data.hitBounds;
+  const surrounds = contains(outer, [left, top]) && contains(outer, [right, bottom]);
+  const [across, down] = [Math.min(reach, (x1 - x0) / 4), Math.min(reach, (y1 - y0) / 4)];
+  const inner: Rect<'page'> = [x0 + across, y0 + down, x1 - across, y1 - down];
+  return data.object.paint?.fill === false && surrounds && contains(inner, point);
 }
 
 /** Nothing when the objects allow it. */

@@ -1,7 +1,6 @@
 // What lies over a page in Fill & Sign mode: the placed items above the form's fields, or the item that is being placed.
 import { Check, Circle, X } from 'lucide-react';
 import { useState } from 'react';
-import { clamp } from '../../../shared/clamp';
 import type { AnnotationSpec } from '../../../shared/operations/annots';
 import type { Point, Rect } from '../../../shared/pageSpaces';
 import { contains, pageSize, pctRect } from '../../geometry';
@@ -58,21 +57,20 @@ function PlaceOverlay({ page, placement }: { page: PageGeometry; placement: Plac
       onPlace={point => placeAt(page, placement, point)}
     >
       {hover && (
-        <div
-          className="placing-preview"
-          data-kind={placement.kind}
-          style={pctRect(page, cutToPage(page, placedRect(placement, hover)))}
-        >
-          <Likeness placement={placement} />
+        <div className="placing-page">
+          <div className="placing-preview" data-kind={placement.kind} style={pctRect(page, previewRect(page, placement, hover))}>
+            <Likeness placement={placement} />
+          </div>
         </div>
       )}
     </AnnotLayer>
   );
 }
 
-function cutToPage(page: PageGeometry, [x0, y0, x1, y1]: Rect<'shown'>): Rect<'shown'> {
-  const [width, height] = pageSize(page);
-  return [clamp(x0, 0, width), clamp(y0, 0, height), clamp(x1, 0, width), clamp(y1, 0, height)];
+/** Words are moved onto the page; of everything else, what reaches over its edge is cut off. */
+function previewRect(page: PageGeometry, placement: Placement, point: Point<'shown'>): Rect<'shown'> {
+  const rect = placedRect(placement, point);
+  return placement.kind === 'text' || placement.kind === 'date' ? ontoPage(rect, pageSize(page)) : rect;
 }
 
 function Likeness({ placement }: { placement: Placement }) {

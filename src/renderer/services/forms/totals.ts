@@ -1,4 +1,5 @@
 // Tells a person who fills in a form that its totals don't follow, before the form goes out with a wrong sum.
+import { activeTab } from '../../state/store';
 import { formsFollower, useForms, type Widget } from './formsStore';
 
 const OFF = 'The totals in this form are not worked out, because “Enable PDF JavaScript” is off in the settings.';
@@ -15,7 +16,8 @@ const warned = new Set<string>();
 /** For after a value has been written. */
 export async function tellOfTotals({ docId, name }: Widget): Promise<void> {
   const { context } = formsFollower;
-  const { calculationInputs, unsupportedCalculations } = useForms.getState();
+  const { docId: listed, calculationInputs, unsupportedCalculations } = useForms.getState();
+  if (listed !== docId) return; // another document has come in front meanwhile
   const feedsTotal = calculationInputs.some(input => name === input || name.startsWith(`${input}.`));
   const isOff = feedsTotal && !context.settings.get().enableJavaScript && !asked.has(docId);
   const needsScript = unsupportedCalculations > 0 && !warned.has(docId);
@@ -26,7 +28,8 @@ export async function tellOfTotals({ docId, name }: Widget): Promise<void> {
   if (!isOff) return;
 
   await fieldsLeft();
-  if (useForms.getState().docId !== docId) return void asked.delete(docId);
+  // The list of fields lags behind the tab.
+  if (activeTab()?.info.docId !== docId) return void asked.delete(docId);
   if (!(await context.ui.confirm(OFF_QUESTION))) return;
   await context.settings.set({ enableJavaScript: true });
   await context.engine.call('forms.calculate', { docId });

@@ -1,8 +1,11 @@
-// What a provider has read of pages: each is read once for a revision, however many ask.
+// What a provider has read of pages: each is read once for a revision, however many ask. The window says when that takes long,
+// and when it can't be done.
 import type { OnPage } from '../../../shared/operations/core';
-import { pageNotShown } from '../../engine-client/errors';
+import { pageNotShown, TOO_COMPLEX_TO_EDIT_TEXT } from '../../engine-client/errors';
 import type { PageGeometry } from '../../host/types';
+import { showWhileLong } from '../../state/longWork';
 import { tabFor } from '../../state/store';
+import { toast } from '../../state/ui';
 import { pageKey } from './selectionItems';
 
 interface Entry<Reading> {
@@ -13,6 +16,15 @@ interface Entry<Reading> {
 }
 
 const revisionOf = ({ docId }: OnPage) => tabFor(docId)?.info.revision ?? 0;
+
+/** Each page is told once, however often it comes into view. */
+const toldTooComplex = new Set<string>();
+
+function tellTooComplex(page: OnPage): void {
+  if (toldTooComplex.has(pageKey(page)) || !tabFor(page.docId)) return;
+  toldTooComplex.add(pageKey(page));
+  toast(TOO_COMPLEX_TO_EDIT_TEXT);
+}
 
 export class PageReadings<Reading> {
   private readonly entries = new Map<string, Entry<Reading>>();
@@ -26,7 +38,8 @@ export class PageReadings<Reading> {
       entry.answer = await entry.request;
     } catch (error) {
       // A page that is too complex would only hold up the worker again.
-      if (this.entryOf(page) === entry && !pageNotShown(error)) this.entries.delete(pageKey(page));
+      if (pageNotShown(error)) tellTooComplex(page);
+      else if (this.entryOf(page) === entry) this.entries.delete(pageKey(page));
       throw error;
     }
     return this.entryOf(page) === entry ? entry.answer : this.read(page);
@@ -47,7 +60,11 @@ export class PageReadings<Reading> {
   }
 
   private begin(page: PageGeometry): Entry<Reading> {
-    const entry = { docId: page.docId, revision: revisionOf(page), request: this.ask(page) };
+    const entry = {
+      docId: page.docId,
+      revision: revisionOf(page),
+      request: showWhileLong('Reading the page for editing…', this.ask(page)),
+    };
     this.entries.set(pageKey(page), entry);
     return entry;
   }

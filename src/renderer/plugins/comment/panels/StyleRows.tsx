@@ -50,7 +50,7 @@ export function StyleRows({ item }: { item: Annotation }) {
             label="Font size"
             min={4}
             max={144}
-            value={shown.fontSize || 12}
+            value={Math.round(2 * (shown.fontSize || 12)) / 2} // some programs make a text a little smaller with its box
             onChange={fontSize => fontSize >= 4 && fontSize <= 144 && choose({ fontSize }, { fontSize }, TYPING_MILLISECONDS)}
           />
         </>

@@ -154,6 +154,7 @@ function PathSection({ controller, object }: Required<SectionProps>) {
       <Field label={label}>
         <SettledColorPicker
           aria-label={`${label} color`}
+          className={object.paint?.[type] ? undefined : 'no-color'}
           value={rgbToHex(object[type] ?? [0, 0, 0])}
           disabled={Boolean(reason)}
           title={reason}

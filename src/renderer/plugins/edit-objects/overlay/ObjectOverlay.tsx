@@ -16,7 +16,7 @@ import { CropFrame } from './CropFrame';
 import { filterEvents } from './filterEvents';
 import './ObjectOverlay.css';
 
-/** The pages of which it was said that they can't be edited. Each is told once, however often it comes into view. */
+/** The pages of which it was said why they can't be read. Each is told once, however often it comes into view. */
 const toldPages = new Set<string>();
 
 export function ObjectOverlay({ controller, page }: { controller: ObjectsController; page: PageGeometry }) {
@@ -40,9 +40,10 @@ export function ObjectOverlay({ controller, page }: { controller: ObjectsControl
   useEffect(() => {
     setHover(null);
     controller.items(page).catch(error => {
-      if (toldPages.has(pageKey(page)) || !tabFor(page.docId) || wasCancelled(error) || wasLost(error)) return;
+      if (toldPages.has(pageKey(page)) || !tabFor(page.docId)) return;
+      if (pageNotShown(error) || wasCancelled(error) || wasLost(error)) return;
       toldPages.add(pageKey(page));
-      controller.context.ui.toast(pageNotShown(error) ? 'This page is too complex to edit.' : errorText(error));
+      controller.context.ui.toast(errorText(error));
     });
   }, [controller, page, controller.contentVersion]);
 

@@ -1,5 +1,5 @@
 // One control for each kind of form field.
-import type { ChangeEvent, CSSProperties, KeyboardEvent } from 'react';
+import { useRef, useState, type ChangeEvent, type CSSProperties, type KeyboardEvent, type RefObject } from 'react';
 import { fittingSize, linesOf, wrapLine } from '../../../../shared/boxText';
 import { clamp } from '../../../../shared/clamp';
 import { OUTSIDE_FIELD_FONTS } from '../../../../shared/standardLetters';
@@ -117,15 +117,22 @@ export function TextField(props: ControlProps) {
 
 export function ToggleField({ widget, page }: ControlProps) {
   const isRadio = widget.type === 'radio';
+  const control = useRef<HTMLInputElement>(null);
+  const [changesUnderWay, setChangesUnderWay] = useState(0);
   async function set(checked: boolean): Promise<void> {
     const endShowing = showToggle(widget, checked);
+    setChangesUnderWay(count => count + 1);
     const isWritten = await sendValue(widget, { checked });
     endShowing();
     if (!isWritten) await formsFollower.refresh(true);
+    await pageDrawn(control);
+    setChangesUnderWay(count => count - 1);
   }
   return (
     <input
       {...common(widget)}
+      ref={control}
+      data-shows-state={changesUnderWay > 0}
       type={widget.type}
       name={isRadio ? `${widget.docId}:${widget.name}` : undefined}
       style={pctRect(page, widget.rect)}
@@ -135,6 +142,11 @@ export function ToggleField({ widget, page }: ControlProps) {
       onClick={() => isRadio && widget.checked && !widget.noToggleToOff && set(false)}
     />
   );
+}
+
+/** Until then the picture under the control shows the old state, and a person would click once more. */
+async function pageDrawn(control: RefObject<HTMLElement | null>): Promise<void> {
+  while (control.current?.closest('.page')?.ariaBusy === 'true') await new Promise(requestAnimationFrame);
 }
 
 export function DropDown(props: ControlProps) {

@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { engineAnswers } from '../../../../test/support/fakeEngineClient';
+import { openTab, resetWindow } from '../../../../test/support/fakeWindow';
+import { host } from '../../state/host';
+import { activateTab } from '../../state/store';
+import { connectForms, formsFollower, useForms } from './formsStore';
+import { tellOfTotals } from './totals';
+
+vi.mock('../../engine-client/createEngineClient', () => import('../../../../test/support/fakeEngineClient'));
+
+test('the question about totals comes only in front of the form that it is about', async () => {
+  resetWindow();
+  const docId = openTab('form.pdf');
+  engineAnswers.mockImplementation(() => ({ widgets: [{ id: 1, pageId: 1, name: 'price' }], calculationInputs: ['price'] }));
+  const disconnect = connectForms(host.ctx);
+  await formsFollower.refresh(true);
+  const confirm = vi.spyOn(host.ctx.ui, 'confirm').mockResolvedValue(false);
+  const [price] = useForms.getState().widgets;
+
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  const told = tellOfTotals(price!);
+  openTab('letter.pdf');
+  useForms.setState({ docId }); // it lags behind
+  field.blur();
+  await told;
+  expect(confirm).not.toHaveBeenCalled();
+
+  activateTab(docId);
+  await formsFollower.refresh(true);
+  await tellOfTotals(price!);
+  expect(confirm).toHaveBeenCalledOnce();
+  disconnect();
+});
