@@ -21,6 +21,7 @@ export function installBridge(members: BridgeMember[]): void {
   guardDocument(url => tell({ kind: 'blocked', url }));
   guardInput(shortcut => tell({ kind: 'shortcut', shortcut }));
   addEventListener('resize', () => tell({ kind: 'resized' }));
+  addEventListener('blur', () => tell({ kind: 'blurred' }));
   wakeSpellCheckerOnDemand();
 
   Object.defineProperty(globalThis, RECEIVER_NAME, { value: messenger, configurable: true });

@@ -33,7 +33,8 @@ export interface PageRequest {
   channel: string;
   payload?: unknown;
 }
-export type PageNotice = { kind: 'shortcut'; shortcut: Shortcut } | { kind: 'blocked'; url: string } | { kind: 'resized' };
+export type PageNotice =
+  { kind: 'shortcut'; shortcut: Shortcut } | { kind: 'blocked'; url: string } | { kind: 'resized' } | { kind: 'blurred' };
 export type FromPage = PageRequest | PageNotice;
 
 /** From this size on, a buffer travels by way of a file. */

@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { COVERED_EVENT, type PageNotice, type Shortcut } from '../../shared/bridgeMessages';
 import { Emitter } from '../Emitter';
 import type { ChromiumSpellChecker } from '../spelling/ChromiumSpellChecker';
+import { findBubblesInFront } from '../linux/windowList';
 import { PageSpelling } from '../spelling/PageSpelling';
 import type { AppWindow, EditCommand, MenuParameters, WindowEvents, WindowOptions } from '../types';
 import { toAppUrl, toBrowserUrl } from './addresses';
@@ -33,6 +34,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   /** Set once we have told the browser to go, or it has gone by itself. */
   private ending: { crashed: boolean } | undefined;
   private hasLoaded = false;
+  private readonly knownBubbles = new Set<string>();
 
   constructor(
     private readonly browser: Browser,
@@ -120,12 +122,13 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   private async navigate(url: string, bridgeScript: string): Promise<void> {
-    const { page, session } = this.browser;
+    const { page, session, canKeep } = this.browser;
     await Promise.all([
       page.send('Page.enable'),
       page.send('Inspector.enable'),
       interceptRequests(page, this.rules),
       this.line.open(bridgeScript),
+      !canKeep && page.send('Page.addScriptToEvaluateOnNewDocument', { source: 'delete globalThis.caches' }),
       session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
       // To grant none is to deny all.
       this.rules.refusesPermissions && session.send('Browser.grantPermissions', { permissions: [] }),
@@ -140,8 +143,20 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements AppWindow {
 
   private hear(notice: PageNotice): void {
     if (notice.kind === 'resized') this.frame.resized();
+    else if (notice.kind === 'blurred') void this.takeKeyboardBack();
     else if (notice.kind === 'shortcut') this.rules.shortcut(notice.shortcut);
     else if (URL.canParse(notice.url)) this.rules.allow(toAppUrl(String(notice.url)));
+  }
+
+  /**
+   * On a full disk the browser shows "Free up space to continue" in a bubble beside the screen, and gives it the keyboard. Another
+   * program keeps it, and so does whatever else takes it while an old bubble is still there.
+   */
+  private async takeKeyboardBack(): Promise<void> {
+    if (!this.options.show) return;
+    const bubbles = await findBubblesInFront(this.processId);
+    if (bubbles.some(id => !this.knownBubbles.has(id))) this.browser.page.send('Page.bringToFront').catch(ignoreGone);
+    for (const id of bubbles) this.knownBubbles.add(id);
   }
 
   private watchLife(): void {

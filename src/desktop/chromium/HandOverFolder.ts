@@ -3,12 +3,11 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { mkdirSync, rmSync, symlinkSync } from 'node:fs';
-import { open, readdir, statfs, type FileHandle } from 'node:fs/promises';
+import { open, readdir, type FileHandle } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { hasRoom } from './hasRoom';
 
 const MEMORY = '/dev/shm';
-/** Other programs need some of that memory, too. */
-const SPARE_BYTES = 16 * 2 ** 20;
 /** How the browser names the files of its pages. */
 const FILE_NAME = /^\d{8}$/;
 /** Its input ends when we do, however that happens. The browser, which ends a moment later, may still make files. */
@@ -46,7 +45,8 @@ export class HandOverFolder {
   async receive(size: number, write: () => Promise<unknown>): Promise<ArrayBuffer | undefined> {
     if (!this.isUsable) return undefined;
     try {
-      if (!(await hasRoomFor(size))) return undefined;
+      // The browser also notes on the disk what its pages write.
+      if (!(await hasRoom(MEMORY, size)) || !(await hasRoom(this.profile))) return undefined;
       this.make();
       await write();
       return await this.take(size);
@@ -83,11 +83,6 @@ export class HandOverFolder {
     cleaner.on('error', console.error).unref();
     (cleaner.stdin as unknown as { unref(): void }).unref();
   }
-}
-
-async function hasRoomFor(size: number): Promise<boolean> {
-  const { bavail, bsize } = await statfs(MEMORY);
-  return bavail * bsize > size + SPARE_BYTES;
 }
 
 async function readWhole(file: FileHandle, size: number): Promise<ArrayBuffer> {

@@ -41,6 +41,8 @@ const ALWAYS: Switch[] = [
   ['no-default-browser-check'],
   ['no-pings'],
   ['hide-crash-restore-bubble'],
+  // On a full disk it would say "Profile error occurred" several times, and the documents open all the same.
+  ['noerrdialogs'],
   ['disable-breakpad'],
   ['disable-component-update'],
   ['disable-component-extensions-with-background-pages'],

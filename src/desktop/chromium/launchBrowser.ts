@@ -8,6 +8,7 @@ import { utf8Locale } from '../linux/utf8Locale';
 import { browserSwitches, type LaunchOptions } from './browserSwitches';
 import { findChromium } from './findChromium';
 import { HandOverFolder } from './HandOverFolder';
+import { hasRoom } from './hasRoom';
 import { ignoreGone, Pipe, type Session } from './Pipe';
 import { prepareProfile } from './prepareProfile';
 
@@ -15,6 +16,8 @@ export interface Browser {
   processId: number;
   version: string;
   hasOurPreferences: boolean;
+  /** Whether the page may keep anything in the profile. */
+  canKeep: boolean;
   session: Session;
   /** The window's page. Its id is also that of its top frame. */
   page: Session;
@@ -32,6 +35,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const handOverFolder = new HandOverFolder(options.profile);
   const [hasOurPreferences, locale] = await Promise.all([prepareProfile(options.profile, options.preferences), utf8Locale()]);
   handOverFolder.prepare();
+  const canKeep = await hasRoom(options.profile).catch(() => false);
   const dumps = join(options.profile, 'Crash Reports');
   const child = spawn(program, browserSwitches(options), {
     env: { ...process.env, ...locale, BREAKPAD_DUMP_LOCATION: dumps },
@@ -68,6 +72,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     processId: child.pid!,
     version: product.split('/').at(-1)!,
     hasOurPreferences,
+    canKeep,
     session,
     page: pipe.session(sessionId),
     targetId,

@@ -1,6 +1,7 @@
 // Shows one of zenity's dialogs over the application's window.
 import { runProgram } from './runProgram';
 import { utf8Locale } from './utf8Locale';
+import { findWindow } from './windowList';
 
 /** The window that a dialog belongs to. */
 export interface DialogParent {
@@ -27,6 +28,7 @@ export class Zenity {
     this.open.add(dialog);
     parent?.setCovered(true);
     try {
+      // Without a window to belong to, the dialog stands on its own.
       const windowId = parent && (await findWindow(parent.processId));
       const modal = windowId ? ['--modal', `--attach=${windowId}`] : [];
       const takenBack = signal ? AbortSignal.any([signal, dialog.signal]) : dialog.signal;
@@ -49,18 +51,4 @@ export class Zenity {
   closeAll(): void {
     for (const dialog of this.open) dialog.abort();
   }
-}
-
-/** The X11 id of the process's window. There is none under Wayland, and the dialog then stands on its own. */
-async function findWindow(processId: number): Promise<number | undefined> {
-  try {
-    const list = await runProgram('xprop', ['-root', '_NET_CLIENT_LIST_STACKING']);
-    for (const id of list.output.match(/0x[0-9a-f]+/g)?.reverse() ?? []) {
-      const { output } = await runProgram('xprop', ['-id', id, '_NET_WM_PID']);
-      if (output.trim().endsWith(`= ${processId}`)) return Number(id);
-    }
-  } catch {
-    // Without xprop, likewise.
-  }
-  return undefined;
 }

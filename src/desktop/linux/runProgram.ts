@@ -26,6 +26,7 @@ const PACKAGES = {
   lpstat: 'cups-client',
   'xdg-open': 'xdg-utils',
   xprop: 'x11-utils',
+  xwininfo: 'x11-utils',
   zenity: 'zenity',
 };
 

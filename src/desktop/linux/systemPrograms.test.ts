@@ -8,6 +8,7 @@ import { createDialogs } from './createDialogs';
 import { createPrinter } from './createPrinter';
 import { preferredLanguages } from './preferredLanguages';
 import { system } from './system';
+import { findBubblesInFront } from './windowList';
 import { Zenity, type ZenityAnswer } from './Zenity';
 
 /** Only these programs are on the PATH. Answers a function that tells the arguments of a program's last call. */
@@ -112,6 +113,24 @@ describe('the printer', () => {
     install(scripts);
     await expect(answering(ok('')).print({ ...order, pdf: [new Uint8Array(1e6)] })).rejects.toThrow(message);
   });
+});
+
+test.each([
+  { why: 'the bubble has the keyboard', active: '0x0', bubbles: ['0x16'] },
+  { why: 'the window manager still names the window from which it came', active: '0x2', bubbles: ['0x16'] },
+  { why: 'another program has the keyboard, and keeps it', active: '0xe', bubbles: [] },
+])("the browser's bubbles when $why", async ({ active, bubbles }) => {
+  install({
+    xprop: `case "$*" in
+      *_NET_ACTIVE_WINDOW) echo '_NET_ACTIVE_WINDOW(WINDOW): window id # ${active}';;
+      '-id 0x16 '*) echo '_NET_WM_PID(CARDINAL) = 70'; echo 'WM_WINDOW_ROLE(STRING) = "bubble"';;
+      '-id 0x2 '*) echo '_NET_WM_PID(CARDINAL) = 70';;
+      *) echo '_NET_WM_PID(CARDINAL) = 7';;
+    esac`,
+    xwininfo: `echo '     0x16 "Free up space": ()  320x188+-320+0  +-320+0'
+      echo '     0x2 "a.pdf": ()  1x1+0+0  +0+0'; echo '     0x5 (has no name): ()  1x1+0+0  +0+0'`,
+  });
+  expect(await findBubblesInFront(70)).toEqual(bubbles);
 });
 
 test('without a file manager that can select a file, its folder is opened', async () => {

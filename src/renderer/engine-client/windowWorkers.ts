@@ -1,6 +1,6 @@
 // Starts engine workers in the window. The PDF library is compiled once, by the first of them, and later ones are handed the result.
 import type { CompiledMuPDF } from '../../mupdf/library';
-import { COMPILING_WORKER, type FromWorker } from '../../shared/engineProtocol';
+import { COMPILING_WORKER, COMPILING_WORKER_ON_FULL_DISK, type FromWorker } from '../../shared/engineProtocol';
 import type { EngineWorker } from './types';
 
 let compiled: CompiledMuPDF | undefined;
@@ -18,7 +18,8 @@ export function createWindowWorker(): EngineWorker {
 }
 
 function startWorker(): EngineWorker {
-  const worker = new Worker('/worker.js', { type: 'module', name: compiled ? '' : COMPILING_WORKER });
+  const compiling = 'caches' in globalThis ? COMPILING_WORKER : COMPILING_WORKER_ON_FULL_DISK;
+  const worker = new Worker('/worker.js', { type: 'module', name: compiled ? '' : compiling });
   if (compiled) worker.postMessage(compiled);
   const early: FromWorker[] = [];
   let reportFailure: (text: string) => void;

@@ -9,10 +9,11 @@ import { concat, invert, transformRect, type Matrix } from '../../base/geometry'
 import { interpretPage } from '../../content/interpretPage';
 import type { ContentObject, PageModel } from '../../content/model';
 import { getPageDetails, keepPageDetails } from '../../content/pageDetails';
-import { detectParagraphs } from '../../text/paragraphs/detectParagraphs';
-import { layoutBasis, shareBasis } from '../../text/paragraphs/layoutBasis';
-import { INVISIBLE_MODE } from '../../text/paragraphs/runs';
-import { trueTextColours } from '../../text/paragraphs/trueTextColours';
+import { detectParagraphs } from '../../paragraphs/detectParagraphs';
+import { layoutBasis, shareBasis } from '../../paragraphs/layoutBasis';
+import { INVISIBLE_MODE } from '../../paragraphs/runs';
+import { trueTextColours } from '../../paragraphs/trueTextColours';
+import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
 import { colourBehind, renderGround } from './ground';
@@ -24,6 +25,7 @@ import { render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { tickBoxesToText } from './tickBoxes';
+import { isUnreadable, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
 
 /** The tools work until `use` returns. */
@@ -34,9 +36,12 @@ export function scanPage<Result>(
 ): Result {
   const model = interpretPage(pdf, index);
   trueTextColours(pdf, index, model);
+  trueType3Sizes(model);
 
   return destroyAfter(pdf.loadPage(index), page => {
     keepShownText(pdf, page, model);
+    const isUnread = isUnreadable(model);
+    if (!isUnread) readUnknownSigns(pdf, model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
     const visible: Box = [0, 0, width, height];
@@ -65,6 +70,7 @@ export function scanPage<Result>(
       ...drawing,
       fills,
       watermarks,
+      isUnreadable: isUnread,
       comments: drawnComments(page, pageToLayout, nextId, visible),
       links: readLinks(page, pageToLayout),
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],

@@ -1,9 +1,9 @@
 // What text editing asks of a text run: where it stands in layout space, and how it looks.
-import { boxTagOf, hasSimulatedItalic } from '../../../shared/text/ownBoxes';
-import type { Paragraph, ParagraphLine, TextStyle } from '../../../shared/text/paragraphs';
-import { concat, point, transformRect, union, type Matrix, type Rect } from '../../base/geometry';
-import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
-import type { FontInfo } from '../../fonts/types';
+import { boxTagOf, hasSimulatedItalic } from '../../shared/text/ownBoxes';
+import type { Paragraph, ParagraphLine, TextStyle } from '../../shared/text/paragraphs';
+import { concat, point, transformRect, union, type Matrix, type Rect } from '../base/geometry';
+import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../content/model';
+import type { FontInfo } from '../fonts/types';
 
 /** With the page model's own runs. */
 export type PageParagraph = Paragraph<TextRun>;
@@ -24,6 +24,8 @@ export interface PlacedRun {
   bottom: number;
   /** A sum or a large bracket, which others may stand above and below. */
   isLargeSign?: boolean;
+  /** Those of a whole line that this stands for, from left to right. */
+  parts?: PlacedRun[];
 }
 
 export function placeRun(run: TextRun, userToLayout: Matrix): PlacedRun {
@@ -102,7 +104,7 @@ export function letterSpacing(run: TextRun): number {
 }
 
 /** Beside the usual words, how the fonts of TeX's documents say that they are bold or italic. */
-const BOLD_NAME = /black|heavy|demi|-Medi(Ital)?$|^(CM|SF)BX/i;
+const BOLD_NAME = /bold|black|heavy|demi|-Medi(Ital)?$|-(Bd|Blk)|^(CM|SF)BX/i;
 const ITALIC_NAME = /-[A-Za-z]*(Ital|Obli|It)$|^(CM|SF)(BX)?(TI|SL|MI)\d/;
 
 export function fontStyle({ bold, italic, baseName }: FontInfo): { bold: boolean; italic: boolean } {
