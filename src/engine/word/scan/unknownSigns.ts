@@ -5,7 +5,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { withLigatures } from '../../../mupdf/texLigatures';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
-import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../text/paragraphs/runs';
+import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { best, largest, sum } from '../measures/numbers';
 
