@@ -1,7 +1,7 @@
 // TeX's ligatures, where a file tells nothing but their places in the font: MuPDF takes those for control characters.
 import type { TextChar, TextLine } from '../shared/operations/core';
 
-const LIGATURE = /[\x0b-\x0f](?=\p{Ll})|(?<=\p{Ll})[\x1b-\x1f]|[\x1b-\x1f](?=\p{Ll})/gu;
+const LIGATURE = /[\x0b-\x0f](?=\p{Ll})|(?<=\p{Ll})[\x0b-\x0f](?=-)|(?<=\p{Ll})[\x1b-\x1f]|[\x1b-\x1f](?=\p{Ll})/gu;
 const LETTERS = ['ff', 'fi', 'fl', 'ffi', 'ffl'];
 
 /** The texts of glyphs that follow each other. */

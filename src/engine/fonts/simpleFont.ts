@@ -27,7 +27,12 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
   const isKnown = isKnownEncoding(info.encoding);
   // What the codes of such a font mean is written only inside its font program.
   const symbolicWithoutMap = Boolean(flags & FLAGS.symbolic) && !hasTexts && (!isKnown || (!isPresent(entry) && !metrics));
-  const textOf = (code: number) => toUnicode.texts.get(code) ?? (symbolicWithoutMap ? '' : (encoding.unicode.get(code) ?? ''));
+  function textOf(code: number): string {
+    const told = toUnicode.texts.get(code);
+    const named = encoding.unicode.get(code);
+    // Some programs map a ligature to nothing, and still name its glyph.
+    return told !== undefined && (told !== '\0' || !named) ? told : symbolicWithoutMap ? '' : (named ?? '');
+  }
 
   const firstChar = n(get(font, 'FirstChar'));
   const statedWidths = new Map(numbers(get(font, 'Widths')).map((width, index) => [firstChar + index, width * scale.x]));

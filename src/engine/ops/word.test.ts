@@ -1060,3 +1060,92 @@ test('the lines of an address stay apart, however long they are', async () => {
   const { texts } = await convert([{ content: line('Invoice', 72, 700) + lines.join('') }]);
   expect(texts.flatMap(text => text.split('\t'))).toEqual(['Invoice', 'Studio Karpathia', 'Str. Lung 55', '500035 Brasov']);
 });
+
+/** A Type 3 font whose glyphs say nothing of what they are, and 14 glyphs to a text size of 10. */
+const muteFont = (glyphs: Record<number, string>) => {
+  const codes = Object.keys(glyphs).map(Number);
+  const widths = Array.from({ length: 256 }, () => 500).join(' ');
+  const names = codes.map(code => `${code}/g${code}`).join(' ');
+  const drawn = codes.map((code, index) => `/g${code} ${pageObject(1) + 1 + index} 0 R`).join('');
+  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 0 0]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 0/LastChar 255/Widths[${widths}]/Encoding<</Differences[${names}]>>/CharProcs<<${drawn}>>>>`;
+  return { resources: `/Font<</F1 3 0 R/T ${reference()}>>`, objects: [font, ...codes.map(code => stream(glyphs[code]!))] };
+};
+
+test('signs without a character are known by their shape; others stand as boxes, and are counted', async () => {
+  const { resources, objects } = muteFont({
+    1: '600 0 d0 60 230 480 40 re f',
+    2: '600 0 d0 60 0 200 900 re 300 300 240 500 re f',
+  });
+  const sign = (code: number, x: number, y: number) => `BT /T 11 Tf ${x} ${y} Td <0${code}> Tj ET `;
+  const { texts, page } = await convertFile(
+    pdfOfPages(
+      [
+        {
+          content: `${line('Frost of', 72, 700)}${sign(1, 118, 700)}${line('7 degrees', 124, 700)}${line('Field', 72, 660)}${sign(2, 104, 660)}`,
+          resources,
+        },
+      ],
+      { objects },
+    ),
+  );
+  expect(texts.map(text => text.replace(/\s/g, ''))).toEqual(['Frostof−7degrees', 'Field□']);
+  expect(page.unreadSigns).toBe(1);
+});
+
+test('a page of letters that nobody can tell is a picture', async () => {
+  const { resources, objects } = muteFont(
+    Object.fromEntries([1, 2, 3, 4, 5].map(code => [code, `500 0 d0 0 0 ${80 * code} 500 re f`])),
+  );
+  const { page } = await convertFile(
+    pdfOfPages([{ content: 'BT /T 11 Tf 72 700 Td <010203040501020304050102030405> Tj ET', resources }], { objects }),
+  );
+  expect(page.scanned).toBe(true);
+});
+
+test('a pale tint stays pale, and the shadow around a white card is no ground', async () => {
+  const shadow = stream(
+    '.2 g 60 440 300 100 re f',
+    '/Type/XObject/Subtype/Form/BBox[0 0 595 842]/Group<</S/Transparency/CS/DeviceGray>>',
+  );
+  const { page, part } = await convertFile(
+    pdfOfPages(
+      [
+        {
+          content:
+            `q /Pale gs .1 .1 .6 rg 72 600 300 40 re f Q ${line('The office is closed.', 80, 615)}` +
+            `q /Soft gs 0 g 60 440 300 100 re f Q 1 g 64 444 292 92 re f 0 g ${line('Prices on demand.', 80, 490)}`,
+          resources: `/ExtGState<</Pale<</ca .1>>/Soft<</SMask<</S/Luminosity/G ${reference()}>>>>>>`,
+        },
+      ],
+      { objects: [shadow] },
+    ),
+  );
+  const fills = blocksOf(page).flatMap(block =>
+    block.type === 'table' ? block.cells.map(({ fill }) => fill?.map(value => Math.round(value * 100))) : [],
+  );
+  expect(fills).toEqual([[91, 91, 96]]);
+  expect(part('document')).not.toMatch(/w:fill="000000"/);
+});
+
+test('drawn lines that run on above header and footer leave no blank pages', async () => {
+  const pages = Array.from({ length: 4 }, (_, index) => ({
+    content: `.5 w 72 806 m 520 806 l S 72 40 m 520 40 l S ${line('Harbour report', 72, 790, 9)}${line(`Page ${index + 1}`, 72, 28, 9)}${line(SENTENCE, 72, index ? 740 : 800)}${line('More', 72, 80)}`,
+  }));
+  const { part } = await convert(pages);
+  const ruled = (name: string) => /<w:pBdr>/.test(part(name));
+  expect(['header1', 'footer1', 'document'].map(ruled)).toEqual([true, true, false]);
+  const [, top] = /<w:pgMar w:top="(\d+)"/.exec(part('document'))!;
+  expect(Number(top)).toBeGreaterThan(20 * (842 - 790));
+});
+
+test('short values stay beside their labels, though they begin small', async () => {
+  const rows = [
+    ['Spanish', 'mother tongue'],
+    ['English', 'fluent'],
+    ['Portuguese', 'very good'],
+  ];
+  const { texts } = await convert([
+    { content: rows.map(([label, value], row) => line(label!, 72, 700 - 13 * row) + line(value!, 150, 700 - 13 * row)).join('') },
+  ]);
+  expect(texts.flatMap(text => text.split('\t'))).toEqual(rows.flat());
+});

@@ -7,6 +7,7 @@ import { softEnds } from './layout/softEnds';
 import type { PageState } from './pageState';
 import { layoutBasis } from './paragraphs/layoutBasis';
 import { tabStops } from './paragraphs/lineText';
+import { isItemStart } from './paragraphs/listMarkers';
 import { fontStyle, letterSpacing, type PageLine, type PageParagraph } from './paragraphs/runs';
 
 export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
@@ -19,7 +20,7 @@ export function describePage({ revision, model, paragraphs }: PageState): PagePa
         return {
           ...paragraph,
           lines: paragraph.lines.map((line, index) => ({
-            ...describeLine(line),
+            ...describeLine(line, soft[index] === true),
             ...(soft[index] && { softEnd: true as const }),
           })),
         };
@@ -36,9 +37,12 @@ function isWatermark({ turned, lines }: PageParagraph): boolean {
   return Boolean(turned && lines[0]!.runs[0]!.formPath.some(name => name.startsWith(STAMP_PREFIX)));
 }
 
-function describeLine(line: PageLine): ParagraphLine {
+function describeLine(line: PageLine, isFull: boolean): ParagraphLine {
   const stops = line.direction === 'ltr' ? tabStops(line.runs, line.text) : undefined;
-  return { ...line, runs: line.runs.map(describeRun), stops };
+  // A full line was stretched: of its wide gaps, only the one behind an item's number is no space.
+  const isTab = (at: string) => !isFull || isItemStart(line.text.slice(0, Number(at)).trim());
+  const tabs = stops && Object.fromEntries(Object.entries(stops).filter(([at]) => isTab(at)));
+  return { ...line, runs: line.runs.map(describeRun), stops: tabs };
 }
 
 function describeRun(run: TextRun): ParagraphRun {

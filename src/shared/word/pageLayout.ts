@@ -187,4 +187,6 @@ export interface PageLayout {
   /** Stand where they stood on the page, and take no room from the text. */
   overlays?: WordPicture[];
   frame?: PageFrame;
+  /** How many signs stand as □, since neither the font nor their shape tells which they are. */
+  unreadSigns?: number;
 }

@@ -9,8 +9,8 @@ export interface CorpusFile {
   /** Empty for a file that opens without one. */
   password: string;
   ownerPassword?: string;
-  /** The words of its row in the manifest, such as "word-conversion". */
-  tags: string[];
+  /** The words of its row in the manifest, such as "word-conversion". None in a folder without one. */
+  tags?: string[];
 }
 
 const OPENABLE = /\.(pdf|png|jpe?g|webp|tiff?)$/i;
@@ -19,16 +19,16 @@ const AT_ONCE = Math.max(1, Math.min(4, availableParallelism() >> 1));
 /** A row of the manifest begins with a file's name; somewhere in it may stand "password=…" and "owner-password=…". */
 export function corpusFiles(folder: string): CorpusFile[] {
   const manifest = join(folder, 'MANIFEST.tsv');
-  const rows = existsSync(manifest) ? readFileSync(manifest, 'utf8').split('\n') : [];
+  const rows = existsSync(manifest) ? readFileSync(manifest, 'utf8').split('\n') : undefined;
   const names = readdirSync(folder).filter(name => OPENABLE.test(name));
   return names.sort().map(name => {
-    const row = rows.find(text => text.startsWith(`${name}\t`)) ?? '';
+    const row = rows?.find(text => text.startsWith(`${name}\t`)) ?? '';
     return {
       name,
       path: join(folder, name),
       password: /\spassword=(?!\(none)(\S+)/.exec(row)?.[1] ?? '',
       ownerPassword: /\sowner-password=(\S+)/.exec(row)?.[1],
-      tags: row.split(/\s+/),
+      tags: rows && row.split(/\s+/),
     };
   });
 }

@@ -1,6 +1,7 @@
-// Converts every file to Word. Of those tagged "word-conversion", LibreOffice lays out the first pages, and their words are
-// compared with the source's. Behind each name stands, for each page, how things side by side were written. Small files for
-// it lie in test/fixtures/word.
+// Converts every file to Word. LibreOffice lays out the first pages, and they are compared with the source's: their words and
+// signs, what stands beside what, blank pages and grounds. Of a folder with a manifest, only the files tagged "word-conversion"
+// are. Behind each name stands, for each page, how things side by side were written. Small files for it lie in
+// test/fixtures/word.
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -9,31 +10,55 @@ import { programFolder } from '../../../src/main/programFolder';
 import type { PageLayout } from '../../../src/shared/word/pageLayout';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
 import type { FileTrial } from '../frame/FileTrial';
-import { JudgedFile, runReader, type Word } from '../frame/JudgedFile';
-import { compareWords } from './compareWords';
+import { JudgedFile, runReader } from '../frame/JudgedFile';
+import { COARSE_SIDE, isBlank, wrongGrounds } from './compareLooks';
+import { compareWords, lostNeighbours, lostSigns } from './compareWords';
 
 const COMPARED_PAGES = 5;
+/** In half points. */
+const TINY = 8;
+const SIZED_TEXT = /<w:sz w:val="(\d+)"\/>(?:(?!<\/w:r>).)*?<w:t(?: [^>]*)?>([^<]*)<\/w:t>/gs;
 
 export async function checkWord(trial: FileTrial): Promise<void> {
   const { docId, pages } = trial.info;
   const convert = (count: number) => convertToWord(trial.act.bind(trial), { docId, pages: pages.slice(0, count) });
 
   await trial.attempt('convert all pages', async () => unpackWordFile((await convert(pages.length)).bytes));
-  if (!trial.file.tags.includes('word-conversion')) return;
+  if (trial.file.tags && !trial.file.tags.includes('word-conversion')) return;
   await trial.attempt('lay out the first pages', async () => {
     const { bytes, layouts } = await convert(COMPARED_PAGES);
-    const source = await Promise.all(layouts.map(({ index }) => trial.original.words(index)));
-    const paragraphs = wordParagraphs(unpackWordFile(bytes).get('word/document.xml')).map(({ text }) => text);
-    const figures = compareWords(source, await layOut(bytes, trial), paragraphs);
+    const { original, report, file } = trial;
+    const source = await Promise.all(layouts.map(({ index }) => original.words(index)));
+    const text = unpackWordFile(bytes).get('word/document.xml')!.toString();
+    const paragraphs = wordParagraphs(text).map(({ text }) => text);
+    const laidOut = await layOut(bytes, trial);
+    const result = await Promise.all(laidOut.pages.map((_, index) => laidOut.words(index)));
+    const figures = compareWords(source, result, paragraphs);
 
-    const measured = Object.entries(figures).filter(([, share]) => !Number.isNaN(share));
-    for (const [figure, share] of measured) trial.report.measure(figure, share);
-    console.log(
-      `${Object.values(figures)
-        .map(share => share.toFixed(2).padStart(6))
-        .join('')}  ${trial.file.name}  ${layouts.map(waysSideBySide).join(' ')}`,
-    );
+    const pictures = await Promise.all(layouts.map(({ index }) => original.picture(index, COARSE_SIDE)));
+    const seen = await Promise.all(laidOut.pages.map((_, index) => laidOut.picture(index, COARSE_SIDE)));
+    const signs = Object.entries(lostSigns(source, result)).map(([kind, count]) => [`signs lost: ${kind}`, count] as const);
+    const faults = {
+      'blank pages more': seen.filter(isBlank).length - pictures.filter(isBlank).length,
+      'pages too many': Math.max(0, laidOut.pages.length - layouts.length),
+      'grounds in wrong colours, in pages': wrongGrounds(pictures, seen),
+      'letters under four points': tinyLetters(text),
+      'signs that could not be read': layouts.reduce((sum, { unreadSigns = 0 }) => sum + unreadSigns, 0),
+      'words beside another than before': lostNeighbours(source, result).length,
+      ...Object.fromEntries(signs),
+    };
+
+    const measured = Object.entries({ ...figures, ...faults }).filter(([, value]) => !Number.isNaN(value));
+    for (const [figure, value] of measured) report.measure(figure, value);
+    const shares = Object.values(figures).map(share => share.toFixed(2).padStart(6));
+    const found = Object.entries(faults).flatMap(([fault, count]) => (count > 0 ? `${fault} ${Number(count.toFixed(2))}` : []));
+    console.log(`${shares.join('')}  ${file.name}  ${layouts.map(waysSideBySide).join(' ')}  ${found.join(', ')}`);
   });
+}
+
+function tinyLetters(xml: string): number {
+  const tiny = [...xml.matchAll(SIZED_TEXT)].filter(([, size]) => Number(size) < TINY);
+  return tiny.reduce((sum, [, , text]) => sum + text!.replace(/\s/g, '').length, 0);
 }
 
 /** How a page's things that stood side by side are written. */
@@ -49,8 +74,8 @@ function waysSideBySide(page: PageLayout): string {
   return used.join('+') || '-';
 }
 
-/** The words of each page, as LibreOffice sets the file. */
-async function layOut(bytes: ArrayBuffer, trial: FileTrial): Promise<Word[][]> {
+/** As LibreOffice sets the file. */
+async function layOut(bytes: ArrayBuffer, trial: FileTrial): Promise<JudgedFile> {
   const path = await trial.write(bytes, 'docx');
   // Those that have the measures of Word's own, so that the result does not depend on what is installed.
   await cp(join(programFolder, 'resources/fonts'), join(trial.folder, 'profile/user/fonts'), { recursive: true });
@@ -59,7 +84,8 @@ async function layOut(bytes: ArrayBuffer, trial: FileTrial): Promise<Word[][]> {
   const pdf = path.replace(/docx$/, 'pdf');
   const count = Number((await runReader('qpdf', ['--show-npages', pdf])).output.toString());
   if (!count) throw new Error('LibreOffice cannot read the file, or did not finish in time');
-  const pages = Array.from({ length: count }, () => trial.info.pages[0]!);
-  const laidOut = new JudgedFile(pdf, pages);
-  return Promise.all(pages.map((_, index) => laidOut.words(index)));
+  return new JudgedFile(
+    pdf,
+    Array.from({ length: count }, () => trial.info.pages[0]!),
+  );
 }

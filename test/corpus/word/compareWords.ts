@@ -1,8 +1,21 @@
-// How much of a source's words a laid-out Word file has, on which pages, and whether they flow.
+// How much of a source's words a laid-out Word file has, on which pages, whether they flow, and beside which others they stand.
+import { neighbours, stretches } from '../../../src/engine/word/measures/groups';
 import type { Word } from '../frame/JudgedFile';
 
 /** Chinese and Japanese lines break anywhere, so there each letter counts by itself. */
 const TOKEN = /[\u3040-\u30ff\u3400-\u9fff]|(?:(?![\u3040-\u30ff\u3400-\u9fff])[\p{L}\p{N}])+/gu;
+/** A label, or its value. More would be running text, whose lines break anew. */
+const MOST_CELL_WORDS = 5;
+/** Those that change what a number says, and those that parts of a text hang on. A hyphen may belong to a line's end. */
+const SIGNS = {
+  minus: /[\u2212\u2013]/g,
+  comparing: /[<>=\u2264\u2265\u2260\u2248~]/g,
+  reckoning: /[+\u00b1\u00d7\u00f7%]/g,
+  money: /\p{Sc}/gu,
+  arrow: /[\u2190-\u21ff]/g,
+  bracket: /[()[\]{}]/g,
+  other: /[\u00a7\u00a9\u00ae\u2122\u00b0&@#*/\\|\u2020\u2021\u2610-\u2612]/g,
+};
 
 const tokensOf = (text: string): string[] => text.normalize('NFKC').toLowerCase().match(TOKEN) ?? [];
 const tokensOn = (words: Word[] = []) => words.flatMap(({ text }) => tokensOf(text));
@@ -19,6 +32,49 @@ export function compareWords(source: Word[][], result: Word[][], paragraphs: str
     'files that keep their page count': Number(source.length === result.length),
     'wrapped lines that go on in one paragraph': seams.filter(seam => flowing.includes(` ${seam} `)).length / seams.length,
   };
+}
+
+/** The signs that the result lacks, by kind. */
+export function lostSigns(source: Word[][], result: Word[][]): Record<string, number> {
+  const [before, after] = [source, result].map(pages =>
+    pages
+      .flat()
+      .map(({ text }) => text.normalize('NFKC'))
+      .join(' '),
+  ) as [string, string];
+  const count = (text: string, sign: RegExp) => text.match(sign)?.length ?? 0;
+  return Object.fromEntries(
+    Object.entries(SIGNS).map(([kind, sign]) => [kind, Math.max(0, count(before, sign) - count(after, sign))]),
+  );
+}
+
+/** The words that stood beside another across a gap, as a value beside its label, and now stand beside none or a third. */
+export function lostNeighbours(source: Word[][], result: Word[][]): string[] {
+  const present = new Set(
+    result.flatMap(words => linesOf(words).flatMap(line => neighbours(line.flatMap(({ text }) => tokensOf(text))).map(String))),
+  );
+  return source
+    .flatMap(words => linesOf(words).flatMap(pairsAcrossGaps))
+    .map(String)
+    .filter(pair => !present.has(pair));
+}
+
+function pairsAcrossGaps(line: Word[]): [string, string][] {
+  const cells = stretches(line, ({ box }, cell) => box[0] - cell.at(-1)!.box[2] < box[3] - box[1]);
+  return neighbours(cells).flatMap(([label, value]): [string, string][] => {
+    const [last, first] = [tokensOn(label).at(-1), tokensOn(value)[0]];
+    return last && first && Math.min(label.length, value.length) <= MOST_CELL_WORDS ? [[last, first]] : [];
+  });
+}
+
+/** From the left. */
+function linesOf(words: Word[]): Word[][] {
+  const middle = ({ box }: Word) => (box[1] + box[3]) / 2;
+  const isLevel = (word: Word, [first]: Word[]) => middle(word) - middle(first!) < 0.4 * (first!.box[3] - first!.box[1]);
+  return stretches(
+    words.toSorted((a, b) => middle(a) - middle(b)),
+    isLevel,
+  ).map(line => line.sort((a, b) => a.box[0] - b.box[0]));
 }
 
 /** A word that the source divides at a line's end counts as both of its parts. */

@@ -1,6 +1,7 @@
 // Measures the lines of an edited paragraph. Letters that still follow each other keep their distances.
 import type { WordDivisions } from './dividedWords';
 import { isDot, type OldLetter, type OldLine } from './oldLetters';
+import { isItemStart } from '../paragraphs/listMarkers';
 import { seatsOf, type Level } from './sightOrder';
 import type { TypedLetter } from './typedLetters';
 
@@ -15,6 +16,8 @@ export interface SetLetter extends TypedLetter, Level {
 
 export interface Column extends WordDivisions {
   lines: readonly OldLine[];
+  /** For each line, whether it was full, so that the next goes on with its words. */
+  full: readonly boolean[];
   /** Some words run against the others. */
   isMixed: boolean;
   /** How wide each line may become. */
@@ -64,6 +67,8 @@ const LEAST_TIGHT = 0.9;
 const LEAST_SPACED = 0.8;
 /** In points. */
 export const SAME_END = 0.5;
+/** In letters: no number of an item is as long. */
+const LONGEST_START = 10;
 export const HYPHEN = /^[-\u00ad\u2010]$/;
 
 export const NO_STRAIN: Strain = { reach: 0, spaces: 1, letters: 1 };
@@ -131,7 +136,7 @@ export class LineSpacing {
     const oldSpaces = this.spacesBefore(old);
     if (oldSpaces === 0) return { fixed: gap, space: natural };
     if (spaces === 0) return { fixed: 0, space: 0 };
-    if (this.isTab(gap, old.line) || this.beginsHanging(old)) {
+    if (this.isTab(gap, old) || this.beginsHanging(old)) {
       const staysThere = old.line === line && this.column.side === 'left';
       return { fixed: gap, space: 0, stop: staysThere ? old.x - this.column.lines[old.line]!.left : undefined };
     }
@@ -157,18 +162,33 @@ export class LineSpacing {
     return line === 0 && second !== undefined && second.left > first!.left + SAME_END && Math.abs(x - second.left) <= SAME_END;
   }
 
-  private isTab(gap: number, line: number): boolean {
-    return gap > LEAST_TAB * this.column.size && gap > TAB_TO_SPACE * (this.meanSpaces[line] ?? 0);
+  private isTab(gap: number, letter: OldLetter): boolean {
+    if (!this.mayFollowTab(letter)) return false;
+    return gap > LEAST_TAB * this.column.size && gap > TAB_TO_SPACE * (this.meanSpaces[letter.line] ?? 0);
+  }
+
+  /** In a line that was full, however wide its spaces were made, only the number of an item has a tab behind it. */
+  private mayFollowTab({ line, place }: OldLetter): boolean {
+    const { lines, full } = this.column;
+    return (
+      !full[line] ||
+      isItemStart(
+        lines[line]!.letters.slice(0, Math.min(place, LONGEST_START))
+          .map(({ text }) => text)
+          .join(''),
+      )
+    );
   }
 
   private spacesOf({ letters }: OldLine): number[] {
-    const gaps = letters.flatMap(letter =>
+    const found = letters.flatMap(letter =>
       letter.beside && this.spacesBefore(letter) > 0 && !(isDot(letter) && isDot(letter.beside))
-        ? [letter.x - letter.beside.x - letter.beside.width]
+        ? [{ letter, gap: letter.x - letter.beside.x - letter.beside.width }]
         : [],
     );
-    const widest = Math.min(WIDEST_SPACE, Math.max(LEAST_TAB, (TAB_TO_SPACE * Math.min(...gaps)) / this.column.size));
-    return gaps.filter(gap => gap <= widest * this.column.size);
+    const narrowest = Math.min(...found.map(({ gap }) => gap));
+    const widest = Math.min(WIDEST_SPACE, Math.max(LEAST_TAB, (TAB_TO_SPACE * narrowest) / this.column.size));
+    return found.flatMap(({ letter, gap }) => (gap <= widest * this.column.size || !this.mayFollowTab(letter) ? [gap] : []));
   }
 }
 

@@ -96,6 +96,7 @@ export function fitParagraph(
   const frame = frameAsked();
   const setting: Column = {
     lines,
+    full: soft,
     isMixed: letters.some(letter => letter.level > 0),
     rooms: paragraph.lines.map((line, index) =>
       Math.min(standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line), edge - lines[index]!.left),

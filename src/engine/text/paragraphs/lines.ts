@@ -11,6 +11,7 @@ import { detachedMarker, startsItem, type Marker } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
 import type { Row, StoodPlaces } from './rows';
+import { withStretchedLinesWhole } from './stretchedLines';
 import { turnedLinesOf } from './turnedLines';
 import { boxAround, dominantOf, leftToRight, ownRise, placeRun, type PlacedRun } from './runs';
 
@@ -45,6 +46,8 @@ const THICKEST_RULE = 3;
 /** In text sizes: what stands so far behind a number that dots lead to is another column's. */
 const AFTER_NUMBER = 0.6;
 
+const withParts = (run: PlacedRun) => run.parts ?? [run];
+
 type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
 
 /** Sorted by baseline, then by left edge. */
@@ -60,7 +63,7 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const ofTurned = new Set(turned.flatMap(line => line.runs));
   const level = placed.filter(run => !ofTurned.has(run));
   const runs = withLargeSignsInLine(model, level).sort((a, b) => a.baseline - b.baseline || a.left - b.left);
-  const rows = rowsWithOwnLines(runs, stood);
+  const rows = withStretchedLinesWhole(rowsWithOwnLines(runs, stood), userToLayout);
 
   const hasRuling = rulingIndex(
     objects.flatMap(object => {
@@ -84,12 +87,12 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
 }
 
 function linesOfRow(model: PageModel, row: Row, isParted: IsParted): Line[] {
-  const pageRuns = row.filter(isPageRun);
+  const pageRuns = row.filter(isPageRun).flatMap(withParts);
   const rtl = pageRuns.length > 1 && lineDirection(pageRuns) === 'rtl';
   const marker = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
   const numberEnd = marker && !marker.isBullet && !rtl ? marker.runs.at(-1)!.run : undefined;
   const groups = groupsOf(row, marker?.isBullet ? marker.runs : [], isParted);
-  const lines = groups.map(group => lineOf(model, group, numberEnd));
+  const lines = groups.map(group => lineOf(model, group.flatMap(withParts), numberEnd));
   for (const line of lines) if (startsItem(line.text)) line.role = 'item';
   if (marker) noteMarker(lines, marker, rtl);
   return lines;

@@ -6,8 +6,11 @@ const BULLET_SIGN = /^[•◦▪‣●○■□▸►▶◆◇✓✔➢➤⁃∙
 const DASH_OR_STAR = /^[*\-–—]$/;
 const LONGEST_MARKER = 6;
 
-const isBulletMarker = (token: string) => DASH_OR_STAR.test(token) || BULLET_SIGN.test(token);
+export const isBulletMarker = (token: string) => DASH_OR_STAR.test(token) || BULLET_SIGN.test(token);
 export const isNumberMarker = (token: string) => /^\(?(\d{1,3}|[a-z]|[ivxlc]{2,5})[.)]$/i.test(token);
+/** What an item may begin with: the gap behind it is a tab, also in a line that was stretched. */
+export const isItemStart = (text: string) =>
+  /^\d{1,2}(\.\d{1,2})+\.?$/.test(text) || isBulletMarker(text) || isNumberMarker(text);
 /** Stricter than a marker, since it looks at running text. A year that ends a bracket there is no number of an item. */
 export const isListStart = (text: string) => /^([•◦▪‣*-]|\d{1,3}[.)])\s/.test(text);
 

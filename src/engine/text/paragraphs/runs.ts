@@ -24,6 +24,8 @@ export interface PlacedRun {
   bottom: number;
   /** A sum or a large bracket, which others may stand above and below. */
   isLargeSign?: boolean;
+  /** Those of a whole line that this stands for, from left to right. */
+  parts?: PlacedRun[];
 }
 
 export function placeRun(run: TextRun, userToLayout: Matrix): PlacedRun {
@@ -102,7 +104,7 @@ export function letterSpacing(run: TextRun): number {
 }
 
 /** Beside the usual words, how the fonts of TeX's documents say that they are bold or italic. */
-const BOLD_NAME = /black|heavy|demi|-Medi(Ital)?$|^(CM|SF)BX/i;
+const BOLD_NAME = /bold|black|heavy|demi|-Medi(Ital)?$|-(Bd|Blk)|^(CM|SF)BX/i;
 const ITALIC_NAME = /-[A-Za-z]*(Ital|Obli|It)$|^(CM|SF)(BX)?(TI|SL|MI)\d/;
 
 export function fontStyle({ bold, italic, baseName }: FontInfo): { bold: boolean; italic: boolean } {

@@ -30,14 +30,16 @@ const LEAST_ROOM = 144;
 /** The widest that Word allows. */
 const MOST_BORDER_SPACE = 31;
 
-export function geometryOf(pages: PageLayout[]): SectionGeometry {
+/** No text begins above `highest`. */
+export function geometryOf(pages: PageLayout[], highest: number): SectionGeometry {
   const { width, height, frame } = pages[0]!;
-  const geometry = { width, height, ...marginsOf(pages, width, height) };
+  const geometry = { width, height, ...marginsOf(pages, highest) };
   const hasSameFrame = (page: PageLayout) => page.frame?.rect.every((edge, side) => isNear(edge, frame!.rect[side]!, 2));
   return frame && pages.every(hasSameFrame) ? framed(geometry, frame) : geometry;
 }
 
-function marginsOf(pages: PageLayout[], width: number, height: number): Pick<SectionGeometry, 'margins' | 'freeFoot'> {
+function marginsOf(pages: PageLayout[], highest: number): Pick<SectionGeometry, 'margins' | 'freeFoot'> {
+  const { width, height } = pages[0]!;
   const isInFlow = (block: WordBlock) => !(block.type === 'picture' && block.float) && !(isParagraph(block) && block.side);
   const blocks = pages.flatMap(page => (page.scanned ? [] : blocksOf(page))).filter(isInFlow);
   if (!blocks.length) {
@@ -46,7 +48,7 @@ function marginsOf(pages: PageLayout[], width: number, height: number): Pick<Sec
   }
   const [xs, ys] = [blocks.flatMap(edgesOf), blocks.flatMap(extent)];
   const left = clamp(smallest(xs) - 0.5, 0, width - LEAST_ROOM);
-  const top = clamp(smallest(ys) - 0.5, 0, height - LEAST_ROOM);
+  const top = clamp(Math.max(smallest(ys) - 0.5, highest), 0, height - LEAST_ROOM);
   const below = height - largest(ys);
   const bottom = clamp(PRINTABLE_MARGIN, below - SLACK.wanted, below - SLACK.least);
   const margins = {

@@ -5,6 +5,7 @@ import type { LetterWidths } from '../fit/LetterWidths';
 import { paragraphsOf } from '../measures/blocks';
 import { BLACK } from '../measures/colours';
 import { stretches } from '../measures/groups';
+import { headerEnd } from '../structure/runningLines';
 import type { ShapedDocument } from '../structure/shapeDocument';
 import { Body } from './Body';
 import { Hyphens } from './Hyphens';
@@ -40,7 +41,7 @@ export async function writeDocx(shaped: ShapedDocument, { title, widths, step }:
   );
   let done = 0;
   for (const group of groups) {
-    const geometry = geometryOf(group);
+    const geometry = geometryOf(group, headerEnd(shaped));
     for (const page of group) {
       body.addPage(page, geometry);
       await step?.(++done, pages.length);

@@ -3,6 +3,7 @@
 import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, intersect } from '../../base/geometry';
 import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../measures/boxes';
+import { isWhite } from '../measures/colours';
 import { isNear } from '../measures/numbers';
 import type { Fill, LayoutTools, PagePrimitives } from '../scan/primitives';
 import { joinFills } from './joinFills';
@@ -55,6 +56,12 @@ function isTableRow(fill: Fill, fills: Fill[], paragraphs: WordParagraph[]): boo
   if (!fills.some(other => other !== fill && isNextRow(other))) return false;
   const held = paragraphs.flatMap(({ lines }) => lines).filter(({ bbox }) => holdsCentre(fill.rect, bbox));
   return held.some(line => held.some(other => other !== line && isNear(other.baseline, line.baseline, 2)));
+}
+
+/** What is painted through a soft mask gets the colour that the page shows there. The shadow around a white card shows none. */
+export function withoutFadedFills({ fills }: PagePrimitives, { colourBehind }: LayoutTools): Fill[] {
+  const seen = fills.map(fill => (fill.isMasked ? { ...fill, color: colourBehind(fill.rect) } : fill));
+  return seen.filter(({ isMasked, color }) => !isMasked || !isWhite(color));
 }
 
 /** A nearly clear picture on a line of text is that text's shadow. */

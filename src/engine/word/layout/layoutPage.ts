@@ -1,18 +1,19 @@
 // Lays out one scanned page: runs the passes in their order, and cuts what they leave into bands.
 import type { Box, LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
-import { isParagraph, paragraphsInCells } from '../measures/blocks';
+import { isParagraph, paragraphsInCells, paragraphsOf } from '../measures/blocks';
 import { byTop, inside, isEmpty } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { best, largest, smallest } from '../measures/numbers';
-import { paragraphText } from '../measures/texts';
+import { paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
+import { UNREAD } from '../scan/unknownSigns';
 import { wordFont } from '../scan/wordFonts';
 import { bandsOf, singleBand } from './bands';
 import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
-import { takeGround, withoutShadows } from './ground';
+import { takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
 import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitAtWideSteps, splitFigures } from './paragraphs/cuts';
@@ -42,13 +43,25 @@ const LONGEST_PLACED_VALUE = 5000;
 
 /** Uses the primitives up: their records are changed on the way. */
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  return fitIntoWord(layoutAsDrawn(primitives, index, tools));
+  return fitIntoWord(showUnreadSigns(layoutAsDrawn(primitives, index, tools)));
+}
+
+/** Those within pictures are seen as they are. Changes the page. */
+function showUnreadSigns(page: PageLayout): PageLayout {
+  let unreadSigns = 0;
+  for (const run of paragraphsOf(page).flatMap(runsOf)) {
+    const pieces = run.text.split(UNREAD);
+    unreadSigns += pieces.length - 1;
+    run.text = pieces.join('□');
+  }
+  return unreadSigns ? { ...page, unreadSigns } : page;
 }
 
 function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
   const { width, height, rules } = primitives;
   const { nextId } = tools;
   primitives.pictures = withoutShadows(primitives);
+  primitives.fills = withoutFadedFills(primitives, tools);
   const content = kindOfPage(primitives, tools);
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
 

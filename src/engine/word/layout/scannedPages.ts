@@ -18,6 +18,7 @@ const MUCH_MORE = 2;
 
 export function kindOfPage(primitives: PagePrimitives, tools: LayoutTools): PageKind {
   const { paragraphs, pictures, width, height } = primitives;
+  if (primitives.isUnreadable) return { kind: 'scanned', picture: wholePicture(primitives, tools) };
   const visible = paragraphs.filter(({ invisible }) => !invisible);
   const hidden = paragraphs.filter(({ invisible }) => invisible);
   const letters = lettersIn(visible);

@@ -14,6 +14,8 @@ export interface Rule extends Border {
 export interface Fill {
   rect: Box;
   color: Colour;
+  /** Painted through a soft mask, so that the page may show another colour, or none. */
+  isMasked?: boolean;
 }
 
 /** The extent of anything else that is drawn. */
@@ -47,6 +49,8 @@ export interface PagePrimitives extends Drawing {
   paragraphs: WordParagraph[];
   links: Link[];
   watermarks: Box[];
+  /** Its text can be seen, but not read. */
+  isUnreadable: boolean;
   comments: WordPicture[];
   /** The values of form fields, and typed text boxes. */
   fields: WordParagraph[];

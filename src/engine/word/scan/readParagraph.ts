@@ -3,7 +3,7 @@ import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { transformRect, type Matrix } from '../../base/geometry';
 import type { PageModel, TextRun } from '../../content/model';
-import { colourGap, INVISIBLE_MODE, type PageLine, type PageParagraph } from '../../text/paragraphs/runs';
+import { colourGap, fontStyle, INVISIBLE_MODE, type PageLine, type PageParagraph } from '../../text/paragraphs/runs';
 import { RIGHT_TO_LEFT } from '../../text/scripts';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { boxAround, holds, holdsCentre } from '../measures/boxes';
@@ -22,7 +22,6 @@ export interface TextSetting {
 /** A stretch of one source run, as far as it lies on the page. */
 type Placed = Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>;
 
-const HEAVY = /bold|black|heavy|demi|No9L-Medi|-Bd|-Blk|^(CM|SF)BX/i;
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 const OUTLINE_MODES = [1, 5];
 const FILL_AND_STROKE_MODE = 2;
@@ -198,11 +197,12 @@ function sameLook(a: WordRun, b: WordRun): boolean {
 
 function lookOf(run: TextRun, fonts: PageModel['fonts']) {
   const font = fonts.get(run.fontKey);
+  const { bold, italic } = font ? fontStyle(font) : { bold: false, italic: false };
   return {
     ...wordFont(font),
     size: run.userSize,
-    bold: font?.bold || HEAVY.test(font?.baseName ?? '') || run.renderMode === FILL_AND_STROKE_MODE,
-    italic: font?.italic || hasSimulatedItalic(run),
+    bold: bold || run.renderMode === FILL_AND_STROKE_MODE,
+    italic: italic || hasSimulatedItalic(run),
     color: colourOf(run),
   };
 }

@@ -1,7 +1,7 @@
 // Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
 import type { Device, Path, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
-import type { Box, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
 import { expansion, isEmpty } from '../measures/boxes';
 import { NO_STROKE, toRGB, withListener } from './devices';
@@ -28,6 +28,10 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
   const clips = [visible];
   const clip = () => clips.at(-1)!;
   const pushClip = (box: Box) => clips.push(intersect(clip(), box));
+  /** The clips that are soft masks, by their places among the others. */
+  const masks: number[] = [];
+  /** Of the groups around what is being drawn. */
+  const opacities = [1];
   /** Of the tiles and soft masks that are being drawn: what they hold does not stand on the page as such. */
   let depth = 0;
 
@@ -35,10 +39,14 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
     if (depth === 0 && drawing.pictures.length) drawing.paintsOverPictures = true;
   }
 
-  function onPath(path: Path, ctm: Matrix, alpha: number, paint: Paint): void {
+  function onPath(path: Path, ctm: Matrix, ownAlpha: number, { color, stroke }: Paint): void {
+    const alpha = ownAlpha * opacities.at(-1)!;
     if (depth > 0 || alpha <= FAINTEST) return;
     notePaint();
-    sortPath(walkPath(path, ctm), paint, clip(), drawing);
+    const before = drawing.fills.length;
+    const onPaper = color.map(channel => 1 - alpha * (1 - channel)) as Colour;
+    sortPath(walkPath(path, ctm), { color: onPaper, stroke }, clip(), drawing);
+    if (masks.length) for (const fill of drawing.fills.slice(before)) fill.isMasked = true;
   }
 
   function onShape(box: Box): void {
@@ -66,10 +74,16 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
     clipText: (text, ctm) => pushClip(text.getBounds(NO_STROKE, ctm)),
     clipStrokeText: (text, stroke, ctm) => pushClip(text.getBounds(stroke, ctm)),
     clipImageMask: (_image, ctm) => pushClip(transformRect(UNIT_SQUARE, ctm)),
-    popClip: () => clips.length > 1 && clips.pop(),
+    popClip() {
+      if (clips.length > 1) clips.pop();
+      if (masks.at(-1) === clips.length) masks.pop();
+    },
+    beginGroup: (_area, _space, _isolated, _knockout, _mode, alpha) => opacities.push(opacities.at(-1)! * alpha),
+    endGroup: () => opacities.length > 1 && opacities.pop(),
     beginMask: () => depth++,
     endMask() {
       depth = Math.max(0, depth - 1);
+      masks.push(clips.length);
       pushClip(clip()); // a mask ends with a `popClip` of its own
     },
     beginTile(area, _view, _xStep, _yStep, ctm) {

@@ -13,6 +13,7 @@ import { detectParagraphs } from '../../text/paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../../text/paragraphs/layoutBasis';
 import { INVISIBLE_MODE } from '../../text/paragraphs/runs';
 import { trueTextColours } from '../../text/paragraphs/trueTextColours';
+import { trueType3Sizes } from '../../text/paragraphs/trueType3Sizes';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
 import { colourBehind, renderGround } from './ground';
@@ -24,6 +25,7 @@ import { render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { tickBoxesToText } from './tickBoxes';
+import { isUnreadable, readUnknownSigns } from './unknownSigns';
 import { takeWatermarks } from './watermarks';
 
 /** The tools work until `use` returns. */
@@ -34,9 +36,12 @@ export function scanPage<Result>(
 ): Result {
   const model = interpretPage(pdf, index);
   trueTextColours(pdf, index, model);
+  trueType3Sizes(model);
 
   return destroyAfter(pdf.loadPage(index), page => {
     keepShownText(pdf, page, model);
+    const isUnread = isUnreadable(model);
+    if (!isUnread) readUnknownSigns(pdf, model);
     const { userToLayout, width, height } = layoutBasis(model);
     const pageToLayout = concat(invert(model.userToPage), userToLayout);
     const visible: Box = [0, 0, width, height];
@@ -65,6 +70,7 @@ export function scanPage<Result>(
       ...drawing,
       fills,
       watermarks,
+      isUnreadable: isUnread,
       comments: drawnComments(page, pageToLayout, nextId, visible),
       links: readLinks(page, pageToLayout),
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],

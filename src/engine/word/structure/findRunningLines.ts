@@ -1,4 +1,4 @@
-// Finds the lines that repeat at the top and bottom of the pages, and the page numbers in them.
+// Finds the lines that repeat at the top and bottom of the pages, drawn ones too, and the page numbers in them.
 import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
 import { middleX } from '../measures/boxes';
@@ -31,19 +31,21 @@ type Side = 'all' | 'odd' | 'even';
 
 const DIGITS = new RegExp(`(${DIGIT}+)`, 'g');
 const FEWEST_OCCURRENCES = 3;
+/** In points: nothing but its height tells one drawn line from another. */
+const SAME_HEIGHT = 2;
 /** The first page may carry the number 0, but none below. */
 const LEAST_OFFSET = -1;
 
-export const baselineOf = ({ paragraph }: RunningLine) => paragraph.lines[0]!.baseline;
+export const baselineOf = ({ paragraph }: RunningLine) => paragraph.lines[0]?.baseline ?? paragraph.bbox[1];
 const isOdd = (page: number) => page % 2 === 0;
 
 export function findRunningLines(pages: PageLayout[], zone: Zone): RunningLine[] {
   const candidates = pages.flatMap((layout, page) =>
     textsOf(blocksOf(layout))
       .filter(({ bbox }) => (zone === 'header' ? bbox[3] <= 0.15 * layout.height : bbox[1] >= 0.85 * layout.height))
-      .filter(({ lines, field }) => lines.length >= 1 && lines.length <= 2 && !field)
+      .filter(({ lines, field }) => lines.length <= 2 && !field)
       .map(paragraph => ({ page, paragraph, text: paragraphText(withMarkerAsText(paragraph)).trim() }))
-      .filter(({ text }) => text),
+      .filter(({ paragraph, text }) => text || paragraph.rule),
   );
   return groupBy(candidates, ({ text }) => text.replace(DIGITS, '#').replace(/\s+/g, ' ').toLowerCase())
     .flatMap(atOnePlace)
@@ -64,8 +66,9 @@ export function textsOf(blocks: WordBlock[]): WordParagraph[] {
 function atOnePlace(group: Occurrence[]): Occurrence[][] {
   if (!group[0]) return [];
   const first = group[0].paragraph.bbox;
-  const isThere = ({ paragraph: { bbox } }: Occurrence) =>
-    isNear(bbox[0], first[0], 6) || isNear(bbox[2], first[2], 6) || isNear(middleX(bbox), middleX(first), 6);
+  const isThere = ({ paragraph: { bbox, rule } }: Occurrence) =>
+    (!rule || isNear(bbox[1], first[1], SAME_HEIGHT)) &&
+    (isNear(bbox[0], first[0], 6) || isNear(bbox[2], first[2], 6) || isNear(middleX(bbox), middleX(first), 6));
   return [group.filter(isThere), ...atOnePlace(group.filter(occurrence => !isThere(occurrence)))];
 }
 

@@ -1,9 +1,9 @@
 // Takes the lines that repeat at the top and bottom of the pages out of them, as header and footer.
 import type { Box, PageLayout, TabStop, WordBlock, WordParagraph } from '../../../shared/word/pageLayout';
-import { isRowOfTexts } from '../measures/blocks';
+import { extent, isRowOfTexts } from '../measures/blocks';
 import { boxAround, byLeft, middleX } from '../measures/boxes';
 import { stretches } from '../measures/groups';
-import { isNear } from '../measures/numbers';
+import { isNear, largest } from '../measures/numbers';
 import { runsOf, tabBefore } from '../measures/texts';
 import { baselineOf, findRunningLines, textsOf, type RunningLine } from './findRunningLines';
 
@@ -53,6 +53,11 @@ export function takeRunningLines(pages: PageLayout[]): RunningParts {
   };
 }
 
+/** How far down the headers reach. Below it begins the text, or each page would push its own over to the next. */
+export function headerEnd({ header, first, even }: RunningParts): number {
+  return largest([0, ...[header, first?.header, even?.header].flatMap(rows => (rows ?? []).flatMap(extent))]);
+}
+
 /** What stands on the page at this position. */
 export function runningOn(index: number, { first, even, firstNumber = 1, ...usual }: RunningParts): RunningRows {
   if (index === 0 && first) return first;
@@ -62,7 +67,10 @@ export function runningOn(index: number, { first, even, firstNumber = 1, ...usua
 function rowsOf(lines: RunningLine[], pages: PageLayout[]): WordParagraph[] | undefined {
   if (!lines[0]) return undefined;
   const { width } = pages[lines[0].occurrences[0]!.page]!;
-  const rows = stretches(lines, (line, [first]) => isNear(baselineOf(line), baselineOf(first!), 2));
+  const isText = ({ paragraph }: RunningLine) => !paragraph.rule;
+  const isLevel = (line: RunningLine, [first]: RunningLine[]) =>
+    isText(line) && isText(first!) && isNear(baselineOf(line), baselineOf(first!), 2);
+  const rows = stretches(lines, isLevel);
   return rows.map(row => oneLine(row.map(({ paragraph }) => paragraph).sort(byLeft), width));
 }
 

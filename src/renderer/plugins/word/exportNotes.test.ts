@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { exportNotes } from './exportNotes';
 
-test('scans whose text was recognised are no pictures; pages that were left out are named', () => {
-  expect(exportNotes([{}, { scanned: true, recognised: true }], [])).toEqual([]);
-  expect(exportNotes([{ scanned: true }, { scanned: true }], [2, 5, 9])).toEqual([
+test('scans whose text was recognised are no pictures; pages that were left out are named, and signs that stand as boxes', () => {
+  expect(exportNotes([{ index: 0 }, { index: 1, scanned: true, recognised: true }], [])).toEqual([]);
+  expect(exportNotes([{ index: 0 }, { index: 2, unreadSigns: 4 }, { index: 3, unreadSigns: 8 }], [])).toEqual([
+    '12 signs could not be read, first on page 3. They stand as □ in the Word file.',
+  ]);
+  const scans = [0, 1].map(index => ({ index, scanned: true as const }));
+  expect(exportNotes(scans, [2, 5, 9])).toEqual([
     '2 pages are pictures of text: they are in the Word file as pictures.',
     'Pages 2, 5 and 9 could not be read and were left out.',
   ]);

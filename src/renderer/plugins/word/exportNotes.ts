@@ -2,11 +2,20 @@
 import type { PageLayout } from '../../../shared/word/pageLayout';
 
 /** `leftOut` holds page numbers. */
-export function exportNotes(pages: Pick<PageLayout, 'scanned' | 'recognised'>[], leftOut: number[]): string[] {
+export function exportNotes(
+  pages: Pick<PageLayout, 'index' | 'scanned' | 'recognised' | 'unreadSigns'>[],
+  leftOut: number[],
+): string[] {
   const notes: string[] = [];
   const pictures = pages.filter(page => page.scanned && !page.recognised).length;
   if (pictures === 1) notes.push('1 page is a picture of text: it is in the Word file as a picture.');
   if (pictures > 1) notes.push(`${pictures} pages are pictures of text: they are in the Word file as pictures.`);
+  const unread = pages.filter(page => page.unreadSigns);
+  const signs = unread.reduce((sum, page) => sum + page.unreadSigns!, 0);
+  if (unread[0]) {
+    const [count, stand] = signs === 1 ? ['1 sign', 'It stands'] : [`${signs} signs`, 'They stand'];
+    notes.push(`${count} could not be read, first on page ${unread[0].index + 1}. ${stand} as □ in the Word file.`);
+  }
   if (leftOut.length)
     notes.push(`${pagesText(leftOut)} could not be read and ${leftOut.length === 1 ? 'was' : 'were'} left out.`);
   return notes;

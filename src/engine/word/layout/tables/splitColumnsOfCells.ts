@@ -15,6 +15,8 @@ const MOST_ENTRY_LINES = 3;
 /** A heading above the entries is shorter. */
 const WORDS_OF_PROSE = 5;
 const MEAN_WORDS = 5;
+/** On average, the words of lines that can be nothing but entries. */
+const SHORT_ENTRY = 2.5;
 /** In text sizes. */
 const LEAST_ROW_STEP = 1.5;
 const LEAST_WIDER = 0.05;
@@ -164,6 +166,8 @@ export function cellLines(paragraph: WordParagraph): boolean {
   const texts = paragraph.lines.map(line => lineText(line).trim());
   if (texts.some(text => wordCount(text) > MOST_WORDS) || texts.join(' ').split(/\s+/).length > MEAN_WORDS * texts.length)
     return false;
+  // Values such as "fluent" and "very good" often begin small.
+  if (texts.join(' ').split(/\s+/).length <= SHORT_ENTRY * texts.length) return true;
   const goingOn = neighbours(texts).filter(([above, text]) => /^\p{Ll}/u.test(text) || ENDS_IN_HYPHEN.test(above));
   return goingOn.length <= 0.3 * (texts.length - 1);
 }

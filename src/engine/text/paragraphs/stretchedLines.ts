@@ -1,0 +1,185 @@
+// Finds the lines of justified text that were stretched to fill their column. However wide their gaps are, no column begins in
+// them: each becomes one piece of its row before columns are looked for.
+import { gapsBefore } from '../../../shared/text/wordGaps';
+import { point } from '../../base/geometry';
+import type { PlacedLetter } from '../../../shared/text/placedLetters';
+import type { Matrix } from '../../base/geometry';
+import { lineDirection } from './lineText';
+import { isBulletMarker, isNumberMarker } from './listMarkers';
+import { isPageRun, type Row } from './rows';
+import { boxAround, dominantOf, glyphSpans, leftToRight, type PlacedRun } from './runs';
+import { indexBy } from './sortedLists';
+
+/** In points: how far apart the ends of lines in one column may lie. */
+const SAME_END = 1.5;
+// All others in text sizes.
+const NARROWEST_COLUMN = 6;
+const DEEPEST_INDENT = 3;
+/** How far away a line is that shows how wide the column is, and how far below the next one. */
+const COLUMN_REACH = 14;
+const NEXT_LINE = 2;
+/** Words that stand closer are one line, whatever else there is. */
+const CLOSE = 0.6;
+/** So wide may the gaps be between words that stand evenly, if there are enough of them. */
+const WIDEST_EVEN = 1.2;
+const EVEN_WORDS = 4;
+/** How much wider the widest gap of a stretched line is than its narrowest. */
+const ALIKE = { times: 1.4, plus: 0.1 };
+const SPACE = 0.25;
+/** The share of its column that a line fills with its words. */
+const LEAST_FILLED = 0.5;
+/** A word that only just didn't fit. */
+const TO_SPARE = 0.5;
+
+/** Along the line, from where its reading begins. */
+interface Stretch {
+  start: number;
+  end: number;
+}
+
+interface Word extends Stretch {
+  text: string;
+  /** The runs that draw it, wholly or in part. */
+  runs: Set<PlacedRun>;
+}
+
+interface Words {
+  row: Row;
+  words: Word[];
+  baseline: number;
+  size: number;
+  isTurned: boolean;
+}
+
+/** The rows with each stretched line as one run. Its own runs are its `parts`. */
+export function withStretchedLinesWhole(rows: readonly Row[], userToLayout: Matrix): Row[] {
+  const read = rows.map(row => wordsOf(row, userToLayout));
+  const linesNear = indexBy(
+    read.filter(({ words }) => words.length > 0),
+    ({ baseline }) => baseline,
+  );
+  const columns = new Map(read.map(line => [line, columnsShownBy(line)]));
+  return read.map(line => {
+    const { row, words, baseline, size, isTurned } = line;
+    if (words.length < 2) return row;
+    const near = [...linesNear(baseline, COLUMN_REACH * size)].filter(other => other !== line && other.isTurned === isTurned);
+    const below = near.filter(other => other.baseline > baseline + 0.3 * size && other.baseline <= baseline + NEXT_LINE * size);
+    const wide = near.flatMap(other => columns.get(other)!).sort((a, b) => b.end - b.start - (a.end - a.start));
+    let whole = row;
+    let free = words;
+    for (const column of wide) {
+      const filling = free.length > 1 && wordsFilling(free, column, size);
+      if (!filling || !isStretched(filling, column, below, size)) continue;
+      whole = joined(whole, new Set(filling.flatMap(word => [...word.runs])));
+      const left = new Set(whole);
+      free = free.filter(word => [...word.runs].every(run => left.has(run)));
+    }
+    return whole;
+  });
+}
+
+function wordsOf(row: Row, userToLayout: Matrix): Words {
+  const runs = leftToRight(row.filter(isPageRun));
+  const isTurned = lineDirection(runs) === 'rtl';
+  const letters = runs.flatMap(placed => lettersOf(placed, userToLayout, isTurned)).sort((a, b) => a.start - b.start);
+  const words: Word[] = [];
+  const gaps = gapsBefore(letters);
+  let isOpen = false;
+  letters.forEach(({ text, start, end, placed }, index) => {
+    if (!text.trim()) {
+      isOpen = false;
+      return;
+    }
+    const last = words.at(-1);
+    if (last && isOpen && gaps[index] === 'none') {
+      last.end = Math.max(last.end, end);
+      last.text += text;
+      last.runs.add(placed);
+    } else words.push({ text, start, end, runs: new Set([placed]) });
+    isOpen = true;
+  });
+  // Not that of a small note in the margin.
+  const size = runs.length > 0 ? dominantOf(runs).size : 0;
+  return { row, words, baseline: row[0]!.baseline, size, isTurned };
+}
+
+function lettersOf(placed: PlacedRun, userToLayout: Matrix, isTurned: boolean): (PlacedLetter & { placed: PlacedRun })[] {
+  const { run, size, baseline } = placed;
+  const spans = glyphSpans(run);
+  const shift = point(run.glyphs[0]!.origin, userToLayout)[0] - spans[0]![0];
+  return spans.map(([from, to], index) => {
+    const [start, end] = isTurned ? [-to - shift, -from - shift] : [from + shift, to + shift];
+    return { text: run.glyphs[index]!.unicode || '\ufffd', start, end, size, baseline, placed };
+  });
+}
+
+const isWide = ({ start, end }: Stretch, size: number) => end - start >= NARROWEST_COLUMN * size;
+
+/** Its words that stand close, or evenly. */
+function columnsShownBy({ words, size }: Words): Stretch[] {
+  const stretchesUpTo = (gap: number) => {
+    const stretches: Word[][] = [];
+    for (const word of words) {
+      const last = stretches.at(-1)?.at(-1);
+      if (last && word.start - last.end <= gap * size) stretches.at(-1)!.push(word);
+      else stretches.push([word]);
+    }
+    return stretches;
+  };
+  const areLoose = (some: Word[]) => Math.min(...gapsOf(some)) > 1.01 * CLOSE * size;
+  const even = stretchesUpTo(WIDEST_EVEN).filter(some => some.length >= EVEN_WORDS && areAlike(some, size) && areLoose(some));
+  return [...stretchesUpTo(CLOSE), ...even]
+    .map(some => ({ start: some[0]!.start, end: some.at(-1)!.end }))
+    .filter(stretch => isWide(stretch, size));
+}
+
+/** No dots that lead to a page number, nor the signs of a form. */
+const isText = (words: readonly Word[]) =>
+  words.some(({ text }) => text.length > 1) && words.filter(({ text }) => /^[.\u2026]+$/.test(text)).length < 2;
+
+const gapsOf = (words: readonly Word[]) => words.slice(1).map(({ start }, index) => start - words[index]!.end);
+
+function areAlike(words: readonly Word[], size: number): boolean {
+  const gaps = gapsOf(words);
+  return Math.max(...gaps) <= ALIKE.times * Math.min(...gaps) + ALIKE.plus * size;
+}
+
+/** All that stand in the column, if they reach from its one end to its other. The first line of a paragraph begins further in. */
+function wordsFilling(words: readonly Word[], { start, end }: Stretch, size: number): Word[] | undefined {
+  const inside = words.filter(word => word.end > start + SAME_END && word.start < end - SAME_END);
+  const [first, last] = [inside[0], inside.at(-1)];
+  if (!first || first.start < start - SAME_END || first.start > start + DEEPEST_INDENT * size) return undefined;
+  return Math.abs(last!.end - end) <= SAME_END ? inside : undefined;
+}
+
+function isStretched(words: Word[], column: Stretch, below: readonly Words[], size: number): boolean {
+  // What an item begins with may stand apart from its text.
+  if (words.length > 2 && (isBulletMarker(words[0]!.text) || (isNumberMarker(words[0]!.text) && !areAlike(words, size))))
+    words.shift();
+  if (words.length < 2 || !areAlike(words, size) || !isText(words)) return false;
+  const next = below
+    .map(({ words }) => words.find(word => word.end > column.start + SAME_END && word.start < column.end - SAME_END))
+    .find(word => word !== undefined);
+  const width = words.reduce((sum, { start, end }) => sum + end - start + SPACE * size, 0);
+  if (!next) return words.length > 2 && width >= LEAST_FILLED * (column.end - column.start);
+  return width + next.end - next.start > column.end - words[0]!.start - TO_SPARE * size;
+}
+
+/** With the blanks between them that runs of their own draw. */
+function joined(row: Row, drawn: ReadonlySet<PlacedRun>): Row {
+  const [left, , right] = boxAround([...drawn]);
+  const isPart = (run: PlacedRun) =>
+    drawn.has(run) || (isPageRun(run) && !run.text.trim() && run.left >= left && run.right <= right);
+  const parts = leftToRight(row.filter(isPart));
+  const [boxLeft, top, boxRight, bottom] = boxAround(parts);
+  const whole = {
+    ...parts.at(-1)!,
+    left: boxLeft,
+    top,
+    right: boxRight,
+    bottom,
+    text: parts.map(({ text }) => text).join(''),
+    parts,
+  };
+  return [...row.filter(run => !parts.includes(run)), whole];
+}

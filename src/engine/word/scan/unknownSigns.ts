@@ -1,0 +1,157 @@
+// Knows by their shape the signs for which a font gives no character, such as the minus of many formulas. Left out, they would
+// change what a number says.
+import type { Font, PDFDocument } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { mupdf } from '../../../mupdf/library';
+import { withLigatures } from '../../../mupdf/texLigatures';
+import type { Glyph, PageModel, TextRun } from '../../content/model';
+import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../text/paragraphs/runs';
+import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
+import { best, largest, sum } from '../measures/numbers';
+
+/** Stands for a sign that leaves ink, and that nobody can tell. No text holds it. */
+export const UNREAD = '\ufffe';
+
+const isUnknown = ({ unicode }: Pick<Glyph, 'unicode'>) => /^[\0-\x08\x0b-\x1f\x7f-\x9f\ufffd]*$/.test(unicode);
+/** Those that change the sense of a text. */
+const SIGNS = '-–−<>±×+=÷≤≥≠≈∼→←↔°•·()[]';
+/** Too many of these look like others, so they must be nearly the same. */
+const OTHERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789αβγδεζηθικλμνξοπρστυφχψωΓΔΘΛΞΠΣΦΨΩ∂∇∞∑∏√∫∈';
+const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol'];
+
+/** Pixels for a text size, and how many text sizes are looked at around a glyph's origin. */
+const SCALE = 40;
+const REACH = 2;
+const CELLS = 12;
+/** Signs of other fonts differ by 0.05 to 0.24 from their like. */
+const MOST_DIFFERENT = 0.25;
+const SAME_LETTER = 0.09;
+
+/** Lengths are text sizes; each cell tells how much of it is inked. */
+interface Shape {
+  width: number;
+  height: number;
+  /** Above the baseline. */
+  bottom: number;
+  cells: number[];
+}
+
+/** Of a page's letters, those from fonts that tell nothing of theirs; and of those, the ones that read as Latin letters or digits. */
+const [MUCH, READABLE] = [0.5, 0.6];
+
+/** Whether most of its text comes from bitmap fonts with codes of their own, and so reads as gibberish. */
+export function isUnreadable(model: PageModel): boolean {
+  const runs = textRuns(model).filter(({ renderMode }) => renderMode !== INVISIBLE_MODE);
+  const isMute = ({ fontKey }: TextRun) => {
+    const font = model.fonts.get(fontKey);
+    return font?.subtype === 'Type3' && !font.hasToUnicode;
+  };
+  const glyphsOf = (some: TextRun[]) => some.flatMap(({ glyphs }) => glyphs).filter(({ unicode }) => unicode !== ' ');
+  const [all, mute] = [glyphsOf(runs), glyphsOf(runs.filter(isMute))];
+  const read = mute.filter(({ unicode }) => /^[\p{Script=Latin}\d]+$/u.test(unicode));
+  return mute.length > 0 && mute.length >= MUCH * all.length && read.length < READABLE * mute.length;
+}
+
+let known: { sign: string; shape: Shape }[] | undefined;
+
+/** Changes the model. The sizes of its text must be true. */
+export function readUnknownSigns(pdf: PDFDocument, model: PageModel): void {
+  const runs = textRuns(model).filter(run => run.renderMode !== INVISIBLE_MODE && run.actualText === undefined);
+  const unknown = runs.filter(run => run.glyphs.some(isUnknown));
+  if (!unknown.length) return;
+  readLigaturesInWords(runs.flatMap(({ glyphs }) => glyphs));
+  const owners = new Map(unknown.flatMap(run => run.glyphs.filter(isUnknown).map(glyph => [glyph, run] as const)));
+
+  const read = new Map<string, string>();
+  visitDrawnGlyphs(pdf, model, [...owners.keys()], (glyph, font, gid) => {
+    const run = owners.get(glyph)!;
+    const key = `${run.fontKey} ${gid}`;
+    if (!read.has(key)) read.set(key, signOf(shapeOf(font, gid, statedSize(run))));
+    glyph.unicode = read.get(key)!;
+  });
+  for (const run of unknown) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+}
+
+/** Of the size at which it draws: a bitmap font may state a tenth, or letters that stand on their heads. */
+function statedSize(run: TextRun): [across: number, up: number] {
+  const [a, b, c, d] = drawnMatrix(run);
+  const size = (Math.abs(run.size) * run.userScale[1]) / run.userSize;
+  return [size, a * d < b * c ? -size : size];
+}
+
+/** TeX's fonts have them in places of their own. A word may be drawn in several runs, which follow each other. */
+function readLigaturesInWords(glyphs: Glyph[]): void {
+  const texts = glyphs.map(({ unicode, code }) =>
+    unicode && isUnknown({ unicode }) && code < 32 ? String.fromCharCode(code) : unicode,
+  );
+  withLigatures(texts).forEach((text, index) => {
+    if (text !== texts[index]) glyphs[index]!.unicode = text;
+  });
+}
+
+/** Empty for what leaves no ink. */
+function signOf(shape: Shape | undefined): string {
+  if (!shape) return '';
+  known ??= FAMILIES.flatMap(shapesIn);
+  const nearest = best(known, ({ shape: other }) => -difference(shape, other))!;
+  const most = SIGNS.includes(nearest.sign) ? MOST_DIFFERENT : SAME_LETTER;
+  return difference(shape, nearest.shape) <= most ? nearest.sign : UNREAD;
+}
+
+function shapesIn(family: string): { sign: string; shape: Shape }[] {
+  return destroyAfter(new mupdf.Font(family), font =>
+    [...SIGNS, ...OTHERS].flatMap(sign => {
+      const gid = font.encodeCharacter(sign.codePointAt(0)!);
+      const shape = gid > 0 ? shapeOf(font, gid) : undefined;
+      return shape ? { sign, shape } : [];
+    }),
+  );
+}
+
+function difference(a: Shape, b: Shape): number {
+  const ofCells = sum(a.cells.map((ink, index) => Math.abs(ink - b.cells[index]!))) / a.cells.length;
+  // A minus is now half as wide as the text is high, now as wide.
+  return ofCells + Math.abs(a.width - b.width) / 2 + Math.abs(a.height - b.height) + Math.abs(a.bottom - b.bottom);
+}
+
+function shapeOf(font: Font, gid: number, [across, up] = [1, 1]): Shape | undefined {
+  const side = 2 * REACH * SCALE;
+  const ink = destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, side, side], false), pixmap => {
+    pixmap.clear(255);
+    destroyAfter(new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap), device => {
+      destroyAfter(new mupdf.Text(), text => {
+        text.showGlyph(font, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], gid, 0);
+        device.fillText(text, mupdf.Matrix.identity, mupdf.ColorSpace.DeviceGray, [0], 1);
+      });
+      device.close();
+    });
+    return Array.from(pixmap.getPixels(), grey => 1 - grey / 255);
+  });
+
+  const rows = Array.from({ length: side }, (_, row) => ink.slice(row * side, (row + 1) * side));
+  const isInked = (values: number[]) => values.some(value => value > 0.3);
+  const [top, foot] = [rows.findIndex(isInked), rows.findLastIndex(isInked) + 1];
+  if (top < 0) return undefined;
+  const isInkedAt = (column: number) => rows.some(row => row[column]! > 0.3);
+  const columns = rows[0]!.map((_, column) => column).filter(isInkedAt);
+  const [left, right] = [columns[0]!, columns.at(-1)! + 1];
+
+  const cells = Array.from({ length: CELLS * CELLS }, (_, index) => {
+    const [x, y] = [index % CELLS, Math.floor(index / CELLS)];
+    const between = (from: number, to: number, cell: number) => {
+      const start = Math.floor(from + ((to - from) * cell) / CELLS);
+      return [start, Math.max(start + 1, Math.floor(from + ((to - from) * (cell + 1)) / CELLS))] as const;
+    };
+    const [x0, x1] = between(left, right, x);
+    const held = rows.slice(...between(top, foot, y)).flatMap(row => row.slice(x0, x1));
+    return sum(held) / held.length;
+  });
+  // A thin bar may fill no row of pixels.
+  const fullest = largest(cells);
+  return {
+    width: (right - left) / SCALE,
+    height: (foot - top) / SCALE,
+    bottom: (side / 2 - foot) / SCALE,
+    cells: cells.map(cell => cell / fullest),
+  };
+}
