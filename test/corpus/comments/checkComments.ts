@@ -5,6 +5,7 @@ import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { assertSamePixels } from '../frame/Picture';
 import { assertNoneLeft } from '../pages/absentPages';
 import { makeEveryKind } from './makeEveryKind';
+import { restyleForeign } from './restyleForeign';
 import { writeEveryScript } from './writeEveryScript';
 
 const PAGES_TRIED = 2;
@@ -27,6 +28,7 @@ export async function checkComments(trial: FileTrial): Promise<void> {
   });
   await makeEveryKind(trial);
   await writeEveryScript(trial, items);
+  await restyleForeign(trial, tried);
   if (!tried.length) return;
 
   await trial.attempt('sign and move there and back', async () => {

@@ -5,7 +5,7 @@ import { EVERY_SCRIPT, lettersOf } from '../../support/fixtures/everyScript';
 import { assertEqual } from '../frame/comparing';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile, Word } from '../frame/JudgedFile';
-import { assertSamePixels } from '../frame/Picture';
+import { assertSamePixels, changedPixels, inkIn } from '../frame/Picture';
 
 type Filling = { widget: FormWidget } & Pick<SetFieldValueRequest, 'value' | 'checked'>;
 
@@ -55,6 +55,17 @@ export async function checkForms(trial: FileTrial): Promise<void> {
       );
     }
   }
+  /** Those that were there before, too: a form may have left them to readers. */
+  async function assertTicksShown(saved: JudgedFile, now: FormWidget[]): Promise<void> {
+    for (const old of widgets.filter(widget => widget.onState && !widget.hidden)) {
+      const isOn = now.find(({ id }) => id === old.id)!.checked;
+      if (!isOn || old.rect[0] === old.rect[2] || old.rect[1] === old.rect[3]) continue;
+      const [before, after] = [await (await trial.unchanged()).picture(old.pageIndex), await saved.picture(old.pageIndex)];
+      if (old.checked)
+        assert(inkIn(after, old.rect) > inkIn(before, old.rect) / 2, `poppler no longer shows the tick in ${old.name}`);
+      else assert(changedPixels(before, after, { inside: old.rect }).count > 0, `poppler shows no tick in ${old.name}`);
+    }
+  }
   async function assertAllShown(saved: JudgedFile): Promise<void> {
     for (const filling of fillings) assertShown(await saved.words(filling.widget.pageIndex), filling);
   }
@@ -68,6 +79,7 @@ export async function checkForms(trial: FileTrial): Promise<void> {
     assertSameValues(await theirWidgets(saved), now);
     await assertPagesKept(saved);
     await assertAllShown(saved);
+    await assertTicksShown(saved, now);
   });
   await trial.attempt('fill and reset', async () => {
     await fill();

@@ -91,6 +91,12 @@ function inkOf({ rgb }: Picture): number {
   return rgb.reduce((sum, byte) => sum + 255 - byte, 0) / rgb.length;
 }
 
+/** How much there is on white paper within the box, in points of the page as shown. */
+export function inkIn(picture: Picture, inside: Rect<'shown'>): number {
+  return changedPixels(picture, { ...picture, rgb: new Uint8Array(picture.rgb.length).fill(255) }, { inside, tolerance: 100 })
+    .count;
+}
+
 /** By square, as if seen from afar: a line that has moved by a pixel makes no difference. The pictures have one size. */
 function coarseDifference({ width, rgb }: Picture, other: Picture): number {
   const columns = Math.ceil(width / SQUARE);
