@@ -22,31 +22,37 @@ export function fontsOfUntrueSize(lines: TextLine[]): Set<string> {
   const fonts = new Set<string>();
   for (const { chars } of lines) {
     for (const { c, quad, size, font } of chars) {
-      const width = Math.hypot(quad[2] - quad[0], quad[3] - quad[1]);
-      const height = Math.hypot(quad[4] - quad[0], quad[5] - quad[1]);
-      if (Math.max(width, height) > LARGEST * size && c.trim()) fonts.add(font);
+      const width = Math.abs(quad[2] - quad[0]) + Math.abs(quad[3] - quad[1]);
+      const height = Math.abs(quad[4] - quad[0]) + Math.abs(quad[5] - quad[1]);
+      if ((width > LARGEST * size || height > LARGEST * size) && size > 0 && c.trim()) fonts.add(font);
     }
   }
   return fonts;
 }
 
-/** `drawn` holds the lines of the same page, read with `AS_DRAWN`. */
-export function withSizesAsDrawn(lines: TextLine[], fonts: Set<string>, drawn: TextLine[]): TextLine[] {
+/** `drawn` holds the lines of the same page, read with `AS_DRAWN`. Answers what gives a line of it the true sizes. */
+export function sizesAsDrawn(fonts: Set<string>, drawn: TextLine[]): (line: TextLine) => TextLine {
   const heights = new Map<string, Heights>();
-  const signs = new Map<string, string[]>();
+  const signs = new Map<number, string[]>();
   const fontsWithDigits = new Set<string>();
   for (const { chars, direction } of drawn) {
     for (const char of chars) {
       if (!fonts.has(char.font)) continue;
       const place = placeOf(char);
-      signs.set(place, [...(signs.get(place) ?? []), char.c]);
+      const others = signs.get(place);
+      if (others) others.push(char.c);
+      else signs.set(place, [char.c]);
       if (/^[1-9]$/.test(char.c)) fontsWithDigits.add(char.font);
-      const { ascent, descent } = heights.get(char.font) ?? { ascent: 0, descent: 0 };
-      const rises = risesOf(char, direction).map(rise => rise / char.size);
-      heights.set(char.font, { ascent: Math.max(ascent, ...rises), descent: Math.min(descent, ...rises) });
+      const own = heights.get(char.font) ?? { ascent: 0, descent: 0 };
+      heights.set(char.font, own);
+      for (const at of [0, 4]) {
+        const rise = riseOf(char, at, direction) / char.size;
+        own.ascent = Math.max(own.ascent, rise);
+        own.descent = Math.min(own.descent, rise);
+      }
     }
   }
-  return lines.map(line => {
+  return line => {
     if (!line.chars.some(({ font }) => heights.has(font))) return line;
     const chars = line.chars.map(char => {
       const own = heights.get(char.font);
@@ -55,15 +61,16 @@ export function withSizesAsDrawn(lines: TextLine[], fonts: Set<string>, drawn: T
       const isDigit = NAMED_DIGIT.test(c) && !fontsWithDigits.has(char.font);
       return { ...withHeights(char, own, line.direction), c: isDigit ? String(c.charCodeAt(0)) : c };
     });
-    return { ...line, chars };
-  });
+    return { ...line, text: chars.map(({ c }) => c).join(''), chars };
+  };
 }
 
-const placeOf = ({ font, origin }: TextChar) => `${font} ${origin.join(' ')}`;
+/** In hundredths of a point. */
+const placeOf = ({ origin: [x, y] }: TextChar) => Math.round(100 * x) * 1e8 + Math.round(100 * y);
 
-/** How far the corners of its box lie above the baseline. */
-function risesOf({ quad, origin: [x, y] }: TextChar, [dx, dy]: TextLine['direction']): number[] {
-  return [0, 2, 4, 6].map(at => (quad[at]! - x) * dy - (quad[at + 1]! - y) * dx);
+/** How far a corner of its box lies above the baseline. */
+function riseOf({ quad, origin: [x, y] }: TextChar, at: number, [dx, dy]: TextLine['direction']): number {
+  return (quad[at]! - x) * dy - (quad[at + 1]! - y) * dx;
 }
 
 /** The width stays. Some of these fonts are drawn upside down, and so were their boxes. */

@@ -4,7 +4,7 @@ import { shownBullet } from '../shared/bullets';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
-import { AS_DRAWN, fontsOfUntrueSize, withSizesAsDrawn } from './drawnFonts';
+import { AS_DRAWN, fontsOfUntrueSize, sizesAsDrawn } from './drawnFonts';
 import { mupdf } from './library';
 import { spanOf } from './linePlaces';
 import { extractedLines } from './lines';
@@ -37,8 +37,8 @@ export function readText(
   let blocks = extract(options);
   const drawnFonts = fontsOfUntrueSize(blocks.flat());
   if (drawnFonts.size) {
-    const drawn = extract(`${options},${AS_DRAWN}`, undefined).flat();
-    blocks = blocks.map(lines => withSizesAsDrawn(lines, drawnFonts, drawn));
+    const withTrueSizes = sizesAsDrawn(drawnFonts, extract(`${options},${AS_DRAWN}`, () => true).flat());
+    blocks = blocks.map(lines => lines.map(withTrueSizes));
   }
   // Of a display list, MuPDF doesn't take that option.
   if (source instanceof mupdf.Page && blocks.flat().some(hasUncoveredLetter)) {

@@ -11,10 +11,20 @@ export interface PageChar extends Letter {
 
 const UPRIGHT_WITHIN = 0.01;
 
-/** Hits never overlap. Each has one quad for every line that it covers, or several where the line changes direction. */
-export function findOnPage(chars: PageChar[], query: string, options?: FindOptions): Quad<'shown'>[][] {
+/**
+ * Hits never overlap. Each has one quad for every line that it covers, or several where the line changes direction. `isMeant`
+ * may leave some out.
+ */
+export function findOnPage(
+  chars: PageChar[],
+  query: string,
+  options?: FindOptions,
+  isMeant: (found: PageChar[]) => boolean = () => true,
+): Quad<'shown'>[][] {
   return findText(chars, query, options)
-    .map(({ first, last }) => quadsOfStretches(chars.slice(first, last + 1)))
+    .map(({ first, last }) => chars.slice(first, last + 1))
+    .filter(isMeant)
+    .map(quadsOfStretches)
     .filter(quads => quads.length > 0);
 }
 

@@ -137,9 +137,10 @@ describe('searching', () => {
 
   test('reads what fields and comments show, and tells the pages that are pictures', async () => {
     const look = '/F 4/DA(/Helv 12 Tf 0 g)';
-    const entries = `/Annots[<</Subtype/Widget/FT/Tx/T(a)/V(Byron)${look}/Rect[40 400 240 420]>> <</Subtype/FreeText/Contents(By Byron)${look}/Rect[40 300 240 320]>>]`;
+    const entries = `/Annots[<</Subtype/Widget/FT/Tx/T(a)/V(Byron)${look}/Rect[40 400 240 420]>> <</Subtype/FreeText/Contents(By Byron)${look}/Rect[40 300 240 320]>> <</Subtype/Widget/FT/Tx/T(b)/V(I M Lilly)/Ff 16777216/MaxLen 12${look}/Rect[40 200 440 220]>>]`;
     const form = await engine.open(pdfOfPages([{ entries }]));
     expect(await engine.call('core.search', { docId: form.docId, query: 'byron' })).toHaveLength(2);
+    expect(await engine.call('core.search', { docId: form.docId, query: 'I M Lilly' })).toHaveLength(1);
 
     const scan = await engine.open(await scannedPages(1));
     const { id, reply } = engine.send('core.search', { docId: scan.docId, query: 'byron' });

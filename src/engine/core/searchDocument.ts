@@ -9,6 +9,7 @@ import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
 import { LINE_END } from './findText';
 import { isPicture } from './isPicture';
+import { orderReadOn, readsOnElsewhere } from './readOn';
 import { shownLines } from './shownLines';
 import { liesWithin, turnedNumbers } from './turnedNumbers';
 
@@ -43,16 +44,14 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
 
 function searchPage(page: PDFPage, args: SearchArgs) {
   const lines = shownLines(page);
-  const search = (searched: TextLine[]) => findOnPage(charsOf(searched), args.query, args);
-  const hits = search(lines);
+  const search = (searched: TextLine[]) => findOnPage(searched.flatMap(charsOf), args.query, args);
+  const inOrder = orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line));
+  const hits = [...search(lines), ...findOnPage(inOrder, args.query, args, readsOnElsewhere)];
   const turned = turnedNumbers(lines).flatMap(line => search([line]));
   return { hits: [...hits, ...turned.filter(quads => !liesWithin(quads, hits))], isPicture: isPicture(page, lines) };
 }
 
 /** Each by name: copying whole records takes five times as long as the search itself. */
-function charsOf(lines: TextLine[]): PageChar[] {
-  return lines.flatMap(({ chars }, line): PageChar[] => [
-    ...chars.map(({ c, quad, bidi, isDoubtful }) => ({ c, line, quad, bidi, isDoubtful })),
-    { c: LINE_END, line },
-  ]);
+function charsOf({ chars }: TextLine, line: number): PageChar[] {
+  return [...chars.map(({ c, quad, bidi, isDoubtful }) => ({ c, line, quad, bidi, isDoubtful })), { c: LINE_END, line }];
 }

@@ -3,6 +3,7 @@ import type { PDFAnnotation, PDFPage } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextLine } from '../../shared/operations/core';
+import { hasBoxes, readBoxes } from './boxedLetters';
 import { insideRect, quadCenter, rectQuad } from '../base/quads';
 
 /** A value that is too long for its field is in the file all the same. */
@@ -26,7 +27,9 @@ export function overlaidLines(page: PDFPage): TextLine[] {
 /** The letters of a line that runs out of the box all stand for the whole box: a mark beside it would remove nothing. */
 function annotationLines(annotation: PDFAnnotation): TextLine[] {
   const box = annotation.getBounds();
-  const drawn = destroyAfter(annotation.toDisplayList(), list => readText(list, WITH_CLIPPED_TEXT));
+  const drawn = destroyAfter(annotation.toDisplayList(), list =>
+    (hasBoxes(annotation) ? readBoxes : readText)(list, WITH_CLIPPED_TEXT),
+  );
   return drawn.map(line => {
     if (line.chars.every(({ quad }) => insideRect(quadCenter(quad), box))) return line;
     return { ...line, bbox: box, chars: line.chars.map(char => ({ ...char, quad: rectQuad(box) })) };

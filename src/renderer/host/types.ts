@@ -86,6 +86,8 @@ export interface SelectionItem {
   docId: string;
   pageId: number;
   bounds: Rect<'page'>;
+  /** What it is, in a word, or its text. */
+  label?: string;
   /** Its sides don't run along the page's: stretched in one direction only, it would lose its right angles. */
   isTurned?: boolean;
   data?: unknown;

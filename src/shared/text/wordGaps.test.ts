@@ -32,7 +32,8 @@ test.each([
   { why: 'two short words that are spaced out', drawing: 'J-O_D-E', read: 'J?O D?E' },
   { why: 'single letters evenly apart', drawing: 'a-b-c-d-e-f', read: 'a?b?c?d?e?f' },
   { why: 'a heading, less far apart than words', drawing: 'S:K:I:L:L:S', read: 'SKILLS' },
-  { why: 'numbers of two columns', drawing: 'a_total_of-5=7_things', read: 'a total of 5 7 things' },
+  { why: 'numbers of two columns', drawing: 'a_total_of-50=7_things', read: 'a total of 50 7 things' },
+  { why: 'a short word that is spaced out', drawing: 'dear_D-O-E_and_sons', read: 'dear D?O?E and sons' },
   { why: 'a short word first', drawing: 'I-am', read: 'I am' },
 ])('$why', ({ drawing, read }) => {
   const letters = lettersOf(drawing);

@@ -47,11 +47,10 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   }
   const wider = drawsBlanks ? WIDER_BESIDE_DRAWN : WIDER;
   for (const gaps of words) {
-    const told = [gaps, all].find(({ length }) => length >= FEW_GAPS);
-    const usual = told ? usualGap(told) : 0;
+    if (gaps.every(({ width }) => width <= wider)) continue;
+    const usual = gaps.length >= FEW_GAPS ? usualGap(gaps) : all.length >= FEW_GAPS ? usualOfLine : 0;
     for (const { at, width } of gaps) if (width > (usual > SPACED_OUT ? usual : 0) + wider) found[at] = 'blank';
   }
-  if (drawsBlanks && all.length >= FEW_GAPS) return found;
   const isBetweenWords = (at: number) =>
     found[at] !== 'none' || [letters[at - 1], letters[at]].some(letter => !letter || isBlank(letter));
   const standsAlone = (at: number) => isBetweenWords(at) && isBetweenWords(at + 1);

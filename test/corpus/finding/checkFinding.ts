@@ -1,8 +1,10 @@
-// npm run corpus -- DIR --finding: two neighbouring words, as poppler reads them, must be found by both searches.
+// npm run corpus -- DIR --finding: both searches must find what poppler reads on a page, and what is typed into its boxed fields,
+// but no word that two neighbours make together, and none across two columns.
 import type { PageInfo } from '../../../src/shared/documents';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import { runReader } from '../frame/JudgedFile';
 import { searchesThatMiss } from './findPhrases';
+import { joinedNeighbours, phrasesOverLineEnds, spacedOutWords, theirLines, wordsAcrossColumns } from './theirLines';
 
 const PHRASES_A_PAGE = 6;
 const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
@@ -10,25 +12,50 @@ const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 const PHRASE = /(?<!\S)[\p{L}\p{N}]\S*[\p{L}\p{N}\p{M}] [\p{L}\p{N}]\S*[\p{L}\p{N}\p{M}](?!\S)/gu;
 /** poppler turns the letters of this ligature round. Where it may have, it is no measure. */
 const MAYBE_TURNED = /[أإآ]ل|\p{L}ال/u;
+/** With narrow letters, wide ones and a blank. */
+const TYPED = 'Will M Iliff';
 
 export async function checkFinding(trial: FileTrial): Promise<void> {
   const { pages } = trial.info;
+  const { path, password } = trial.file;
   for (const page of new Set([pages[0]!, pages[pages.length >> 1]!, pages.at(-1)!])) {
-    await trial.attempt('find neighbouring words', () => findPhrases(trial, page));
+    const lines = await theirLines(path, password, page.index);
+    const find = (action: string, phrases: string[], isThere = true) =>
+      trial.attempt(action, () => findPhrases(trial, page, action, evenly(phrases, PHRASES_A_PAGE), isThere));
+    await find('neighbouring words', await phrasesOn(trial, page));
+    await find('phrases over a line’s end', phrasesOverLineEnds(lines));
+    await find('words that are spaced out', spacedOutWords(lines));
+    await find('two neighbours as one word', joinedNeighbours(lines), false);
+    await find('words across columns', wordsAcrossColumns(lines), false);
+    await trial.attempt('words in boxed fields', () => findInBoxes(trial, page));
   }
 }
 
-async function findPhrases(trial: FileTrial, page: PageInfo): Promise<void> {
-  const phrases = evenly(await phrasesOn(trial, page), PHRASES_A_PAGE);
-  if (!phrases.length) throw new Unjudged('poppler reads no two words on the page.');
-  const missed: string[] = [];
+async function findPhrases(trial: FileTrial, page: PageInfo, kind: string, phrases: string[], isThere: boolean): Promise<void> {
+  if (!phrases.length) throw new Unjudged(`poppler reads no ${kind}.`);
+  const wrong: string[] = [];
   for (const phrase of phrases) {
     const searches = await searchesThatMiss((method, args) => trial.act(method, args), trial.docId, page, phrase);
-    trial.report.measure('phrases found by Find', !searches.includes('Find'));
-    trial.report.measure('phrases found by Find and redact', !searches.includes('Find and redact'));
-    if (searches.length) missed.push(`"${phrase}" (${searches.join(', ')})`);
+    for (const search of ['Find', 'Find and redact'])
+      trial.report.measure(`${kind}, found by ${search}`, !searches.includes(search));
+    if (isThere ? searches.length : searches.length < 2) wrong.push(`"${phrase}" (${searches.join(', ')})`);
   }
-  if (missed.length) throw new Error(`Page ${page.index + 1} has ${missed.join(', ')}`);
+  if (wrong.length) throw new Error(`Page ${page.index + 1} ${isThere ? 'lacks' : 'has'} ${wrong.join(', ')}`);
+}
+
+async function findInBoxes(trial: FileTrial, page: PageInfo): Promise<void> {
+  const { docId } = trial;
+  const { widgets } = await trial.engine.call('forms.list', { docId });
+  const boxed = widgets.filter(
+    ({ pageIndex, comb, maxLen, readOnly }) => pageIndex === page.index && comb && maxLen > 4 && !readOnly,
+  );
+  if (!boxed.length) throw new Unjudged('The page has no fields with a box for each letter.');
+  for (const { id, maxLen } of evenly(boxed, PHRASES_A_PAGE)) {
+    const value = TYPED.slice(0, maxLen).trim();
+    await trial.act('forms.setValue', { docId, pageId: page.id, id, value });
+    await findPhrases(trial, page, 'words in boxed fields', [value], true);
+    await trial.act('forms.setValue', { docId, pageId: page.id, id, value: '' });
+  }
 }
 
 /** In plain text, since with their boxes the letters of Hebrew words come backwards. */

@@ -36,6 +36,6 @@ function matchesAcross(first: string, second: string, line: number, search: (tex
     ]);
 }
 
-function meet(a: LineMatch, b: LineMatch): boolean {
+export function meet(a: LineMatch, b: LineMatch): boolean {
   return a.line === b.line && a.start < b.end && b.start < a.end;
 }

@@ -4,8 +4,9 @@ import type { TextLine } from '../../../shared/operations/core';
 import type { FindSpec } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
 import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
+import { orderReadOn, readsOnElsewhere } from '../../core/readOn';
 import { isBlank } from '../textLines';
-import { withThoseAcrossLines, type LineMatch } from './acrossLines';
+import { meet, withThoseAcrossLines, type LineMatch } from './acrossLines';
 import { matchesOf } from './matchRule';
 import { RULES, RULES_ACROSS_LINES, type Rule } from './presetRules';
 
@@ -79,26 +80,33 @@ function matchLine(text: string, line: number, rules: LabelledRule[]): LineMatch
 
 /** As Find does it: also across the ends of lines, which gives a match on each of them. */
 function matchTyped(lines: TextLine[], query: string, options: FindOptions): LineMatch[] {
-  const letters: Letter[] = [];
-  const lineStarts = lines.map(({ chars }) => {
-    const start = letters.length;
-    for (const char of chars) letters.push(char);
-    letters.push({ c: LINE_END });
-    return start;
-  });
-  const matches: LineMatch[] = [];
-  let firstLine = 0;
-  for (const { first, last } of findText(letters, query, options)) {
-    if (lacksSpace(query[0], letters[first - 1]?.c) || lacksSpace(query.at(-1), letters[last + 1]?.c)) continue;
-    while ((lineStarts[firstLine + 1] ?? Infinity) <= first) firstLine++;
-    for (let line = firstLine; (lineStarts[line] ?? Infinity) <= last; line++) {
-      const offsetOf = (position: number) => letters.slice(lineStarts[line], position).reduce((sum, { c }) => sum + c.length, 0);
-      const { text } = lines[line]!;
-      const range = trimmed(text, offsetOf(first), offsetOf(last + 1));
-      if (range) matches.push({ line, ...range, label: query });
+  const asListed = matchesInOrder(lines, [...lines.keys()], query, options).flat();
+  const elsewhere = matchesInOrder(lines, orderReadOn(lines), query, options).filter(readsOnElsewhere).flat();
+  if (!elsewhere.length) return asListed;
+  const added = elsewhere.filter(part => !asListed.some(match => meet(match, part)));
+  return [...asListed, ...added].sort((a, b) => a.line - b.line || a.start - b.start);
+}
+
+/** Of each match, its parts on the lines that it covers. */
+function matchesInOrder(lines: TextLine[], order: number[], query: string, options: FindOptions): LineMatch[][] {
+  const letters: (Letter & { line: number; start: number })[] = [];
+  for (const line of order) {
+    let start = 0;
+    for (const { c, isDoubtful } of lines[line]!.chars) {
+      letters.push({ c, isDoubtful, line, start });
+      start += c.length;
     }
+    letters.push({ c: LINE_END, line, start });
   }
-  return matches;
+  return findText(letters, query, options).map(({ first, last }) => {
+    if (lacksSpace(query[0], letters[first - 1]?.c) || lacksSpace(query.at(-1), letters[last + 1]?.c)) return [];
+    const found = letters.slice(first, last + 1).filter(({ c }) => c !== LINE_END);
+    const ends = found.filter(({ line }, at) => line !== found[at + 1]?.line);
+    return ends.flatMap(({ line, start, c }) => {
+      const range = trimmed(lines[line]!.text, found.find(letter => letter.line === line)!.start, start + c.length);
+      return range ? [{ line, ...range, label: query }] : [];
+    });
+  });
 }
 
 /** Find overlooks spaces at the ends of a query. Here they are asked for, and the end of a line counts as one. */

@@ -9,11 +9,11 @@ import { concat, invert, transformRect, type Matrix } from '../../base/geometry'
 import { interpretPage } from '../../content/interpretPage';
 import type { ContentObject, PageModel } from '../../content/model';
 import { getPageDetails, keepPageDetails } from '../../content/pageDetails';
-import { detectParagraphs } from '../../text/paragraphs/detectParagraphs';
-import { layoutBasis, shareBasis } from '../../text/paragraphs/layoutBasis';
-import { INVISIBLE_MODE } from '../../text/paragraphs/runs';
-import { trueTextColours } from '../../text/paragraphs/trueTextColours';
-import { trueType3Sizes } from '../../text/paragraphs/trueType3Sizes';
+import { detectParagraphs } from '../../paragraphs/detectParagraphs';
+import { layoutBasis, shareBasis } from '../../paragraphs/layoutBasis';
+import { INVISIBLE_MODE } from '../../paragraphs/runs';
+import { trueTextColours } from '../../paragraphs/trueTextColours';
+import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
 import { colourBehind, renderGround } from './ground';

@@ -4,7 +4,7 @@ import type { PageGeometry, SelectionItem } from '../../host/types';
 import { host } from '../../state/host';
 import { settleEdits } from '../../state/pendingEdits';
 import { activeTab } from '../../state/store';
-import { toast } from '../../state/ui';
+import { speak, toast } from '../../state/ui';
 import { revealRect } from '../viewerHandle';
 import { loadCandidates, selectedOn } from './editSteps';
 import { KeysAhead } from './KeysAhead';
@@ -25,7 +25,13 @@ export async function selectNeighbour(step: 1 | -1): Promise<void> {
   const next = items.at((start + step) % items.length)!;
   host.ctx.selection.set([next]);
   revealRect(info.docId, index, transformRect(page.pageToView, next.bounds));
+  speak(firstWords(next.label ?? next.kind));
   document.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] .edit-overlay`)?.focus({ preventScroll: true });
+}
+
+/** Enough to know a paragraph by. */
+function firstWords(text: string): string {
+  return text.trim().split(/\s+/).slice(0, 8).join(' ');
 }
 
 function inReadingOrder(page: PageGeometry, items: SelectionItem[]): SelectionItem[] {

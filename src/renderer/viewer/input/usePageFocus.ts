@@ -1,0 +1,30 @@
+// Which page has the focus: Tab and a screen reader go on from there, while only the pages' own controls can be tabbed to.
+import { useLayoutEffect, useRef, type RefObject } from 'react';
+
+/** Where the keys mean the pages as a whole. */
+const PAGES = '.viewer, .page';
+
+export const isOnPages = (element: Element | null) => element?.matches(PAGES) ?? false;
+
+/** Answers whether the page is drawn, and so has the focus now. */
+export function focusPage(viewer: Element, index: number): boolean {
+  const page = viewer.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] > .page:not(.placeholder)`);
+  if (!page) return false;
+  // Only for so long, or each press on a page would take the focus from the viewer.
+  page.tabIndex = -1;
+  page.addEventListener('blur', () => page.removeAttribute('tabindex'), { once: true });
+  page.focus({ preventScroll: true });
+  return true;
+}
+
+/** The answered function says that a key has turned to a page. That gets the focus once it is drawn, if it is still current. */
+export function usePageFocus(viewer: RefObject<HTMLElement | null>, current: number): (index: number) => void {
+  const due = useRef<number>(undefined);
+  useLayoutEffect(() => {
+    if (due.current === undefined) return;
+    const focused = document.activeElement;
+    const isWanted = due.current === current && (focused === document.body || isOnPages(focused));
+    if (!isWanted || focusPage(viewer.current!, current)) due.current = undefined;
+  });
+  return index => (due.current = index);
+}
