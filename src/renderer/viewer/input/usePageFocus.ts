@@ -1,4 +1,4 @@
-// Which page has the focus: Tab and a screen reader go on from there, while only the pages' own controls can be tabbed to.
+// Gives a page the focus, from where Tab and a screen reader go on.
 import { useLayoutEffect, useRef, type RefObject } from 'react';
 
 /** Where the keys mean the pages as a whole. */
@@ -10,9 +10,9 @@ export const isOnPages = (element: Element | null) => element?.matches(PAGES) ??
 export function focusPage(viewer: Element, index: number): boolean {
   const page = viewer.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] > .page:not(.placeholder)`);
   if (!page) return false;
-  // Only for so long, or each press on a page would take the focus from the viewer.
+  // No other page has one, or each press on a page would take the focus from the viewer. This one keeps it: a dialog gives back.
+  viewer.querySelector('.page[tabindex]')?.removeAttribute('tabindex');
   page.tabIndex = -1;
-  page.addEventListener('blur', () => page.removeAttribute('tabindex'), { once: true });
   page.focus({ preventScroll: true });
   return true;
 }
