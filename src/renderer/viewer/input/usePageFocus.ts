@@ -17,14 +17,18 @@ export function focusPage(viewer: Element, index: number): boolean {
   return true;
 }
 
-/** The answered function says that a key has turned to a page. That gets the focus once it is drawn, if it is still current. */
+/**
+ * The answered function says that a key has turned to a page. That gets the focus once it is drawn, unless another page is current
+ * by then or the person has gone elsewhere.
+ */
 export function usePageFocus(viewer: RefObject<HTMLElement | null>, current: number): (index: number) => void {
-  const due = useRef<number>(undefined);
+  const due = useRef<{ index: number; from: Element | null }>(undefined);
   useLayoutEffect(() => {
-    if (due.current === undefined) return;
+    if (!due.current) return;
+    const { index, from } = due.current;
     const focused = document.activeElement;
-    const isWanted = due.current === current && (focused === document.body || isOnPages(focused));
+    const isWanted = index === current && (focused === from || focused === document.body);
     if (!isWanted || focusPage(viewer.current!, current)) due.current = undefined;
   });
-  return index => (due.current = index);
+  return index => (due.current = { index, from: document.activeElement });
 }
