@@ -6,7 +6,6 @@ import { mupdf } from '../../../mupdf/library';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { openPdf } from '../../../mupdf/wholeFiles';
 import { messageOf } from '../../../shared/errorCodes';
-import { collectAfter } from '../collectGarbage';
 
 export interface ReadBackRequest {
   bytes: Uint8Array;
@@ -120,4 +119,4 @@ async function readBack(request: ReadBackRequest): Promise<ReadBackReply> {
   }
 }
 
-parentPort!.on('message', async (request: ReadBackRequest) => parentPort!.postMessage(await collectAfter(readBack(request))));
+parentPort!.on('message', async (request: ReadBackRequest) => parentPort!.postMessage(await readBack(request)));
