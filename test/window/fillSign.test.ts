@@ -6,7 +6,7 @@ import { pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { commentsIn, firstPagePixels, greyPng, near } from '../support/window/placedItems';
 import { ToolWindow, type Place } from '../support/window/ToolWindow';
-import { button, putFile } from '../support/window/windowDriver';
+import { button, putFile, runCommand } from '../support/window/windowDriver';
 
 await startMuPDFInNode();
 
@@ -116,4 +116,12 @@ test('signatures are typed, drawn and imported, placed with a date, a tick and t
   await button(later, 'Use Picture signature').waitFor({ state: 'detached' });
   await button(later, 'Use Ada Lovelace').click();
   await later.locator('[title="Sign"][aria-pressed="true"]').waitFor();
+});
+
+test('as soon as a tool chosen in the command list is lit, a click counts', async () => {
+  const window = await new ToolWindow(600).open(turnedScan());
+  await runCommand(window.page, 'Tick');
+  await window.page.locator('[title="Tick"][aria-pressed="true"]').waitFor();
+  await window.click([100, 400]);
+  await window.page.locator('[data-annot-type="Ink"]').waitFor();
 });

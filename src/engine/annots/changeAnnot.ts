@@ -30,6 +30,8 @@ export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: Annotatio
   const unit = unitOf(page.getTransform());
   const isRedrawn = hasStyle(patch) || (rect && !onlyScales(annot)) || (hasNewText && drawsItsText(annot));
   if (isRedrawn) keepTextLook(annot, unit);
+  // Only a frame that MuPDF draws can have another border.
+  if (annot.getType() === 'FreeText' && (patch.borderWidth ?? patch.borderStyle) !== undefined) annot.getObject().delete('AP');
   applyStyle(annot, patch, unit);
   if (rect) resize(page, annot, rect);
   writeEntries(annot, patch);
