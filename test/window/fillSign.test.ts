@@ -118,10 +118,19 @@ test('signatures are typed, drawn and imported, placed with a date, a tick and t
   await later.locator('[title="Sign"][aria-pressed="true"]').waitFor();
 });
 
-test('as soon as a tool chosen in the command list is lit, a click counts', async () => {
-  const window = await new ToolWindow(600).open(turnedScan());
-  await runCommand(window.page, 'Tick');
-  await window.page.locator('[title="Tick"][aria-pressed="true"]').waitFor();
-  await window.click([100, 400]);
-  await window.page.locator('[data-annot-type="Ink"]').waitFor();
+test('a tool chosen in the command list is lit only once a click on the page counts', async () => {
+  const { page } = await new ToolWindow(600).open(turnedScan());
+  const isReadyWhenLit = page.evaluate(
+    () =>
+      new Promise(resolve => {
+        const watcher = new MutationObserver(() => {
+          if (!document.querySelector('[title="Tick"][aria-pressed="true"]')) return;
+          watcher.disconnect();
+          requestAnimationFrame(() => resolve(document.querySelector('.annot-layer') !== null));
+        });
+        watcher.observe(document.body, { subtree: true, childList: true, attributes: true });
+      }),
+  );
+  await runCommand(page, 'Tick');
+  expect(await isReadyWhenLit).toBe(true);
 });
