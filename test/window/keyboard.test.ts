@@ -97,4 +97,12 @@ test('keys that have lost their control go to the pages, and Tab to what is on t
   await page.keyboard.press('Tab');
   await focused(page, '.page-link');
   expect(await focusedPage()).toBe('2');
+
+  // A tool takes Enter on a page as it does on the viewer.
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('PageUp');
+  await focused(page, '.page');
+  await placeByKey(page, 'Sticky note');
+  await focused(page, '[aria-label="Note text"]');
+  expect(await focusedPage()).toBe('1');
 });

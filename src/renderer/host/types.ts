@@ -173,10 +173,8 @@ export interface HostBridge {
   getSettings(): AppSettings;
   setSettings(patch: Partial<AppSettings>): Promise<void>;
   ui: PluginUi;
-  /** Makes all that `fn` changes in the document one undo step of the engine, or nothing when it fails. */
+  /** When its turn has come, makes all that `fn` changes in the document one undo step of the engine, or nothing when it fails. */
   transaction<T>(docId: string | null, label: string, fn: () => Promise<T>): Promise<T>;
-  /** Whether an answer of the engine or of the user is still to come. */
-  awaitsAnswer(): boolean;
   /** Tells of a failure that has no caller to go to. */
   report(error: unknown): void;
 }

@@ -1,8 +1,8 @@
 // Selects without a pointer: steps through the items of the current page from top to bottom, and opens the selected one.
 import { pageModel, transformRect } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
+import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
-import { settleEdits } from '../../state/pendingEdits';
 import { activeTab } from '../../state/store';
 import { speak, toast } from '../../state/ui';
 import { revealRect } from '../viewerHandle';
@@ -13,7 +13,7 @@ import { itemKey } from './selectionItems';
 
 export async function selectNeighbour(step: 1 | -1): Promise<void> {
   const { info, page: index } = activeTab()!;
-  if (!(await settleEdits(info.docId))) return;
+  if (!(await queueOf(info.docId).ask(() => true))) return;
   const page = pageModel(info.docId, info.pages[index]!);
   const items = inReadingOrder(page, await loadCandidates(page));
   if (activeTab()?.info.docId !== info.docId) return;

@@ -1,4 +1,4 @@
-// Which page has the focus: Tab and a screen reader go on from there, while only the pages' own controls can be tabbed to.
+// Gives a page the focus, from where Tab and a screen reader go on.
 import { useLayoutEffect, useRef, type RefObject } from 'react';
 
 /** Where the keys mean the pages as a whole. */
@@ -10,21 +10,25 @@ export const isOnPages = (element: Element | null) => element?.matches(PAGES) ??
 export function focusPage(viewer: Element, index: number): boolean {
   const page = viewer.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] > .page:not(.placeholder)`);
   if (!page) return false;
-  // Only for so long, or each press on a page would take the focus from the viewer.
+  // No other page has one, or each press on a page would take the focus from the viewer. This one keeps it: a dialog gives back.
+  viewer.querySelector('.page[tabindex]')?.removeAttribute('tabindex');
   page.tabIndex = -1;
-  page.addEventListener('blur', () => page.removeAttribute('tabindex'), { once: true });
   page.focus({ preventScroll: true });
   return true;
 }
 
-/** The answered function says that a key has turned to a page. That gets the focus once it is drawn, if it is still current. */
+/**
+ * The answered function says that a key has turned to a page. That gets the focus once it is drawn, unless another page is current
+ * by then or the person has gone elsewhere.
+ */
 export function usePageFocus(viewer: RefObject<HTMLElement | null>, current: number): (index: number) => void {
-  const due = useRef<number>(undefined);
+  const due = useRef<{ index: number; from: Element | null }>(undefined);
   useLayoutEffect(() => {
-    if (due.current === undefined) return;
+    if (!due.current) return;
+    const { index, from } = due.current;
     const focused = document.activeElement;
-    const isWanted = due.current === current && (focused === document.body || isOnPages(focused));
+    const isWanted = index === current && (focused === from || focused === document.body);
     if (!isWanted || focusPage(viewer.current!, current)) due.current = undefined;
   });
-  return index => (due.current = index);
+  return index => (due.current = { index, from: document.activeElement });
 }
