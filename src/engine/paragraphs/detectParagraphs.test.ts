@@ -73,6 +73,7 @@ test.each([
   ['so does any sign of a symbol font', `/Span<</ActualText<FEFFF06E>>>BDC ${at(50, 100, 'n')} EMC ${at(62, 100, 'item')}`, ['\uf06e', 'item']],
   ['a stretched line is one, however far its words stand apart', [50, 206].map(x => at(x, 100, 'What fills a whole line') + at(x, 112, 'Things') + at(x + 90, 112, 'standing') + at(x, 124, 'extraordinarily far off.')).join(''), Array(2).fill('What fills a whole line Things standing extraordinarily far off.')],
   ['but not the row of a table, below which there is room', at(50, 100, 'What fills a whole line') + at(50, 112, 'Things') + at(140, 112, 'standing') + at(50, 124, 'Other') + at(140, 124, 'things'), ['What fills a whole line Things Other', 'standing things']],
+  ['text that lies on other text is no one line with it', at(50, 100, 'A sentence that has grown into') + at(80, 100, 'Best regards,'), ['A sentence that has grown into', 'Best regards,']],
   ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],
   ['small lines beside a title are read one after the other, also letter by letter', at(50, 100, 'Title', '/F2 20') + [...'12'].map((letter, i) => at(200 + 5 * i, 100, letter, '/F2 8')).join('') + [...'ab'].map((letter, i) => at(201 + 5 * i, 89, letter, '/F2 8')).join(''), ['ab 12', 'Title']],
   ['an item goes on below its text, however far that stands from its number', at(50, 100, '\\(b\\)') + at(80, 100, 'the second') + at(80, 112, 'case'), ['(b) the second case']],
