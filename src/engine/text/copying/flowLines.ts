@@ -46,8 +46,6 @@ const NARROWEST_SPACE = 0.2;
 /** Of the usual space: a line that is looser has holes, and how tight a line may be that avoids them. */
 const TOO_LOOSE = 2.5;
 const TIGHT_LINE = { spaces: 0.6, letters: 0.985 };
-/** Of the usual space: wider ones would look worse than a short line. */
-const MOST_STRETCHED = 6;
 /** In letters: more than any page holds. */
 const MOST_IN_LINE = 2000;
 const HANGUL = /\p{Script=Hangul}/u;
@@ -286,7 +284,7 @@ class Flowing {
     let spaces = 1;
     let stretch = 1;
     const spare = room - natural.width;
-    const mayFill = isBlock && isInner && natural.spaces > 0 && spare <= MOST_STRETCHED * natural.spaces;
+    const mayFill = isBlock && isInner && natural.spaces > 0;
     if (spare < 0 || mayFill)
       spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, this.tightestOf(line, strain)) : 1;
     const narrowed = this.spacing.measure(letters, line, { spaces, letters: 1 });
