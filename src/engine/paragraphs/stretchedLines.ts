@@ -15,7 +15,7 @@ const NARROWEST_COLUMN = 6;
 const DEEPEST_INDENT = 3;
 /** How far away a line is that shows how wide the column is, and how far below the next one. */
 const COLUMN_REACH = 14;
-const NEXT_LINE = 2;
+const NEXT_LINE = 2.1;
 /** Words that stand closer are one line, whatever else there is. */
 const CLOSE = 0.6;
 /** So wide may the gaps be between words that stand evenly, if there are enough of them. */
