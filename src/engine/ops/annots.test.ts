@@ -265,6 +265,8 @@ test('what another program draws around its text stays when that is changed, als
     await document.update(6, patch);
     expect([await colourAt(60, 315), await colourAt(240, 345)]).toEqual(Array(2).fill([255, 0, 0]));
   }
+  await document.update(6, { color: [0, 1, 0] });
+  expect(await colourAt(240, 345)).toEqual([0, 255, 0]);
   await document.flatten();
   const { bytes } = await engine.call('core.save', { docId: document.page.docId });
   const pieces = await withSecondReader(bytes, file => textPieces(file, 0));

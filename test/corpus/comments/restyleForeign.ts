@@ -17,8 +17,8 @@ const LARGER = 1.25;
 const TOLERANCE = 0.04;
 /** The cosine between two colours' differences from the paper. */
 const SAME_COLOUR = 0.97;
-/** A share of a drawing's pixels. */
-const STRAY = 0.03;
+/** A share of a drawing's pixels: corners and arrows are drawn in many ways. */
+const STRAY = 0.1;
 
 interface Look {
   size: number;
@@ -55,10 +55,13 @@ async function restyleBox(trial: FileTrial, box: AnnotationSummary): Promise<voi
   const before = await lookOf(await changed(trial, box, undefined, true), box);
   if (!before) return;
   const [bare, shown] = [await without(trial, box), await trial.unchanged()];
-  const colour = colourOf(await inkOf(bare, shown, box));
+  const ink = await inkOf(bare, shown, box);
+  // On a ground of its own, a text's colour cannot be told from that.
+  const isFilled = shapeOf(ink).inked.filter(Boolean).length > ink.pixels.length / 2;
+  const colour = isFilled ? undefined : colourOf(ink);
   const changes: [string, AnnotationPatch, Look, Pixel | undefined][] = [
     ['text', { contents: `${box.contents} x` }, before, colour],
-    ['colour', { textColor: BLUE }, before, [1, 1, 0]],
+    ['colour', { textColor: BLUE }, before, colour && [1, 1, 0]],
     ['size', { fontSize: LARGER * box.fontSize! }, { ...before, size: LARGER * before.size }, colour],
   ];
   for (const [what, patch, wanted, wantedColour] of changes) {

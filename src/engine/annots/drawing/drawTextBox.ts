@@ -23,8 +23,8 @@ const TEXT_PART = /([-\d. ]+) re\nW\nn\nq\n([-\d. ]+) cm\nBT\n[^]*ET\nQ\s*$/;
 const STRINGS = /\((?:[^()\\]|\\[^])*\)/g;
 const STROKE = /(?:^|\s)[SsBb]\*?(?=\s|$)/;
 
-/** As `redraw`, for a comment of any type. */
-export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFonts): void {
+/** As `redraw`, for a comment of any type. What another program has drawn around a text stays with `keepsFrame`. */
+export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFonts, keepsFrame = true): void {
   const dictionary = annot.getObject();
   const contents = annot.getType() === 'FreeText' ? annot.getContents() : '';
   if (!contents) return redraw(page, annot);
@@ -34,7 +34,7 @@ export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFo
     return withKnownFamilies(dictionary, () => redraw(page, annot));
   const unit = unitOf(page.getTransform());
   const styled = styledLook(dictionary);
-  const frame = foreignFrame(dictionary);
+  const frame = keepsFrame ? foreignFrame(dictionary) : undefined;
   const isCentred = frame !== undefined && standsInMiddle(page, annot);
   withoutStyles(dictionary, () => {
     putText(dictionary, 'Contents', '');
