@@ -37,6 +37,7 @@ const FLOORS: Record<string, string[][]> = {
     ['ops'],
     'annots attachments core edit export forms metadata outline pages redaction reduce text word'.split(' '),
     ['document'],
+    ['paragraphs'],
     ['content'],
     ['fonts', 'images', 'resources'],
     ['base'],

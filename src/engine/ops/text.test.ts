@@ -13,7 +13,7 @@ import { latinText } from '../base/latinText';
 import { annotationsOf, get, rectOf } from '../base/pdfObjects';
 import { interpretPage } from '../content/interpretPage';
 import { flattenObjects } from '../content/model';
-import { isLetter, textRuns } from '../text/paragraphs/runs';
+import { isLetter, textRuns } from '../paragraphs/runs';
 
 let engine: TestEngine;
 beforeAll(async () => {

@@ -12,7 +12,7 @@ import { prepareReflow } from './editing/reflow';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit, type TextEdit } from './layout/textEdit';
 import { assertEditable, keepPageState, pageState, type PageState } from './pageState';
-import { paragraphRuns } from './paragraphs/runs';
+import { paragraphRuns } from '../paragraphs/runs';
 
 const STALE = 'The document changed while this paragraph was open. Cancel and reopen the editor.';
 const SCAN_UNCHANGED = 'Only the searchable text layer changed. The visible scan is unchanged.';

@@ -3,12 +3,12 @@ import type { PageParagraphs } from '../../shared/operations/text';
 import type { ParagraphLine, ParagraphRun } from '../../shared/text/paragraphs';
 import { STAMP_PREFIX } from '../content/changing/ownMarks';
 import type { TextRun } from '../content/model';
-import { softEnds } from './layout/softEnds';
+import { softEnds } from '../paragraphs/softEnds';
 import type { PageState } from './pageState';
-import { layoutBasis } from './paragraphs/layoutBasis';
-import { tabStops } from './paragraphs/lineText';
-import { isItemStart } from './paragraphs/listMarkers';
-import { fontStyle, letterSpacing, type PageLine, type PageParagraph } from './paragraphs/runs';
+import { layoutBasis } from '../paragraphs/layoutBasis';
+import { tabStops } from '../paragraphs/lineText';
+import { isItemStart } from '../paragraphs/listMarkers';
+import { fontStyle, letterSpacing, type PageLine, type PageParagraph } from '../paragraphs/runs';
 
 export function describePage({ revision, model, paragraphs }: PageState): PageParagraphs {
   return {

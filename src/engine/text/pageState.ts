@@ -11,13 +11,13 @@ import type { DocumentRecord, EngineContext } from '../document/context';
 import { hiddenLayers } from '../document/layerVisibility';
 import { fontRefusals } from '../edit/validateTextTargets';
 import { cachedFont, invalidateFontCache } from '../fonts/resolveFont';
-import { detectParagraphs } from './paragraphs/detectParagraphs';
-import { dividersOf } from './paragraphs/dividers';
-import { layoutBasis, shareBasis } from './paragraphs/layoutBasis';
-import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
-import { stoodPlaces, storedBoxes, withStoredFrame } from './paragraphs/storedBoxes';
-import { trueTextColours } from './paragraphs/trueTextColours';
-import { trueType3Sizes } from './paragraphs/trueType3Sizes';
+import { detectParagraphs } from '../paragraphs/detectParagraphs';
+import { dividersOf } from '../paragraphs/dividers';
+import { layoutBasis, shareBasis } from '../paragraphs/layoutBasis';
+import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
+import { stoodPlaces, storedBoxes, withStoredFrame } from '../paragraphs/storedBoxes';
+import { trueTextColours } from '../paragraphs/trueTextColours';
+import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
 import { plainReason } from './plainWords';
 
 export interface PageState {

@@ -10,9 +10,9 @@ import { assertFullScope, removeRuns } from './editing/removeParagraphs';
 import { withScratchPage } from './editing/scratchPage';
 import { noticesFor } from './fonts/notices';
 import { previewFont } from './fonts/previewFont';
-import { growsAlongLine, growthFrame } from './layout/growthRoom';
+import { growsAlongLine, growthFrame } from '../paragraphs/growthRoom';
 import { assertEditable, type PageState } from './pageState';
-import { paragraphRuns, type PageParagraph } from './paragraphs/runs';
+import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 
 export async function preview(state: PageState, paragraph: PageParagraph, scale: number, area?: Rect): Promise<TextPreview> {
   const started = performance.now();

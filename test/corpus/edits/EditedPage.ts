@@ -3,7 +3,7 @@ import { deepStrictEqual, ok, strictEqual } from 'node:assert';
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { invert, transformRect, type Matrix, type Rect } from '../../../src/engine/base/geometry';
-import { RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
+import { RIGHT_TO_LEFT } from '../../../src/engine/base/scripts';
 import { pageModel, transformPoint } from '../../../src/renderer/geometry';
 import { hitObject, objectItems } from '../../../src/renderer/plugins/edit-objects/objectItems';
 import type { PageInfo } from '../../../src/shared/documents';

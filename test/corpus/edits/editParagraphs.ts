@@ -1,7 +1,7 @@
 // Takes one paragraph of a real file through what people do to text, and asks other readers what came of it.
 import { deepStrictEqual, ok, strictEqual } from 'node:assert';
 import { distance, expand, transformRect, union, type Rect } from '../../../src/engine/base/geometry';
-import { CJK, RIGHT_TO_LEFT } from '../../../src/engine/text/scripts';
+import { CJK, RIGHT_TO_LEFT } from '../../../src/engine/base/scripts';
 import { paragraphContent } from '../../../src/renderer/plugins/edit-text/editor/paragraphContent';
 import { marksAt, plainText, replaced, spansOf } from '../../../src/renderer/plugins/edit-text/editor/styledText';
 import type { PageInfo } from '../../../src/shared/documents';

@@ -10,7 +10,7 @@ import { withLeftovers, type Leftovers } from '../../redaction/page/Leftovers';
 import { redactPage, type PageOptions } from '../../redaction/page/redactPage';
 import { removeAnnotations } from '../../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../../redaction/removeUnseenCopies';
-import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
+import { keepStoredBoxes } from '../../paragraphs/storedBoxes';
 import {
   boxOf,
   cropBox,

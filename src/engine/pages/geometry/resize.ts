@@ -9,7 +9,7 @@ import { balanceOf, wrappingFor } from '../../content/changing/contentBalance';
 import { ContentsEditor, stampIdOf, type StampRole } from '../../content/changing/stampedContents';
 import { drawingOfPage, usedNames } from '../../content/drawings';
 import { matrixString, numbersString, roundNumber } from '../../content/syntax/numberText';
-import { keepStoredBoxes } from '../../text/paragraphs/storedBoxes';
+import { keepStoredBoxes } from '../../paragraphs/storedBoxes';
 import { moveDestinations } from '../references/pageReferences';
 import { pageRefs } from '../structure/pageTree';
 import { assertPageSize, boxOf, cropBox, pageRotation, setOnlyBox, sizeOf, userUnit } from './pageBoxes';

@@ -7,7 +7,7 @@ import { STAMP_FONT_KEY } from '../../content/changing/ownMarks';
 import { addGlyphFont } from '../../resources/addGlyphFont';
 import { grafted } from '../../resources/undoSafe';
 import { bundledProgram } from '../../text/fonts/catalogue';
-import { RIGHT_TO_LEFT } from '../../text/scripts';
+import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { loadBidi, type Bidi } from '../../text/shaping/bidi';
 import { shapedFont, type FontUse, type LineFonts } from '../../text/shaping/layoutLine';
 import { loadShaper } from '../../text/shaping/shape';

@@ -3,7 +3,7 @@
 import type { Point, Rect } from '../../base/geometry';
 import { flattenObjects, type ContentObject, type PageModel, type TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
-import { isLetter } from '../paragraphs/runs';
+import { isLetter } from '../../paragraphs/runs';
 
 /** In points: the border of a cell hides no letter. */
 const THICKEST_RULE = 3;

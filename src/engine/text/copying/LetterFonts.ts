@@ -7,10 +7,10 @@ import { describeFont, fontDictionaries } from '../../fonts/describeFont';
 import { encodeText } from '../../fonts/encodeText';
 import { cachedFont, resolveFont } from '../../fonts/resolveFont';
 import type { FontInfo, ResolvedFont } from '../../fonts/types';
-import { asRead, clustersAsRead, type Cluster } from '../paragraphs/lineText';
+import { asRead, clustersAsRead, type Cluster } from '../../paragraphs/lineText';
 import type { FontWish } from '../fonts/chooseFont';
-import { fontStyle, textRuns, type PageParagraph } from '../paragraphs/runs';
-import { ARABIC } from '../scripts';
+import { fontStyle, textRuns, type PageParagraph } from '../../paragraphs/runs';
+import { ARABIC } from '../../base/scripts';
 import { drawnCodes } from '../shaping/drawnGlyphs';
 import { shapeOf } from './joinedForms';
 

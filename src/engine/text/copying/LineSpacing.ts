@@ -1,7 +1,7 @@
 // Measures the lines of an edited paragraph. Letters that still follow each other keep their distances.
 import type { WordDivisions } from './dividedWords';
 import { isDot, type OldLetter, type OldLine } from './oldLetters';
-import { isItemStart } from '../paragraphs/listMarkers';
+import { isItemStart } from '../../paragraphs/listMarkers';
 import { seatsOf, type Level } from './sightOrder';
 import type { TypedLetter } from './typedLetters';
 

@@ -4,7 +4,7 @@ import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { get, n } from '../../base/pdfObjects';
 import { contentRefs } from '../../content/contentStreams';
-import type { PageParagraph } from '../paragraphs/runs';
+import type { PageParagraph } from '../../paragraphs/runs';
 
 export interface WordDivisions {
   /** Whether "start-" and "end" are one word without the hyphen. */

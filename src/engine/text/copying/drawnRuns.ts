@@ -1,8 +1,8 @@
 // Hands the letters of flown lines back to the runs that draw them, so that runs in which nothing moved stay untouched.
 import { distance, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
-import type { DrawnGlyph } from '../paragraphs/lineText';
-import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
+import type { DrawnGlyph } from '../../paragraphs/lineText';
+import { paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
 import type { Flow } from './flowLines';
 import type { SetLetter } from './LineSpacing';
 import { FramingClips } from './framingClips';

@@ -2,12 +2,12 @@
 import { growthAnchor, type GrowthRoom } from '../../../shared/text/growth';
 import type { PageModel } from '../../content/model';
 import { standsBelow } from '../editing/overlap';
-import { growthFrame, lineEnds } from '../layout/growthRoom';
-import { lineRoom } from '../layout/softEnds';
+import { growthFrame, lineEnds } from '../../paragraphs/growthRoom';
+import { lineRoom } from '../../paragraphs/softEnds';
 import type { TextEdit } from '../layout/textEdit';
-import { COLUMN_GAP } from '../paragraphs/columns';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
+import { COLUMN_GAP } from '../../paragraphs/columns';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
 import type { WordDivisions } from './dividedWords';
 import { flowLines, type Flow } from './flowLines';
 import { NO_STRAIN, type Column, type SetLetter, type Strain } from './LineSpacing';

@@ -3,7 +3,7 @@ import { bounds, expand, type Point, type Rect } from '../../base/geometry';
 import type { ContentObject, PageModel, TextRun } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
 import { clipPoints } from '../../content/clips';
-import { isLetter } from '../paragraphs/runs';
+import { isLetter } from '../../paragraphs/runs';
 
 /** In points: how far a frame's edge may cut into what it holds. */
 const TOLERANCE = 0.5;

@@ -1,5 +1,5 @@
 // Arabic letters change their shape with their neighbours. A shape is copied from where the page has the letter between such neighbours.
-import { ARABIC } from '../scripts';
+import { ARABIC } from '../../base/scripts';
 
 /** A letter in its word, as it is read. */
 interface Neighbour {

@@ -6,7 +6,7 @@ import type { FontWish } from '../fonts/chooseFont';
 import { overlaid } from '../layout/defaultStyle';
 import { checkedStyle, isOwnStyle, type Source } from '../layout/styles';
 import type { TextEdit } from '../layout/textEdit';
-import { colourGap, styleOf, type PageParagraph } from '../paragraphs/runs';
+import { colourGap, styleOf, type PageParagraph } from '../../paragraphs/runs';
 import type { OldLetter, OldLine } from './oldLetters';
 import type { TypedLetter } from './typedLetters';
 

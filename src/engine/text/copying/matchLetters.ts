@@ -1,6 +1,6 @@
 // Finds the old letters in a text that was edited, however its white space has changed.
 import { commonEnds } from '../../../shared/text/commonEnds';
-import { CJK } from '../scripts';
+import { CJK } from '../../base/scripts';
 
 interface Token {
   text: string;

@@ -1,7 +1,7 @@
 // The letters of a paragraph as the page draws them, so that a correction can leave them as they are.
 import { point } from '../../base/geometry';
-import { clustersAsRead, type Cluster, type DrawnGlyph } from '../paragraphs/lineText';
-import type { PageLine, PageParagraph } from '../paragraphs/runs';
+import { clustersAsRead, type Cluster, type DrawnGlyph } from '../../paragraphs/lineText';
+import type { PageLine, PageParagraph } from '../../paragraphs/runs';
 import type { ReadingSpace } from './readingSpace';
 import { runOneWay } from './sightOrder';
 

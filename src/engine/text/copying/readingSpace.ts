@@ -2,7 +2,7 @@
 // lines begin at their left, and a glyph's origin lies where its letter begins or, turned round, where it ends.
 import { concat, invert, type Matrix } from '../../base/geometry';
 import type { TextDirection } from '../../../shared/text/paragraphs';
-import type { LayoutBasis } from '../paragraphs/layoutBasis';
+import type { LayoutBasis } from '../../paragraphs/layoutBasis';
 
 export interface ReadingSpace {
   fromUser: Matrix;

@@ -1,6 +1,6 @@
 // In which order the letters of a line stand on the page, when some of its words run the other way.
 import type { TextDirection } from '../../../shared/text/paragraphs';
-import { RIGHT_TO_LEFT } from '../scripts';
+import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { loadBidi } from '../shaping/bidi';
 
 interface ReadLetter {

@@ -2,8 +2,8 @@
 import type { Alignment } from '../../../shared/text/paragraphs';
 import type { TextEdit } from '../layout/textEdit';
 import type { PageState } from '../pageState';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import { stoodPlaces, storedBoxes, type TextBoxMeta } from '../paragraphs/storedBoxes';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { stoodPlaces, storedBoxes, type TextBoxMeta } from '../../paragraphs/storedBoxes';
 
 /** In layout space. */
 export interface WrittenBox {

@@ -1,7 +1,7 @@
 // Text is offered for itself also where a form draws it. When the form is selected as well, what happens to that happens to its text.
 import { flattenObjects, type PageModel } from '../../content/model';
 import { getPageDetails } from '../../content/pageDetails';
-import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
+import { paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
 
 /** The ids of these objects and of all that they draw. */
 export function drawnWith(model: PageModel, objectIds: readonly string[]): ReadonlySet<string> {

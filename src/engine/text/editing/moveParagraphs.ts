@@ -4,9 +4,9 @@ import { concat, invert, transformRect, type Matrix, type Rect } from '../../bas
 import type { Glyph, PageModel } from '../../content/model';
 import { moveLinks } from '../../edit/carriedLinks';
 import { transformObjects } from '../../edit/transformObjects';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import { isLetter, textRuns, type PageParagraph } from '../paragraphs/runs';
-import { storeBox, storedBoxes } from '../paragraphs/storedBoxes';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { isLetter, textRuns, type PageParagraph } from '../../paragraphs/runs';
+import { storeBox, storedBoxes } from '../../paragraphs/storedBoxes';
 import { rulesOf } from './rulesOf';
 import { runIds } from './removeParagraphs';
 

@@ -2,11 +2,11 @@
 import { area, contains, expand, intersect, transformRect, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
-import { Grid } from '../Grid';
+import { Grid } from '../../base/Grid';
 import type { ParagraphLayout } from '../layout/layoutParagraph';
 import type { TextEdit } from '../layout/textEdit';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import { INVISIBLE_MODE, isLetter, paragraphRuns, textRuns, type PageParagraph } from '../paragraphs/runs';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { INVISIBLE_MODE, isLetter, paragraphRuns, textRuns, type PageParagraph } from '../../paragraphs/runs';
 import { letterHeights } from '../shaping/fontTables';
 
 const CLIP_ONLY_MODE = 7;

@@ -3,8 +3,8 @@ import type { PDFDocument } from 'mupdf';
 import type { PageModel } from '../../content/model';
 import { removeLinks } from '../../edit/carriedLinks';
 import { deleteObjects } from '../../edit/deleteObjects';
-import { paragraphRuns, textRuns, type PageParagraph } from '../paragraphs/runs';
-import { storeBox } from '../paragraphs/storedBoxes';
+import { paragraphRuns, textRuns, type PageParagraph } from '../../paragraphs/runs';
+import { storeBox } from '../../paragraphs/storedBoxes';
 import { ONE_PIECE } from '../plainWords';
 import { rulesOf } from './rulesOf';
 

@@ -4,8 +4,8 @@ import type { PageModel } from '../../content/model';
 import { findCompanions } from '../copying/movedAlong';
 import { oldLines } from '../copying/oldLetters';
 import { readingSpace } from '../copying/readingSpace';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import type { PageParagraph } from '../paragraphs/runs';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import type { PageParagraph } from '../../paragraphs/runs';
 
 /** The ids of the paths that draw them, but for those in `drawn`, which change by themselves. */
 export function rulesOf(

@@ -4,7 +4,7 @@ import { interpretPage } from '../../content/interpretPage';
 import type { PageModel, TextRun } from '../../content/model';
 import { withPageCopy } from '../../document/pageCopy';
 import type { PageState } from '../pageState';
-import { textRuns } from '../paragraphs/runs';
+import { textRuns } from '../../paragraphs/runs';
 
 export interface ScratchPage {
   /** The page is its first. */

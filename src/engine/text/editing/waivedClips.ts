@@ -4,8 +4,8 @@ import { clipPoints } from '../../content/clips';
 import type { PageModel, TextRun } from '../../content/model';
 import { detailOf } from '../../edit/session/EditSession';
 import type { ParagraphLayout } from '../layout/layoutParagraph';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import { isLetter } from '../paragraphs/runs';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { isLetter } from '../../paragraphs/runs';
 import { laidLetters } from './overlap';
 
 /** Those that hid none of the old letters, and that would hide new ones or served only a part of the paragraph. */

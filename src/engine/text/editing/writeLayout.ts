@@ -5,7 +5,7 @@ import type { InsertTextSpec } from '../../edit/writing/insertText';
 import type { FontChoice } from '../fonts/chooseFont';
 import { scaledGlyphs } from '../layout/laidRuns';
 import type { LaidRun, ParagraphLayout } from '../layout/layoutParagraph';
-import type { LayoutBasis } from '../paragraphs/layoutBasis';
+import type { LayoutBasis } from '../../paragraphs/layoutBasis';
 import type { ShapedGlyph } from '../shaping/shape';
 
 interface Chunk {

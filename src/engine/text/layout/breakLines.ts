@@ -1,5 +1,5 @@
 // Breaks a text into lines: each takes as many words as fit.
-import { CJK } from '../scripts';
+import { CJK } from '../../base/scripts';
 
 /** Offsets into the text. `end` lies before the line's trailing white space. */
 export interface LineRange {

@@ -5,10 +5,10 @@ import { keptDrops, keptIndents, MOST_STRETCHED, NARROWEST } from './lineFitting
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import { isNumberMarker } from '../paragraphs/listMarkers';
-import { WIDEST_FRAME } from '../paragraphs/storedBoxes';
-import { ARABIC_OR_HEBREW } from '../scripts';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { isNumberMarker } from '../../paragraphs/listMarkers';
+import { WIDEST_FRAME } from '../../paragraphs/storedBoxes';
+import { ARABIC_OR_HEBREW } from '../../base/scripts';
 import { loadBidi, type BidiText } from '../shaping/bidi';
 import { loadShaper } from '../shaping/shape';
 import { breakLines, type LineRange } from './breakLines';

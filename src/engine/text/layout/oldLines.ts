@@ -1,9 +1,9 @@
 // The editor sends a paragraph's old line ends as line breaks. These rules keep such lines looking as they did.
 import { commonMargin, isKeptLine } from './lineFitting';
 import type { Matrix } from '../../base/geometry';
-import type { PageParagraph } from '../paragraphs/runs';
+import type { PageParagraph } from '../../paragraphs/runs';
 import { withoutTrailingSpace } from './breakLines';
-import { lineEnds } from './growthRoom';
+import { lineEnds } from '../../paragraphs/growthRoom';
 
 /** The lines of the text that the edit has left alone or only corrected: the end of each, by its start. */
 export function keptLinesOf(paragraph: PageParagraph, text: string): Map<number, number> {

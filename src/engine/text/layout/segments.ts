@@ -3,7 +3,7 @@ import type { PDFDocument } from 'mupdf';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { chooseFont, type FontChoice } from '../fonts/chooseFont';
-import { ARABIC, CJK } from '../scripts';
+import { ARABIC, CJK } from '../../base/scripts';
 import { loadShaper } from '../shaping/shape';
 import type { StyledText } from './styles';
 

@@ -5,7 +5,7 @@ import { familyOf } from '../../../shared/text/fontNames';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel, TextRun } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
-import { colourGap, fontStyle, styleOf, type PageParagraph } from '../paragraphs/runs';
+import { colourGap, fontStyle, styleOf, type PageParagraph } from '../../paragraphs/runs';
 import { overlaid } from './defaultStyle';
 import type { TextEdit } from './textEdit';
 

@@ -6,9 +6,9 @@ import type { TextStyle } from '../../../shared/text/paragraphs';
 import { asOneLine, SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
 import { invert, point, transformRect, type Rect } from '../../base/geometry';
 import { pick, type PageState } from '../pageState';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import type { PageParagraph } from '../paragraphs/runs';
-import { boxGrowthFrame, growsAlongLine, growthFrame } from './growthRoom';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import type { PageParagraph } from '../../paragraphs/runs';
+import { boxGrowthFrame, growsAlongLine, growthFrame } from '../../paragraphs/growthRoom';
 import { defaultStyle, overlaid } from './defaultStyle';
 
 export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'width' | 'alignment' | 'leading'> {

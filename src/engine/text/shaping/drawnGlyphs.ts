@@ -6,7 +6,7 @@ import { mupdf } from '../../../mupdf/library';
 import { listen } from '../../../mupdf/listen';
 import { concat, distance, expand, point, type Matrix, type Point } from '../../base/geometry';
 import type { Glyph, PageModel } from '../../content/model';
-import { Grid } from '../Grid';
+import { Grid } from '../../base/Grid';
 
 /** In points. */
 const SAME_PLACE = 0.5;

@@ -1,7 +1,7 @@
 // Turns text into positioned glyphs with HarfBuzz, which is loaded at the first use.
 import type * as HarfBuzz from 'harfbuzzjs';
 import type { TextDirection } from '../../../shared/text/paragraphs';
-import { ARABIC_OR_HEBREW } from '../scripts';
+import { ARABIC_OR_HEBREW } from '../../base/scripts';
 import { isOpenType } from './fontTables';
 
 /** Lengths are points. */

@@ -1,6 +1,6 @@
 // Questions about colours.
 import type { Colour } from '../../../shared/word/pageLayout';
-import { colourGap } from '../../text/paragraphs/runs';
+import { colourGap } from '../../paragraphs/runs';
 
 export const BLACK: Colour = [0, 0, 0];
 

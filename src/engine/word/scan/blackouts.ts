@@ -2,8 +2,8 @@
 import type { Box } from '../../../shared/word/pageLayout';
 import { transformRect } from '../../base/geometry';
 import type { PageModel } from '../../content/model';
-import { layoutBasis } from '../../text/paragraphs/layoutBasis';
-import { colourGap, isLetter, type PlacedRun } from '../../text/paragraphs/runs';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { colourGap, isLetter, type PlacedRun } from '../../paragraphs/runs';
 import { height, holdsCentre, meet, middleX, overlapX, overlapY, width } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { best, isNear } from '../measures/numbers';

@@ -2,7 +2,7 @@
 import type { Path, PDFPage, Text } from 'mupdf';
 import type { Box } from '../../../shared/word/pageLayout';
 import { area, bounds, concat, intersect, point, type Matrix, type Point } from '../../base/geometry';
-import { Grid } from '../../text/Grid';
+import { Grid } from '../../base/Grid';
 import { inside } from '../measures/boxes';
 import { withListener } from './devices';
 import { shownDrawings } from './drawnComments';

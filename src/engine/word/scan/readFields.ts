@@ -10,7 +10,7 @@ import { isHiddenOC } from '../../content/hiddenGroups';
 import { hiddenLayers } from '../../document/layerVisibility';
 import { describeWidget } from '../../forms/describeWidget';
 import { actionOf } from '../../forms/fieldTree';
-import { RIGHT_TO_LEFT } from '../../text/scripts';
+import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { height, holdsCentre, middleY } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { isShown } from './drawnComments';

@@ -4,7 +4,7 @@ import { attempt } from '../../../mupdf/attempt';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { Box, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { bounds, point, transformRect, union, type Matrix } from '../../base/geometry';
-import { RIGHT_TO_LEFT } from '../../text/scripts';
+import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { meanStep } from '../layout/paragraphs/lineMeasures';
 import { boxAround, holdsCentre } from '../measures/boxes';
 import { BLACK } from '../measures/colours';

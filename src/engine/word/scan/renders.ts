@@ -4,7 +4,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { Box, WordPicture } from '../../../shared/word/pageLayout';
 import { area, concat, intersect, transformRect, translate, type Matrix } from '../../base/geometry';
-import { LEVEL_SLOPE } from '../../text/paragraphs/layoutBasis';
+import { LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
 import { height, width } from '../measures/boxes';
 import { withListener } from './devices';
 import { isWatermark } from './watermarks';

@@ -2,9 +2,9 @@
 import type { Box } from '../../../shared/word/pageLayout';
 import { expand, transformRect } from '../../base/geometry';
 import type { PageModel } from '../../content/model';
-import { Grid } from '../../text/Grid';
-import { layoutBasis } from '../../text/paragraphs/layoutBasis';
-import { isLetter, type PlacedRun } from '../../text/paragraphs/runs';
+import { Grid } from '../../base/Grid';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
+import { isLetter, type PlacedRun } from '../../paragraphs/runs';
 import { height, holds, holdsCentre, meet, overlapY, width } from '../measures/boxes';
 import { groupBy } from '../measures/groups';
 import { isNear } from '../measures/numbers';

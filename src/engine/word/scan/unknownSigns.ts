@@ -5,7 +5,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { withLigatures } from '../../../mupdf/texLigatures';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
-import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../text/paragraphs/runs';
+import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { best, largest, sum } from '../measures/numbers';
 
@@ -14,7 +14,7 @@ export const UNREAD = '\ufffe';
 
 const isUnknown = ({ unicode }: Pick<Glyph, 'unicode'>) => /^[\0-\x08\x0b-\x1f\x7f-\x9f\ufffd]*$/.test(unicode);
 /** Those that change the sense of a text. */
-const SIGNS = '-–−<>±×+=÷≤≥≠≈∼→←↔°•·()[]';
+const SIGNS = '-−<>±×+=÷≤≥≠≈∼→←↔°•·()[]';
 /** Too many of these look like others, so they must be nearly the same. */
 const OTHERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789αβγδεζηθικλμνξοπρστυφχψωΓΔΘΛΞΠΣΦΨΩ∂∇∞∑∏√∫∈';
 const FAMILIES = ['Times-Roman', 'Helvetica', 'Courier', 'Symbol'];

@@ -3,7 +3,7 @@ import type { PDFPage, Text } from 'mupdf';
 import type { Box } from '../../../shared/word/pageLayout';
 import { concat, transformRect, type Matrix } from '../../base/geometry';
 import type { ContentObject, PageModel } from '../../content/model';
-import { layoutBasis } from '../../text/paragraphs/layoutBasis';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { expansion, holdsCentre } from '../measures/boxes';
 import { NO_STROKE, withListener } from './devices';
 

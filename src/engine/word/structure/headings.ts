@@ -1,6 +1,6 @@
 // Finds the headings, and gives them up to three levels by their sizes.
 import type { PageLayout, WordBlock, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
-import { colourGap } from '../../text/paragraphs/runs';
+import { colourGap } from '../../paragraphs/runs';
 import { blocksOf, isParagraph, isRowOfTexts, withMarkerAsText } from '../measures/blocks';
 import { largest, toHalfPoints } from '../measures/numbers';
 import { hasLetters, inkCount, paragraphText, runsOf, wordCount, wordsIn } from '../measures/texts';

@@ -1,7 +1,7 @@
 // Rebuilds a page's paragraphs from its text runs: rows, then lines, then blocks, and here what is told of each block.
-import { joinLines } from '../../../shared/text/paragraphs';
-import { concat, point, transformRect, union } from '../../base/geometry';
-import type { PageModel, TextRun } from '../../content/model';
+import { joinLines } from '../../shared/text/paragraphs';
+import { concat, point, transformRect, union } from '../base/geometry';
+import type { PageModel, TextRun } from '../content/model';
 import { classifyAlignment, singleLineAligner } from './alignment';
 import { blocksOf, hangsAtStop, meanStep, type FindDividers, type Block } from './blocks';
 import { layoutBasis, LEVEL_SLOPE } from './layoutBasis';

@@ -1,9 +1,9 @@
 // What text editing asks of a text run: where it stands in layout space, and how it looks.
-import { boxTagOf, hasSimulatedItalic } from '../../../shared/text/ownBoxes';
-import type { Paragraph, ParagraphLine, TextStyle } from '../../../shared/text/paragraphs';
-import { concat, point, transformRect, union, type Matrix, type Rect } from '../../base/geometry';
-import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../../content/model';
-import type { FontInfo } from '../../fonts/types';
+import { boxTagOf, hasSimulatedItalic } from '../../shared/text/ownBoxes';
+import type { Paragraph, ParagraphLine, TextStyle } from '../../shared/text/paragraphs';
+import { concat, point, transformRect, union, type Matrix, type Rect } from '../base/geometry';
+import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../content/model';
+import type { FontInfo } from '../fonts/types';
 
 /** With the page model's own runs. */
 export type PageParagraph = Paragraph<TextRun>;

@@ -1,8 +1,8 @@
 // Cuts a page's rows into lines: at columns, rules, our own text boxes, and after bullets.
-import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
-import { transformRect, type Rect } from '../../base/geometry';
-import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
-import { seenBox } from '../../content/seenBox';
+import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
+import { transformRect, type Rect } from '../base/geometry';
+import { flattenObjects, type PageModel, type TextRun } from '../content/model';
+import { seenBox } from '../content/seenBox';
 import { COLUMN_GAP, columnIndex, rulingIndex } from './columns';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';

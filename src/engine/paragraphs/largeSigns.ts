@@ -1,6 +1,6 @@
 // Sums, unions, integrals and large brackets of formulas hang from the point at which they are drawn, high above the line that
 // they stand in. Here they get the baseline of the text beside them.
-import type { PageModel } from '../../content/model';
+import type { PageModel } from '../content/model';
 import type { PlacedRun } from './runs';
 import { indexBy } from './sortedLists';
 

@@ -1,6 +1,6 @@
 // Sorts runs into rows that share a baseline. Small raised or lowered marks join the row of the word that they follow.
-import { boxTagOf } from '../../../shared/text/ownBoxes';
-import type { Rect } from '../../base/geometry';
+import { boxTagOf } from '../../shared/text/ownBoxes';
+import type { Rect } from '../base/geometry';
 import { lineDirection } from './lineText';
 import { boxAround, dominantOf, leftToRight, type PlacedRun } from './runs';
 import { firstOf, within } from './sortedLists';

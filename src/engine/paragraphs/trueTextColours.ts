@@ -1,11 +1,11 @@
 // Corrects the colours of text that the interpreter could only guess, by what the PDF library makes of them.
 import type { PDFDocument } from 'mupdf';
-import { attempt } from '../../../mupdf/attempt';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
-import { colouredChars, type ColouredChar } from '../../../mupdf/lines';
-import { distance, expand, transformRect, type Point, type Rect } from '../../base/geometry';
-import type { Glyph, PageModel, RGB } from '../../content/model';
-import { Grid } from '../Grid';
+import { attempt } from '../../mupdf/attempt';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { colouredChars, type ColouredChar } from '../../mupdf/lines';
+import { distance, expand, transformRect, type Point, type Rect } from '../base/geometry';
+import type { Glyph, PageModel, RGB } from '../content/model';
+import { Grid } from '../base/Grid';
 import { colourGap, colourKey, isLetter, textRuns } from './runs';
 
 const CELL = 8;

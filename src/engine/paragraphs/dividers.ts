@@ -1,8 +1,8 @@
 // What ends a paragraph for the editor although the lines go on at the same step. Joined across these, a correction would set
 // half a page anew, and a deleted line would pull a table's cells into the wrong rows.
-import { transformRect } from '../../base/geometry';
-import { flattenObjects, type PageModel } from '../../content/model';
-import { seenBox } from '../../content/seenBox';
+import { transformRect } from '../base/geometry';
+import { flattenObjects, type PageModel } from '../content/model';
+import { seenBox } from '../content/seenBox';
 import { firstWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';

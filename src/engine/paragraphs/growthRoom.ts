@@ -1,12 +1,12 @@
 // Measures how far a single line may grow along itself: up to other text, a drawing, its cell, or the edge of the column.
-import { clamp } from '../../../shared/clamp';
-import type { GrowthRoom } from '../../../shared/text/growth';
-import { transformRect, union, type Matrix, type Rect } from '../../base/geometry';
-import { flattenObjects, type PageModel } from '../../content/model';
-import { seenBox } from '../../content/seenBox';
-import { Grid } from '../Grid';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import { isLetter, type PageLine, type PageParagraph } from '../paragraphs/runs';
+import { clamp } from '../../shared/clamp';
+import type { GrowthRoom } from '../../shared/text/growth';
+import { transformRect, union, type Matrix, type Rect } from '../base/geometry';
+import { flattenObjects, type PageModel } from '../content/model';
+import { seenBox } from '../content/seenBox';
+import { Grid } from '../base/Grid';
+import { layoutBasis } from './layoutBasis';
+import { isLetter, type PageLine, type PageParagraph } from './runs';
 
 /** In layout space. */
 interface Subject {

@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
-import { documentOf, readContent, rounded, type ContentSketch } from '../../../../test/support/fixtures/contentFixture';
-import { stream } from '../../../../test/support/fixtures/pdfFile';
-import { startMuPDFInNode } from '../../../mupdf/node';
-import { interpretPage } from '../../content/interpretPage';
+import { documentOf, readContent, rounded, type ContentSketch } from '../../../test/support/fixtures/contentFixture';
+import { stream } from '../../../test/support/fixtures/pdfFile';
+import { startMuPDFInNode } from '../../mupdf/node';
+import { interpretPage } from '../content/interpretPage';
 import { detectParagraphs } from './detectParagraphs';
 import { dividersOf } from './dividers';
 import { layoutBasis } from './layoutBasis';

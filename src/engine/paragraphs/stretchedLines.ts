@@ -1,9 +1,9 @@
 // Finds the lines of justified text that were stretched to fill their column. However wide their gaps are, no column begins in
 // them: each becomes one piece of its row before columns are looked for.
-import { gapsBefore } from '../../../shared/text/wordGaps';
-import { point } from '../../base/geometry';
-import type { PlacedLetter } from '../../../shared/text/placedLetters';
-import type { Matrix } from '../../base/geometry';
+import { gapsBefore } from '../../shared/text/wordGaps';
+import { point } from '../base/geometry';
+import type { PlacedLetter } from '../../shared/text/placedLetters';
+import type { Matrix } from '../base/geometry';
 import { lineDirection } from './lineText';
 import { isBulletMarker, isNumberMarker } from './listMarkers';
 import { isPageRun, type Row } from './rows';

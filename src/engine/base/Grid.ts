@@ -1,5 +1,5 @@
 // Files things by where they lie on a page, so that a letter is compared with its neighbours only.
-import type { Rect } from '../base/geometry';
+import type { Rect } from './geometry';
 
 const MOST_CELLS = 64;
 

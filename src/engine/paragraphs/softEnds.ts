@@ -1,11 +1,11 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
-import type { Matrix, Rect } from '../../base/geometry';
-import type { PageModel } from '../../content/model';
-import { layoutBasis } from '../paragraphs/layoutBasis';
-import { clustersAsRead } from '../paragraphs/lineText';
-import { isListStart, startsItem } from '../paragraphs/listMarkers';
-import type { PageLine, PageParagraph } from '../paragraphs/runs';
-import { CJK } from '../scripts';
+import type { Matrix, Rect } from '../base/geometry';
+import type { PageModel } from '../content/model';
+import { layoutBasis } from './layoutBasis';
+import { clustersAsRead } from './lineText';
+import { isListStart, startsItem } from './listMarkers';
+import type { PageLine, PageParagraph } from './runs';
+import { CJK } from '../base/scripts';
 import { growthFrame, lineEnds } from './growthRoom';
 
 /** How far the lines of a paragraph may reach. */

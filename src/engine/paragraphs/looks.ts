@@ -1,5 +1,5 @@
 // How a line looks from afar, which tells a heading from the text below it.
-import type { PageModel, RGB, TextRun } from '../../content/model';
+import type { PageModel, RGB, TextRun } from '../content/model';
 import { colourGap, fontStyle, letterCount } from './runs';
 
 export interface Look {

@@ -1,6 +1,6 @@
 // Chooses a page's layout space: the quarter turn in which its main text reads from left to right.
-import { concat, invert, transformRect, translate, type Matrix } from '../../base/geometry';
-import type { PageModel } from '../../content/model';
+import { concat, invert, transformRect, translate, type Matrix } from '../base/geometry';
+import type { PageModel } from '../content/model';
 import { drawnMatrix, letterCount, textRuns, writesVertically } from './runs';
 
 export interface LayoutBasis {

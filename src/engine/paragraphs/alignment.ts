@@ -1,6 +1,6 @@
 // Tells how a paragraph is aligned: from its own lines, or for a single line from the other lines of the page.
-import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
-import { union, type Rect } from '../../base/geometry';
+import type { Alignment, TextDirection } from '../../shared/text/paragraphs';
+import { union, type Rect } from '../base/geometry';
 import { DEEPEST_INDENT, NARROWEST_TEXT } from './blocks';
 import { FIGURES } from './dividers';
 import { areCentred, type Line } from './lines';

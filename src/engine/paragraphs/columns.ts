@@ -1,6 +1,6 @@
 // Finds what parts the runs of one row: the starts of columns, and the rules of tables.
-import { boxTagOf } from '../../../shared/text/ownBoxes';
-import type { Rect } from '../../base/geometry';
+import { boxTagOf } from '../../shared/text/ownBoxes';
+import type { Rect } from '../base/geometry';
 import { isNumberMarker } from './listMarkers';
 import type { Row, StoodPlaces } from './rows';
 import { glyphSpans, isLetter, leftToRight, type PlacedRun } from './runs';

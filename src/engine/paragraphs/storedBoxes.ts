@@ -1,11 +1,11 @@
 // What a page keeps of each text box that we wrote, so that it is found again with the same frame and settings.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { attempt } from '../../../mupdf/attempt';
-import type { Alignment } from '../../../shared/text/paragraphs';
-import { concat, IDENTITY, transformRect, union, type Matrix, type Rect } from '../../base/geometry';
-import { entries, get, textOf } from '../../base/pdfObjects';
-import { TEXT_BOXES_KEY } from '../../content/changing/ownMarks';
-import { statedBoxes } from '../../content/interpretPage';
+import { attempt } from '../../mupdf/attempt';
+import type { Alignment } from '../../shared/text/paragraphs';
+import { concat, IDENTITY, transformRect, union, type Matrix, type Rect } from '../base/geometry';
+import { entries, get, textOf } from '../base/pdfObjects';
+import { TEXT_BOXES_KEY } from '../content/changing/ownMarks';
+import { statedBoxes } from '../content/interpretPage';
 import { basisFor } from './layoutBasis';
 import type { StoodPlaces } from './rows';
 import type { PageParagraph } from './runs';

@@ -1,5 +1,5 @@
 // A Type 3 font may draw its letters at any multiple of the size that is set: bitmap fonts are often set at a tenth of a point.
-import type { PageModel } from '../../content/model';
+import type { PageModel } from '../content/model';
 import { glyphSpans, textRuns } from './runs';
 
 /** In text sizes: the mean width of a usual font's letters, and the most that is believed. */

@@ -1,7 +1,7 @@
 // Finds lines that run at an angle, and those that browsers write from top to bottom, letter by letter. By the places of their
 // runs alone they would be read crosswise.
-import { concat } from '../../base/geometry';
-import type { PageModel } from '../../content/model';
+import { concat } from '../base/geometry';
+import type { PageModel } from '../content/model';
 import { layoutBasis, LEVEL_SLOPE } from './layoutBasis';
 import { drawnMatrix, glyphSpans, letterCount, type PlacedRun } from './runs';
 

@@ -4,7 +4,7 @@ import { isListStart } from './listMarkers';
 import { lookChanges } from './looks';
 import { drawnLeading } from './runs';
 import { firstOf, indexBy } from './sortedLists';
-import { CJK } from '../scripts';
+import { CJK } from '../base/scripts';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];

@@ -1,11 +1,11 @@
 // Reads a line's text in logical order. Many programs draw no spaces and only leave gaps: those read as spaces.
-import { readFromSight } from '../../../mupdf/readFromSight';
-import { boxTagOf } from '../../../shared/text/ownBoxes';
-import type { LinePiece, TextDirection } from '../../../shared/text/paragraphs';
-import { accented, isAccent } from '../../../mupdf/accents';
-import { IDEOGRAPH } from '../../../shared/text/softEnds';
-import type { Glyph, TextRun } from '../../content/model';
-import { RIGHT_TO_LEFT } from '../scripts';
+import { readFromSight } from '../../mupdf/readFromSight';
+import { boxTagOf } from '../../shared/text/ownBoxes';
+import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
+import { accented, isAccent } from '../../mupdf/accents';
+import { IDEOGRAPH } from '../../shared/text/softEnds';
+import type { Glyph, TextRun } from '../content/model';
+import { RIGHT_TO_LEFT } from '../base/scripts';
 import { glyphSpans, letterSpacing, type PlacedRun } from './runs';
 
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
