@@ -1,4 +1,5 @@
 // What the command line asks for: files to open, or the smoke test.
+import { lstatSync } from 'node:fs';
 import { isAbsolute, resolve } from 'node:path';
 import { statusOf, unlessMissing } from './files/disk';
 import { kindOfFile, mayBeOpened } from './files/fileKinds';
@@ -35,5 +36,10 @@ export function drivenBy(argv: string[]): { hidden: boolean } | undefined {
 export function smokeArguments(argv: string[]): SmokeArguments | undefined {
   const at = argv.indexOf('--smoke-test');
   const [input, output] = at < 0 ? [] : argv.slice(at + 1);
-  return input && output ? { input: resolve(input), output: resolve(output) } : undefined;
+  return input && output && mayBeReport(output) ? { input: resolve(input), output: resolve(output) } : undefined;
+}
+
+/** The option may be a file's name that "*" stood for, and what follows it the user's files: a report would replace the second. */
+function mayBeReport(path: string): boolean {
+  return /\.json$/i.test(path) || !lstatSync(path, { throwIfNoEntry: false });
 }

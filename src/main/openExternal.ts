@@ -7,8 +7,9 @@ const CANCEL = 1;
 
 export async function openExternal({ dialogs, system }: Pick<Desktop, 'dialogs' | 'system'>, url: string): Promise<boolean> {
   // The question shows the address as it will be opened: line breaks and look-alike letters can't disguise it.
-  const { protocol, host, href } = new URL(url);
+  const { protocol, host, href: whole } = new URL(url);
   if (!ALLOWED_PROTOCOLS.includes(protocol)) throw new Error('This link type is not allowed.');
+  const href = protocol === 'mailto:' ? withoutAttachments(whole) : whole;
   const answer = await dialogs.message({
     type: 'question',
     message: 'Open this link in your browser?',
@@ -20,4 +21,29 @@ export async function openExternal({ dialogs, system }: Pick<Desktop, 'dialogs' 
   });
   if (answer === OPEN) await system.openLink(href);
   return answer === OPEN;
+}
+
+/**
+ * Some mail programs, and scripts that call them, take `attach=/home/…` in an address for a file to send along, also where it
+ * follows a comma in another field. What passes keeps its spelling: a plus for each blank would be shown as one.
+ */
+export function withoutAttachments(mailAddress: string): string {
+  const [, address, rest] = /^mailto:([^?&#]*)[?&#]?(.*)$/is.exec(mailAddress)!;
+  const fields = rest!.split('&').flatMap(field => {
+    const [, name, value] = /^(to|cc|bcc|subject|body)=(.*)$/is.exec(field) ?? [];
+    if (!name) return [];
+    if (/^(subject|body)$/i.test(name)) return `${name}=${value!.replace(/[,?#\\]/g, encodeURIComponent)}`;
+    return isPlainList(value!) ? `${name}=${value}` : [];
+  });
+  const recipient = isPlainList(address!) ? address : '';
+  return `mailto:${recipient}${fields.length ? '?' : ''}${fields.join('&')}`;
+}
+
+/** A backslash may stand for any character, and a quote before a comma, or at the end, ends the list in the mail program's eyes. */
+function isPlainList(addresses: string): boolean {
+  try {
+    return !/[\\\p{Control}]|'(,|$)/u.test(decodeURIComponent(addresses));
+  } catch {
+    return false;
+  }
 }

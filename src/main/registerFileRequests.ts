@@ -2,6 +2,7 @@
 import { DroppedFile, FileAnswer, type Dialogs, type Keyring, type System } from '../desktop/types';
 import type { FileDescriptor } from '../shared/files';
 import { wholeBuffer } from './files/bytes';
+import { collectAfter } from './files/collectGarbage';
 import { statusOf } from './files/disk';
 import { unlessSilent } from './files/drives/onDrive';
 import { OPENABLE_EXTENSIONS } from './files/fileKinds';
@@ -81,7 +82,7 @@ function registerDocuments(handle: Handle, stores: Stores, saver: DocumentSaver,
   handle('reread-file', ({ handle: file, docId }) => files.reread(file, docId));
   handle('open-files', handles => openFiles.report(files.pathsOf(handles)));
   handle('expect-save', expectSave);
-  handle('save-file', request => saver.saveFile(request));
+  handle('save-file', request => collectAfter(saver.saveFile(request)));
   handle('reveal', file => system.showInFolder(files.path(file)));
 }
 
@@ -106,7 +107,9 @@ function registerSettings(handle: Handle, { settings }: Stores): void {
 
 function registerRecovery(handle: Handle, { recovery, unsaved }: Stores, saver: DocumentSaver): void {
   handle('recovery-list', () => recovery.recoveryEntries());
-  handle('recovery-write', snapshot => recovery.writeRecovery({ ...snapshot, bytes: new Uint8Array(snapshot.bytes) }));
+  handle('recovery-write', snapshot =>
+    collectAfter(recovery.writeRecovery({ ...snapshot, bytes: new Uint8Array(snapshot.bytes) })),
+  );
   handle('recovery-read', async id => wholeBuffer(await recovery.readRecovery(id)));
   handle('recovery-delete', id => recovery.deleteRecovery(id));
   handle('recovery-unsaved', documents => unsaved.note(documents));

@@ -34,6 +34,11 @@ describe('files', () => {
     expect((await ask('recent-list')).map(file => file.name).sort()).toEqual(names.sort());
   });
 
+  test('beside a file called "--smoke-test" the others are opened, and none becomes its report', async () => {
+    const { ask } = await startShell({ argv: ['--smoke-test', pdf('a.pdf'), pdf('b.pdf')] });
+    expect(await ask('startup')).toEqual({ files: named('a.pdf', 'b.pdf'), smoke: false, platform: 'linux' });
+  });
+
   test('those that arrive before the interface asks are in its answer, later ones come as events', async () => {
     const { desktop, ask, heard } = await startShell({
       prepare: fake => (fake.app.ready = async () => void fake.lifetime.emit('second-instance', [pdf('first.pdf')])),

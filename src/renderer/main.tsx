@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { followInput } from './app/keyboard';
 import { startWindow } from './app/startWindow';
 import { App } from './frame/App';
+import { giveStrayKeysToViewer } from './frame/focusViewer';
 import mark from './frame/mark.svg';
 import { initializePlugins } from './plugins/initializePlugins';
 import { installTextMenu } from './text-menu/installTextMenu';
@@ -11,6 +12,7 @@ import { installTextMenu } from './text-menu/installTextMenu';
 // The system shows it in the window's frame and in its list of windows.
 document.querySelector<HTMLLinkElement>('link[rel="icon"]')!.href = mark;
 
+giveStrayKeysToViewer();
 installTextMenu();
 followInput();
 initializePlugins();

@@ -13,6 +13,8 @@ const REFUSED = /(?!\s)[\p{Control}\p{Surrogate}<>:"/\\|?*]/gu;
 const DEVICE_NAME = /^(con|prn|aux|nul|conin\$|conout\$|clock\$|(com|lpt)[0-9¹²³])$/i;
 
 export const utf8Length = (text: string) => new TextEncoder().encode(text).length;
+/** Some of these turn the reading round: "Bill<U+202E>fdp.desktop" looks like a PDF file. */
+export const withoutInvisible = (text: string) => text.replace(INVISIBLE, '');
 export const withoutTrailingDots = (text: string) => text.replace(/[. ]+$/, '');
 export const withoutPdfEnding = (name: string) => name.replace(/\.pdf$/i, '');
 const withoutLeadingDots = (text: string) => text.replace(/^[. ]+/, '');
@@ -23,7 +25,7 @@ export const lastPathPart = (path: string) => path.replace(/^.*[/\\]/s, '');
 
 /** The text without what a file name cannot hold, and without `extension` at its end. May be empty. */
 function cleanFileStem(input: string, extension?: string): string {
-  const allowed = input.normalize('NFC').replace(INVISIBLE, '').replace(REFUSED, '');
+  const allowed = withoutInvisible(input.normalize('NFC')).replace(REFUSED, '');
   let stem = withoutTrailingDots(allowed.replace(/\s+/g, ' '));
   if (extension && stem.toLowerCase().endsWith(extension.toLowerCase())) stem = stem.slice(0, -extension.length);
   stem = withoutLeadingDots(withoutTrailingDots(stem));

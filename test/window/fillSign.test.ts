@@ -6,7 +6,7 @@ import { pageObject, pdfOfPages } from '../support/fixtures/pdfFile';
 import { temporaryFolder } from '../support/temporaryFolder';
 import { commentsIn, firstPagePixels, greyPng, near } from '../support/window/placedItems';
 import { ToolWindow, type Place } from '../support/window/ToolWindow';
-import { button, putFile } from '../support/window/windowDriver';
+import { button, putFile, runCommand } from '../support/window/windowDriver';
 
 await startMuPDFInNode();
 
@@ -116,4 +116,21 @@ test('signatures are typed, drawn and imported, placed with a date, a tick and t
   await button(later, 'Use Picture signature').waitFor({ state: 'detached' });
   await button(later, 'Use Ada Lovelace').click();
   await later.locator('[title="Sign"][aria-pressed="true"]').waitFor();
+});
+
+test('a tool chosen in the command list is lit only once a click on the page counts', async () => {
+  const { page } = await new ToolWindow(600).open(turnedScan());
+  const isReadyWhenLit = page.evaluate(
+    () =>
+      new Promise(resolve => {
+        const watcher = new MutationObserver(() => {
+          if (!document.querySelector('[title="Tick"][aria-pressed="true"]')) return;
+          watcher.disconnect();
+          requestAnimationFrame(() => resolve(document.querySelector('.annot-layer') !== null));
+        });
+        watcher.observe(document.body, { subtree: true, childList: true, attributes: true });
+      }),
+  );
+  await runCommand(page, 'Tick');
+  expect(await isReadyWhenLit).toBe(true);
 });

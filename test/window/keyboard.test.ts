@@ -2,9 +2,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { bookmarkedPdf, numberedBookmarks } from '../support/fixtures/bookmarkedPdf';
+import { book } from '../support/fixtures/pdfFile';
 import { textsInSecondReader } from '../support/secondReader';
 import { ToolWindow } from '../support/window/ToolWindow';
-import { button, runCommand } from '../support/window/windowDriver';
+import { button, expectCurrentPage, runCommand } from '../support/window/windowDriver';
 
 async function startSmall(bytes: Uint8Array): Promise<ToolWindow> {
   const window = await new ToolWindow(595).open(bytes);
@@ -68,4 +69,40 @@ test('text is corrected and comments are placed without a pointer, and keys go w
   await page.locator('.annot-layer:not(:has(.forms-layer))').first().waitFor();
   await page.keyboard.press('Enter');
   await page.locator('[data-annot-type="Ink"]').waitFor();
+});
+
+test('keys that have lost their control go to the pages, and Tab to what is on the current page', async () => {
+  const link = (top: number) =>
+    `<</Type/Annot/Subtype/Link/Rect[56 ${top - 14} 90 ${top}]/A<</S/URI/URI(https://example.org/)>>>>`;
+  const { page } = await startSmall(book(4, [link(800), link(60)]));
+  const focusedPage = () => page.evaluate(() => document.activeElement!.closest<HTMLElement>('.page-box')?.dataset.page);
+  // On the last page, the button that has led there is disabled.
+  for (let turned = 1; turned < 4; turned++) await button(page, 'Next page').press('Enter');
+  await expectCurrentPage(page, 4);
+  await expect.poll(() => page.evaluate(() => document.activeElement === document.body)).toBe(true);
+  await page.keyboard.press('PageUp');
+  await expectCurrentPage(page, 3);
+  await focused(page, '.page');
+  expect(await focusedPage()).toBe('3');
+
+  await page.locator('.page-box[data-page="3"] .page-link').first().waitFor();
+  await page.keyboard.press('Tab');
+  await focused(page, '.page-link');
+  expect(await focusedPage()).toBe('3');
+  // Where the pages were scrolled, too.
+  await page.locator('.viewer').focus();
+  await page.locator('.page-box[data-page="2"]').evaluate(box => box.scrollIntoView());
+  await expectCurrentPage(page, 2);
+  await page.locator('.page-box[data-page="2"] .page-link').first().waitFor();
+  await page.keyboard.press('Tab');
+  await focused(page, '.page-link');
+  expect(await focusedPage()).toBe('2');
+
+  // A tool takes Enter on a page as it does on the viewer.
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('PageUp');
+  await focused(page, '.page');
+  await placeByKey(page, 'Sticky note');
+  await focused(page, '[aria-label="Note text"]');
+  expect(await focusedPage()).toBe('1');
 });

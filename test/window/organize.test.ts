@@ -301,3 +301,15 @@ test('the bookmarks follow their pages, and a dragged tile keeps no buttons', as
   await list.expectSelected([2], 3);
   await expect.poll(() => bookmark.textContent()).toBe('Annex2');
 });
+
+test('with many documents open, a click on the end of a tab shows its document and closes none', async () => {
+  const folder = temporaryFolder();
+  const names = Array.from({ length: 12 }, (_, index) => `paper ${index + 10}.pdf`);
+  const { page } = await startForTest({ args: names.map(name => putFile(folder, name, numberedPages(1))) });
+  await page.getByRole('tab', { name: names.at(-1) }).waitFor();
+  const tab = page.getByRole('tab', { name: names[9] });
+  const { width, height } = (await tab.boundingBox())!;
+  await tab.click({ position: { x: width - 12, y: height / 2 } });
+  await page.getByRole('tab', { name: names[9], selected: true }).waitFor();
+  expect(await tabNames(page)).toEqual(names);
+});

@@ -6,11 +6,6 @@ import type { Zenity } from './Zenity';
 const CHANGE_COPIES = 'Copies…';
 const MOST_COPIES = 999;
 
-interface Printers {
-  names: string[];
-  defaultName?: string;
-}
-
 interface Choice {
   printer: string;
   copies: number;
@@ -27,43 +22,43 @@ export function createPrinter(zenity: Pick<Zenity, 'ask'>): Printer {
   };
 }
 
-/** The default printer comes first. */
-async function listPrinters(): Promise<Printers> {
+/** Their names, the default one's first. */
+async function listPrinters(): Promise<string[]> {
   const env = { LC_ALL: 'C' };
   const [all, usual] = await Promise.all([runProgram('lpstat', ['-e'], { env }), runProgram('lpstat', ['-d'], { env })]);
   const names = all.output.split('\n').filter(name => name && !name.startsWith('-'));
   const defaultName = /destination: (\S+)/.exec(usual.output)?.[1];
   if (!names.length) throw new Error('No printer is set up. Add one in the system settings and try again.');
-  return { names: [...names.filter(name => name === defaultName), ...names.filter(name => name !== defaultName)], defaultName };
+  return [...names.filter(name => name === defaultName), ...names.filter(name => name !== defaultName)];
 }
 
+/** A field with the names behind it: of a list of rows zenity can't choose one beforehand, so that Enter would do nothing. */
 async function askForPrinter(
   zenity: Pick<Zenity, 'ask'>,
-  { names, defaultName }: Printers,
-  order: PrintOrder,
+  [first, ...others]: string[],
+  { pageCount, signal, ...order }: PrintOrder,
 ): Promise<Choice | undefined> {
-  const { pageCount, signal } = order;
-  for (let { copies } = order; ; copies = await askForCopies(zenity, copies, signal)) {
+  let { copies } = order;
+  let complaint = '';
+  for (;;) {
+    const question = `Print ${counted(copies, 'copy', 'copies')} of ${counted(pageCount, 'page', 'pages')} on:`;
     const { accepted, text } = await zenity.ask(
       [
-        '--list',
+        '--entry',
         '--title=Print',
-        `--text=Print ${counted(copies, 'copy', 'copies')} of ${counted(pageCount, 'page', 'pages')} on:`,
+        `--text=${complaint}${question}`,
         '--ok-label=Print',
         `--extra-button=${CHANGE_COPIES}`,
         '--width=420',
-        '--height=320',
-        '--hide-header',
-        '--column=Printer',
-        '--column=Note',
-        '--separator= ',
-        ...names.flatMap(name => [name, name === defaultName ? '(default)' : '']),
+        `--entry-text=${first}`,
+        ...others,
       ],
       signal,
     );
-    // No row is chosen at first, and some versions of zenity answer a double-clicked one twice.
-    if (accepted) return { printer: text.split(' ')[0] || names[0]!, copies };
-    if (text !== CHANGE_COPIES) return undefined;
+    if (accepted && [first, ...others].includes(text)) return { printer: text, copies };
+    complaint = accepted ? 'There is no printer of that name. Choose one from the list.\n\n' : '';
+    if (!accepted && text !== CHANGE_COPIES) return undefined;
+    if (!accepted) copies = await askForCopies(zenity, copies, signal);
   }
 }
 

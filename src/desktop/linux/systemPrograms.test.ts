@@ -73,11 +73,11 @@ describe('the printer', () => {
   const copiesButton = { accepted: false, text: 'Copies…' };
 
   test.each([
-    { why: 'no row chosen', answers: [ok('')], sent: '-d Office -n 2' },
-    { why: 'a double click', answers: [ok('Attic Attic')], sent: '-d Attic -n 2' },
+    { why: 'another than the default', answers: [ok('Attic')], sent: '-d Attic -n 2' },
+    { why: 'a name that no printer has, then one that is there', answers: [ok('Atti'), ok('Office')], sent: '-d Office -n 2' },
     {
       why: 'other copies, at the third try',
-      answers: [copiesButton, ok('1000'), ok('x'), ok('999'), ok('')],
+      answers: [copiesButton, ok('1000'), ok('x'), ok('999'), ok('Office')],
       sent: '-d Office -n 999',
     },
   ])('$why: lp $sent', async ({ answers, sent }) => {
@@ -87,17 +87,17 @@ describe('the printer', () => {
   });
 
   test.each([
-    { why: 'the default is first, and called so', script: lpstat, rows: ['Office', '(default)', 'Attic', ''] },
+    { why: 'Enter takes the default', script: lpstat, values: ['--entry-text=Office', 'Attic'] },
     {
-      why: 'without a default none is called so',
+      why: 'without a default, Enter takes the first',
       script: '[ "$1" = -d ] || printf "Attic\\nOffice\\n"',
-      rows: ['Attic', '', 'Office', ''],
+      values: ['--entry-text=Attic', 'Office'],
     },
-  ])('$why', async ({ script, rows }) => {
+  ])('$why', async ({ script, values }) => {
     install({ lpstat: script });
     const ask = vi.fn(async (_options: string[]) => ({ accepted: false, text: '' }));
     await createPrinter({ ask }).print(order);
-    expect(ask.mock.lastCall![0].slice(-4)).toEqual(rows);
+    expect(ask.mock.lastCall![0].slice(-2)).toEqual(values);
   });
 
   test('cancelling prints nothing', async () => {
@@ -111,7 +111,7 @@ describe('the printer', () => {
     { scripts: { lpstat, lp: 'echo "lp: Error - Not accepting jobs." >&2; exit 1' }, message: /^Not accepting jobs\.$/ },
   ])('fails with $message', async ({ scripts, message }) => {
     install(scripts);
-    await expect(answering(ok('')).print({ ...order, pdf: [new Uint8Array(1e6)] })).rejects.toThrow(message);
+    await expect(answering(ok('Office')).print({ ...order, pdf: [new Uint8Array(1e6)] })).rejects.toThrow(message);
   });
 });
 

@@ -35,7 +35,8 @@ export function bakeIntoPage(pdf: PDFDocument, index: number, annotations: PDFOb
 }
 
 /** Nothing for an appearance or a rectangle without area. */
-function placementOf(annotation: PDFObject, appearance: PDFObject, turn: Matrix): Matrix | undefined {
+/** Where readers show the appearance. Nothing for one without a size. */
+export function placementOf(annotation: PDFObject, appearance: PDFObject, turn: Matrix): Matrix | undefined {
   const [box, rect] = [boxOf(appearance), storedRect(annotation)];
   const [width, height] = sizeOf(rect);
   const [boxWidth, boxHeight] = sizeOf(box);

@@ -17,6 +17,8 @@ import { keepTextLook } from './textLook';
 
 /** They show an icon. */
 const FIXED_SIZE = ['Text', 'FileAttachment', 'Sound'];
+/** Only a frame that MuPDF draws can have another border or fill. */
+const FRAME_FIELDS = ['color', 'borderWidth', 'borderStyle'] as const;
 const FOREIGN_LETTERS = 'This text box uses letters that no font of this program has, so its look cannot be changed.';
 const MEASUREMENT =
   'This is a measurement of another program. Its size and look cannot be changed here, or its figure would be wrong.';
@@ -35,7 +37,7 @@ export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: Annotatio
   writeEntries(annot, patch);
 
   if (isStamp && hasStyle(patch)) restyleStamp(page, annot, patch);
-  else if (isRedrawn) redrawWithText(page, annot, fonts);
+  else if (isRedrawn) redrawWithText(page, annot, fonts, !FRAME_FIELDS.some(field => patch[field] !== undefined));
   if (isRedrawn && (hasNewText || hasStyle(patch))) deepen(page, annot, fonts);
 }
 

@@ -1,6 +1,7 @@
 // Both kinds of attached file under their ids, and what the window is told of them.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
+import { withoutInvisible } from '../../shared/fileNames';
 import type { AttachmentInfo } from '../../shared/operations/attachments';
 import { streamBytes, textOf } from '../base/pdfObjects';
 import type { DocumentRecord } from '../document/record';
@@ -17,17 +18,22 @@ type Attachment = { id: string; name: string; spec: PDFObject } & (
 function allAttachments(pdf: PDFDocument): Attachment[] {
   const ofDocument = [...embeddedFiles(pdf)].map(([treeName, spec]) => ({
     id: `doc:${treeName}`,
-    name: fileName(spec, treeName || UNNAMED),
+    name: shownName(spec, treeName),
     spec,
     treeName,
   }));
   const ofPages = fileAnnotations(pdf).map(annotation => ({
     id: `annot:${annotation.number}`,
-    name: fileName(annotation.spec, UNNAMED),
+    name: shownName(annotation.spec),
     spec: annotation.spec,
     annotation,
   }));
   return [...ofDocument, ...ofPages];
+}
+
+/** The name under which it is also saved. */
+function shownName(spec: PDFObject, treeName = ''): string {
+  return withoutInvisible(fileName(spec, treeName)) || UNNAMED;
 }
 
 /** Of an annotation that stands on several pages, the last place. */

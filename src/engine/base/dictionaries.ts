@@ -1,6 +1,7 @@
 // Copies and thins out dictionaries and arrays. Keys keep their bytes, which the package would read and write as UTF-8.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { copier } from '../../mupdf/copier';
+import { destroyAfter } from '../../mupdf/destroyAfter';
 import { lib } from '../../mupdf/library';
 import { keyPointer } from '../../mupdf/pageEntries';
 import { walkValues } from '../../mupdf/references';
@@ -16,6 +17,12 @@ export function copyEntries(pdf: PDFDocument, dictionary: PDFObject, keeps: Entr
   for (const { key, value } of entriesThat(dictionary, keeps))
     lib._wasm_pdf_dict_put(copy.pointer, key, values.copy(value).pointer);
   return copy;
+}
+
+/** Keeps the stored bytes, of which another reader may unpack more than we can. */
+export function copyStream(pdf: PDFDocument, stream: PDFObject, keeps: EntryTest = () => true): PDFObject {
+  const entries = copyEntries(pdf, stream, (key, value) => key !== 'Length' && keeps(key, value));
+  return destroyAfter(stream.readRawStream(), data => pdf.addRawStream(data, entries));
 }
 
 /** Answers how many it has deleted. */

@@ -39,16 +39,17 @@ export function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObj
   const once = sharing();
   return model.objects.map(object => {
     const detail = detailOf(model, object.id);
-    const description: InspectedObject = {
-      ...commonFields(object),
-      ctm: object.ctm,
-      opacity: object.opacity,
-      ...framingOf.get(detail),
-      ...particulars(doc, model, object),
-      ...(added.has(detail) && { editability: { ...object.editability, reorder: true, reason: undefined } }),
-      ...(object.kind === 'path' && { fill: colourOf(object, 'fill'), stroke: colourOf(object, 'stroke') }),
-    };
-    for (const key of ALIKE) if (description[key]) Object.assign(description, { [key]: once(description[key]) });
+    // Field by field: a spread of so many is several times slower, and a map has tens of thousands of shapes.
+    const description: InspectedObject = Object.assign(commonFields(object), { ctm: object.ctm, opacity: object.opacity });
+    const framing = framingOf.get(detail);
+    if (framing) Object.assign(description, framing);
+    Object.assign(description, particulars(doc, model, object));
+    if (added.has(detail)) description.editability = { ...object.editability, reorder: true, reason: undefined };
+    if (object.kind === 'path') {
+      description.fill = colourOf(object, 'fill');
+      description.stroke = colourOf(object, 'stroke');
+    }
+    for (const key of ALIKE) shareAt(description, key, once);
     return description;
   });
 }
@@ -56,8 +57,15 @@ export function inspectObjects(doc: PDFDocument, model: PageModel): InspectedObj
 /** What most objects of a page have in common. */
 const ALIKE = ['formPath', 'editability', 'opacity', 'ctm', 'paint', 'fill', 'stroke', 'clip'] as const;
 
-/** Answers the first of all equal values. A map has tens of thousands of shapes, and each value would cross to the window anew. */
-function sharing(): <Value extends object>(value: Value) => Value {
+type Once = <Value extends object>(value: Value) => Value;
+
+function shareAt<Key extends (typeof ALIKE)[number]>(description: InspectedObject, key: Key, once: Once): void {
+  const value = description[key];
+  if (value) description[key] = once(value);
+}
+
+/** Answers the first of all equal values. Each of the others would cross to the window anew. */
+function sharing(): Once {
   const known = new Map<string, object>();
   return <Value extends object>(value: Value) => {
     const key = JSON.stringify(value);
@@ -68,7 +76,8 @@ function sharing(): <Value extends object>(value: Value) => Value {
 }
 
 function commonFields({ id, kind, z, bbox, pageBBox, renderBBox, clipBBox, editability, formPath }: ContentObject) {
-  return { id, kind, z, bbox, pageBBox, renderBBox, editability, formPath: [...formPath], ...(clipBBox && { clipBBox }) };
+  const fields = { id, kind, z, bbox, pageBBox, renderBBox, editability, formPath: [...formPath] };
+  return clipBBox ? Object.assign(fields, { clipBBox }) : fields;
 }
 
 function particulars(doc: PDFDocument, model: PageModel, object: ContentObject): Partial<InspectedObject> {

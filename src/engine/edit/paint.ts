@@ -1,6 +1,9 @@
 // Changes how objects are painted. The new value is set just ahead of each, inside a saved state.
-import type { PDFDocument } from 'mupdf';
+import type { PDFDocument, PDFObject } from 'mupdf';
+import { copyStream } from '../base/dictionaries';
+import { get, isPresent } from '../base/pdfObjects';
 import type { RGB } from '../content/model';
+import type { ObjectDetail } from '../content/pageDetails';
 import { serializeName } from '../content/syntax/operands';
 import { validRGB } from './argumentChecks';
 import { number, nums } from './contentText';
@@ -54,8 +57,22 @@ export function setOpacity(
   const session = new EditSession(doc, pageIndex, ids, 'opacity', options.model);
   for (const target of session.targets) {
     const state = doc.addObject({ Type: 'ExtGState', ca: alpha, CA: alpha });
-    const name = session.resource(target.source).add('PellixAlpha', state);
-    session.replace(target, isolated(target, `${serializeName(name)} gs\n`));
+    const resources = session.resource(target.source);
+    const prefix = `${serializeName(resources.add('PellixAlpha', state))} gs\n`;
+    const group = asGroup(doc, target);
+    if (group) {
+      session.replace(target, `\nq\n${prefix}${serializeName(resources.add('PellixForm', group))} Do\nQ\n`);
+      session.dropUndrawn();
+    } else session.replace(target, isolated(target, prefix));
   }
   return session.finish();
+}
+
+/** A copy of a form that is painted as one: in any other, what sets an alpha of its own pays no heed to that of the form. */
+function asGroup(doc: PDFDocument, { object }: ObjectDetail): PDFObject | undefined {
+  const form = object.kind === 'form' ? doc.newIndirect(object.objNum) : undefined;
+  if (!form || isPresent(get(form, 'Group'))) return undefined;
+  const group = copyStream(doc, form);
+  group.put('Group', { Type: 'Group', S: 'Transparency' });
+  return group;
 }

@@ -1,13 +1,14 @@
 // Where an image lies on its page.
 import { clamp } from '../../shared/clamp';
 import type { ImagesToPdfRequest } from '../../shared/operations/export';
+import { PAPER } from '../../shared/paperSizes';
 
 type Size = [width: number, height: number];
 
 const PAGE_SIZES: Record<ImagesToPdfRequest['pageSize'], Size | undefined> = {
   fit: undefined,
-  a4: [595.28, 841.89],
-  letter: [612, 792],
+  a4: PAPER.A4,
+  letter: PAPER.Letter,
 };
 const WIDEST_MARGIN = 144;
 

@@ -239,9 +239,9 @@ test("another program's measurement keeps its figure: it can be moved, but not s
 });
 
 /** Another program's text box, whose appearance shows "Old" as `look` has it. */
-function foreignBox(entries: string, look: string, font = 'Helvetica') {
+function foreignBox(entries: string, look: string, font = 'Helvetica', frame = '') {
   const resources = `/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/${font}>>>>>>`;
-  const appearance = stream(`BT ${look} (Old) Tj ET`, `/Subtype/Form/BBox[50 50 250 90]${resources}`);
+  const appearance = stream(`${frame} BT ${look} (Old) Tj ET`, `/Subtype/Form/BBox[50 50 250 90]${resources}`);
   const box = `<</Subtype/FreeText/Rect[50 50 250 90]/Contents(Old)/Border[0 0 0]${entries}/AP<</N 7 0 R>>>>`;
   return open(pdfOfPages([{ size: [400, 400], entries: '/Annots[6 0 R]' }], { objects: [box, appearance] }));
 }
@@ -256,6 +256,21 @@ test.each<[string, AnnotationPatch, object]>([
   expect(await document.list()).toMatchObject([{ fontSize: 16, textColor: [1, 0, 0] }]);
   await document.update(6, patch);
   expect(await document.list()).toMatchObject([look]);
+});
+
+test('what another program draws around its text stays when that is changed, also twice', async () => {
+  const document = await foreignBox('/DA(/Helv 12 Tf)', '/F 12 Tf 130 66 Td', 'Helvetica', '1 0 0 rg 50 50 200 40 re f 0 g');
+  const colourAt = async (x: number, y: number) => [...(await document.pixels()).slice(4 * (400 * y + x)).slice(0, 3)];
+  for (const patch of [{ contents: 'New' }, { fontSize: 14 }, { textColor: [0, 0, 1] }] as AnnotationPatch[]) {
+    await document.update(6, patch);
+    expect([await colourAt(60, 315), await colourAt(240, 345)]).toEqual(Array(2).fill([255, 0, 0]));
+  }
+  await document.update(6, { color: [0, 1, 0] });
+  expect(await colourAt(240, 345)).toEqual([0, 255, 0]);
+  await document.flatten();
+  const { bytes } = await engine.call('core.save', { docId: document.page.docId });
+  const pieces = await withSecondReader(bytes, file => textPieces(file, 0));
+  expect(pieces.map(({ text, origin }) => [text, Math.round(origin[1] / 10)])).toEqual([['New', 33]]);
 });
 
 test('a text box grows by the rows that its own font needs, and none is cut off', async () => {

@@ -75,6 +75,11 @@ test.each([
   expect(await document.names()).toEqual(stored);
 });
 
+test('marks that nobody sees turn no name round, and a name of nothing else is "Attachment"', async () => {
+  const document = await open(withTree('<</Names[(a)<</UF<FEFF0061202E0066>>>(b)<</UF<FEFF202E>>>]>>', []));
+  expect(await document.names()).toEqual(['af', 'Attachment']);
+});
+
 test('a file of more than 512 MiB is refused', async () => {
   const { docId } = await open(numberedPages(1));
   const adding = engine.call('attachments.add', { docId, name: 'a', bytes: new ArrayBuffer(MAX_ATTACHMENT + 1) });

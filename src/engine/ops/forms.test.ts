@@ -237,6 +237,9 @@ test('a list keeps the known values in its own order; a bare check box gets a ti
   ]);
   await form.fill(FIELD.box, { checked: true });
   expect(form.entry(FIELD.box, 'AP')).toHaveProperty('N.Yes');
+  const tick = engine.context.get(form.docId).pdf.newIndirect(FIELD.box).get('AP', 'N', 'Yes', 'Resources', 'Font', 'ZaDb');
+  // With the letters of a text, other readers would find no tick in it.
+  expect([tick.get('BaseFont').asName(), tick.get('Encoding').isNull()]).toEqual(['ZapfDingbats', true]);
 });
 
 test('of choices with one export value and of buttons with one state, only the chosen one is marked', async () => {

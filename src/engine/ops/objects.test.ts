@@ -308,3 +308,21 @@ test('a stencil is extracted, but not replaced', async () => {
   expect([...canvas.getImageData(0, 0, 2, 1).data]).toEqual([0, 0, 0, 255, 0, 0, 0, 0]);
   await expect(replace(pngOf(8, 8), 'cover')).rejects.toThrow('Stencil image replacement');
 });
+
+test('half opacity shows also on a drawing that sets its own, and again takes no further copy', async () => {
+  const solid = stream(
+    '/Solid gs 1 0 0 rg 0 0 100 100 re f',
+    '/Subtype/Form/BBox[0 0 100 100]/Resources<</ExtGState<</Solid<</ca 1>>>>>>',
+  );
+  const { engine, first, edit, onPage } = await open(framedPages([{ content: '/Im Do' }], [solid]));
+  const green = async () => (await engine.call('core.render', { ...onPage, scale: 1 })).pixels![4 * 5050 + 1]!;
+  const found = [];
+  for (const alpha of [0.5, 0.2]) {
+    await edit({ type: 'opacity', ids: [(await first('form')).id], alpha });
+    found.push(Math.round((await green()) / 51));
+  }
+  expect(found).toEqual([3, 4]);
+  expect(new TextDecoder('latin1').decode((await engine.call('core.save', onPage)).bytes).match(/Subtype ?\/Form/g)).toHaveLength(
+    1,
+  );
+});

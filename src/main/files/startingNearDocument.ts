@@ -4,8 +4,12 @@ import { basename, dirname, join, resolve } from 'node:path';
 import type { Dialogs } from '../../desktop/types';
 import { inTime, isTaken } from './disk';
 
-/** Dialogs that are given a mere name, or nothing, start in the folder of the document in front, else in the user's own. */
+/**
+ * Dialogs that are given a mere name, or nothing, start in the folder of the document in front, else in the user's own. After a
+ * pick, those for opening start there, until another document comes to the front.
+ */
 export function startingNearDocument(dialogs: Dialogs, documentPath: () => string | undefined): Dialogs {
+  let lastPick: { folder: string; documentPath?: string } | undefined;
   function near(defaultPath = ''): string {
     const path = documentPath();
     return resolve(path ? dirname(path) : homedir(), defaultPath);
@@ -19,8 +23,12 @@ export function startingNearDocument(dialogs: Dialogs, documentPath: () => strin
 
   return {
     async open(options) {
-      const defaultPath = near(options.defaultPath);
-      return dialogs.open({ ...options, defaultPath: (await answers(defaultPath)) ? defaultPath : homedir() });
+      const document = documentPath();
+      const isAsBefore = !options.defaultPath && lastPick?.documentPath === document;
+      const defaultPath = (isAsBefore && lastPick?.folder) || near(options.defaultPath);
+      const picked = await dialogs.open({ ...options, defaultPath: (await answers(defaultPath)) ? defaultPath : homedir() });
+      if (picked[0]) lastPick = { folder: dirname(picked[0]), documentPath: document };
+      return picked;
     },
     message: options => dialogs.message(options),
     async save(options) {

@@ -6,6 +6,7 @@ test.each([
   { requested: 'a:*\u0007\t b.png', name: 'a b.png' },
   { requested: 'a/b\\c.pdf', name: 'c.pdf' },
   { requested: '', name: 'Export' },
+  { requested: 'Bill\u202efdp.desktop', name: 'Billfdp.desktop' },
   { requested: '..', name: 'Export' },
   { requested: '.bashrc', name: 'Export.bashrc' },
   { requested: ' notes. . ', name: 'notes' },

@@ -6,6 +6,7 @@ import {
   MAX_FILE_NAME_BYTES,
   nameAndNumberedForms,
   utf8Length,
+  withoutInvisible,
   withoutTrailingDots,
 } from '../../shared/fileNames';
 import { isTaken } from '../files/disk';
@@ -17,7 +18,7 @@ const LONGEST_EXTENSION_BYTES = 20;
 const HIGHEST_NUMBER = 9999;
 
 export function safeFileName(name: string): string {
-  const spaced = lastPathPart(name).replace(/[<>:"/\\|?*\p{Control}\s]+/gu, ' ');
+  const spaced = withoutInvisible(lastPathPart(name)).replace(/[<>:"/\\|?*\p{Control}\s]+/gu, ' ');
   const cleaned = withoutTrailingDots(spaced.trim());
   const visible = !cleaned || cleaned.startsWith('.') ? `Export${cleaned}` : cleaned;
   const extension = utf8Length(extname(visible)) <= LONGEST_EXTENSION_BYTES ? extname(visible) : '';

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { bufferOf, startFileRequests } from '../../../test/support/fileRequests';
@@ -74,4 +75,5 @@ test('picked files are read in their order, up to 512 MiB in all', async () => {
   await expect(program.ask('p4b-pick-files', { purpose: 'images' })).rejects.toThrow(
     'The chosen files are larger than 512 MB in total.',
   );
+  expect(program.dialogs.shown.open.map(({ defaultPath }) => defaultPath)).toEqual([homedir(), folder]);
 });

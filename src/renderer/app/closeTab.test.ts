@@ -11,7 +11,7 @@ import {
   operations,
   resetWindow,
 } from '../../../test/support/fakeWindow';
-import { holdEdit } from '../state/pendingEdits';
+import { holdEdit } from '../state/openEditors';
 import { saveProtection } from '../state/sharedObjects';
 import { tabFor, useApp } from '../state/store';
 import { useUI } from '../state/ui';

@@ -1,8 +1,8 @@
 // Closing tabs and the window, never without a question about unsaved work.
 import { bridge } from '../bridge';
-import { engine } from '../state/engine';
+import { engine, queueOf } from '../state/engine';
 import { host } from '../state/host';
-import { commitDrafts, discardsOf } from '../state/pendingEdits';
+import { commitDrafts, discardsOf } from '../state/openEditors';
 import { redactionPending, saveProtection } from '../state/sharedObjects';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -12,8 +12,7 @@ import { closeChoice } from './questions';
 import { sendViewStates } from './rememberViews';
 import { noteUnsavedDocuments } from './reports';
 import { withoutRecoveryCopies } from './saving/recoveryCopies';
-import { savesEnded, saveTab } from './saving/saveTab';
-import { settleDocument } from './settleDocument';
+import { saveTab } from './saving/saveTab';
 import { switchToTab } from './tabs';
 
 const LOSE_REFUSED_TEXT = 'The text that you are editing could not be put into the document. Close it without this text?';
@@ -43,7 +42,7 @@ async function closeAllTabs(): Promise<boolean> {
   const closing = useApp.getState().tabs.map(tab => tab.info.docId);
   // Before another tab takes the place of its open editor.
   const { activeId } = useApp.getState();
-  if (activeId && !(await settleDocument(activeId))) return false;
+  if (activeId && !(await queueOf(activeId).ask(() => true))) return false;
   // Who cancels the question about one document still has all those without changes.
   const isDirty = (docId: string) => tabFor(docId)?.info.dirty ?? false;
   for (const docId of [...closing.filter(isDirty), ...closing.filter(docId => !isDirty(docId))]) {
@@ -72,8 +71,7 @@ async function close(docId: string): Promise<boolean> {
 async function mayClose(docId: string): Promise<boolean> {
   await commitDrafts(docId);
   for (;;) {
-    await savesEnded(docId);
-    const isSettled = await settleDocument(docId);
+    const isSettled = await queueOf(docId).close(() => true);
     const discards = discardsOf(docId) ?? [];
     if (!isSettled && !discards.length) return false;
     if (discards.length && !(await host.ctx.ui.confirm(LOSE_REFUSED_TEXT))) return false;

@@ -1,10 +1,8 @@
 // What the view commands, the menu and other plugins can ask the window to do.
 import type { ViewState } from '../../shared/files';
 import { bridge } from '../bridge';
-import { stepInTurn } from '../state/commandsUnderWay';
-import { engine } from '../state/engine';
+import { engine, queueOf } from '../state/engine';
 import { host } from '../state/host';
-import { settleEdits } from '../state/pendingEdits';
 import type { ActionName } from '../state/sharedObjects';
 import { activeTab, setView, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
@@ -29,8 +27,12 @@ export const windowActions: Record<ActionName, () => unknown> = {
   open: chooseAndOpenFiles,
   save: onActiveTab(tab => saveTab(tab)),
   saveAs: onActiveTab(tab => saveTab(tab, true)),
-  undo: afterEdits(async docId => (await host.undoLocal()) || engine.call('core.undo', { docId })),
-  redo: afterEdits(async docId => (await host.redoLocal()) || engine.call('core.redo', { docId })),
+  undo: onActiveTab(({ info: { docId } }) =>
+    queueOf(docId).undo(async () => (await host.undoLocal(docId)) || engine.call('core.undo', { docId })),
+  ),
+  redo: onActiveTab(({ info: { docId } }) =>
+    queueOf(docId).redo(async () => (await host.redoLocal(docId)) || engine.call('core.redo', { docId })),
+  ),
   find: onActiveTab(openFind),
   print: onActiveTab(printTab),
   zoomIn: () => zoomByStep(1),
@@ -50,11 +52,6 @@ function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
     const tab = activeTab();
     return tab && action(tab);
   };
-}
-
-/** An edit or a command that is still on its way is the last step, so the history waits for it. */
-function afterEdits(action: (docId: string) => Promise<unknown>): () => unknown {
-  return onActiveTab(({ info: { docId } }) => stepInTurn(docId, async () => (await settleEdits(docId)) && action(docId)));
 }
 
 async function beginPresentation(tab: DocumentTab): Promise<void> {

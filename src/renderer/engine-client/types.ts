@@ -30,13 +30,6 @@ export interface CallOptions {
   onProgress?(data: unknown): void;
   /** The caller only reads the bytes that are answered, so that the client can keep them as well and needs no copy. */
   onlyReadsBytes?: boolean;
-  /** For a part of a command, which can't wait for it: the turn that the document's queue has given that. */
-  turn?: Turn;
-}
-
-/** What a command is given for its parts when its turn has come. See `DocumentQueue`. */
-export interface Turn {
-  join<T>(part: () => T | Promise<T>): Promise<T>;
 }
 
 /** `core.open` may name a `source` that reads the document's file again. The client keeps it and never posts it. */

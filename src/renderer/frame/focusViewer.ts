@@ -12,6 +12,23 @@ export function focusViewer(): void {
   taker?.focus({ preventScroll: true });
 }
 
+/**
+ * The focus falls to the body when its control is disabled or removed, and the keys with it. The next one gives it to the pages.
+ * Not sooner: some lists and panels take their own focus back. Tab still goes on from where the control was.
+ */
+export function giveStrayKeysToViewer(): void {
+  window.addEventListener('keydown', onKey, { capture: true });
+}
+
+function onKey(event: KeyboardEvent): void {
+  if (event.target !== document.body || event.isComposing || event.key === 'Tab') return;
+  focusViewer();
+  if (document.activeElement === document.body) return;
+  event.stopImmediatePropagation();
+  const isUnused = document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', event));
+  if (!isUnused) event.preventDefault();
+}
+
 const FRAME_CONTROLS = ':is(.mode-row, .context-toolbar, .rail, .status-bar) button, .document-tab';
 
 /** A control of the frame that was clicked would keep the focus, and the page keys would be dead. One pressed by key keeps it. */

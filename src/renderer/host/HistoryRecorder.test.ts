@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DocumentQueue, type Surroundings } from '../state/DocumentQueue';
 import { HistoryRecorder } from './HistoryRecorder';
 import type { History } from './types';
 
@@ -6,6 +7,7 @@ let log: string[];
 let activeId: string;
 let engineWorking: boolean;
 let recorder: HistoryRecorder;
+let queues: Map<string | null, DocumentQueue>;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -14,15 +16,27 @@ beforeEach(() => {
   engineWorking = false;
   const surroundings = {
     active: () => ({ docId: activeId, name: '', pageCount: 1 }),
-    awaitsAnswer: () => engineWorking,
     report: (error: unknown) => log.push(`reported ${String(error)}`),
     transaction,
   };
+  queues = new Map();
   recorder = new HistoryRecorder(surroundings, () => {});
 });
 afterEach(() => void vi.useRealTimers());
 
-async function transaction<T>(docId: string | null, label: string, fn: () => Promise<T>): Promise<T> {
+function transaction<T>(docId: string | null, label: string, fn: () => Promise<T>): Promise<T> {
+  const surroundings = {
+    typing: () => undefined,
+    endEditors: () => true,
+    takeText: () => true,
+    awaitsAnswer: () => engineWorking,
+  };
+  const queue = queues.get(docId) ?? new DocumentQueue(surroundings as Surroundings);
+  queues.set(docId, queue);
+  return queue.change(() => record(docId, label, fn), label);
+}
+
+async function record<T>(docId: string | null, label: string, fn: () => Promise<T>): Promise<T> {
   log.push(`begin ${label} in ${docId}`);
   try {
     const value = await fn();
@@ -61,14 +75,14 @@ test('runs inside a run make one step: at once by any history, later by the give
   expect(log.join(', ')).toBe('begin Move in a, end, undo 4, undo 3, undo 2, undo 1, redo 1, redo 2, redo 3, redo 4');
 });
 
-test('runs that start meanwhile wait their turn, keep their document, and outlive a failure', async () => {
+test('runs that start meanwhile wait for those of their document, keep it, and outlive a failure', async () => {
   const first = recorder.run('First', () => pause().then(fail));
   await vi.advanceTimersByTimeAsync(100);
   const second = recorder.run('Second', () => pause(), action('second'));
   activeId = 'b';
   const third = recorder.run('Third', () => 3);
   expect(await outcomes(first, second, third)).toEqual(['Broken', undefined, 3]);
-  expect(log).toEqual(['begin First in a', 'abort', 'begin Second in a', 'end', 'begin Third in b', 'end']);
+  expect(log).toEqual(['begin First in a', 'begin Third in b', 'end', 'abort', 'begin Second in a', 'end']);
 
   expect(await recorder.undoLocal()).toBe(false);
   activeId = 'a';
@@ -111,10 +125,15 @@ test('a history that is kept beyond its run makes a step of its own', async () =
   expect(recorder.getLocalHistory().steps).toEqual(['Second']);
 });
 
-test('undo waits for the step being recorded, and a new step drops those that were undone', async () => {
+test('an undo takes back the step that was asked before it, and a new step drops those that were undone', async () => {
   await recorder.run('Old', nothing, action('old'));
   const recording = recorder.run('New', () => pause(), action('new'));
-  expect(await outcomes(recording, recorder.undoLocal())).toEqual([undefined, true]);
+  expect(
+    await outcomes(
+      recording,
+      queues.get('a')!.undo(() => recorder.undoLocal()),
+    ),
+  ).toEqual([undefined, true]);
   expect(log.at(-1)).toBe('undo new');
   await recorder.run('Newest', nothing, action('newest'));
   expect(recorder.getLocalHistory()).toEqual({ position: 2, steps: ['Old', 'Newest'] });

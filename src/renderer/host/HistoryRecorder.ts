@@ -1,12 +1,8 @@
-// Records user actions as undo steps, one at a time, and keeps the steps that only plugins know how to undo.
+// Records user actions as undo steps, and keeps the steps that only plugins know how to undo.
 import type { History, HostBridge, LocalAction } from './types';
 
-/** A run that waits gives up when the open one has awaited no answer for this long: they may be waiting for each other. */
-const STANDSTILL_SECONDS = 10;
-const STILL_OPEN = 'Another change has not finished yet. Please try again.';
-
 type Body<T> = (history: History) => T | Promise<T>;
-type Surroundings = Pick<HostBridge, 'active' | 'transaction' | 'awaitsAnswer' | 'report'>;
+type Surroundings = Pick<HostBridge, 'active' | 'transaction' | 'report'>;
 
 interface LocalStep {
   label: string;
@@ -24,8 +20,6 @@ interface Run {
 export class HistoryRecorder {
   private readonly localHistory: LocalStep[] = [];
   private localPosition = 0;
-  /** Settles when every run that was asked for has ended; null while there is none. */
-  private recording: Promise<void> | null = null;
   /** The run whose `fn` is on the call stack right now. */
   private calling: Run | null = null;
 
@@ -35,27 +29,24 @@ export class HistoryRecorder {
   ) {}
 
   run<T>(label: string, fn: Body<T>, local?: LocalAction): Promise<T> {
-    return this.calling ? this.join(this.calling, fn, local) : this.runInTurn(label, fn, local);
+    if (this.calling) return this.join(this.calling, fn, local);
+    // Taken before any waiting: the step belongs to the document that the user acted on, whichever is in front later.
+    return this.record(this.activeId(), label, fn, local);
   }
 
-  async whenRecorded(): Promise<void> {
-    while (this.recording) await this.waitFor(this.recording);
-  }
-
-  async undoLocal(): Promise<boolean> {
-    await this.whenRecorded();
+  /** For the document in front, unless another is named. */
+  async undoLocal(docId = this.activeId()): Promise<boolean> {
     const step = this.localHistory[this.localPosition - 1];
-    if (step?.docId !== this.activeId()) return false;
+    if (step?.docId !== docId) return false;
     this.localPosition--;
     for (const action of step.actions.toReversed()) await action.undo();
     this.changed();
     return true;
   }
 
-  async redoLocal(): Promise<boolean> {
-    await this.whenRecorded();
+  async redoLocal(docId = this.activeId()): Promise<boolean> {
     const step = this.localHistory[this.localPosition];
-    if (step?.docId !== this.activeId()) return false;
+    if (step?.docId !== docId) return false;
     this.localPosition++;
     for (const action of step.actions) await action.redo();
     this.changed();
@@ -64,29 +55,6 @@ export class HistoryRecorder {
 
   getLocalHistory(): { position: number; steps: string[] } {
     return { position: this.localPosition, steps: this.localHistory.map(step => step.label) };
-  }
-
-  private async runInTurn<T>(label: string, fn: Body<T>, local?: LocalAction): Promise<T> {
-    // Taken before any waiting: the step belongs to the document that the user acted on, whichever is in front later.
-    const docId = this.activeId();
-    const earlier = this.recording;
-    const endTurn = this.takeTurn();
-    try {
-      if (earlier) await this.waitFor(earlier);
-      return await this.record(docId, label, fn, local);
-    } finally {
-      endTurn();
-    }
-  }
-
-  private takeTurn(): () => void {
-    let endTurn!: () => void;
-    const turn = new Promise<void>(resolve => (endTurn = resolve));
-    const recording: Promise<void> = Promise.all([this.recording, turn]).then(() => {
-      if (this.recording === recording) this.recording = null;
-    });
-    this.recording = recording;
-    return endTurn;
   }
 
   private async record<T>(docId: string | null, label: string, fn: Body<T>, local?: LocalAction): Promise<T> {
@@ -140,22 +108,6 @@ export class HistoryRecorder {
         this.bridge.report(error);
       }
     }
-  }
-
-  private waitFor(recording: Promise<void>): Promise<void> {
-    return new Promise((resolve, reject) => {
-      let stillSeconds = 0;
-      const watch = setInterval(() => {
-        stillSeconds = this.bridge.awaitsAnswer() ? 0 : stillSeconds + 1;
-        if (stillSeconds < STANDSTILL_SECONDS) return;
-        clearInterval(watch);
-        reject(new Error(STILL_OPEN));
-      }, 1000);
-      void recording.then(() => {
-        clearInterval(watch);
-        resolve();
-      });
-    });
   }
 
   private activeId(): string | null {

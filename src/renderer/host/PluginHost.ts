@@ -113,18 +113,13 @@ export class PluginHost {
     this.documentListeners[event].notify(document);
   }
 
-  /** Settles once no run of `history.run` is open or waiting. */
-  whenRecorded(): Promise<void> {
-    return this.recorder.whenRecorded();
+  /** Answers false when the document, or else that in front, has no such step: then it is the engine's turn. */
+  undoLocal(docId?: string): Promise<boolean> {
+    return this.recorder.undoLocal(docId);
   }
 
-  /** Answers false when the active document has no such step: then it is the engine's turn. */
-  undoLocal(): Promise<boolean> {
-    return this.recorder.undoLocal();
-  }
-
-  redoLocal(): Promise<boolean> {
-    return this.recorder.redoLocal();
+  redoLocal(docId?: string): Promise<boolean> {
+    return this.recorder.redoLocal(docId);
   }
 
   getLocalHistory(): { position: number; steps: string[] } {

@@ -86,6 +86,8 @@ export interface SelectionItem {
   docId: string;
   pageId: number;
   bounds: Rect<'page'>;
+  /** What it is, in a word, or its text. */
+  label?: string;
   /** Its sides don't run along the page's: stretched in one direction only, it would lose its right angles. */
   isTurned?: boolean;
   data?: unknown;
@@ -126,8 +128,8 @@ export interface LocalAction {
 
 export interface History {
   /**
-   * Makes all that `fn` changes one undo step. Which `history` is called tells a new step from a part of one: a run of
-   * `context.history` waits until the open run has ended, and a run of the `history` handed to `fn` joins the open one.
+   * Makes all that `fn` asks of the engine one undo step. Which `history` is called tells a new step from a part of one: a run of
+   * `context.history` waits for its turn in the document, and a run of the `history` handed to `fn` joins the open one.
    * So hand that `history` on to whatever `fn` calls. Before the first `await` of `fn`, `context.history` joins too; after
    * it, it would wait for the very run that it is part of, and fails once that run has stood still for some seconds.
    */
@@ -171,10 +173,8 @@ export interface HostBridge {
   getSettings(): AppSettings;
   setSettings(patch: Partial<AppSettings>): Promise<void>;
   ui: PluginUi;
-  /** Makes all that `fn` changes in the document one undo step of the engine, or nothing when it fails. */
+  /** When its turn has come, makes all that `fn` changes in the document one undo step of the engine, or nothing when it fails. */
   transaction<T>(docId: string | null, label: string, fn: () => Promise<T>): Promise<T>;
-  /** Whether an answer of the engine or of the user is still to come. */
-  awaitsAnswer(): boolean;
   /** Tells of a failure that has no caller to go to. */
   report(error: unknown): void;
 }

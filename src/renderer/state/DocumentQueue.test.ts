@@ -6,29 +6,30 @@ afterEach(() => void vi.useRealTimers());
 
 const nothingOpen: Surroundings = {
   typing: () => undefined,
-  endEditors: () => undefined,
-  takeText: () => undefined,
+  endEditors: () => true,
+  takeText: () => true,
   awaitsAnswer: () => true,
 };
 
 const pause = (milliseconds = 1) => new Promise<void>(resolve => setTimeout(resolve, milliseconds));
 
-type Kind = 'change' | 'changeAll' | 'undo' | 'redo' | 'read' | 'follow' | 'close';
+type Kind = 'change' | 'changeAll' | 'undo' | 'redo' | 'save' | 'read' | 'ask' | 'follow' | 'close';
 const CHANGES: Kind[] = ['change', 'changeAll', 'undo', 'redo'];
-const KINDS: Kind[] = [...CHANGES, 'read', 'follow', 'close'];
+const LOOKS: Kind[] = ['read', 'ask', 'follow'];
+const KINDS: Kind[] = [...CHANGES, 'save', ...LOOKS, 'close'];
 
 // prettier-ignore
 test.each<{ first: Kind; state: 'is under way' | 'waits itself' | 'fails'; waiting: Kind[]; dropped?: Kind[] }>([
   ...CHANGES.map(first => ({ first, state: 'is under way' as const, waiting: KINDS })),
-  { first: 'read',      state: 'is under way', waiting: ['close'] },
-  { first: 'read',      state: 'waits itself', waiting: KINDS },
-  { first: 'follow',    state: 'is under way', waiting: ['close'] },
-  { first: 'follow',    state: 'waits itself', waiting: KINDS },
+  ...LOOKS.map(first => ({ first, state: 'is under way' as const, waiting: [] })),
+  ...LOOKS.map(first => ({ first, state: 'waits itself' as const, waiting: KINDS })),
+  { first: 'save',      state: 'is under way', waiting: ['close'] },
+  { first: 'save',      state: 'waits itself', waiting: KINDS },
   { first: 'close',     state: 'is under way', waiting: [] },
   { first: 'change',    state: 'fails',        waiting: KINDS, dropped: ['undo', 'redo'] },
   { first: 'changeAll', state: 'fails',        waiting: KINDS, dropped: ['undo', 'redo'] },
   { first: 'undo',      state: 'fails',        waiting: KINDS, dropped: ['redo'] },
-  { first: 'read',      state: 'fails',        waiting: ['close'] },
+  { first: 'save',      state: 'fails',        waiting: ['close'] },
 ])('behind $first, which $state, wait: $waiting, dropped are: $dropped', async ({ first, state, waiting, dropped = [] }) => {
   const found: Record<'waiting' | 'dropped', Kind[]> = { waiting: [], dropped: [] };
   for (const second of KINDS) {
@@ -37,6 +38,7 @@ test.each<{ first: Kind; state: 'is under way' | 'waits itself' | 'fails'; waiti
     if (state === 'waits itself') void queue.change(() => earlier);
     const work = () => (state === 'fails' ? ending.then(() => Promise.reject('Broken')) : ending);
     queue[first](work).catch(() => {});
+    await vi.advanceTimersByTimeAsync(0);
     let hasBegun = false;
     const done = queue[second](() => void (hasBegun = true));
     if (!hasBegun) found.waiting.push(second);

@@ -1,14 +1,16 @@
 // The window's road to the engine: calls go to the one engine client, and their change results reach the store.
 import { isOpResult, type DocumentInfo, type OpResult } from '../../shared/documents';
 import { createEngineClient } from '../engine-client/createEngineClient';
-import { isChange, isRead, type Invocation } from '../engine-client/operationClasses';
+import { isChange } from '../engine-client/operationClasses';
 import type { Engine } from '../engine-client/types';
 import { Listeners } from '../host/Listeners';
 import type { DocumentRef } from '../host/types';
+import { DocumentQueue } from './DocumentQueue';
 import { showWhileLong } from './longWork';
+import { endEditors, takeText, typingUnderWay } from './openEditors';
 import { followRemovals } from './removals';
 import { documentRef, tabFor, updateInfo } from './store';
-import { reportFailure, toast } from './ui';
+import { reportFailure, toast, useUI } from './ui';
 
 type DocumentState = Pick<DocumentInfo, 'pages' | 'pageCount' | 'dirty' | 'revision'>;
 
@@ -18,21 +20,39 @@ export const raw = createEngineClient();
 /** Told after a tab has taken the new state of its document. */
 export const documentChanges = new Listeners<[DocumentRef]>(reportFailure);
 
-/** The documents with an open transaction. Their change results are provisional; the closing one tells the whole. */
-const inTransaction = new Set<string>();
-const callsUnderWay = new Map<Promise<unknown>, Invocation>();
+/** By document, its open transaction. Its change results are provisional; the closing one tells the whole. */
+const steps = new Map<string, Promise<void>>();
+const callsUnderWay = new Set<Promise<unknown>>();
+const queues = new Map<string, DocumentQueue>();
+
+/** All that changes a document, or has to see it whole, is asked of this: queueOf(docId).change(() => engine.call(…)). */
+export function queueOf(docId: string): DocumentQueue {
+  const queue =
+    queues.get(docId) ??
+    new DocumentQueue({
+      typing: () => typingUnderWay(docId),
+      endEditors: () => endEditors(docId),
+      takeText: () => takeText(docId),
+      awaitsAnswer: () => callsUnderWay.size > 0 || useUI.getState().request !== null,
+    });
+  queues.set(docId, queue);
+  return queue;
+}
 
 export const engine: Engine = {
   async call(method, args, options) {
     const answer = raw.call(method, args, options).finally(() => callsUnderWay.delete(answer));
-    const call: Invocation = { method, args: { ...args } };
-    callsUnderWay.set(answer, call);
-    if (isChange({ ...call, internal: false })) void showWhileLong('Applying the change…', answer);
-    const result = await answer;
+    callsUnderWay.add(answer);
     const { docId } = (args ?? {}) as { docId?: string };
+    if (isChange({ method, args: { ...args }, internal: false })) {
+      void showWhileLong('Applying the change…', answer);
+      if (docId) queueOf(docId).include(answer);
+    }
+    if (method === 'core.close') queues.delete(docId!);
+    const result = await answer;
     // The window reads the history after every change, so applying that answer would never end.
     if (method !== 'core.history' && isOpResult(result) && docId) {
-      if (method === 'core.endTransaction' || method === 'core.abortTransaction') inTransaction.delete(docId);
+      if (method === 'core.endTransaction' || method === 'core.abortTransaction') steps.delete(docId);
       applyChange(docId, result);
     }
     return result;
@@ -40,20 +60,9 @@ export const engine: Engine = {
   terminate: () => raw.terminate(),
 };
 
-export function engineIsWorking(): boolean {
-  return callsUnderWay.size > 0;
-}
-
-/** Settles when the tab knows the outcome of every change that has been sent for its document. */
-export async function changesEnded(docId: string): Promise<void> {
-  for (const [answer, call] of callsUnderWay) {
-    if (call.args.docId === docId && !isRead(call)) await answer.catch(() => {});
-  }
-}
-
 /** `engine.call` does this by itself. Call it for a change result that arrives inside another result. */
 export function applyChange(docId: string, result: OpResult): void {
-  if (inTransaction.has(docId)) return;
+  if (steps.has(docId)) return;
   followRemovals(docId, result);
   if (result.historyDropped) toast('Older undo steps were cleared to keep this document safe and responsive.');
   takeDocumentState(docId, result);
@@ -65,11 +74,21 @@ export function takeDocumentState(docId: string, { pages, pageCount, dirty, revi
   if (tab) documentChanges.notify(documentRef(tab));
 }
 
+/** Settles when the undo step that is being made has ended; nothing while there is none. */
+export function stepUnderWay(docId: string): Promise<void> | undefined {
+  return steps.get(docId);
+}
+
 /** What stands behind `history.run`, which is the one to call. */
 export async function transaction<T>(docId: string | null, label: string, fn: () => Promise<T>): Promise<T> {
-  if (docId === null || !tabFor(docId) || inTransaction.has(docId)) return fn();
+  if (docId === null || !tabFor(docId)) return fn();
+  return queueOf(docId).change(turn => (steps.has(docId) ? fn() : makeStep(docId, label, () => turn.join(fn))), label);
+}
+
+async function makeStep<T>(docId: string, label: string, fn: () => Promise<T>): Promise<T> {
   await engine.call('core.beginTransaction', { docId, label });
-  inTransaction.add(docId);
+  let end!: () => void;
+  steps.set(docId, new Promise(resolve => (end = resolve)));
   try {
     const value = await fn();
     await engine.call('core.endTransaction', { docId });
@@ -78,7 +97,8 @@ export async function transaction<T>(docId: string | null, label: string, fn: ()
     await abort(docId).catch(() => {});
     throw error;
   } finally {
-    inTransaction.delete(docId);
+    steps.delete(docId);
+    end();
   }
 }
 

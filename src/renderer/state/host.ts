@@ -2,9 +2,9 @@
 import { useSyncExternalStore } from 'react';
 import { bridge } from '../bridge';
 import { PluginHost } from '../host/PluginHost';
-import { documentChanges, engine, engineIsWorking, transaction } from './engine';
+import { documentChanges, engine, transaction } from './engine';
 import { activeTab, documentRef, useApp } from './store';
-import { reportFailure, request, toast, useUI } from './ui';
+import { reportFailure, request, toast } from './ui';
 
 export const host = new PluginHost({
   engine,
@@ -25,7 +25,6 @@ export const host = new PluginHost({
       await request('dialog', title || 'Pellix PDF', undefined, content);
     },
   },
-  awaitsAnswer: () => engineIsWorking() || useUI.getState().request !== null,
   report: reportFailure,
 });
 

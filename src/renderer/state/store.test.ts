@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { fakeTab } from '../../../test/support/fakeEngineClient';
-import { holdTyping } from './pendingEdits';
+import { holdTyping } from './openEditors';
 import { activateTab, activeTab, addTab, removeTab, setView, showPage, useApp } from './store';
 
 beforeEach(() => {

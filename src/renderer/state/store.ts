@@ -6,7 +6,7 @@ import type { ViewState } from '../../shared/files';
 import { DEFAULT_SETTINGS } from '../../shared/settings';
 import { reporting } from '../host/Listeners';
 import type { DocumentRef } from '../host/types';
-import { completeTyping, typingUnderWay } from './pendingEdits';
+import { completeTyping, typingUnderWay } from './openEditors';
 import type { AppState, DocumentTab } from './types';
 import { reportFailure } from './ui';
 

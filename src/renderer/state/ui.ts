@@ -15,8 +15,20 @@ export interface UiRequest {
   resolve(answer: string | null): void;
 }
 
-/** `toast` is empty while there is nothing to say. */
-export const useUI = create<{ toast: string; request: UiRequest | null }>(() => ({ toast: '', request: null }));
+interface UiState {
+  /** Empty while there is nothing to say. */
+  toast: string;
+  request: UiRequest | null;
+  /** What a screen reader is told, and how many times it was told something: the same words twice are news too. */
+  spoken: { text: string; times: number };
+}
+
+export const useUI = create<UiState>(() => ({ toast: '', request: null, spoken: { text: '', times: 0 } }));
+
+/** For what everyone else sees. */
+export function speak(text: string): void {
+  useUI.setState(({ spoken }) => ({ spoken: { text, times: spoken.times + 1 } }));
+}
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined;
 

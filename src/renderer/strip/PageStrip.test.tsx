@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, waitFor } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
-import { engineAnswers, fakeTab } from '../../../test/support/fakeEngineClient';
+import { changeResult, engineAnswers, fakeTab } from '../../../test/support/fakeEngineClient';
 import { windowActions } from '../app/windowActions';
 import organize from '../plugins/organize';
+import { pastePages } from '../services/pages/commands/pageClipboard';
 import { selectionOf, selectPages } from '../services/pages/store';
-import { followCommand } from '../state/commandsUnderWay';
+import { queueOf } from '../state/engine';
 import { host } from '../state/host';
-import { addTab } from '../state/store';
+import { activateTab, addTab } from '../state/store';
 import { announcePaint } from '../viewer/images/paintEvent';
 import { PageStrip } from './PageStrip';
 
@@ -50,7 +51,7 @@ test('a key that waits for a command means the pages that were selected before a
   const [first, second] = container.querySelectorAll<HTMLElement>('[role="option"]');
   selectPages('busy', [1]);
   let end = () => {};
-  const command = followCommand('busy', new Promise<void>(resolve => (end = resolve)));
+  const command = queueOf('busy').change(() => new Promise<void>(resolve => (end = resolve)));
   first!.focus();
   fireEvent.keyDown(first!, { key: 'x', ctrlKey: true });
   fireEvent.click(second!);
@@ -60,13 +61,44 @@ test('a key that waits for a command means the pages that were selected before a
   expect(engineAnswers).toHaveBeenCalledWith('pages.extract', expect.objectContaining({ pageIds: [1] }));
 });
 
+test('a cut that waits as a key is made where it was asked, and a paste into another document waits for it', async () => {
+  const tab = fakeTab('source', [1, 2]);
+  addTab(fakeTab('target', [1, 2, 3]));
+  addTab(tab);
+  const { container } = render(<PageStrip tab={tab} />);
+  const [, second] = container.querySelectorAll<HTMLElement>('[role="option"]');
+  selectPages('source', [2]);
+  let end = () => {};
+  void queueOf('source').change(() => new Promise<void>(resolve => (end = resolve)));
+  second!.focus();
+  fireEvent.keyDown(second!, { key: 'x', ctrlKey: true });
+  cleanup();
+  activateTab('target');
+  engineAnswers.mockClear();
+  engineAnswers.mockImplementation((method, { docId }) => ({
+    ...changeResult(1, [1]),
+    renamedFields: [],
+    files: method === 'pages.extract' && [{ name: `of ${String(docId)}`, bytes: new ArrayBuffer(1), pageCount: 1 }],
+  }));
+  const pasted = pastePages(0);
+  end();
+  await pasted;
+  const asked = engineAnswers.mock.calls.filter(([method]) => method.startsWith('pages.'));
+  expect(asked.map(([method, { docId }]) => `${method} ${String(docId)}`)).toEqual([
+    'pages.extract source',
+    'pages.delete source',
+    'pages.insertFrom target',
+  ]);
+  expect(asked[2]![1].sources).toMatchObject([{ name: 'of source' }]);
+});
+
 test('an Undo behind a key that waits for a command is dropped with it when the list is left', async () => {
   const tab = fakeTab('left', [1, 2]);
   addTab(tab);
   const { container } = render(<PageStrip tab={tab} />);
   const first = container.querySelector<HTMLElement>('[role="option"]')!;
   let end = () => {};
-  void followCommand('left', new Promise<void>(resolve => (end = resolve)));
+  void queueOf('left').change(() => new Promise<void>(resolve => (end = resolve)));
   first.focus();
   fireEvent.keyDown(first, { key: 'Delete' });
   const undone = windowActions.undo();

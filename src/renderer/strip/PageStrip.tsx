@@ -68,33 +68,43 @@ function DocumentStrip({ tab }: { tab: DocumentTab }) {
   }, [docId, revision, pages, near.start, near.end]);
 
   function onClick(click: MouseEvent) {
-    if (list.clickComesLater(click)) return;
     const page = list.pageOf(click);
-    if (page) list.selectByClick(page, click);
+    if (page) list.takeClick(() => list.selectByClick(page, click));
   }
 
   function onContextMenu(event: MouseEvent) {
     const page = list.pageOf(event);
     if (!page) return;
     event.preventDefault();
-    if (list.clickComesLater(event)) return;
-    list.select(selection.ids.includes(page.id) ? { ...selection, focus: page.id } : alone(page.id), page.index);
     const tile = (event.target as Element).closest('li')!;
-    setMenu({ ...menuPlace(event, tile.getBoundingClientRect()), gap: page.index + 1 });
+    const place = menuPlace(event, tile.getBoundingClientRect());
+    list.takeClick(() => {
+      const { pages: pagesNow, selection: chosen } = list.now();
+      const index = indexOf(pagesNow, page.id);
+      if (index < 0) return;
+      list.select(chosen.ids.includes(page.id) ? { ...chosen, focus: page.id } : alone(page.id), index);
+      setMenu({ ...place, gap: index + 1 });
+    });
+  }
+
+  function effectNow(press: KeyboardEvent) {
+    const state = list.now();
+    const chosen = indexOf(state.pages, state.selection.focus);
+    const from = chosen < 0 ? state.current : chosen;
+    return effectOfKey(press, { ...state, focused: from, screenful: screenful(viewHeight, tiles[from]?.height ?? 0) });
   }
 
   function onKeyDown(press: KeyboardEvent) {
-    const state = { pages, selection, current, focused, screenful: screenful(viewHeight, tiles[focused]?.height ?? 0) };
-    const effect = effectOfKey(press, state);
     const command = commandOfKey(press);
-    if (!effect && !command) return;
-    press.preventDefault();
-    press.stopPropagation();
-    if (list.keyComesLater(press)) return;
-    if (!effect) return void command?.(shown);
-    if (effect.selection) list.select(effect.selection, effect.target);
-    if (effect.target !== undefined) showTile(pages[effect.target]!.id);
-    if (effect.nudge) void list.nudge(effect.nudge);
+    if (!command && !effectNow(press)) return;
+    list.takeKey(press, () => {
+      const { pages: pagesNow, shown: chosen } = list.now();
+      const effect = effectNow(press);
+      if (!effect) return void command?.(chosen, docId);
+      if (effect.selection) list.select(effect.selection, effect.target);
+      if (effect.target !== undefined) showTile(pagesNow[effect.target]!.id);
+      if (effect.nudge) void list.nudge(effect.nudge);
+    });
   }
 
   return (

@@ -35,7 +35,13 @@ function presences(
     const awaited = KeysAhead.pages.map(({ pageId }) => pages.findIndex(page => page.id === pageId));
     enter(awaited, 'held');
   }
-  if (!scene.rushing && !covered) enter(pagesWithin(scene, DRAWING_BAND), 'visible');
+  if (!scene.rushing && !covered) {
+    const drawn = pagesWithin(scene, DRAWING_BAND);
+    // A screen reader goes on to what is there, and only then does the view follow it.
+    const next = (drawn.at(-1) ?? 0) + 1;
+    if (next < pages.length && !found.get(next)) enter([next], 'selected');
+    enter(drawn, 'visible');
+  }
   return [...found].sort(([a], [b]) => a - b);
 }
 

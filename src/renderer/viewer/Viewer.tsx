@@ -1,10 +1,11 @@
 // The scrolling area that shows the pages of the active tab. Only the rows around the view are laid out.
-import { useRef, useState } from 'react';
+import { useRef, useState, type KeyboardEvent } from 'react';
 import { classNames } from '../kit/classNames';
 import { useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { useNeighbourImages } from './images/useNeighbourImages';
-import { handlePageKey } from './input/pageKeys';
+import { handlePageKey, startTabbingAtPage } from './input/pageKeys';
+import { usePageFocus } from './input/usePageFocus';
 import { useSpaceHand } from './input/useSpaceHand';
 import { useViewerPointer } from './input/useViewerPointer';
 import { areaHeight } from './layout/scrollArea';
@@ -20,13 +21,19 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
   const presentation = useApp(state => state.presentation);
   const marqueeArmed = useViewer(state => state.marquee);
   const handTool = useApp(state => state.hand);
-  const hand = useSpaceHand(element) || handTool;
+  const hand = useSpaceHand() || handTool;
   const { scene, change, onScroll, onScrollEnd } = useScene(tab, element);
   const { marquee, panning, handlers } = useViewerPointer(element, scene, change, hand);
   useNeighbourImages(scene);
+  const focusTurned = usePageFocus(element, tab.page);
   // The viewer has the focus nearly always, so its ring shows only to someone who has come by Tab.
   const [tabbedInto, setTabbedInto] = useState(false);
   const { docId } = tab.info;
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
+    startTabbingAtPage(event, tab.page);
+    if (scene && (!editing || presentation)) handlePageKey(event, scene, change, focusTurned);
+  }
 
   return (
     <div
@@ -46,7 +53,7 @@ export function Viewer({ tab }: { tab: DocumentTab }) {
       )}
       onScroll={onScroll}
       onScrollEnd={onScrollEnd}
-      onKeyDown={event => scene && (!editing || presentation) && handlePageKey(event, scene, change)}
+      onKeyDown={onKeyDown}
       onKeyUp={event => setTabbedInto(event.key === 'Tab' || (event.key === 'Shift' && tabbedInto))}
       onBlur={() => setTabbedInto(false)}
       onCopy={copySelectedText}

@@ -17,8 +17,8 @@ const LARGER = 1.25;
 const TOLERANCE = 0.04;
 /** The cosine between two colours' differences from the paper. */
 const SAME_COLOUR = 0.97;
-/** The share of a drawing's pixels that its smoothed edges may lose or win. */
-const EDGES = 0.12;
+/** A share of a drawing's pixels: corners and arrows are drawn in many ways. */
+const STRAY = 0.1;
 
 interface Look {
   size: number;
@@ -26,8 +26,18 @@ interface Look {
   kind: string;
 }
 
-/** How much darker each pixel is than without the comment. */
-type Ink = [red: number, green: number, blue: number][];
+type Pixel = [red: number, green: number, blue: number];
+
+/** How much darker each pixel is than without the comment, row by row. */
+interface Ink {
+  width: number;
+  pixels: Pixel[];
+}
+
+interface Shape {
+  width: number;
+  inked: boolean[];
+}
 
 export async function restyleForeign(trial: FileTrial, items: AnnotationSummary[]): Promise<void> {
   const own = items.filter(({ locked, hidden, opacity }) => !locked && !hidden && opacity === 1);
@@ -45,10 +55,13 @@ async function restyleBox(trial: FileTrial, box: AnnotationSummary): Promise<voi
   const before = await lookOf(await changed(trial, box, undefined, true), box);
   if (!before) return;
   const [bare, shown] = [await without(trial, box), await trial.unchanged()];
-  const colour = colourOf(await inkOf(bare, shown, box));
-  const changes: [string, AnnotationPatch, Look, Ink[number] | undefined][] = [
+  const ink = await inkOf(bare, shown, box);
+  // On a ground of its own, a text's colour cannot be told from that.
+  const isFilled = shapeOf(ink).inked.filter(Boolean).length > ink.pixels.length / 2;
+  const colour = isFilled ? undefined : colourOf(ink);
+  const changes: [string, AnnotationPatch, Look, Pixel | undefined][] = [
     ['text', { contents: `${box.contents} x` }, before, colour],
-    ['colour', { textColor: BLUE }, before, [1, 1, 0]],
+    ['colour', { textColor: BLUE }, before, colour && [1, 1, 0]],
     ['size', { fontSize: LARGER * box.fontSize! }, { ...before, size: LARGER * before.size }, colour],
   ];
   for (const [what, patch, wanted, wantedColour] of changes) {
@@ -69,13 +82,13 @@ async function restyleBox(trial: FileTrial, box: AnnotationSummary): Promise<voi
 async function recolour(trial: FileTrial, drawing: AnnotationSummary): Promise<void> {
   const [bare, shown] = [await without(trial, drawing), await trial.unchanged()];
   const before = shapeOf(await inkOf(bare, shown, drawing));
-  const size = before.filter(Boolean).length;
+  const size = before.inked.filter(Boolean).length;
   if (!size) return;
   await trial.attempt(`change the colour of its ${drawing.type} drawings`, async () => {
     const patch: AnnotationPatch = { color: BLUE, ...(drawing.interiorColor && { interiorColor: BLUE }) };
     const now = shapeOf(await inkOf(bare, await changed(trial, drawing, patch), drawing));
-    const different = now.filter((isInked, at) => isInked !== before[at]).length;
-    assert(different <= EDGES * size + 10, `Of ${size} pixels, ${different} have another shape`);
+    const different = strayCount(before, now) + strayCount(now, before);
+    assert(different <= STRAY * size, `Of ${size} pixels, ${different} have another shape`);
   });
 }
 
@@ -129,31 +142,37 @@ function lookOf(
 async function inkOf(bare: JudgedFile, file: JudgedFile, { pageIndex, bounds }: AnnotationSummary): Promise<Ink> {
   const paper = pixelsIn(await bare.picture(pageIndex), bounds);
   const picture = pixelsIn(await file.picture(pageIndex), bounds);
-  return paper.map((pixel, at) => pixel.map((level, part) => level - picture[at]![part]!) as Ink[number]);
+  const pixels = paper.pixels.map((pixel, at) => pixel.map((level, part) => level - picture.pixels[at]![part]!) as Pixel);
+  return { width: paper.width, pixels };
 }
 
 function pixelsIn({ rgb, width, height, scale }: Picture, bounds: AnnotationSummary['bounds']): Ink {
   const [left, top, right, bottom] = bounds.map((edge, at) => clamp(Math.round(edge * scale), 0, at % 2 ? height : width));
-  const pixels: Ink = [];
+  const pixels: Pixel[] = [];
   for (let y = top!; y < bottom!; y++)
-    for (let x = left!; x < right!; x++)
-      pixels.push([...rgb.subarray(3 * (y * width + x), 3 * (y * width + x) + 3)] as Ink[number]);
-  return pixels;
+    for (let x = left!; x < right!; x++) pixels.push([...rgb.subarray(3 * (y * width + x), 3 * (y * width + x) + 3)] as Pixel);
+  return { width: right! - left!, pixels };
 }
 
 /** By what it takes from the paper, so that smoothed edges make no difference. */
-function colourOf(ink: Ink): Ink[number] | undefined {
-  const sum = ink.reduce<Ink[number]>((total, pixel) => total.map((part, at) => part + pixel[at]!) as Ink[number], [0, 0, 0]);
+function colourOf({ pixels }: Ink): Pixel | undefined {
+  const sum = pixels.reduce<Pixel>((total, pixel) => total.map((part, at) => part + pixel[at]!) as Pixel, [0, 0, 0]);
   const length = Math.hypot(...sum);
-  return length > 0 ? (sum.map(part => part / length) as Ink[number]) : undefined;
+  return length > 0 ? (sum.map(part => part / length) as Pixel) : undefined;
 }
 
-function cosine(a: Ink[number], b: Ink[number]): number {
+function cosine(a: Pixel, b: Pixel): number {
   return a.reduce((sum, part, at) => sum + part * b[at]!, 0) / Math.hypot(...a) / Math.hypot(...b);
 }
 
+/** How many pixels of one shape lie more than a pixel away from the other: readers and makers round edges in their own ways. */
+function strayCount(shape: Shape, other: Shape): number {
+  const near = [-1, 0, 1].flatMap(row => [-1, 0, 1].map(column => row * shape.width + column));
+  return shape.inked.filter((isInked, at) => isInked && !near.some(step => other.inked[at + step])).length;
+}
+
 /** Which pixels have at least half of the drawing's ink. */
-function shapeOf(ink: Ink): boolean[] {
-  const most = ink.reduce((found, pixel) => Math.max(found, Math.hypot(...pixel)), 0);
-  return ink.map(pixel => most > 20 && Math.hypot(...pixel) > most / 2);
+function shapeOf({ pixels, width }: Ink): Shape {
+  const most = pixels.reduce((found, pixel) => Math.max(found, Math.hypot(...pixel)), 0);
+  return { width, inked: pixels.map(pixel => most > 20 && Math.hypot(...pixel) > most / 2) };
 }

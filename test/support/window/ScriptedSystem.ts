@@ -94,7 +94,7 @@ export class ScriptedSystem {
     const chosen = (output: string | undefined) => (output ? { code: 0, output: `${output}\n` } : CANCELLED);
     const [[title], [defaultPath], [separator]] = [values('title'), values('filename'), values('separator')];
 
-    if (has('list')) return chosen(this.printer.choice);
+    if (has('entry')) return chosen(this.printer.choice);
     if (has('directory')) return chosen(await this.dialogs.folder({ title, defaultPath }));
     if (has('save')) return chosen(await this.dialogs.save({ title, defaultPath }));
     if (has('file-selection')) return chosen((await this.dialogs.open({ title, multiple: has('multiple') })).join(separator));

@@ -9,10 +9,12 @@ import { isPresent, latin } from '../../base/pdfObjects';
 import { nums } from '../../edit/contentText';
 import { putText } from '../annotations';
 import { appearanceOf, redraw } from '../appearance';
-import { sizeOf, unitOf } from '../placement';
+import { drawnText } from '../drawnText';
+import { shownRect, sizeOf, unitOf, uprightTurn } from '../placement';
 import { isStyled, styledLook, withKnownFamilies, withoutStyles } from '../styleString';
 import { DEFAULT_TEXT, textLookOf, type TextLook } from '../textLook';
 import type { BoxFonts } from './BoxFonts';
+import { foreignFrame, putFrameBehind } from './foreignFrame';
 import { LineWriter } from './LineWriter';
 import { rowsOf } from './setText';
 
@@ -21,8 +23,8 @@ const TEXT_PART = /([-\d. ]+) re\nW\nn\nq\n([-\d. ]+) cm\nBT\n[^]*ET\nQ\s*$/;
 const STRINGS = /\((?:[^()\\]|\\[^])*\)/g;
 const STROKE = /(?:^|\s)[SsBb]\*?(?=\s|$)/;
 
-/** As `redraw`, for a comment of any type. */
-export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFonts): void {
+/** As `redraw`, for a comment of any type. What another program has drawn around a text stays with `keepsFrame`. */
+export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFonts, keepsFrame = true): void {
   const dictionary = annot.getObject();
   const contents = annot.getType() === 'FreeText' ? annot.getContents() : '';
   if (!contents) return redraw(page, annot);
@@ -32,15 +34,27 @@ export function redrawWithText(page: PDFPage, annot: PDFAnnotation, fonts: BoxFo
     return withKnownFamilies(dictionary, () => redraw(page, annot));
   const unit = unitOf(page.getTransform());
   const styled = styledLook(dictionary);
+  const frame = keepsFrame ? foreignFrame(dictionary) : undefined;
+  const isCentred = frame !== undefined && standsInMiddle(page, annot);
   withoutStyles(dictionary, () => {
     putText(dictionary, 'Contents', '');
     redraw(page, annot);
     putText(dictionary, 'Contents', contents);
     const look = { ...textLookOf(annot, unit), ...styled };
-    if (TEXT_PART.test(latin(dictionary.get('AP', 'N')))) addText(annot, contents, look, unit, fonts);
     // A frame that we don't know keeps the text that MuPDF gives it.
-    else redraw(page, annot);
+    if (!TEXT_PART.test(latin(dictionary.get('AP', 'N')))) return redraw(page, annot);
+    addText(annot, contents, look, { unit, fonts, isCentred, isFramed: !frame });
+    if (frame) putFrameBehind(dictionary, frame, uprightTurn(page.getTransform()));
   });
+}
+
+/** As some programs set the words in a shape. */
+function standsInMiddle(page: PDFPage, annot: PDFAnnotation): boolean {
+  const [, top, , bottom] = shownRect(annot, page.getTransform());
+  const text = drawnText(annot);
+  if (!text) return false;
+  const [above, below] = [text.top - top, bottom - text.bottom];
+  return above > text.size && Math.abs(above - below) < text.size;
 }
 
 /** Some programs say nothing of a border and draw none, where the standard has one that is a point wide. */
@@ -50,7 +64,16 @@ function isFrameless(dictionary: PDFObject): boolean {
   return !STROKE.test(latin(appearance).replace(STRINGS, ''));
 }
 
-function addText(annot: PDFAnnotation, contents: string, look: TextLook, unit: number, fonts: BoxFonts): void {
+interface TextPlace {
+  unit: number;
+  fonts: BoxFonts;
+  /** From top to bottom. */
+  isCentred: boolean;
+  /** Whether the frame that MuPDF has drawn stays. */
+  isFramed: boolean;
+}
+
+function addText(annot: PDFAnnotation, contents: string, look: TextLook, { unit, fonts, isCentred, isFramed }: TextPlace): void {
   const appearance = annot.getObject().get('AP', 'N');
   const frame = latin(appearance);
   const [, clip = '', turnThere = ''] = TEXT_PART.exec(frame) ?? [];
@@ -66,15 +89,17 @@ function addText(annot: PDFAnnotation, contents: string, look: TextLook, unit: n
   const setting = { fonts, font: look.font };
   const longest = annot.getBorderWidth() > 0 ? room + side : width;
   const rows = rowsOf(linesOf(contents), size, look.align, longest, setting);
+  const spare = height - rows.length * LINE_HEIGHT * size;
+  const above = isCentred ? Math.max(top, spare / 2) : top;
   const writer = new LineWriter();
   const text = rows.map(({ line, align }, row) => {
     const start = Math.min(side + (Math.max(0, room - line.width) * align) / 2, Math.max(0, width - line.width));
-    return writer.write(line, start, height - top - (BASELINE + row * LINE_HEIGHT) * size);
+    return writer.write(line, start, height - above - (BASELINE + row * LINE_HEIGHT) * size);
   });
 
   writer.enterFonts(dictionaryAt(appearance, 'Resources').put('Font', {}), fonts);
   const placed = nums(concat(turn, translate(x - corner[0], y - corner[1])));
   const colour = nums(look.color);
   const content = `${clip} re\nW\nn\nq\n${placed} cm\n${colour} rg\n${text.join('')}Q\n`;
-  appearance.writeStream(frame.replace(TEXT_PART, () => content));
+  appearance.writeStream(isFramed ? frame.replace(TEXT_PART, () => content) : content);
 }

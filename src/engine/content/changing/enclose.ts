@@ -3,10 +3,9 @@
 // Sound content stands between saves and restores. At a fault, though, each reader gives up in a place of its own, or takes what
 // follows for part of a string. So damaged content moves into a form: of a form they lose the rest, and go on with the page.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { joinBytes } from '../../../shared/joinBytes';
 import { pageNumbersText } from '../../../shared/plural';
-import { copyEntries, deleteEntries, ownResourceList } from '../../base/dictionaries';
+import { copyEntries, copyStream, deleteEntries, ownResourceList } from '../../base/dictionaries';
 import { get, isPresent, rectOf } from '../../base/pdfObjects';
 import type { JoinedContent } from '../contentStreams';
 import type { ParsedContent } from '../syntax/parseContent';
@@ -73,13 +72,13 @@ function isStamp(stream: PDFObject): boolean {
   return isPresent(get(stream, STAMP_KEY));
 }
 
-/** A single stream keeps its stored bytes, of which another reader may unpack more than we can. Several have to be joined. */
+/** A single stream keeps its stored bytes. Several have to be joined. */
 function formOf(pdf: PDFDocument, page: PDFObject, { parsed, parts, breaksOff }: JoinedContent): PDFObject {
   const own = parts.filter(part => !isStamp(part.ref));
   if (breaksOff && own.length > 1) throw new TooDamagedError([numberOf(pdf, page)]);
   const form =
     own.length === 1
-      ? storedCopy(pdf, own[0]!.ref)
+      ? copyStream(pdf, own[0]!.ref, key => key === 'Filter' || key === 'DecodeParms')
       : pdf.addStream(joinBytes(own.map(({ start, end }) => parsed.bytes.subarray(start, end + 1))), {});
   const resources = copyEntries(pdf, page.getInheritable('Resources'));
   const entries = { Type: 'XObject', Subtype: 'Form', BBox: boxFor(page), Resources: resources };
@@ -100,9 +99,4 @@ function numberOf(pdf: PDFDocument, page: PDFObject): number {
 function boxFor(page: PDFObject): number[] {
   const box = rectOf(page.getInheritable('MediaBox'));
   return box && box[0] < box[2] && box[1] < box[3] ? box : EVERYWHERE;
-}
-
-function storedCopy(pdf: PDFDocument, stream: PDFObject): PDFObject {
-  const packing = copyEntries(pdf, stream, key => key === 'Filter' || key === 'DecodeParms');
-  return destroyAfter(stream.readRawStream(), data => pdf.addRawStream(data, packing));
 }

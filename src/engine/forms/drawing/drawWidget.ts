@@ -7,9 +7,9 @@ import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
 import { sizeOf, storedRect } from '../../annots/placement';
 import { copyEntries, dictionaryAt } from '../../base/dictionaries';
-import { get, latin, n, rectOf } from '../../base/pdfObjects';
+import { get, latin, n, nameOf, rectOf, textOf } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
-import { describeWidget, fontOf, onStateOf, turnOf, type WidgetFacts } from '../describeWidget';
+import { describeWidget, fontOf, onStateOf, statesOf, turnOf, type WidgetFacts } from '../describeWidget';
 import { FIELD_FLAG, inherited, isChoice, isToggle, type Widget } from '../fieldTree';
 import { lineContent, listContent, paragraphsContent, type FieldFrame } from './fieldContent';
 
@@ -18,6 +18,8 @@ export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, 
   const facts = asLaidOut(dictionary);
   if (isToggle(facts.type)) {
     draw({ AS: onStateOf(dictionary).asName() });
+    for (const state of statesOf(dictionary))
+      mendMark(dictionary.get('AP', 'N').get(state), textOf(get(dictionary, 'MK').get('CA')));
     return;
   }
   keepTurn(pdf, dictionary);
@@ -27,6 +29,17 @@ export function drawWidget(pdf: PDFDocument, { dictionary, pageIndex }: Widget, 
   const Ff = n(inherited(dictionary, 'Ff')) & ~(FIELD_FLAG.richText | (facts.multiline ? 0 : FIELD_FLAG.multiline));
   const isDrawn = draw({ FT, Ff, DS: null, RV: null, Opt: [], V: pdf.newString('') });
   if (isDrawn && drawsText) addText(dictionary, facts, fonts);
+}
+
+/**
+ * MuPDF writes that the font of ticks had the letters of texts: some readers then look for a three in it, and show nothing.
+ * It also draws a tick where the field asks for another sign, such as a cross.
+ */
+function mendMark(state: PDFObject, sign: string): void {
+  state.get('Resources', 'Font').forEach(font => {
+    if (nameOf(get(font, 'BaseFont')) === 'ZapfDingbats') font.delete('Encoding');
+  });
+  if (/^\w$/.test(sign)) state.writeStream(latin(state).replace('(3) Tj', `(${sign}) Tj`));
 }
 
 /** Some readers show no tick where the dictionary of states is an object of its own, as Preview on the Mac writes it. */

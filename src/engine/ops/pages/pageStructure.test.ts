@@ -231,6 +231,17 @@ describe('new files', () => {
     ]);
   });
 
+  test('a page that names its own resources as its parent keeps its fonts', async () => {
+    const own = `${pageObject(2)} 0 R`;
+    const pages = [{ text: 'Kept', entries: `/Parent ${own}/Resources ${own}` }, { text: 'Other' }];
+    const { call } = await open(pdfOfPages(pages, { objects: ['<</Font<</F1 3 0 R>>>>'] }));
+    const { files } = await call('pages.extract', { pageIds: [1] });
+    const font = destroyAfter(openPdf(new Uint8Array(files[0]!.bytes)), pdf =>
+      pdf.findPage(0).get('Resources', 'Font', 'F1', 'BaseFont').asName(),
+    );
+    expect(font).toBe('Helvetica');
+  });
+
   test.each([
     { options: { mode: 'every', every: 3.5 }, parts: 'A - part 1.pdf 1-3, A - part 2.pdf 4-4' },
     { options: { mode: 'before', before: [1, 2, 2, 99] }, parts: 'A - part 1.pdf 1-1, A - part 2.pdf 2-4' },

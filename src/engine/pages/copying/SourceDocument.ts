@@ -101,12 +101,15 @@ function fieldsByKid(pdf: PDFDocument): Map<number, PDFObject> {
   return parents;
 }
 
+/** With the nodes of the page tree above them. Some pages name as their parent what is none, such as their own resources. */
 function withParents(objects: PDFObject[]): Set<number> {
   const numbers = new Set<number>();
   for (const first of objects) {
-    for (let object = first; object.isIndirect() && !numbers.has(object.asIndirect()); object = object.get('Parent')) {
-      numbers.add(object.asIndirect());
-    }
+    let object = first;
+    do {
+      if (object.isIndirect()) numbers.add(object.asIndirect());
+      object = object.get('Parent');
+    } while (object.isIndirect() && !numbers.has(object.asIndirect()) && object.get('Kids').isArray());
   }
   return numbers;
 }

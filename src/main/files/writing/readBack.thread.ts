@@ -6,6 +6,7 @@ import { mupdf } from '../../../mupdf/library';
 import { startMuPDFInNode } from '../../../mupdf/node';
 import { openPdf } from '../../../mupdf/wholeFiles';
 import { messageOf } from '../../../shared/errorCodes';
+import { collectAfter } from '../collectGarbage';
 
 export interface ReadBackRequest {
   bytes: Uint8Array;
@@ -119,4 +120,4 @@ async function readBack(request: ReadBackRequest): Promise<ReadBackReply> {
   }
 }
 
-parentPort!.on('message', async (request: ReadBackRequest) => parentPort!.postMessage(await readBack(request)));
+parentPort!.on('message', async (request: ReadBackRequest) => parentPort!.postMessage(await collectAfter(readBack(request))));

@@ -3,7 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { pagesWithIds } from '../../../../test/support/fakeEngineClient';
 import { answerQuestion, holdNextCall, main, openTab, resetWindow, shownToast } from '../../../../test/support/fakeWindow';
 import { useNotShown } from '../../state/notShown';
-import { holdEdit } from '../../state/pendingEdits';
+import { holdEdit } from '../../state/openEditors';
 import { activeTab } from '../../state/store';
 import { useFrame } from '../frameStore';
 import { drawPrintPage } from './drawPrintPage';

@@ -3,19 +3,18 @@ import type { PageInfo } from '../../../shared/documents';
 import { pageCountText } from '../../../shared/plural';
 import { bridge } from '../../bridge';
 import { pageNotShown } from '../../engine-client/errors';
+import { queueOf } from '../../state/engine';
 import { blockedPages } from '../../state/notShown';
 import { tabFor } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { useFrame } from '../frameStore';
 import { printChoice } from '../questions';
-import { settleForReading } from '../settleDocument';
 import { drawPrintPage } from './drawPrintPage';
 import { pagesToPrint } from './pagesToPrint';
 
 export async function printTab({ info: { docId } }: DocumentTab): Promise<void> {
-  if (!(await settleForReading(docId))) return;
-  const pages = tabFor(docId)?.info.pages;
+  const pages = await queueOf(docId).read(() => tabFor(docId)?.info.pages);
   const choice = pages && (await printChoice(pages.length));
   if (!choice) return;
   const { range, ...options } = choice;

@@ -13,11 +13,11 @@ import {
 } from '../../../../test/support/fakeWindow';
 import type { EngineCall } from '../../../shared/engineOperations';
 import { NO_MEMORY_TO_SAVE } from '../../../shared/errorCodes';
+import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
-import { holdEdit } from '../../state/pendingEdits';
+import { holdEdit } from '../../state/openEditors';
 import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, updateInfo, useApp } from '../../state/store';
-import { followCommand } from '../../state/commandsUnderWay';
 import { useUI } from '../../state/ui';
 import { hasUncopiedMark, markUnsaved } from '../../state/unsavedWork';
 import { closeTab } from '../closeTab';
@@ -169,12 +169,18 @@ test.each([false, true])('the last copy is taken also while a save waits for its
   await saving;
 });
 
-test('the last copy is taken also while a command waits for an answer, such as the password of a dropped file', async () => {
-  const docId = openTab('a.pdf', { dirty: true });
-  void followCommand(docId, new Promise(() => {}));
-  await copyOneLastTime();
-  expect(copies()).toEqual(['a.pdf at 0']);
-});
+test.each([
+  { what: 'a command', begin: (docId: string) => queueOf(docId).change(() => new Promise(() => {})) },
+  { what: 'an undo step', begin: () => host.ctx.history.run('Waits', () => new Promise(() => {})) },
+])(
+  'the last copies are taken also while $what waits for an answer, such as the password of a dropped file',
+  async ({ begin }) => {
+    openTab('b.pdf', { dirty: true });
+    void begin(openTab('a.pdf', { dirty: true }));
+    await copyOneLastTime();
+    expect(copies()).toEqual(['b.pdf at 0', 'a.pdf at 0']);
+  },
+);
 
 test('after a save that took as long, the first copy of later changes waits no longer than the save took', async () => {
   const docId = openTab('a.pdf', { dirty: true });

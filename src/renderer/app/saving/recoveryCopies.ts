@@ -1,20 +1,20 @@
 // Writes copies of unsaved documents at intervals, from which the next start can bring the work back after a crash.
 import type { DocumentInfo } from '../../../shared/documents';
+import type { EngineCall } from '../../../shared/engineOperations';
 import { hasCode, NO_MEMORY_TO_SAVE } from '../../../shared/errorCodes';
 import { clampRecoveryInterval } from '../../../shared/settings';
 import { bridge } from '../../bridge';
 import type { Dispose } from '../../host/types';
 import { errorText } from '../../kit/errorText';
-import { engine } from '../../state/engine';
+import { engine, queueOf, stepUnderWay } from '../../state/engine';
 import { host } from '../../state/host';
-import { unsentChanges } from '../../state/pendingEdits';
+import { unsentChanges } from '../../state/openEditors';
 import { redactionPending } from '../../state/sharedObjects';
 import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toastInTurn } from '../../state/ui';
 import { hasUnsavedMark, isUnsaved, noteCopied, noteTyping, onUnsavedMarks } from '../../state/unsavedWork';
 import { follow } from '../follow';
-import { settleDocument } from '../settleDocument';
 
 /** How long after the first change the first copy is taken. The interval counts for the later ones. */
 const FIRST_COPY_MS = 3000;
@@ -26,7 +26,7 @@ const REST_AFTER_COPY = 20;
 const REST_AFTER_SAVE = 1;
 const LONGEST_REST_MS = 10 * 60_000;
 /** Of the five seconds that the program has when it is ended. */
-const LONGEST_SETTLING_MS = 1000;
+const LONGEST_WAIT_AT_END_MS = 1000;
 
 /** One that is being taken, and then written. */
 interface Copy {
@@ -56,6 +56,15 @@ interface Copying {
 }
 
 const documents = new Map<string, Copying>();
+/** Settles when the program is about to be ended, and nothing can be waited for any more. */
+let timeIsUp: Promise<true>;
+let noteTimeIsUp: () => void;
+resetTime();
+
+/** Also after the last copies: the person may stay logged in. */
+function resetTime(): void {
+  timeIsUp = new Promise(resolve => (noteTimeIsUp = () => resolve(true)));
+}
 
 function copyingOf(docId: string): Copying {
   if (!documents.has(docId)) {
@@ -172,9 +181,10 @@ const restFor = (milliseconds: number, times: number) => Math.min(times * millis
 
 /** Side by side, since time is short; and with what is still being typed. A save under way may never come to its end. */
 export async function copyOneLastTime(): Promise<void> {
+  setTimeout(noteTimeIsUp, LONGEST_WAIT_AT_END_MS);
   const copies = useApp.getState().tabs.map(async ({ info: { docId } }) => {
-    // A command may be waiting for an answer that nobody gives any more. The copy has what is still being typed besides.
-    await Promise.race([settleDocument(docId), new Promise(resolve => setTimeout(resolve, LONGEST_SETTLING_MS))]);
+    // A command may be waiting for an answer that nobody gives any more. Then half a step is better than nothing.
+    await Promise.race([queueOf(docId).follow(() => {}), timeIsUp]);
     const copying = copyingOf(docId);
     await copying.underWay?.ended;
     // Nothing holds copies back any more, not even a save.
@@ -183,6 +193,7 @@ export async function copyOneLastTime(): Promise<void> {
     await copyIfDue(docId);
   });
   await Promise.allSettled(copies);
+  resetTime();
 }
 
 async function copyUnsavedDocuments(): Promise<void> {
@@ -216,12 +227,21 @@ async function deleteCopies(docId: string, copying: Copying): Promise<void> {
   await bridge.recovery.delete(docId).catch(console.error);
 }
 
+/** In the middle of an undo step the document holds half a change. */
+async function unsentOutsideSteps(docId: string): Promise<EngineCall[]> {
+  for (;;) {
+    const step = stepUnderWay(docId);
+    const isLate = step && (await Promise.race([step.then(() => false), timeIsUp]));
+    const unsent = await unsentChanges(docId);
+    if (isLate || !stepUnderWay(docId)) return unsent;
+  }
+}
+
 async function writeCopy(tab: DocumentTab, copying: Copying, copy: Copy): Promise<void> {
   const { docId } = tab.info;
   let content: string | undefined;
   try {
-    await host.whenRecorded(); // in the middle of an undo step the document holds half a change
-    const unsent = await unsentChanges(docId);
+    const unsent = await unsentOutsideSteps(docId);
     const { info, file } = tabFor(docId) ?? tab;
     content = JSON.stringify([info.revision, unsent]);
     if (copying.tooLarge === content || !(info.dirty || unsent.length)) return;

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, onTestFinished, test, vi, type Mock } from 'vitest';
+import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import {
   answerQuestion,
   edit,
@@ -12,7 +13,8 @@ import {
   shownToast,
 } from '../../../../test/support/fakeWindow';
 import type { OpResult } from '../../../shared/documents';
-import { holdEdit } from '../../state/pendingEdits';
+import { host } from '../../state/host';
+import { holdEdit } from '../../state/openEditors';
 import { followRemovals, noteRemoval } from '../../state/removals';
 import { redactionPending, saveProtection } from '../../state/sharedObjects';
 import { tabFor } from '../../state/store';
@@ -70,6 +72,32 @@ test('text in an open editor is saved with the rest', async () => {
   const release = holdEdit(docId, () => edit(docId).then(release));
   await save(docId);
   expect([sent()[0]!.savedRevision, isDirty(docId)]).toEqual([1, false]);
+});
+
+test('an undo step that begins behind the question about the password is in the file as a whole', async () => {
+  const docId = openTab('a.pdf', { encrypted: true });
+  const saving = save(docId);
+  await vi.waitFor(() => expect(useUI.getState().request).not.toBeNull());
+  let goOn = () => {};
+  const pause = new Promise<void>(resolve => (goOn = resolve));
+  const step = host.ctx.history.run('Two halves', () =>
+    edit(docId)
+      .then(() => pause)
+      .then(() => edit(docId)),
+  );
+  await answerQuestion('Save encrypted document', 'remove');
+  await new Promise(resolve => setTimeout(resolve, 20));
+  goOn();
+  await Promise.all([step, saving]);
+  const methods = engineAnswers.mock.calls.map(([method]) => method);
+  expect(methods.slice(methods.indexOf('core.beginTransaction'))).toEqual([
+    'core.beginTransaction',
+    'example.rotate',
+    'example.rotate',
+    'core.endTransaction',
+    'core.save',
+    'core.markSaved',
+  ]);
 });
 
 test('nothing is saved when an open editor cannot hand its text over', async () => {

@@ -4,7 +4,7 @@ import type { SaveResult } from '../../../shared/operations/core';
 import type { Payload } from '../../../shared/requests';
 import { bridge } from '../../bridge';
 import { errorText } from '../../kit/errorText';
-import { engine } from '../../state/engine';
+import { engine, queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { showWhileLong } from '../../state/longWork';
 import { isUndone } from '../../state/removals';
@@ -13,7 +13,6 @@ import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
 import { confirmUnexpected } from '../questions';
-import { settleForReading } from '../settleDocument';
 import { askProtection, inPlainWords } from './askProtection';
 import { earlierWork } from './earlierWork';
 import { restingAfterSave, withFewerRecoveryCopies } from './recoveryCopies';
@@ -35,17 +34,13 @@ export async function saveTab({ info: { docId } }: DocumentTab, saveAs = false):
   const order: Order = { docId, saveAs, protection: saveProtection.get(docId) };
   for (let earlier; (earlier = underWay.get(docId));) {
     // Whoever started the earlier save tells of its failure.
-    if (!(await earlier.done.catch(() => false)) || !(await settleForReading(docId))) return false;
+    if (!(await earlier.done.catch(() => false)) || !(await queueOf(docId).read(() => true))) return false;
     if (covers(earlier, order) && !tabFor(docId)?.info.dirty) return true;
   }
-  const done = save(docId, saveAs).finally(() => underWay.delete(docId));
+  const saving = queueOf(docId).save(() => save(docId, saveAs));
+  const done = saving.then(Boolean).finally(() => underWay.delete(docId));
   underWay.set(docId, { ...order, done });
   return done;
-}
-
-/** Settles when no save of the document is running, however it has ended. */
-export async function savesEnded(docId: string): Promise<void> {
-  while (underWay.has(docId)) await underWay.get(docId)!.done.catch(() => {});
 }
 
 function covers(earlier: Order, later: Order): boolean {
@@ -53,7 +48,6 @@ function covers(earlier: Order, later: Order): boolean {
 }
 
 async function save(docId: string, saveAs: boolean): Promise<boolean> {
-  if (!(await settleForReading(docId))) return false;
   const tab = tabFor(docId);
   if (!tab) return false;
   const stored = saveProtection.get(docId);
@@ -80,7 +74,9 @@ async function offerToDeleteOlderWork(docId: string): Promise<void> {
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
   const { docId } = tab.info;
   const wasRedacted = redactionPending.has(docId);
-  const saving = restingAfterSave(docId, engine.call('core.save', { docId, encryption }));
+  // Since its question was asked, an undo step may have begun, of which the file must not hold a half.
+  const bytes = queueOf(docId).follow(() => engine.call('core.save', { docId, encryption }));
+  const saving = restingAfterSave(docId, bytes);
   const saved = await saving.catch(error => Promise.reject(inPlainWords(error)));
   if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
   // Taken out now, so that a redaction made from here on, which these bytes lack, stays for the next save. So does one that may
@@ -146,8 +142,7 @@ function adoptProtection(docId: string, decision: EncryptionDecision): void {
 /** Undo must not bring back what a redaction has removed. A failure here doesn't make the save a failed one. */
 async function clearHistory(docId: string): Promise<{ cleared: boolean; sentence: string }> {
   try {
-    await host.whenRecorded();
-    await engine.call('core.clearHistory', { docId });
+    await queueOf(docId).change(() => engine.call('core.clearHistory', { docId }));
     return { cleared: true, sentence: 'Undo history cleared so the removed content cannot be recovered.' };
   } catch (error) {
     return { cleared: false, sentence: `The undo history still holds the removed content: ${errorText(error)}` };

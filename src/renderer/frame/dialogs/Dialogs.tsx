@@ -15,7 +15,7 @@ import { SettingsDialog } from './SettingsDialog';
 
 export function Dialogs() {
   const { settingsOpen, aboutOpen, palette, recoveries, lostWork, printing } = useFrame();
-  const { request, toast } = useUI();
+  const { request, toast, spoken } = useUI();
   // A dialog gives the focus back to where it was, which may be gone: an editor that closed, or the start screen.
   useEffect(() => {
     if (document.activeElement === document.body) focusViewer();
@@ -30,6 +30,9 @@ export function Dialogs() {
       {printing && <PrintProgressDialog {...printing} />}
       {request && <RequestDialog request={request} />}
       {toast && <Toast>{toast}</Toast>}
+      <div className="spoken" aria-live="polite">
+        <p key={spoken.times}>{spoken.text}</p>
+      </div>
     </>
   );
 }

@@ -24,6 +24,7 @@ export function SettingsDialog() {
       <div className="body">
         <Field label="Appearance">
           <select
+            autoFocus
             aria-label="Theme"
             value={theme}
             onChange={event => change({ theme: event.target.value as AppSettings['theme'] })}

@@ -1,8 +1,7 @@
 // The undo steps of the active document. Choosing one goes back or forward to it.
 import { useEffect, useState } from 'react';
 import type { Journal } from '../../../shared/documents';
-import { followCommand, inTurn } from '../../state/commandsUnderWay';
-import { engine } from '../../state/engine';
+import { engine, queueOf } from '../../state/engine';
 import { host, useHostVersion } from '../../state/host';
 import { useApp, useRevision } from '../../state/store';
 import { reportFailure } from '../../state/ui';
@@ -37,8 +36,7 @@ function Steps({ docId }: { docId: string }) {
 }
 
 function goTo(docId: string, position: number): Promise<unknown> {
-  const step = () => host.whenRecorded().then(() => engine.call('core.gotoHistory', { docId, position }));
-  return inTurn(docId, () => followCommand(docId, step()));
+  return queueOf(docId).undo(() => engine.call('core.gotoHistory', { docId, position }));
 }
 
 function useJournal(docId: string): Journal {

@@ -11,7 +11,7 @@ import {
 import { flattenAnnotations } from '../../services/annotations/store/changes';
 import { isComment } from '../../services/annotations/store/descriptions';
 import { threadsOf } from '../../services/annotations/store/threads';
-import { settleEdits } from '../../state/pendingEdits';
+import { queueOf } from '../../state/engine';
 import { toast } from '../../state/ui';
 
 /** Only these show on the page what is written in them. */
@@ -29,13 +29,13 @@ function confirmFlatten(what: string, comments: Annotation[]): Promise<boolean> 
 }
 
 export async function flattenComment(ref: AnnotRef): Promise<void> {
-  if (!(await settleEdits(ref.docId))) return;
+  if (!(await queueOf(ref.docId).ask(() => true))) return;
   const comment = findItem(ref);
   if (comment && (await confirmFlatten('this comment', [comment]))) await flattenAnnotations(ref.docId, 'selected', [ref]);
 }
 
 export async function flattenAllComments(docId: string): Promise<void> {
-  if (!(await settleEdits(docId))) return;
+  if (!(await queueOf(docId).ask(() => true))) return;
   await annotFollower.refresh();
   const comments = useAnnots
     .getState()

@@ -4,6 +4,7 @@ import { lazy, Suspense } from 'react';
 import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec, PluginContext } from '../../host/types';
 import { mountDialogRoot, openSharedDialog } from '../../kit/dialogs/sharedDialogs';
+import { loadedAhead } from '../../kit/loadedAhead';
 import { installAnnotKeys } from '../../services/annotations/layer/installAnnotKeys';
 import { connectAnnotStore } from '../../services/annotations/store/annotationStore';
 import { useApp } from '../../state/store';
@@ -13,7 +14,7 @@ import { activateTool, followMode, isInMode, MODE, pageToolId, PANEL } from './t
 import { COMMENT_TOOLS } from './tools/commentTools';
 import { loadStyles, useTools, type StampChoice, type ToolId } from './tools/toolStore';
 
-const CommentOverlay = lazy(async () => ({ default: (await import('./tools/CommentOverlay')).CommentOverlay }));
+const overlay = loadedAhead(async () => (await import('./tools/CommentOverlay')).CommentOverlay);
 const CommentsPanel = lazy(async () => ({ default: (await import('./panels/CommentsPanel')).CommentsPanel }));
 const ToolOptions = lazy(async () => ({ default: (await import('./panels/ToolOptions')).ToolOptions }));
 const AnnotationInspector = lazy(async () => ({ default: (await import('./panels/AnnotationInspector')).AnnotationInspector }));
@@ -76,18 +77,17 @@ function registerTool(context: PluginContext, tool: ToolId): void {
   context.tools.register({
     id,
     cursor,
-    overlay: ({ page }) => (
-      <Suspense>
-        <CommentOverlay key={`${page.docId} ${page.pageId}`} page={page} tool={tool} />
-      </Suspense>
-    ),
+    overlay: ({ page }) => <overlay.Component key={`${page.docId} ${page.pageId}`} page={page} tool={tool} />,
   });
   addCommand(context, {
     id: `comment.tool.${tool}`,
     title,
     icon,
     pressed: () => context.tools.active() === id,
-    run: () => (tool === 'stamp' ? chooseStamp() : activateTool(tool)),
+    async run() {
+      await overlay.prepare();
+      return tool === 'stamp' ? chooseStamp() : activateTool(tool);
+    },
   });
 }
 

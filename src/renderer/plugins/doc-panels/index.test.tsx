@@ -11,7 +11,7 @@ import type { Method } from '../../../shared/engineOperations';
 import type { Bridge } from '../../../shared/requests';
 import { windowActions } from '../../app/windowActions';
 import { host } from '../../state/host';
-import { settleEdits, unsentChanges } from '../../state/pendingEdits';
+import { endEditors, unsentChanges } from '../../state/openEditors';
 import { activateTab, addTab, showPage } from '../../state/store';
 import plugin from './index';
 
@@ -105,7 +105,7 @@ describe('bookmarks', () => {
     click('Delete bookmark');
     await release();
     await expectRows('A .A1 New B');
-    await act(() => settleEdits(docId));
+    await act(() => endEditors(docId));
     expect(await stepsOf(docId)).toEqual(['Add bookmark', 'Move bookmark', 'Move bookmark', 'Delete bookmark']);
   });
 
@@ -117,7 +117,7 @@ describe('bookmarks', () => {
     fireEvent.click(row('C'));
     click('Delete bookmark');
     await act(async () => void (await windowActions.undo()));
-    await act(() => settleEdits(docId));
+    await act(() => endEditors(docId));
     await expectRows('A .A1 Bee C');
     expect(await stepsOf(docId)).toEqual(['Rename bookmark', 'Delete bookmark']);
   });
@@ -126,14 +126,14 @@ describe('bookmarks', () => {
     const docId = await showBook();
     click('Add bookmark for the current page');
     await name('New');
-    await act(() => settleEdits(docId));
+    await act(() => endEditors(docId));
     const release = delayNext('outline.get');
     fireEvent.click(row('B'));
     click('Move down');
     await eventually(() => expect(nextCall.size).toBe(0));
     await act(() => host.ctx.engine.call('core.undo', { docId }));
     await release();
-    await act(() => settleEdits(docId));
+    await act(() => endEditors(docId));
     expect(rows().join(' ')).toBe('A .A1 C B');
   });
 
@@ -174,7 +174,7 @@ describe('bookmarks', () => {
     for (const move of ['Move up', 'Move in one level', 'Move out one level']) click(move);
     click('Delete bookmark');
     await answerQuestion('Delete "A" and the 2 bookmarks inside it?', null);
-    await act(() => settleEdits(docId));
+    await act(() => endEditors(docId));
     expect([rows().join(' '), await stepsOf(docId), shownToast()]).toEqual(['A .A1 B C', [], '']);
   });
 
@@ -207,7 +207,7 @@ describe('bookmarks', () => {
   });
 
   test.each([
-    { when: 'the document is saved', leave: settleEdits },
+    { when: 'the document is saved', leave: endEditors },
     { when: 'another document comes to the front', leave: () => openTab(numberedPages(1)) },
   ])('a title that is being typed is taken when $when', async ({ leave }) => {
     const docId = await showBook();

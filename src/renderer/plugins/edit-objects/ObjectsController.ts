@@ -6,10 +6,10 @@ import { pageModel } from '../../geometry';
 import { Listeners } from '../../host/Listeners';
 import type { PageGeometry, PluginContext, SelectionItem } from '../../host/types';
 import { errorText } from '../../kit/errorText';
+import { queueOf } from '../../state/engine';
 import { activeTab } from '../../state/store';
 import { reportFailure } from '../../state/ui';
-import { inTurn } from '../../viewer/edit-overlay/editQueue';
-import { stepIsUnderWay } from '../../viewer/edit-overlay/editSteps';
+import { isSelectionHeld } from '../../viewer/edit-overlay/editSteps';
 import { PageReadings } from '../../viewer/edit-overlay/PageReadings';
 import { findAgain, isOnPage, type NewIds } from '../../viewer/edit-overlay/selectionItems';
 import { about, alignment, boxInView, fromView, hostToUserMatrix, type AlignMode, type Flip } from './objectGeometry';
@@ -132,7 +132,7 @@ export class ObjectsController {
   /** After a change made elsewhere: selected objects that the page no longer reports leave the selection. */
   async reconcile(docId: string): Promise<void> {
     const page = this.page();
-    if (this.pendingEdits > 0 || stepIsUnderWay() || page?.docId !== docId) return;
+    if (this.pendingEdits > 0 || isSelectionHeld() || page?.docId !== docId) return;
     const { selection } = this.context;
     const isHere = (item: SelectionItem) => isObjectItem(item) && isOnPage(item, page);
     const idsHere = () => selection.get().flatMap(item => (isHere(item) ? item.id : []));
@@ -176,13 +176,13 @@ export class ObjectsController {
   async run(action: () => unknown): Promise<boolean> {
     const docId = this.activeId();
     // An action asks for the page in view once its turn has come.
-    return !this.busy && this.runInTurn(docId, () => this.activeId() === docId && action());
+    return !this.busy && this.runBehind(docId, () => this.activeId() === docId && action());
   }
 
   /** For what the person has seen happen already: it waits for the running action. */
-  async runInTurn(docId: string, action: () => unknown): Promise<boolean> {
+  async runBehind(docId: string, action: () => unknown): Promise<boolean> {
     const done = await this.whileBusy(async () => {
-      await inTurn(docId, action);
+      await queueOf(docId).change(action);
       return true;
     });
     return done ?? false;

@@ -8,11 +8,19 @@ import { userToHost } from './objectGeometry';
 export const providerId = 'edit-objects';
 /** Text is left to the text editor. */
 export const kinds = ['image', 'inline-image', 'path', 'form', 'shading'];
+const LABELS: Record<string, string> = {
+  image: 'Image',
+  'inline-image': 'Image',
+  form: 'Form',
+  path: 'Vector path',
+  shading: 'Shading',
+};
 const HAIRLINE_PIXELS = 4;
 /** The rise over the run up to which a side counts as level. */
 const LEVEL_SLOPE = 0.002;
 
 export interface ObjectItem extends SelectionItem {
+  label: string;
   data: {
     object: InspectedObject;
     userToPage: Matrix<'user', 'shown'>;
@@ -48,6 +56,7 @@ export function objectItems(page: PageGeometry, { objects, userToPage }: Inspect
         kind: object.kind,
         docId,
         pageId,
+        label: LABELS[object.kind]!,
         bounds: hasOwnClip ? hitBounds : transformRect(toHost, object.bbox),
         isTurned: isTurned(multiply(toHost, object.ctm)),
         data: { object, userToPage, hitBounds, isBackground: isBackground(object, hitBounds, page, objects.length) },

@@ -48,7 +48,7 @@ export function objectProvider(controller: ObjectsController): EditProvider {
       if (items.length < selection.get().length) return undefined;
       return {
         aspect: items.some(isPicture) !== shift,
-        apply: async matrix => void (await controller.runInTurn(page.docId, () => controller.transform(items, matrix, page))),
+        apply: async matrix => void (await controller.runBehind(page.docId, () => controller.transform(items, matrix, page))),
       };
     },
 

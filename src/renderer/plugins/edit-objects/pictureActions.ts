@@ -68,7 +68,7 @@ export async function addPicture(
   const picture = file ?? (await controller.prepare(chooseFile));
   if (!page || !picture) return;
   // One that was pasted or dropped waits for those before it.
-  await controller.runInTurn(page.docId, async () => placePicture(controller, await readPicture(picture), page, point));
+  await controller.runBehind(page.docId, async () => placePicture(controller, await readPicture(picture), page, point));
 }
 
 async function placePicture(
@@ -90,7 +90,7 @@ export async function replacePicture(controller: ObjectsController, file?: Blob)
   const [item] = controller.own();
   const picture = item && (file ?? (await controller.prepare(chooseFile)));
   if (!item || !picture) return;
-  await controller.runInTurn(item.docId, async () => {
+  await controller.runBehind(item.docId, async () => {
     const { bytes } = await readPicture(picture);
     const page = controller.page();
     if (page?.docId !== item.docId || controller.own()[0]?.id !== item.id) throw new Error('Select the image again.');

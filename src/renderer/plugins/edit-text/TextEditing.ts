@@ -6,7 +6,7 @@ import { Listeners } from '../../host/Listeners';
 import type { PluginContext, SelectionItem } from '../../host/types';
 import { tabFor } from '../../state/store';
 import { reportFailure } from '../../state/ui';
-import { stepIsUnderWay } from '../../viewer/edit-overlay/editSteps';
+import { isSelectionHeld } from '../../viewer/edit-overlay/editSteps';
 import { PageReadings } from '../../viewer/edit-overlay/PageReadings';
 import { findAgain, isOnPage, pageKey } from '../../viewer/edit-overlay/selectionItems';
 import { SystemFonts } from './fonts/SystemFonts';
@@ -84,7 +84,7 @@ export class TextEditing {
     const isOwn = (item: SelectionItem) =>
       item.providerId === PROVIDER && item.docId === docId && item.id !== NEW_BOX && item !== this.opening;
     const stale = selection.get().filter(isOwn);
-    if (stale.length === 0 || stepIsUnderWay()) return;
+    if (stale.length === 0 || isSelectionHeld()) return;
     const info = tabFor(docId)?.info.pages.find(page => page.id === stale[0]!.pageId);
     const reading = info && (await this.readings.read(pageModel(docId, info)).catch(() => undefined));
     if (!stale.every(item => selection.get().includes(item))) return;

@@ -21,6 +21,7 @@ export function paragraphItems(page: PageGeometry, paragraphs: Paragraph[]): Par
     docId,
     pageId,
     bounds: pRectToU(page, paragraph.bbox),
+    label: paragraph.text,
     data: paragraph,
   }));
 }

@@ -7,6 +7,7 @@ import type { PageGeometry, PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
 import { openDialog } from '../../kit/dialogs/openDialog';
 import { Check, Section } from '../../kit/forms';
+import { queueOf } from '../../state/engine';
 import { tabFor } from '../../state/store';
 
 type Scope = EraseRequest['scope'];
@@ -28,7 +29,8 @@ export async function erase({ engine, ui }: PluginContext, { docId, pageId }: Pa
     const { page, pages } = data as { page: number; pages: number };
     if (page < pages) ui.toast(`Removing from page ${page + 1} of ${pages}…`);
   };
-  ui.toast(erasedText(scope, await engine.call('erase.area', { docId, pageId, rect, scope }, { onProgress })));
+  const report = await queueOf(docId).changeAll(() => engine.call('erase.area', { docId, pageId, rect, scope }, { onProgress }));
+  if (report) ui.toast(erasedText(scope, report));
 }
 
 function erasedText(scope: Scope, { erasedPages, skippedPages }: EraseReport): string {

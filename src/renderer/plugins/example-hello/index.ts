@@ -3,6 +3,7 @@ import { Hash, RotateCw, Shapes } from 'lucide-react';
 import { bridge } from '../../bridge';
 import { definePlugin } from '../../host/definePlugin';
 import type { Dispose, PluginContext } from '../../host/types';
+import { queueOf } from '../../state/engine';
 import { registerDemo } from './registerDemo';
 
 export default definePlugin({
@@ -48,9 +49,9 @@ async function showPageCount({ documents, engine, ui }: PluginContext): Promise<
 
 /** The answer needs no handling: a change result reaches the tab by itself. */
 async function rotatePage({ documents, engine }: PluginContext): Promise<void> {
-  const active = documents.active();
-  if (active?.pageId === undefined) return;
-  await engine.call('example.rotate', { docId: active.docId, pageId: active.pageId, degrees: 90 });
+  const { docId, pageId } = documents.active() ?? {};
+  if (!docId || pageId === undefined) return;
+  await queueOf(docId).change(() => engine.call('example.rotate', { docId, pageId, degrees: 90 }));
 }
 
 function demoToggle(context: PluginContext): () => void {

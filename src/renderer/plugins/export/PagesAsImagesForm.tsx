@@ -3,7 +3,6 @@ import { useState } from 'react';
 import type { PageInfo } from '../../../shared/documents';
 import type { ChosenPlace } from '../../../shared/files';
 import { pageCountText, plural } from '../../../shared/plural';
-import { settleForReading } from '../../app/settleDocument';
 import { bridge } from '../../bridge';
 import type { Engine } from '../../engine-client/types';
 import type { PluginContext } from '../../host/types';
@@ -22,6 +21,7 @@ import { PagePicker, usePages } from '../../services/export/PagePicker';
 import { UnprotectedNote } from '../../services/export/UnprotectedNote';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
+import { queueOf } from '../../state/engine';
 import { tabFor } from '../../state/store';
 
 const FORMATS = { PNG: { format: 'png', extension: 'png' }, JPEG: { format: 'jpeg', extension: 'jpg' } } as const;
@@ -29,7 +29,7 @@ const USES: Record<number, string> = { 150: ' (screen and email)', 300: ' (print
 const RESOLUTIONS = [72, 96, 150, 200, 300, 600].map((dpi): Option<number> => [dpi, `${dpi} dpi${USES[dpi] ?? ''}`]);
 
 export async function exportPagesAsImages(context: PluginContext, docId: string): Promise<void> {
-  if (!(await settleForReading(docId))) return;
+  if (!(await queueOf(docId).read(() => true))) return;
   await openDialog('Export pages as images', close => <PagesAsImagesForm context={context} docId={docId} close={close} />);
 }
 

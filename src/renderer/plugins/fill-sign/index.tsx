@@ -1,9 +1,9 @@
 // Fill & Sign mode: signatures, text, dates and marks, over a form that stays fillable.
-import { lazy, Suspense } from 'react';
 import { follow } from '../../app/follow';
 import { definePlugin } from '../../host/definePlugin';
-import type { PageGeometry, PluginContext } from '../../host/types';
+import type { PluginContext } from '../../host/types';
 import { mountDialogRoot } from '../../kit/dialogs/sharedDialogs';
+import { loadedAhead } from '../../kit/loadedAhead';
 import { installAnnotKeys } from '../../services/annotations/layer/installAnnotKeys';
 import { connectAnnotStore, useAnnots } from '../../services/annotations/store/annotationStore';
 import { connectForms } from '../../services/forms/formsStore';
@@ -14,15 +14,7 @@ import './toolbar.css';
 const SELECT = 'fillsign.select';
 const PLACE = 'fillsign.place';
 
-const ToolOverlay = lazy(async () => ({ default: (await import('./overlays')).FillSignOverlay }));
-
-function Overlay({ page }: { page: PageGeometry }) {
-  return (
-    <Suspense>
-      <ToolOverlay page={page} />
-    </Suspense>
-  );
-}
+const overlay = loadedAhead(async () => (await import('./overlays')).FillSignOverlay);
 
 export default definePlugin({
   id: 'fill-sign',
@@ -30,10 +22,17 @@ export default definePlugin({
   version: '1.0.0',
   activate(context) {
     const { tools } = context;
-    tools.register({ id: SELECT, cursor: 'default', overlay: Overlay });
-    tools.register({ id: PLACE, cursor: 'copy', overlay: Overlay });
+    tools.register({ id: SELECT, cursor: 'default', overlay: overlay.Component });
+    tools.register({ id: PLACE, cursor: 'copy', overlay: overlay.Component });
     for (const command of commands(context)) {
-      context.commands.register({ enabled: () => context.documents.active() !== null, ...command });
+      context.commands.register({
+        enabled: () => context.documents.active() !== null,
+        ...command,
+        async run() {
+          await overlay.prepare();
+          return command.run();
+        },
+      });
       context.toolbar.addItem(MODE, { id: command.id, command: command.id });
     }
 

@@ -1,12 +1,12 @@
 // Resetting and flattening, each after its question.
 import { plural } from '../../../shared/plural';
 import { OUTSIDE_FIELD_FONTS } from '../../../shared/standardLetters';
-import { settleDocument } from '../../app/settleDocument';
 import type { PluginContext } from '../../host/types';
 import { annotFollower, useAnnots } from '../../services/annotations/store/annotationStore';
 import { flattenAnnotations } from '../../services/annotations/store/changes';
 import { flattenForm, resetForm } from '../../services/forms/changes';
 import { formsFollower, useForms, type Widget } from '../../services/forms/formsStore';
+import { queueOf } from '../../state/engine';
 
 const RESET = 'Clear every form field back to its default value? You can undo this.';
 const FLATTEN_FORM =
@@ -17,11 +17,11 @@ const FLATTEN_ITEMS =
   'Flatten your signatures and added text into the page? They can no longer be moved or removed. You can undo this.';
 
 export async function askAndReset({ ui }: PluginContext, docId: string): Promise<void> {
-  if ((await settleDocument(docId)) && (await ui.confirm(RESET))) await resetForm(docId);
+  if (await queueOf(docId).ask(() => ui.confirm(RESET))) await resetForm(docId);
 }
 
 export async function askAndFlattenForm({ ui }: PluginContext, docId: string): Promise<void> {
-  if (!(await settleDocument(docId))) return;
+  if (!(await queueOf(docId).ask(() => true))) return;
   await formsFollower.refresh();
   if (await ui.confirm(flattenQuestion(useForms.getState().widgets))) await flattenForm(docId);
 }
@@ -32,7 +32,7 @@ function flattenQuestion(widgets: Widget[]): string {
 }
 
 export async function askAndFlattenItems({ ui }: PluginContext, docId: string): Promise<void> {
-  if (!(await settleDocument(docId))) return;
+  if (!(await queueOf(docId).ask(() => true))) return;
   await annotFollower.refresh();
   if (!useAnnots.getState().items.some(item => item.fillSign))
     return ui.toast('There are no signatures or added text to flatten.');

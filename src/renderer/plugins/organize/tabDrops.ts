@@ -12,7 +12,6 @@ import {
 } from '../../services/pages/drag/pageDrag';
 import { notify } from '../../services/pages/pageContext';
 import { groupedPlural } from '../../services/pages/pageTexts';
-import { followCommand } from '../../state/commandsUnderWay';
 import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { reportFailure } from '../../state/ui';
@@ -86,11 +85,11 @@ function onDrop(event: DragEvent): void {
   consume(event);
   finishDrag();
   const tab = documentOf(element);
-  if (tab && tab.info.docId !== drag.docId) followCommand(tab.info.docId, appendTo(tab, drag)).catch(reportFailure);
+  if (tab && tab.info.docId !== drag.docId) appendTo(tab, drag).catch(reportFailure);
 }
 
 async function appendTo({ info, file }: DocumentTab, drag: PageDrag): Promise<void> {
-  const count = await copyPagesTo(drag.docId, drag.ids, info.docId, info.pageCount);
+  const count = await copyPagesTo(drag.docId, drag.ids, info.docId, () => tabFor(info.docId)?.info.pageCount ?? 0);
   if (count) notify(`Copied ${groupedPlural(count, 'page')} to the end of ${file.name}.`);
 }
 

@@ -4,6 +4,7 @@ import { addDocumentCommand, type DocumentCommand } from '../../host/addDocument
 import { definePlugin } from '../../host/definePlugin';
 import type { PluginContext } from '../../host/types';
 import { registerBoxTool, type BoxTool } from '../../services/box-tool/registerBoxTool';
+import { queueOf } from '../../state/engine';
 import { followSaves } from './permanence';
 import { TextMarker } from './redaction/TextMarker';
 
@@ -82,7 +83,7 @@ function registerAreaTool(context: PluginContext): BoxTool {
     id: AREA_TOOL,
     texts: { on: 'Drag over the page to mark an area. Press Escape to stop.', off: 'Mark area is off.' },
     async use({ docId, pageId }, rect) {
-      await context.engine.call('redact.markAreas', { docId, pageId, rects: [rect] });
+      await queueOf(docId).change(() => context.engine.call('redact.markAreas', { docId, pageId, rects: [rect] }));
       context.ui.toast('Area marked for redaction. Choose Apply redactions to remove it.');
     },
   });

@@ -2,7 +2,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ReduceProgress, ReduceResult } from '../../../shared/operations/optimize';
 import { settingsProblem } from '../../../shared/reduceSettings';
-import { settleForReading } from '../../app/settleDocument';
 import { wasCancelled } from '../../engine-client/errors';
 import type { PluginContext } from '../../host/types';
 import { Button } from '../../kit/Button';
@@ -13,6 +12,7 @@ import { formatBytes } from '../../kit/formatBytes';
 import { Progress } from '../../kit/forms';
 import { Note } from '../../kit/messages';
 import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy';
+import { queueOf } from '../../state/engine';
 import { tabFor } from '../../state/store';
 import { settingsOf } from './presets';
 import { SettingsFields, type Choice } from './SettingsFields';
@@ -26,7 +26,7 @@ type Stage =
 const running = (phase: string, done = 0, total = 0): Stage => ({ kind: 'running', phase, done, total });
 
 export async function reduceSize(context: PluginContext, docId: string): Promise<void> {
-  if (!(await settleForReading(docId))) return;
+  if (!(await queueOf(docId).read(() => true))) return;
   await openDialog('Reduce file size', close => <ReduceForm context={context} docId={docId} close={close} />, { wide: true });
 }
 
@@ -58,7 +58,9 @@ function ReduceForm({ context, docId, close }: { context: PluginContext; docId: 
     if (result.kept) return setStage({ kind: 'done', result, canBeUndone: false });
     setStage(running('Updating the document'));
     const { replacements } = result;
-    const { canBeUndone } = await context.engine.call('optimize.apply', { docId, settings, replacements });
+    const { canBeUndone } = await queueOf(docId).change(() =>
+      context.engine.call('optimize.apply', { docId, settings, replacements }),
+    );
     setStage({ kind: 'done', result, canBeUndone });
   }
 

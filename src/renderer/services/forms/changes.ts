@@ -2,6 +2,7 @@
 import type { SetFieldValueRequest } from '../../../shared/operations/forms';
 import { EngineRestartedError } from '../../engine-client/errors';
 import { errorText } from '../../kit/errorText';
+import { queueOf } from '../../state/engine';
 import { madeAgainAfterReopen } from '../../state/madeAgain';
 import { formsFollower, useForms, type Widget } from './formsStore';
 import { tellOfTotals } from './totals';
@@ -10,14 +11,19 @@ export type FieldPatch = Pick<SetFieldValueRequest, 'value' | 'checked' | 'value
 
 /** Answers whether the value was written. */
 export async function setFieldValue(widget: Widget, patch: FieldPatch): Promise<boolean> {
-  try {
-    await write(widget, patch);
-    // The value is written, and must not wait for an answer.
-    void tellOfTotals(widget).catch(report);
-    return true;
-  } catch (error) {
-    return (error instanceof EngineRestartedError && (await writeAfterReopen(widget, patch))) || report(error);
-  }
+  const isWritten = await queueOf(widget.docId).change(async turn => {
+    try {
+      await turn.join(() => write(widget, patch));
+      return true;
+    } catch (error) {
+      const isWrittenAnew = error instanceof EngineRestartedError && (await turn.join(() => writeAfterReopen(widget, patch)));
+      return isWrittenAnew || report(error);
+    }
+  });
+  await formsFollower.refresh(true);
+  // The value is written, and must not wait for an answer.
+  if (isWritten) void tellOfTotals(widget).catch(report);
+  return isWritten;
 }
 
 export function resetForm(docId: string): Promise<boolean> {
@@ -36,15 +42,12 @@ export function valueCall({ docId, pageId, id }: Widget, patch: FieldPatch) {
 
 async function write(widget: Widget, patch: FieldPatch): Promise<void> {
   const { method, args } = valueCall(widget, patch);
-  try {
-    await formsFollower.context.engine.call(method, args);
-  } finally {
-    await formsFollower.refresh(true);
-  }
+  await formsFollower.context.engine.call(method, args);
 }
 
 /** A reopened document may number its objects anew, so the widget is known by its name and place. */
 async function writeAfterReopen({ docId, pageId, name, type, rect }: Widget, patch: FieldPatch): Promise<boolean> {
+  await formsFollower.refresh(true);
   const liesThere = (other: Widget) => other.rect.every((side, index) => Math.abs(side - rect[index]!) <= 0.5);
   const onPage = useForms.getState().widgets.filter(other => other.docId === docId && other.pageId === pageId);
   const found = onPage.find(other => other.name === name && other.type === type && liesThere(other));
@@ -60,7 +63,7 @@ async function writeAfterReopen({ docId, pageId, name, type, rect }: Widget, pat
 
 async function changeWholeForm(operation: 'forms.reset' | 'forms.flatten', docId: string): Promise<boolean> {
   try {
-    await formsFollower.context.engine.call(operation, { docId });
+    await queueOf(docId).changeAll(() => formsFollower.context.engine.call(operation, { docId }));
   } catch (error) {
     return report(error);
   }

@@ -1,4 +1,5 @@
 // Tells a person who fills in a form that its totals don't follow, before the form goes out with a wrong sum.
+import { queueOf } from '../../state/engine';
 import { activeTab } from '../../state/store';
 import { formsFollower, useForms, type Widget } from './formsStore';
 
@@ -32,7 +33,7 @@ export async function tellOfTotals({ docId, name }: Widget): Promise<void> {
   if (activeTab()?.info.docId !== docId) return void asked.delete(docId);
   if (!(await context.ui.confirm(OFF_QUESTION))) return;
   await context.settings.set({ enableJavaScript: true });
-  await context.engine.call('forms.calculate', { docId });
+  await queueOf(docId).change(() => context.engine.call('forms.calculate', { docId }));
   await formsFollower.refresh(true);
 }
 

@@ -1,9 +1,9 @@
 // Runs a long job on a copy of a document in an engine of its own, so that the document stays usable meanwhile.
 import type { DocumentInfo } from '../../../shared/documents';
-import { settleForReading } from '../../app/settleDocument';
 import { createEngineClient } from '../../engine-client/createEngineClient';
 import type { EngineClient } from '../../engine-client/types';
 import type { PluginContext } from '../../host/types';
+import { queueOf } from '../../state/engine';
 import { blockedPages, leftOutText } from '../../state/notShown';
 import { tabFor } from '../../state/store';
 
@@ -16,8 +16,9 @@ export async function withIsolatedCopy<T>(
   docId: string,
   job: Job<T>,
 ): Promise<T> {
-  if (!(await settleForReading(docId))) throw new Error('The text that is being edited could not be applied.');
-  const { bytes, state } = await engine.call('core.snapshot', { docId });
+  const snapshot = await queueOf(docId).read(() => engine.call('core.snapshot', { docId }));
+  if (!snapshot) throw new Error('The text that is being edited could not be applied.');
+  const { bytes, state } = snapshot;
   const size = bytes.byteLength; // opening moves the bytes to the worker
   const client = createEngineClient();
   const unsubscribe = client.subscribe(event => {

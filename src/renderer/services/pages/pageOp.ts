@@ -1,11 +1,11 @@
 // The one road of every page operation that changes a document or makes files of its pages.
 import type { Method, ResultOf } from '../../../shared/engineOperations';
-import { settleForChange, settleForStep } from '../../app/settleDocument';
 import { wasCancelled } from '../../engine-client/errors';
 import { isRead } from '../../engine-client/operationClasses';
 import { PRIORITY } from '../../engine-client/priorities';
 import type { CallArgs, CallOptions } from '../../engine-client/types';
-import { followCommand } from '../../state/commandsUnderWay';
+import type { Turn } from '../../state/DocumentQueue';
+import { queueOf } from '../../state/engine';
 import { notify, pageContext } from './pageContext';
 import { friendlyError } from './pageTexts';
 
@@ -28,28 +28,23 @@ async function duringPageCommand<T>(run: () => Promise<T>): Promise<T> {
 interface PageOpOptions extends CallOptions {
   /** Where a failure is told, if not in a toast: a dialog that stays open shows it at the field. */
   tell?(failure: string): void;
+  /** Of the command that this is a part of. */
+  turn?: Turn;
 }
 
 /** Text that is still being typed goes into the document first. Null after a cancel, and after a failure, which has been told. */
-export function pageOp<M extends Method>(
+export async function pageOp<M extends Method>(
   method: M,
   args: CallArgs<M> & { docId: string },
-  options: PageOpOptions = {},
-): Promise<ResultOf<M> | null> {
-  if (isRead({ method, args: { ...args } })) return settledOp(settleForStep, method, args, options);
-  return followCommand(args.docId, settledOp(settleForChange, method, args, options));
-}
-
-async function settledOp<M extends Method>(
-  settle: (docId: string) => Promise<boolean>,
-  method: M,
-  args: CallArgs<M> & { docId: string },
-  { tell = notify, ...options }: PageOpOptions,
+  { tell = notify, turn, ...options }: PageOpOptions = {},
 ): Promise<ResultOf<M> | null> {
   const { engine } = pageContext();
+  const send = () => duringPageCommand(() => engine.call(method, args, { priority: PRIORITY.pageTools, ...options }));
+  const queue = queueOf(args.docId);
   try {
-    if (!(await settle(args.docId))) return null;
-    return await duringPageCommand(() => engine.call(method, args, { priority: PRIORITY.pageTools, ...options }));
+    if (turn) return await turn.join(send);
+    const sent = isRead({ method, args: { ...args } }) ? queue.read(send) : queue.changeAll(send);
+    return (await sent) ?? null;
   } catch (error) {
     if (!wasCancelled(error)) tell(friendlyError(error));
     return null;

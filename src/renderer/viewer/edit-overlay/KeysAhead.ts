@@ -5,7 +5,7 @@
 // gets what is typed now, and while it is empty the window's usual owners do: keyboard.ts, and keysForDialog.ts behind a command.
 import type { OnPage } from '../../../shared/operations/core';
 import { shortcutForEvent } from '../../host/shortcuts';
-import { holdTyping } from '../../state/pendingEdits';
+import { holdTyping } from '../../state/openEditors';
 import { useApp } from '../../state/store';
 import { OPEN_EDITORS } from '../pageElements';
 import { takesOwnKeys } from './pageInput';

@@ -1,12 +1,12 @@
 // Hands a gesture, a nudge or a deletion to the providers, as one undo step and one after the other.
 import type { Matrix } from '../../../shared/pageSpaces';
 import type { EditProvider, History, PageGeometry, SelectionItem } from '../../host/types';
+import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { reportFailure } from '../../state/ui';
-import { inTurn } from './editQueue';
 import { findAgain, isOnPage, transformItem } from './selectionItems';
 
-let stepsUnderWay = 0;
+let holdingSelection = 0;
 
 export function selectedOn(page: PageGeometry): SelectionItem[] {
   return host.selected.filter(item => isOnPage(item, page));
@@ -23,8 +23,8 @@ export async function loadCandidates(page: PageGeometry): Promise<SelectionItem[
 }
 
 /** While it holds, providers leave the selection alone when their ids change: the step selects its items again at its end. */
-export function stepIsUnderWay(): boolean {
-  return stepsUnderWay > 0;
+export function isSelectionHeld(): boolean {
+  return holdingSelection > 0;
 }
 
 /** Without `items`, it takes what is selected when its turn comes. */
@@ -62,21 +62,18 @@ async function asOneStep(label: string, items: SelectionItem[], change: Change):
 }
 
 /** Never fails: a failure is told, and the selection is as it was before. */
-async function asEdit(page: PageGeometry, step: () => Promise<void>): Promise<void> {
-  stepsUnderWay++;
+async function asEdit({ docId }: PageGeometry, step: () => Promise<void>): Promise<void> {
+  let selection: SelectionItem[] | undefined;
+  holdingSelection++;
   try {
-    await inTurn(page.docId, async () => {
-      const selection = host.selected;
-      try {
-        await step();
-      } catch (error) {
-        if (host.ctx.documents.active()?.docId === page.docId) host.ctx.selection.set(selection);
-        reportFailure(error);
-      }
+    await queueOf(docId).change(() => {
+      selection = host.selected;
+      return step();
     });
   } catch (error) {
+    if (selection && host.ctx.documents.active()?.docId === docId) host.ctx.selection.set(selection);
     reportFailure(error);
   } finally {
-    stepsUnderWay--;
+    holdingSelection--;
   }
 }

@@ -1,10 +1,10 @@
 // Selects without a pointer: steps through the items of the current page from top to bottom, and opens the selected one.
 import { pageModel, transformRect } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
+import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
-import { settleEdits } from '../../state/pendingEdits';
 import { activeTab } from '../../state/store';
-import { toast } from '../../state/ui';
+import { speak, toast } from '../../state/ui';
 import { revealRect } from '../viewerHandle';
 import { loadCandidates, selectedOn } from './editSteps';
 import { KeysAhead } from './KeysAhead';
@@ -13,7 +13,7 @@ import { itemKey } from './selectionItems';
 
 export async function selectNeighbour(step: 1 | -1): Promise<void> {
   const { info, page: index } = activeTab()!;
-  if (!(await settleEdits(info.docId))) return;
+  if (!(await queueOf(info.docId).ask(() => true))) return;
   const page = pageModel(info.docId, info.pages[index]!);
   const items = inReadingOrder(page, await loadCandidates(page));
   if (activeTab()?.info.docId !== info.docId) return;
@@ -25,7 +25,13 @@ export async function selectNeighbour(step: 1 | -1): Promise<void> {
   const next = items.at((start + step) % items.length)!;
   host.ctx.selection.set([next]);
   revealRect(info.docId, index, transformRect(page.pageToView, next.bounds));
+  speak(firstWords(next.label ?? next.kind));
   document.querySelector<HTMLElement>(`.page-box[data-page="${index + 1}"] .edit-overlay`)?.focus({ preventScroll: true });
+}
+
+/** Enough to know a paragraph by. */
+function firstWords(text: string): string {
+  return text.trim().split(/\s+/).slice(0, 8).join(' ');
 }
 
 function inReadingOrder(page: PageGeometry, items: SelectionItem[]): SelectionItem[] {

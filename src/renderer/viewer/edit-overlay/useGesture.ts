@@ -3,8 +3,9 @@ import { useEffect, useRef, useState, type PointerEvent } from 'react';
 import type { Point, Rect } from '../../../shared/pageSpaces';
 import { contains, type ResizeHandle } from '../../geometry';
 import type { PageGeometry, SelectionItem } from '../../host/types';
+import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
-import { commitEdits } from '../../state/pendingEdits';
+import { endEditors } from '../../state/openEditors';
 import { itemsOf, selectedOn, transformSelection } from './editSteps';
 import { bandSelection, beginGesture, followPointer, isIdentity, pick, type EditGesture } from './gestures';
 import { userHandle } from './handles';
@@ -115,7 +116,9 @@ function labelOf({ kind }: EditGesture): string {
 
 /** What is on its way into the document comes first: it changes what lies under the pointer. */
 async function gestureOfPress(page: PageGeometry, press: Press, handle: string | undefined) {
-  if (!(await commitEdits(page.docId))) return undefined;
+  const isTextTaken = endEditors(page.docId);
+  await queueOf(page.docId).follow(() => {});
+  if (!(await isTextTaken)) return undefined;
   if (!handle) return activateUnder(page, press);
   const { point, shift } = press;
   const selected = selectedOn(page);

@@ -1,11 +1,12 @@
 // What the keys do while the viewer has the focus.
 import type { KeyboardEvent } from 'react';
 import { shortcutForEvent } from '../../host/shortcuts';
-import { showPage } from '../../state/store';
+import { activeTab, showPage } from '../../state/store';
 import { panned, type Scene } from '../layout/scene';
 import type { ChangeScene } from '../layout/useScene';
 import { selectWholeText } from '../text/wholeText';
 import { revealPage } from '../viewerHandle';
+import { focusPage, isOnPages } from './usePageFocus';
 
 const FIELDS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 const LINE = 60;
@@ -17,7 +18,18 @@ function nudged(scene: Scene, key: string, step: number): Scene {
   return panned(scene, scene.left, scene.top + step * (key.startsWith('Page') ? scene.size.height - LINE : LINE));
 }
 
-export function handlePageKey(event: KeyboardEvent<HTMLElement>, { tab }: Scene, change: ChangeScene): void {
+/** From the viewer, the browser would go to the first of the pages that are drawn, which may lie above the view. */
+export function startTabbingAtPage({ key, shiftKey, target, currentTarget }: KeyboardEvent<HTMLElement>, index: number): void {
+  if (key === 'Tab' && !shiftKey && isOnPages(target as Element)) focusPage(currentTarget, index);
+}
+
+/** `onTurned` is told the index of the page that a key has turned to. */
+export function handlePageKey(
+  event: KeyboardEvent<HTMLElement>,
+  { tab }: Scene,
+  change: ChangeScene,
+  onTurned: (index: number) => void,
+): void {
   const target = event.target as Element;
   if (event.altKey || !event.currentTarget.contains(target) || target.closest(FIELDS)) return;
   const { docId, pageCount } = tab.info;
@@ -30,4 +42,6 @@ export function handlePageKey(event: KeyboardEvent<HTMLElement>, { tab }: Scene,
   else if (shortcutForEvent(event) === 'ctrl+a') selectWholeText(event.currentTarget, tab.page);
   else return;
   event.preventDefault();
+  const { page } = activeTab()!;
+  if (page !== tab.page) onTurned(page);
 }

@@ -3,6 +3,7 @@ import { useEffectEvent, useLayoutEffect, type RefObject } from 'react';
 import { shortcutForEvent } from '../../host/shortcuts';
 import { activeTab } from '../../state/store';
 import { pageIndexOf } from '../pageElements';
+import { isOnPages } from './usePageFocus';
 
 interface Place {
   clientX: number;
@@ -14,8 +15,8 @@ export function useEnterAsClick(layer: RefObject<HTMLElement | null>, click: (pl
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const viewer = layer.current?.closest('.viewer');
     if (!layer.current || !viewer || event.repeat || shortcutForEvent(event) !== 'enter') return;
-    const isOnPages = (event.target as Element).matches('.viewer, .edit-overlay');
-    if (!isOnPages || pageIndexOf(layer.current) !== activeTab()?.page) return;
+    const target = event.target as Element;
+    if (!(isOnPages(target) || target.matches('.edit-overlay')) || pageIndexOf(layer.current) !== activeTab()?.page) return;
     event.preventDefault(); // or it would begin a line in the editor that opens
     click(middleOfBoth(layer.current.getBoundingClientRect(), viewer.getBoundingClientRect()));
   });

@@ -1,20 +1,21 @@
 // Space holds the hand for as long as it is down.
-import { useEffect, useState, type RefObject } from 'react';
+import { useEffect, useState } from 'react';
 import { anyDialogOpen } from '../../kit/dialogs/Dialog';
+import { isOnPages } from './usePageFocus';
 
 /** A control that has the focus, and a dialog, keep the key for themselves. */
-function isSpaceFree(viewer: Element | null): boolean {
+function isSpaceFree(): boolean {
   const focused = document.activeElement;
-  return (!focused || focused === document.body || focused === viewer) && !anyDialogOpen();
+  return (!focused || focused === document.body || isOnPages(focused)) && !anyDialogOpen();
 }
 
-export function useSpaceHand(viewer: RefObject<HTMLElement | null>): boolean {
+export function useSpaceHand(): boolean {
   const [held, setHeld] = useState(false);
   useEffect(() => {
     const listening = new AbortController();
     const { signal } = listening;
     const press = (event: KeyboardEvent) => {
-      if (event.key !== ' ' || !isSpaceFree(viewer.current)) return;
+      if (event.key !== ' ' || !isSpaceFree()) return;
       event.preventDefault();
       setHeld(true);
     };
@@ -23,6 +24,6 @@ export function useSpaceHand(viewer: RefObject<HTMLElement | null>): boolean {
     // A release in another window is never reported.
     window.addEventListener('blur', () => setHeld(false), { signal });
     return () => listening.abort();
-  }, [viewer]);
+  }, []);
   return held;
 }

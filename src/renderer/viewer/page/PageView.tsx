@@ -54,6 +54,7 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
   const { lines, links } = usePageContents(version, !blocked);
   const { onContextMenu, menu } = usePageMenu();
   const notShown = blocked ? 'too-complex' : picture.failed;
+  const isLoading = !notShown && presence === 'visible' && (!picture.painted || picture.slow);
   // Turned by whole pixels of the display, or the image would blur.
   const turn = viewMatrix(snap(width * scale, pixelRatio), snap(height * scale, pixelRatio), rotation);
 
@@ -66,11 +67,9 @@ export function PageView({ docId, revision, page, zoom, rotation, pixelRatio, pr
       style={{ width: width * scale, height: height * scale, transform: rotation ? `matrix(${turn.join()})` : undefined }}
       onContextMenu={onContextMenu}
     >
-      <div className="page-picture">
+      <div className="page-picture" aria-hidden={!isLoading}>
         <canvas ref={picture.canvas} aria-hidden />
-        {!notShown && presence === 'visible' && (!picture.painted || picture.slow) && (
-          <LoadingNotice number={page.index + 1} slow={picture.slow} />
-        )}
+        {isLoading && <LoadingNotice number={page.index + 1} slow={picture.slow} />}
         <div ref={picture.tiles} className="page-tiles" aria-hidden />
       </div>
       {!blocked && <TextLayer page={geometry} lines={lines} scale={scale} />}

@@ -21,10 +21,12 @@ function outlineOfSelection(layer: Element, lines: PlacedLine[]): string {
   return boxes.map(corners => `M${corners.join('L')}Z`).join('');
 }
 
+/** Without the breaks, a screen reader would run the words at the lines' ends together. */
 const Lines = memo(({ lines, scale }: { lines: PlacedLine[]; scale: number }) =>
   lines.map((line, index) => (
     <span key={index} dir="auto" style={textLineStyle(line, scale)}>
       {line.text}
+      <br />
     </span>
   )),
 );

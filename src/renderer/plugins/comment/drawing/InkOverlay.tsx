@@ -2,7 +2,7 @@
 import { useRef, useState, type PointerEvent } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
 import type { PageGeometry } from '../../../host/types';
-import { holdUntilDone, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
+import { untilTaken, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
 import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
 import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
 import { createAnnotation, creation } from '../../../services/annotations/store/changes';
@@ -26,7 +26,7 @@ export function InkOverlay({ page }: { page: PageGeometry }) {
     clearTimeout(timer.current);
     const strokes = waiting.current.splice(0, count);
     if (strokes.length === 0) return true;
-    const made = await holdUntilDone(page.docId, createAnnotation(page, specOf(strokes)).then(Boolean));
+    const made = await untilTaken(page.docId, createAnnotation(page, specOf(strokes)).then(Boolean));
     setShown(all => all.filter(stroke => !strokes.includes(stroke)));
     return made;
   }

@@ -10,7 +10,7 @@ import { IconButton } from '../../../kit/Button';
 import { rgbToHex } from '../../../kit/colors';
 import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
 import { Toolbar } from '../../../kit/groups';
-import { holdUntilDone } from '../../../services/annotations/editors/heldEdits';
+import { untilTaken } from '../../../services/annotations/editors/heldEdits';
 import { AnnotLayer } from '../../../services/annotations/layer/AnnotLayer';
 import { PageDrawing } from '../../../services/annotations/layer/PageDrawing';
 import {
@@ -20,7 +20,8 @@ import {
   type PageRef,
   type TextSelectionDraft,
 } from '../../../services/annotations/store/annotationStore';
-import { createAnnotation } from '../../../services/annotations/store/changes';
+import { createAnnotation, prepared } from '../../../services/annotations/store/changes';
+import type { Turn } from '../../../state/DocumentQueue';
 import { isTextField } from '../../../text-menu/textEntries';
 import { watchSelection } from '../../../viewer/pageElements';
 import { quadBounds } from '../../../viewer/quadBounds';
@@ -48,11 +49,11 @@ const BAR_PIXELS = 160;
 const isSelectable = (item: Annotation) => !item.fillSign;
 const dropTextSelection = () => useAnnots.setState({ textSelection: null });
 
-async function createMarkup(tool: MarkupTool, page: PageRef, quads: Quad<'shown'>[]): Promise<boolean> {
+async function createMarkup(tool: MarkupTool, page: PageRef, quads: Quad<'shown'>[], turn?: Turn): Promise<boolean> {
   if (quads.length === 0) return true;
   const { color, opacity } = styleOf(tool);
   dropTextSelection();
-  return (await createAnnotation(page, { type: MARKUP_TYPE[tool], quads, color, opacity })) !== null;
+  return (await createAnnotation(page, { type: MARKUP_TYPE[tool], quads, color, opacity }, turn)) !== null;
 }
 
 /** Where there is no text, the highlighter marks the dragged area. */
@@ -66,8 +67,8 @@ function quadsOfDrag(tool: MarkupTool, lines: TextLine[], from: Point<'shown'>, 
 export function MarkupOverlay({ page, tool }: { page: PageGeometry; tool: MarkupTool }) {
   const { lines, current } = usePageLines(page);
   const { drag, handlers } = useDrag(({ from }, to) => {
-    const made = current().then(read => createMarkup(tool, page, quadsOfDrag(tool, read, from, to)));
-    void holdUntilDone(page.docId, made);
+    const made = prepared(page.docId, async turn => createMarkup(tool, page, quadsOfDrag(tool, await current(), from, to), turn));
+    void untilTaken(page.docId, made);
   });
   const quads = drag ? quadsOfDrag(tool, lines, drag.from, drag.to) : [];
   return (

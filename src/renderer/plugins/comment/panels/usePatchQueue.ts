@@ -1,7 +1,7 @@
 // Gathers changes of style, so that a dragged slider or a typed number is one undo step.
 import { useRef, useState } from 'react';
 import type { AnnotationPatch } from '../../../../shared/operations/annots';
-import { holdUntilDone, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
+import { untilTaken, useHeldEdit } from '../../../services/annotations/editors/heldEdits';
 import { refOf, type AnnotRef } from '../../../services/annotations/store/annotationStore';
 import { updateAnnotation } from '../../../services/annotations/store/changes';
 
@@ -16,7 +16,7 @@ export function usePatchQueue(ref: AnnotRef) {
     const patch = waiting.current;
     if (!patch) return true;
     waiting.current = undefined;
-    const isTaken = await holdUntilDone(ref.docId, updateAnnotation(ref, patch, 'Change comment properties'));
+    const isTaken = await untilTaken(ref.docId, updateAnnotation(ref, patch, 'Change comment properties'));
     setPending(waiting.current ?? {});
     return isTaken;
   }

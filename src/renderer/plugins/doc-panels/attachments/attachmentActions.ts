@@ -3,6 +3,7 @@ import { shortenToBytes } from '../../../../shared/fileNames';
 import type { AttachmentInfo } from '../../../../shared/operations/attachments';
 import { plural } from '../../../../shared/plural';
 import { bridge } from '../../../bridge';
+import { queueOf, transaction } from '../../../state/engine';
 import { activateTab } from '../../../state/store';
 import type { PanelProps } from '../documentPanel';
 
@@ -14,9 +15,9 @@ export async function attachFiles({ context, docId }: PanelProps): Promise<void>
   if (files.length === 0) return;
   const isOne = files.length === 1;
   const count = plural(files.length, 'file');
-  // An undo step belongs to the document in front, and that may have changed while the dialog was open.
+  // Another may have come to the front while the dialog was open, and may stay there for a moment: so not `history.run`.
   activateTab(docId);
-  await context.history.run(`Attach ${isOne ? files[0]!.name : count}`, async () => {
+  await transaction(docId, `Attach ${isOne ? files[0]!.name : count}`, async () => {
     for (const { name, bytes } of files) await context.engine.call('attachments.add', { docId, name, bytes });
   });
   context.ui.toast(`Attached ${count}. Save to keep ${isOne ? 'it' : 'them'}.`);
@@ -31,6 +32,6 @@ export async function saveAttachment({ context, docId }: PanelProps, { id }: Att
 /** Answers whether the user has agreed. */
 export async function deleteAttachment({ context, docId }: PanelProps, { id, name }: AttachmentInfo): Promise<boolean> {
   if (!(await context.ui.confirm(`Delete the attached file ${name}?`))) return false;
-  await context.engine.call('attachments.remove', { docId, id });
+  await queueOf(docId).change(() => context.engine.call('attachments.remove', { docId, id }));
   return true;
 }

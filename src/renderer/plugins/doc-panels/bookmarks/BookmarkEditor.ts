@@ -1,12 +1,12 @@
-// The actions of the Bookmarks panel for one document. An edit sends the whole tree, so edits take turns, and each is made
-// on the tree as the document has it then: built on an older one, it would take back what happened since.
+// The actions of the Bookmarks panel for one document. An edit sends the whole tree, and so is made on the tree as the document has
+// it when its turn comes: built on an older one, it would take back what happened since.
 import { createStore } from 'zustand';
 import type { EngineCall } from '../../../../shared/engineOperations';
 import type { OutlineNode } from '../../../../shared/operations/outline';
 import { PRIORITY } from '../../../engine-client/priorities';
 import type { PluginContext } from '../../../host/types';
-import { changesEnded } from '../../../state/engine';
-import { holdEdit } from '../../../state/pendingEdits';
+import { queueOf } from '../../../state/engine';
+import { holdEdit } from '../../../state/openEditors';
 import { tabFor, useApp } from '../../../state/store';
 import { revealPage } from '../../../viewer/viewerHandle';
 import { toastFailure } from '../documentPanel';
@@ -19,8 +19,8 @@ type Edit = (tree: Tree) => Tree | undefined;
 
 export class BookmarkEditor {
   readonly store = createStore<PanelState>(() => ({ expanded: new Set() }));
-  /** Settles when every action that was asked for has ended. */
-  private turns = Promise.resolve();
+  /** Settles when every edit that was asked for has ended. */
+  private edits = Promise.resolve();
   private reading?: { revision: number; done: Promise<void> };
   /** The edit that has been written and not read back yet. */
   private sent?: SentEdit;
@@ -60,7 +60,7 @@ export class BookmarkEditor {
   /** Shows a new bookmark for the current page, to be named. Nothing is sent before that is finished. */
   add(): void {
     const node = newBookmark(this.docId);
-    this.inTurn(async () => {
+    void this.edits.then(async () => {
       await this.load();
       const { tree = [], selected, editing } = this.state;
       if (!node || editing) return;
@@ -83,12 +83,12 @@ export class BookmarkEditor {
   /** Ends the renaming, if there is one. Settles when the document holds every edit made so far. */
   finishEdit(save: boolean): Promise<void> {
     const { editing } = this.state;
-    if (!editing) return this.turns;
+    if (!editing) return this.edits;
     this.store.setState({ editing: undefined });
     const naming = save ? this.namingOf(editing) : undefined;
     if (editing.id === NEW_ID) this.store.setState({ draft: naming?.draft });
     if (naming) this.commit(naming.label, naming.edit);
-    return this.turns;
+    return this.edits;
   }
 
   async remove({ id, title, children }: OutlineNode): Promise<void> {
@@ -136,7 +136,8 @@ export class BookmarkEditor {
 
   private commit(label: string, edit: Edit, movedId?: string): void {
     const { docId, context } = this;
-    this.inTurn(async () => {
+    const edited = queueOf(docId).change(async () => {
+      if (!tabFor(docId)) return;
       try {
         const tree = edit(await this.presentTree());
         if (!tree) return;
@@ -148,18 +149,14 @@ export class BookmarkEditor {
         this.store.setState({ draft: undefined });
       }
     });
+    this.edits = Promise.all([this.edits, edited.catch(toastFailure(context))]).then(() => {});
   }
 
-  /** Reads again when a change has come in between, an undo say: a bookmark that it took away would return without its target. */
+  /** Reads again when the document has changed meanwhile: a bookmark that is gone would return without its target. */
   private async presentTree(): Promise<Tree> {
     const revision = this.revision();
     const tree = await this.context.engine.call('outline.get', { docId: this.docId });
-    await changesEnded(this.docId);
     return this.revision() === revision ? tree : this.presentTree();
-  }
-
-  private inTurn(action: () => Promise<void>): void {
-    this.turns = this.turns.then(() => (tabFor(this.docId) ? action() : undefined)).catch(toastFailure(this.context));
   }
 
   /** Reads the tree once for each revision. Never fails. */

@@ -26,9 +26,13 @@ interface RowProps extends ComponentProps<'li'> {
   typed?: string;
 }
 
+/** Line breaks and other controls, which would show as boxes, are blanks in the row. */
+const inOneLine = (title: string) => title.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').trim();
+
 export function BookmarkRow({ editor, place: { node, depth, index, siblings }, row, expanded, typed, ...props }: RowProps) {
   const hasChildren = node.children.length > 0;
   const isRenamed = typed !== undefined;
+  const title = inOneLine(node.title);
   return (
     <li
       role="treeitem"
@@ -42,12 +46,12 @@ export function BookmarkRow({ editor, place: { node, depth, index, siblings }, r
       onDoubleClick={() => isRenamed || editor.rename(node)}
       {...props}
     >
-      {hasChildren && <Twisty title={node.title} expanded={expanded} onToggle={() => editor.toggle(node.id)} />}
+      {hasChildren && <Twisty title={title} expanded={expanded} onToggle={() => editor.toggle(node.id)} />}
       {isRenamed ? (
         <TitleField editor={editor} text={typed} />
       ) : (
-        <span className="cut" dir="auto" title={node.title}>
-          {node.title || UNTITLED}
+        <span className="cut" dir="auto" title={title}>
+          {title || UNTITLED}
         </span>
       )}
       {!isRenamed && node.pageIndex !== null && <small className="end muted">{node.pageIndex + 1}</small>}

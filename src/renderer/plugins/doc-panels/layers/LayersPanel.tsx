@@ -2,6 +2,7 @@
 import { Eye, EyeOff, Layers } from 'lucide-react';
 import { classNames } from '../../../kit/classNames';
 import { EmptyState } from '../../../kit/messages';
+import { queueOf } from '../../../state/engine';
 import { toastFailure, useDocumentList, type PanelProps } from '../documentPanel';
 import './LayersPanel.css';
 
@@ -14,7 +15,7 @@ export function LayersPanel(panel: PanelProps) {
       setLayers(now => now?.map(layer => (layer.index === index ? { ...layer, visible: shown } : layer)));
     show(visible);
     try {
-      await context.engine.call('layers.setVisible', { docId, index, visible });
+      await queueOf(docId).change(() => context.engine.call('layers.setVisible', { docId, index, visible }));
     } catch (error) {
       show(!visible);
       toastFailure(context)(error);

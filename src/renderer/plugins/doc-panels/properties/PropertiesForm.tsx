@@ -9,6 +9,7 @@ import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { errorText } from '../../../kit/errorText';
 import { Field } from '../../../kit/forms';
 import { Panel } from '../../../kit/groups';
+import { queueOf } from '../../../state/engine';
 import type { DocumentTab } from '../../../state/types';
 import { FontTable } from './FontTable';
 import { documentFacts } from './propertyTexts';
@@ -53,7 +54,7 @@ export function PropertiesForm({ context, tab, close }: FormProps) {
   async function save(): Promise<void> {
     setSaving(true);
     try {
-      await context.engine.call('metadata.set', { docId, fields });
+      await queueOf(docId).change(() => context.engine.call('metadata.set', { docId, fields }));
       context.ui.toast('Document properties updated. Save the document to keep them.');
       close();
     } catch (failure) {

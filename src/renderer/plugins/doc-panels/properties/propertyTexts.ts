@@ -2,6 +2,7 @@
 import type { EncryptionMethod } from '../../../../shared/documents';
 import type { DocumentProperties } from '../../../../shared/operations/metadata';
 import type { SecurityStatus } from '../../../../shared/operations/security';
+import { PAPER, type PaperName } from '../../../../shared/paperSizes';
 import { PERMISSION_KEYS, PERMISSION_LABELS } from '../../../../shared/permissions';
 import { formatBytes } from '../../../kit/formatBytes';
 import { formatMoment } from '../../../kit/formatDate';
@@ -9,14 +10,8 @@ import type { DocumentTab } from '../../../state/types';
 
 const NOT_RECORDED = 'Not recorded';
 
+const NAMED_SIZES: PaperName[] = ['A3', 'A4', 'A5', 'Letter', 'Legal'];
 /** In points. */
-const NAMED_SIZES = [
-  { name: 'A3', short: 841.89, long: 1190.55 },
-  { name: 'A4', short: 595.28, long: 841.89 },
-  { name: 'A5', short: 419.53, long: 595.28 },
-  { name: 'Letter', short: 612, long: 792 },
-  { name: 'Legal', short: 612, long: 1008 },
-];
 const SIZE_TOLERANCE = 2.5;
 
 const METHOD_NAMES: Record<EncryptionMethod, string> = {
@@ -47,10 +42,11 @@ export function pageSizeText(width: number, height: number): string {
   const millimetres = (points: number) => Math.round((points * 25.4) / 72);
   const isNear = (a: number, b: number) => Math.abs(a - b) <= SIZE_TOLERANCE;
   const size = `${millimetres(width)} × ${millimetres(height)} mm`;
-  const paper = NAMED_SIZES.find(
-    ({ short, long }) => isNear(short, Math.min(width, height)) && isNear(long, Math.max(width, height)),
-  );
-  return paper ? `${size} (${paper.name}${width > height ? ', landscape' : ''})` : size;
+  const paper = NAMED_SIZES.find(name => {
+    const [short, long] = PAPER[name];
+    return isNear(short, Math.min(width, height)) && isNear(long, Math.max(width, height));
+  });
+  return paper ? `${size} (${paper}${width > height ? ', landscape' : ''})` : size;
 }
 
 export function securityText({

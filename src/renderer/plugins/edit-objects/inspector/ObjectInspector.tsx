@@ -34,13 +34,6 @@ interface SectionProps {
   object?: InspectedObject;
 }
 
-const HEADINGS: Record<string, string> = {
-  image: 'Image',
-  'inline-image': 'Image',
-  form: 'Form',
-  path: 'Vector path',
-  shading: 'Shading',
-};
 const FITS: Option<ImageFit>[] = [
   ['contain', 'Contain'],
   ['cover', 'Cover'],
@@ -68,7 +61,7 @@ export function ObjectInspector({ controller }: { controller: ObjectsController 
   return (
     <div {...keptFocus}>
       {isWithText && <p className="hint">These settings leave the selected text as it is.</p>}
-      <PlaceFields controller={controller} items={items} heading={only ? HEADINGS[only.kind]! : `${items.length} objects`} />
+      <PlaceFields controller={controller} items={items} heading={only ? only.label : `${items.length} objects`} />
       <section className="group">
         <RotationField controller={controller} object={object} />
         <OpacityField controller={controller} object={object} />

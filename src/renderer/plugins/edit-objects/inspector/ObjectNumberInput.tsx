@@ -2,7 +2,7 @@
 import { useEffect, useRef } from 'react';
 import type { PageGeometry } from '../../../host/types';
 import { SettledNumberInput, type SettledNumberProps } from '../../../kit/settledInputs';
-import { holdEdit } from '../../../state/pendingEdits';
+import { holdEdit } from '../../../state/openEditors';
 import type { ObjectsController } from '../ObjectsController';
 
 interface ObjectNumberProps extends Omit<SettledNumberProps, 'onSettle'> {
@@ -16,6 +16,6 @@ export function ObjectNumberInput({ controller, edit, ...props }: ObjectNumberPr
   const page = controller.page();
   const docId = page?.docId;
   useEffect(() => (docId ? holdEdit(docId, () => input.current?.blur()) : undefined), [docId]);
-  const settle = (value: number) => page && controller.runInTurn(page.docId, () => edit(value, page));
+  const settle = (value: number) => page && controller.runBehind(page.docId, () => edit(value, page));
   return <SettledNumberInput {...props} ref={input} onSettle={settle} />;
 }

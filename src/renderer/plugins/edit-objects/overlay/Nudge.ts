@@ -2,7 +2,7 @@
 import type { Point } from '../../../../shared/pageSpaces';
 import { withinReach } from '../../../geometry';
 import type { PageGeometry, SelectionItem } from '../../../host/types';
-import { holdEdit } from '../../../state/pendingEdits';
+import { holdEdit } from '../../../state/openEditors';
 import { isIdentity, translation } from '../../../viewer/edit-overlay/gestures';
 import { boundsOf, transformItem } from '../../../viewer/edit-overlay/selectionItems';
 import type { ObjectsController } from '../ObjectsController';
@@ -53,7 +53,7 @@ export class Nudge {
     const { controller, page } = this;
     const matrix = translation(pending.distance);
     const done =
-      isIdentity(matrix) || (await controller.runInTurn(page.docId, () => controller.transform(pending.items, matrix, page)));
+      isIdentity(matrix) || (await controller.runBehind(page.docId, () => controller.transform(pending.items, matrix, page)));
     this.putBack(pending);
     return done;
   }

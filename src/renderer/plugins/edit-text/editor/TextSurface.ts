@@ -179,7 +179,8 @@ export class TextSurface {
 
   /** At the caret, as a double click does. */
   selectWord(): void {
-    const caret = this.selection()?.from ?? 0;
+    const caret = (this.selection() ?? this.lastRange)?.from;
+    if (caret === undefined) return;
     const words = WORDS.segment(this.session.content.text);
     const [word] = [caret, caret - 1].map(at => words.containing(at)).filter(segment => segment?.isWordLike);
     if (word) select(this.element, { from: word.index, to: word.index + word.segment.length });

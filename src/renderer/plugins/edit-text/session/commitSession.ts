@@ -2,7 +2,7 @@
 import type { EngineCall } from '../../../../shared/engineOperations';
 import type { Point } from '../../../../shared/pageSpaces';
 import { transformPoint } from '../../../geometry';
-import { host } from '../../../state/host';
+import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
 import { translation } from '../../../viewer/edit-overlay/gestures';
 import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
@@ -112,9 +112,7 @@ export async function moveParagraph(editing: TextEditing, session: TextSession, 
 async function change(editing: TextEditing, session: TextSession, failure: string, send: () => Promise<unknown>) {
   editing.update(session, { editing: false });
   try {
-    // It would otherwise become a part of a step that is being recorded, and fall with it.
-    await host.whenRecorded();
-    await send();
+    await queueOf(session.docId).change(send);
   } catch (error) {
     editing.update(session, { editing: true, offset: undefined });
     bringBack(session);

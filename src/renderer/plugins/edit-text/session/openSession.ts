@@ -4,7 +4,9 @@ import type { Matrix, Point } from '../../../../shared/pageSpaces';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { pRectToU } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
-import { holdEdit } from '../../../state/pendingEdits';
+import type { Turn } from '../../../state/DocumentQueue';
+import { queueOf } from '../../../state/engine';
+import { holdEdit } from '../../../state/openEditors';
 import { useApp } from '../../../state/store';
 import { KeysAhead } from '../../../viewer/edit-overlay/KeysAhead';
 import { findAgain } from '../../../viewer/edit-overlay/selectionItems';
@@ -178,9 +180,8 @@ async function show(
     told: new Set(),
     shown: Promise.withResolvers(),
     commit: () =>
-      (applying ??= Promise.all([saving, keys.whenOver])
-        .then(() => session.next)
-        .then(next => next?.commit() ?? commitSession(editing, session))
+      (applying ??= queueOf(docId)
+        .change(commitWhenTyped)
         .finally(() => (applying = undefined))),
     release() {
       endHold();
@@ -188,6 +189,11 @@ async function show(
       free();
     },
   };
+  async function commitWhenTyped(turn: Turn): Promise<boolean> {
+    await Promise.all([saving, keys.whenOver]);
+    const next = await session.next;
+    return turn.join(() => next?.commit() ?? commitSession(editing, session));
+  }
   await facesAtHand(session, editing.systemFonts);
   await KeysAhead.whenComposed();
   const { mode, activeId } = useApp.getState();

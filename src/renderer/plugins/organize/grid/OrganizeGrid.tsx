@@ -87,10 +87,8 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
   }, [docId, revision, pages, near.start, near.end]);
 
   function onClick(click: MouseEvent): void {
-    if (list.clickComesLater(click)) return;
     const page = list.pageOf(click);
-    if (page) list.selectByClick(page, click);
-    else list.select({ ids: [] });
+    list.takeClick(() => (page ? list.selectByClick(page, click) : list.select({ ids: [] })));
   }
 
   function onDoubleClick(click: MouseEvent): void {
@@ -100,37 +98,51 @@ export function OrganizeGrid({ tab }: { tab: DocumentTab }) {
 
   function onContextMenu(event: MouseEvent): void {
     event.preventDefault();
-    if (list.clickComesLater(event)) return;
     const page = list.pageOf(event);
-    if (page) list.select(list.selected.has(page.id) && selection.ids.length ? selection : alone(page.id), page.index);
-    setMenu({
+    const gap = heldGap(docId, page ? page.index + 1 : pages.length);
+    const place = {
       x: Math.min(event.clientX, innerWidth - MENU_ROOM.width),
       y: Math.min(event.clientY, innerHeight - MENU_ROOM.height),
-      gap: heldGap(docId, page ? page.index + 1 : pages.length),
+    };
+    list.takeClick(() => {
+      const { pages: pagesNow, selection: chosen } = list.now();
+      const index = indexOf(pagesNow, page?.id);
+      if (page && index >= 0) list.select(chosen.ids.includes(page.id) ? chosen : alone(page.id), index);
+      setMenu({ ...place, gap });
+    });
+  }
+
+  function effectNow(press: KeyboardEvent) {
+    const state = list.now();
+    const chosen = state.selection.ids.length ? indexOf(state.pages, state.selection.focus) : -1;
+    const from = chosen < 0 ? state.current : chosen;
+    return effectOfKey(press, {
+      ...state,
+      focused: from,
+      columns: layout.columns,
+      rowsInView: rowsInView(viewHeight, thumbWidth),
     });
   }
 
   function onKeyDown(press: KeyboardEvent): void {
     // A page that cannot be shown has a button of its own.
-    if (press.target instanceof HTMLButtonElement) return;
-    const state = { pages, selection, shown, focused, columns: layout.columns, rowsInView: rowsInView(viewHeight, thumbWidth) };
-    const effect = effectOfKey(press, state);
-    if (!effect) return;
-    press.preventDefault();
-    press.stopPropagation();
-    if (list.keyComesLater(press)) return;
-    switch (effect.kind) {
-      case 'select':
-        list.select(effect.selection, effect.target);
-        return effect.target === undefined ? undefined : showTile(pages[effect.target]!.id);
-      case 'nudge':
-        return void list.nudge(effect.delta);
-      case 'open':
-        return openInView(docId, focused);
-      case 'command':
-        bringIntoSight(docId, shown);
-        return void effect.run(shown);
-    }
+    if (press.target instanceof HTMLButtonElement || !effectNow(press)) return;
+    list.takeKey(press, () => {
+      const { pages: pagesNow, shown: chosen } = list.now();
+      const effect = effectNow(press);
+      switch (effect?.kind) {
+        case 'select':
+          list.select(effect.selection, effect.target);
+          return effect.target === undefined ? undefined : showTile(pagesNow[effect.target]!.id);
+        case 'nudge':
+          return void list.nudge(effect.delta);
+        case 'open':
+          return openInView(docId, effect.index);
+        case 'command':
+          bringIntoSight(docId, chosen);
+          return void effect.run(chosen, docId);
+      }
+    });
   }
 
   const { mark } = drop;

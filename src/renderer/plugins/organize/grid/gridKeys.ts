@@ -21,7 +21,8 @@ export type KeyEffect =
   /** `target` is the index of the page to go to. */
   | { kind: 'select'; selection: PageSelection; target?: number }
   | { kind: 'nudge'; delta: number }
-  | { kind: 'open' }
+  /** The index of the page. */
+  | { kind: 'open'; index: number }
   | { kind: 'command'; run: PageCommand };
 
 function stepOf(key: string, { columns, rowsInView }: GridState): number | undefined {
@@ -51,13 +52,13 @@ export function effectOfKey(press: KeyPress, state: GridState): KeyEffect | unde
     const target = clamp(focused + step, 0, pages.length - 1);
     return { kind: 'select', selection: keySelection(pages, selection, focused, target, { shift, ctrl }), target };
   }
-  if (key === 'Enter') return { kind: 'open' };
+  if (key === 'Enter') return { kind: 'open', index: focused };
   if (key === ' ' && !ctrl) return { kind: 'select', selection: clickSelection(pages, selection, shown, focus, { ctrl: true }) };
   if (key === 'Escape' && selection.ids.length) return { kind: 'select', selection: { ids: [], focus } };
 
   const unshifted = shortcutForEvent(press).replace('shift+', '');
   if (unshifted === 'ctrl+a') return { kind: 'select', selection: everyPage(pages, focus) };
-  if (unshifted === 'ctrl+r') return { kind: 'command', run: ids => rotatePages(shift ? -90 : 90, ids) };
+  if (unshifted === 'ctrl+r') return { kind: 'command', run: (ids, docId) => rotatePages(shift ? -90 : 90, ids, docId) };
   const run = commandOfKey(press);
   return run && { kind: 'command', run };
 }

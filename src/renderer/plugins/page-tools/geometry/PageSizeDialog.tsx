@@ -1,6 +1,7 @@
 // Gives pages another size of paper.
 import { useState } from 'react';
 import type { PageSize } from '../../../../shared/operations/pages';
+import { PAPER, type PaperName } from '../../../../shared/paperSizes';
 import { Radios, Select, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Field } from '../../../kit/forms';
@@ -11,7 +12,7 @@ import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import { LengthInput, ORIENTATION_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
-import { fromPoints, PAPER, PAPER_NAMES, type Orientation, type PaperName } from '../parts/units';
+import { fromPoints, PAPER_NAMES, type Orientation } from '../parts/units';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
 import { targetSizes } from './targetSizes';

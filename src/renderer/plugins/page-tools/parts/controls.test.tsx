@@ -2,9 +2,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, expect, test } from 'vitest';
+import { PAPER } from '../../../../shared/paperSizes';
 import { storedUnit, UnitSelect } from '../../../kit/lengths';
 import { LengthInput } from './controls';
-import { PAPER } from './units';
 
 afterEach(cleanup);
 

@@ -1,10 +1,11 @@
 // The lists and the length field of the page tools.
 import { useState } from 'react';
 import { clamp } from '../../../../shared/clamp';
+import type { PaperName } from '../../../../shared/paperSizes';
 import type { Option } from '../../../kit/choices';
 import { NumberInput } from '../../../kit/inputs';
 import type { LengthUnit } from '../../../kit/lengths';
-import { fromPoints, PAPER_NAMES, toPoints, type Orientation, type PaperName } from './units';
+import { fromPoints, PAPER_NAMES, toPoints, type Orientation } from './units';
 
 export const PAPER_OPTIONS = PAPER_NAMES.map((name): Option<PaperName> => [name, name]);
 export const ORIENTATION_OPTIONS: Option<Orientation>[] = [

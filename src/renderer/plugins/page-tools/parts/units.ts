@@ -1,5 +1,6 @@
-// Lengths as the page tools show them, and paper sizes.
+// Lengths as the page tools show them, and the paper sizes that they offer.
 import type { PageSize } from '../../../../shared/operations/pages';
+import { PAPER, type PaperName } from '../../../../shared/paperSizes';
 import { POINTS_PER_UNIT, type LengthUnit } from '../../../kit/lengths';
 
 /** Into how many parts a unit is divided for showing. */
@@ -13,21 +14,6 @@ export function toPoints(value: number, unit: LengthUnit): number {
   return value * POINTS_PER_UNIT[unit];
 }
 
-/** In points, to a hundredth. */
-function mm(value: number): number {
-  return Math.round(toPoints(value, 'mm') * 100) / 100;
-}
-
-/** Upright. */
-export const PAPER = {
-  A3: [mm(297), mm(420)],
-  A4: [mm(210), mm(297)],
-  A5: [mm(148), mm(210)],
-  Letter: [612, 792],
-  Legal: [612, 1008],
-  Tabloid: [792, 1224],
-} satisfies Record<string, PageSize>;
-export type PaperName = keyof typeof PAPER;
 export const PAPER_NAMES = Object.keys(PAPER) as PaperName[];
 
 export type Orientation = 'portrait' | 'landscape';

@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
 import type { PageSize } from '../../../../shared/operations/pages';
+import type { PaperName } from '../../../../shared/paperSizes';
 import { Radios, Select, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { useErrorLine } from '../../../kit/dialogs/useErrorLine';
@@ -15,7 +16,7 @@ import { notify } from '../../../services/pages/pageContext';
 import { ORIENTATION_OPTIONS, PAPER_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
 import { isPlainRange, wholeNumber } from '../parts/typedNumbers';
-import { paperSize, type Orientation, type PaperName } from '../parts/units';
+import { paperSize, type Orientation } from '../parts/units';
 import type { ToolProps } from '../ToolProps';
 import { FileField } from './FileField';
 import { usePosition } from './usePosition';

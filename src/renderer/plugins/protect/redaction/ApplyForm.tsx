@@ -11,7 +11,6 @@ import type {
   RemovedAnnotations,
 } from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
-import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { Select, type Option } from '../../../kit/choices';
@@ -20,6 +19,7 @@ import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { Check, Field, Section } from '../../../kit/forms';
 import { EmptyState, Notice } from '../../../kit/messages';
+import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
 import { pagesAmong, RowList } from './RowList';
 
@@ -40,7 +40,7 @@ const FIRST_CHOICES: Choices = {
 };
 
 export async function applyRedactions(context: PluginContext, docId: string): Promise<void> {
-  if (!(await settleDocument(docId))) return;
+  if (!(await queueOf(docId).ask(() => true))) return;
   await openDialog('Apply redactions', close => <ApplyForm context={context} docId={docId} close={close} />, { wide: true });
 }
 
@@ -54,11 +54,18 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
   const onOpen = useEffectEvent(() => void attempt(loadMarks));
   useEffect(() => onOpen(), []);
 
-  const remove = (ids: string[] | 'all') => attempt(() => engine.call('redact.removeMarks', { docId, ids }).then(loadMarks));
+  const remove = (ids: string[] | 'all') =>
+    attempt(() =>
+      queueOf(docId)
+        .change(() => engine.call('redact.removeMarks', { docId, ids }))
+        .then(loadMarks),
+    );
 
   async function apply(): Promise<void> {
     const onProgress = (data: unknown) => setProgress(data as RedactApplyProgress);
-    const applying = engine.call('redact.apply', { docId, options: optionsOf(choices) }, { onProgress });
+    const applying = queueOf(docId).change(() =>
+      engine.call('redact.apply', { docId, options: optionsOf(choices) }, { onProgress }),
+    );
     const report = await applying.finally(() => setProgress(undefined));
     if (!report.applied) throw new Error('There are no redaction marks to apply.');
     makePermanentAtSave(docId, report);

@@ -3,7 +3,6 @@ import { SearchX } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { FindSpec, RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../../shared/operations/redact';
 import { pageCountText, picturePagesText, plural } from '../../../../shared/plural';
-import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { openDialog } from '../../../kit/dialogs/openDialog';
@@ -11,13 +10,14 @@ import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { errorText } from '../../../kit/errorText';
 import { Progress } from '../../../kit/forms';
 import { EmptyState, ErrorText, Note, Notice } from '../../../kit/messages';
+import { queueOf } from '../../../state/engine';
 import { tabFor, useApp } from '../../../state/store';
 import { applyRedactions } from './ApplyForm';
 import { FindQuestion, FIRST_QUESTION, nameOf, specOf } from './FindQuestion';
 import { pagesAmong, RowList } from './RowList';
 
 export async function findAndRedact(context: PluginContext, docId: string): Promise<void> {
-  if (!(await settleDocument(docId))) return;
+  if (!(await queueOf(docId).ask(() => true))) return;
   const render = (close: FindFormProps['close']) => <FindForm context={context} docId={docId} close={close} />;
   if (await openDialog<boolean>('Find and redact', render, { wide: true })) await applyRedactions(context, docId);
 }
@@ -89,7 +89,8 @@ function FindForm({ context: { engine, ui }, docId, close }: FindFormProps) {
 
   const mark = (apply: boolean) =>
     attempt(async () => {
-      await engine.call('redact.markHits', { docId, hits: chosen.map(({ pageId, quads }) => ({ pageId, quads })) });
+      const hits = chosen.map(({ pageId, quads }) => ({ pageId, quads }));
+      await queueOf(docId).change(() => engine.call('redact.markHits', { docId, hits }));
       ui.toast(
         `Marked ${plural(chosen.length, 'result')} for redaction.${apply ? '' : ' Choose Apply redactions to remove them.'}`,
       );

@@ -2,13 +2,13 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { plural } from '../../../../shared/plural';
 import { SANITIZE_KEYS, type SanitizeCounts, type SanitizeKey, type SanitizeOptions } from '../../../../shared/sanitizeKinds';
-import { settleDocument } from '../../../app/settleDocument';
 import type { PluginContext } from '../../../host/types';
 import { DialogForm } from '../../../kit/dialogs/DialogForm';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { useAttempt } from '../../../kit/dialogs/useAttempt';
 import { Check, Section } from '../../../kit/forms';
 import { Note, Notice, Tag } from '../../../kit/messages';
+import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
 
 const SANITIZE_LABELS: Record<SanitizeKey, { label: string; help: string }> = {
@@ -26,7 +26,7 @@ const ALL: SanitizeOptions = Object.fromEntries(SANITIZE_KEYS.map(key => [key, t
 const DEFAULTS: SanitizeOptions = { ...ALL, annotations: false, links: false };
 
 export async function sanitizeDocument(context: PluginContext, docId: string): Promise<void> {
-  if (!(await settleDocument(docId))) return;
+  if (!(await queueOf(docId).ask(() => true))) return;
   await openDialog('Sanitize document', close => <SanitizeForm context={context} docId={docId} close={close} />, { wide: true });
 }
 
@@ -44,7 +44,7 @@ function SanitizeForm({ context: { engine, ui }, docId, close }: { context: Plug
   useEffect(() => void scan(), []);
 
   async function remove(): Promise<void> {
-    const result = await engine.call('security.sanitize', { docId, options });
+    const result = await queueOf(docId).change(() => engine.call('security.sanitize', { docId, options }));
     if (!result.changed) throw new Error('Nothing was found to remove.');
     makePermanentAtSave(docId, result);
     ui.toast(`Removed ${plural(totalOf(result.counts, ALL), 'item')} of hidden information. Save to make it permanent.`);

@@ -2,7 +2,7 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTab, resetWindow } from '../../../../../test/support/fakeWindow';
-import { unsentChanges } from '../../../state/pendingEdits';
+import { unsentChanges } from '../../../state/openEditors';
 import { hasUnsavedMark } from '../../../state/unsavedWork';
 import type { Annotation } from '../store/annotationStore';
 import { Replies } from './Replies';

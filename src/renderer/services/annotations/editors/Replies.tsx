@@ -3,14 +3,14 @@ import { useMemo } from 'react';
 import { create } from 'zustand';
 import type { Dispose } from '../../../host/types';
 import { Button } from '../../../kit/Button';
-import { holdDraft } from '../../../state/pendingEdits';
+import { holdDraft } from '../../../state/openEditors';
 import { markUnsaved, useUnsavedMark } from '../../../state/unsavedWork';
 import { useAnnots, type Annotation, type AnnotRef } from '../store/annotationStore';
 import { replyTo, replyToAnnotation } from '../store/changes';
 import { when } from '../store/descriptions';
 import { threadsOf } from '../store/threads';
 import './editors.css';
-import { holdUntilDone } from './heldEdits';
+import { untilTaken } from './heldEdits';
 
 /** By comment. Only the person sends a reply: until then its text waits here, or until its document is closed. */
 const useUnsentReplies = create<Record<string, string>>(() => ({}));
@@ -43,7 +43,7 @@ async function sendReply(parent: AnnotRef): Promise<boolean> {
   const text = unsentReply(parent);
   if (!text.trim()) return true;
   typeReply(parent, '');
-  const isSent = await holdUntilDone(parent.docId, replyToAnnotation(parent, text.trim()));
+  const isSent = await untilTaken(parent.docId, replyToAnnotation(parent, text.trim()));
   if (!isSent) typeReply(parent, text + unsentReply(parent));
   return isSent;
 }

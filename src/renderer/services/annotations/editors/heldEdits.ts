@@ -1,11 +1,11 @@
 // What is typed or drawn and not yet in the document is neither saved around nor lost with its component.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { holdEdit, type Commit, type HoldOptions } from '../../../state/pendingEdits';
+import { holdEdit, type Commit, type HoldOptions } from '../../../state/openEditors';
 import { markUnsaved, useUnsavedMark } from '../../../state/unsavedWork';
 import type { Annotation } from '../store/annotationStore';
 
-/** Saving, closing and undo wait for `work`, and stop when it answers false. */
-export function holdUntilDone(docId: string, work: Promise<boolean>): Promise<boolean> {
+/** For text that has left its editor: saving, closing and undo stop when `work` answers false. It has asked the queue already. */
+export function untilTaken(docId: string, work: Promise<boolean>): Promise<boolean> {
   return work.finally(holdEdit(docId, () => work)).finally(markUnsaved(docId));
 }
 
@@ -52,7 +52,7 @@ export function useHeldText(item: Annotation, property: 'contents' | 'author', s
     const text = unsent.current;
     if (text === undefined) return true;
     unsent.current = undefined;
-    const isTaken = text === stored || (await holdUntilDone(docId, send(text)));
+    const isTaken = text === stored || (await untilTaken(docId, send(text)));
     if (!isTaken) {
       unsent.current ??= text;
       refusals.set(key, { text, stored });

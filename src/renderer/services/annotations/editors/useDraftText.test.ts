@@ -5,7 +5,7 @@ import { engineAnswers } from '../../../../../test/support/fakeEngineClient';
 import { openTab, operations, resetWindow } from '../../../../../test/support/fakeWindow';
 import type { Rect } from '../../../../shared/pageSpaces';
 import { host } from '../../../state/host';
-import { commitDrafts, discardsOf, saveEdits, settleEdits, unsentChanges } from '../../../state/pendingEdits';
+import { commitDrafts, discardsOf, takeText, endEditors, unsentChanges } from '../../../state/openEditors';
 import { activateTab } from '../../../state/store';
 import {
   annotFollower,
@@ -55,7 +55,7 @@ test('a note is saved while it is typed, a copy holds what came since, and both 
   await type('Half');
   expect(await unsentChanges(docId)).toMatchObject([{ method: 'annots.create', args: { spec: { contents: 'Half' } } }]);
   expect(sent).toEqual([]);
-  await act(() => saveEdits(docId));
+  await act(() => takeText(docId));
   expect([sent, useAnnots.getState().draft]).toEqual([['annots.create Half'], draft]);
   expect(await unsentChanges(docId)).toEqual([]);
 
@@ -63,7 +63,7 @@ test('a note is saved while it is typed, a copy holds what came since, and both 
   expect(await unsentChanges(docId)).toMatchObject([
     { method: 'annots.update', args: { id: 7, patch: { contents: 'Half a thought' } } },
   ]);
-  await act(() => settleEdits(docId));
+  await act(() => endEditors(docId));
   expect([sent, useAnnots.getState().draft]).toEqual([['annots.create Half', 'annots.update Half a thought'], null]);
 });
 
@@ -77,7 +77,7 @@ test.each([
   await type('New');
   unmount();
   if (chosen) select({ docId, pageId: 1, id: chosen });
-  await settleEdits(docId);
+  await endEditors(docId);
   await vi.waitFor(() => expect(useAnnots.getState().selected?.id).toBe(selected));
   expect(sent).toEqual(['annots.create New']);
 });
@@ -90,7 +90,7 @@ test('nor is it selected in place of a picture that was clicked in another mode'
   unmount();
   const picture = { id: 'a', providerId: 'objects', kind: 'object', docId, pageId: 1, bounds: [0, 0, 9, 9] as Rect<'page'> };
   host.ctx.selection.set([picture]);
-  await settleEdits(docId);
+  await endEditors(docId);
   await act(async () => {});
   expect([sent, host.ctx.selection.get()]).toEqual([['annots.create New'], [picture]]);
 });
@@ -110,12 +110,12 @@ test('an editor that was opened while another comment is being deleted stays ope
 test('refused text stays in its editor when the document is settled, and closing can give it up', async () => {
   const { draft, type } = openNote();
   await type('Refused');
-  expect(await act(() => settleEdits(docId))).toBe(false);
+  expect(await act(() => endEditors(docId))).toBe(false);
   expect(useAnnots.getState().draft).toBe(draft);
   const discards = discardsOf(docId);
   expect(discards).toHaveLength(1);
   act(() => discards![0]!());
-  expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, true]);
+  expect([useAnnots.getState().draft, await endEditors(docId)]).toEqual([null, true]);
 });
 
 test('text that was refused while its document left the front comes back with it, and closing asks about it', async () => {
@@ -124,7 +124,7 @@ test('text that was refused while its document left the front comes back with it
   openTab('b.pdf');
   await act(async () => unmount());
   await annotFollower.refresh();
-  await vi.waitFor(async () => expect([useAnnots.getState().draft, await settleEdits(docId)]).toEqual([null, true]));
+  await vi.waitFor(async () => expect([useAnnots.getState().draft, await endEditors(docId)]).toEqual([null, true]));
   await commitDrafts(docId);
   expect(discardsOf(docId)).toHaveLength(1);
 

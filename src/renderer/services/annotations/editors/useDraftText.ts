@@ -2,9 +2,11 @@
 // again with its text when the engine refuses that.
 import { useEffect, useRef, useState } from 'react';
 import type { EngineCall } from '../../../../shared/engineOperations';
+import type { Turn } from '../../../state/DocumentQueue';
 import { useUnsavedMark } from '../../../state/unsavedWork';
 import { forgetRefusedEditor, reopenEditor, selectOnceMade, useAnnots, type AnnotationDraft } from '../store/annotationStore';
-import { holdUntilDone, useHeldEdit } from './heldEdits';
+import { prepared } from '../store/changes';
+import { untilTaken, useHeldEdit } from './heldEdits';
 import type { TextHolder } from './textBoxes';
 import { changedTextCall, sendText, type TextCall } from './writeText';
 
@@ -36,7 +38,6 @@ export function useDraftText(target: TextTarget) {
   /** What the document holds of it. */
   const [written, setWritten] = useState(target.item?.contents ?? '');
   const latest = useRef({ text, holder: target.item, isTouched: target.refusedText !== undefined, refused: target.refusedText });
-  const writing = useRef<Promise<boolean>>(undefined);
   const isDone = useRef(false);
   useUnsavedMark(target.docId, text.trimEnd() !== written.trimEnd());
 
@@ -58,12 +59,11 @@ export function useDraftText(target: TextTarget) {
     return holder ? changedTextCall(holder, typed, target.label) : target.create?.(typed);
   }
 
-  async function write(earlier: Promise<boolean> | undefined): Promise<boolean> {
-    await earlier;
+  async function write(turn: Turn): Promise<boolean> {
     const typed = latest.current.text;
     const call = nextCall();
     if (!call) return true;
-    const holder = await sendText(call);
+    const holder = await sendText(call, turn);
     if (!holder) {
       latest.current.refused = typed;
       return false;
@@ -73,20 +73,36 @@ export function useDraftText(target: TextTarget) {
     return true;
   }
 
-  function writeInTurn(): Promise<boolean> {
-    return (writing.current = holdUntilDone(target.docId, write(writing.current)));
-  }
+  const send = (work = write) => untilTaken(target.docId, prepared(target.docId, work));
 
   /** Closes the editor at once. */
   async function commit(): Promise<boolean> {
     if (isDone.current) return true;
+    const finish = close();
+    return finish(await send());
+  }
+
+  /** Until its text is in the document, the editor stays: a person can then mend what is refused, or give it up. */
+  async function settle(): Promise<boolean> {
+    if (isUntouched() || isDone.current) return true;
+    let finish = (isWritten: boolean) => isWritten;
+    const isWritten = await send(async turn => {
+      if (!(await write(turn))) return false;
+      if (!isDone.current) finish = close();
+      return write(turn); // what was typed meanwhile
+    });
+    return finish(isWritten);
+  }
+
+  function close(): (isWritten: boolean) => boolean {
     isDone.current = true;
     target.close();
     const selectMade = selectOnceMade();
-    const isWritten = await writeInTurn();
-    if (!isWritten) target.reopen(latest.current.text);
-    else if (!target.item && latest.current.holder) selectMade(latest.current.holder);
-    return isWritten;
+    return isWritten => {
+      if (!isWritten) target.reopen(latest.current.text);
+      else if (!target.item && latest.current.holder) selectMade(latest.current.holder);
+      return isWritten;
+    };
   }
 
   function giveUp(): void {
@@ -96,11 +112,9 @@ export function useDraftText(target: TextTarget) {
 
   // An editor in which nothing was typed stays in the store, for the layer of the next tool.
   const isUntouched = () => !latest.current.isTouched;
-  const save = async () => isDone.current || writeInTurn();
   useHeldEdit(target.docId, () => isUntouched() || commit(), {
-    // Until its text is in the document, the editor stays: a person can then mend what is refused, or give it up.
-    settle: async () => isUntouched() || ((await save()) && commit()),
-    save,
+    settle,
+    save: async () => isDone.current || send(),
     discard: giveUp,
     async unsent(): Promise<EngineCall[]> {
       const call = isDone.current ? undefined : await nextCall();

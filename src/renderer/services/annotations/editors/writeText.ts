@@ -4,12 +4,13 @@ import type { AnnotationSpec, CreateAnnotationRequest, UpdateAnnotationRequest }
 import type { Rect } from '../../../../shared/pageSpaces';
 import { OUTSIDE_OUR_FONTS } from '../../../../shared/standardLetters';
 import { pageModel, pageSize } from '../../../geometry';
+import type { Turn } from '../../../state/DocumentQueue';
 import { tabFor } from '../../../state/store';
 import { toast } from '../../../state/ui';
 import { browserRaster } from '../pictures/raster';
 import { firstUndrawable, renderTextBlock } from '../pictures/renderPictures';
 import type { AnnotationDraft, PageRef } from '../store/annotationStore';
-import { creation, report, sendCreation, updateAnnotation } from '../store/changes';
+import { creation, prepared, report, sendCreation, updateAnnotation } from '../store/changes';
 import { isTextPicture } from '../store/descriptions';
 import {
   borderRoom,
@@ -85,14 +86,14 @@ export async function changedTextCall(item: TextHolder, text: string, label: str
 }
 
 /** Answers what now holds the text; nothing when it was refused, of which the person has been told. */
-export async function sendText(call: Promise<TextCall>): Promise<TextHolder | null> {
+export async function sendText(call: Promise<TextCall>, turn: Turn): Promise<TextHolder | null> {
   const ready = await call.catch(report);
   if (!ready) return null;
   if (ready.method === 'annots.update') {
     const { item, args } = ready;
-    return (await updateAnnotation(item, args.patch, args.label!)) ? { ...item, ...args.patch } : null;
+    return (await updateAnnotation(item, args.patch, args.label!, turn)) ? { ...item, ...args.patch } : null;
   }
-  const made = await sendCreation(ready.args);
+  const made = await sendCreation(ready.args, turn);
   if (made && ready.args.spec.image && !hasToldOfPictures) {
     toast(PICTURE_NOTICE);
     hasToldOfPictures = true;
@@ -101,8 +102,8 @@ export async function sendText(call: Promise<TextCall>): Promise<TextHolder | nu
   return made && { ...spec, contents: spec.contents ?? '', ...made };
 }
 
-export async function changeText(item: TextHolder, text: string, label: string): Promise<boolean> {
-  return (await sendText(changedTextCall(item, text, label))) !== null;
+export function changeText(item: TextHolder, text: string, label: string): Promise<boolean> {
+  return prepared(item.docId, async turn => (await sendText(changedTextCall(item, text, label), turn)) !== null);
 }
 
 function sizeOfPage({ docId, pageId }: PageRef): [width: number, height: number] {

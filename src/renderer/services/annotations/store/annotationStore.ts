@@ -5,7 +5,7 @@ import type { Point, Quad } from '../../../../shared/pageSpaces';
 import { pageModel, pRectToU } from '../../../geometry';
 import type { Dispose, PluginContext } from '../../../host/types';
 import { host } from '../../../state/host';
-import { holdDraft } from '../../../state/pendingEdits';
+import { holdDraft } from '../../../state/openEditors';
 import { tabFor, useApp } from '../../../state/store';
 import { DocumentFollower, type Listed } from '../../follow-document/DocumentFollower';
 import { isTextPicture } from './descriptions';

@@ -10,13 +10,16 @@ import type {
 import type { Matrix } from '../../../../shared/pageSpaces';
 import type { Engine } from '../../../engine-client/types';
 import { errorText } from '../../../kit/errorText';
-import { settleEdits } from '../../../state/pendingEdits';
+import type { Turn } from '../../../state/DocumentQueue';
+import { queueOf } from '../../../state/engine';
+import { endEditors } from '../../../state/openEditors';
 import { useApp } from '../../../state/store';
 import { toast } from '../../../state/ui';
 import {
   annotFollower,
   findItem,
   NOTHING_CHOSEN,
+  refOf,
   sameRef,
   selectOnceMade,
   useAnnots,
@@ -39,14 +42,27 @@ export function report(error: unknown): void {
   toast(hasCode(error, NOTHING_TO_FLATTEN) ? 'There is nothing to flatten.' : errorText(error));
 }
 
-async function change<Result extends OpResult>(docId: string, send: (engine: Engine) => Promise<Result>): Promise<Result | null> {
-  const result = await send(annotFollower.context.engine).catch(error => {
+/** The parts of a `prepared` change have its turn, and leave the list to it. */
+async function change<Result extends OpResult>(
+  docId: string,
+  send: (engine: Engine) => Promise<Result>,
+  turn?: Turn,
+): Promise<Result | null> {
+  const sendNow = () => send(annotFollower.context.engine);
+  const result = await (turn ? turn.join(sendNow) : queueOf(docId).change(sendNow)).catch(error => {
     report(error);
     return null;
   });
   if (result) noteChange(docId, result);
-  await annotFollower.refresh(true);
+  if (!turn) await annotFollower.refresh(true);
   return result;
+}
+
+/** For what has to be got ready before it is sent, such as fonts to measure a text: it has its place in the document meanwhile. */
+export async function prepared<T>(docId: string, work: (turn: Turn) => Promise<T>): Promise<T> {
+  const answer = await queueOf(docId).change(work);
+  await annotFollower.refresh(true);
+  return answer;
 }
 
 /** What `createAnnotation` sends. */
@@ -55,8 +71,8 @@ export function creation({ docId, pageId }: PageRef, spec: AnnotationSpec, { lab
   return { method: 'annots.create', args: { docId, pageId, spec: signed, label, replaces } } as const;
 }
 
-export function createAnnotation(page: PageRef, spec: AnnotationSpec): Promise<AnnotRef | null> {
-  return sendCreation(creation(page, spec).args);
+export function createAnnotation(page: PageRef, spec: AnnotationSpec, turn?: Turn): Promise<AnnotRef | null> {
+  return sendCreation(creation(page, spec).args, turn);
 }
 
 export async function createAndSelect(page: PageRef, spec: AnnotationSpec, options?: { inspector: boolean }): Promise<void> {
@@ -65,14 +81,15 @@ export async function createAndSelect(page: PageRef, spec: AnnotationSpec, optio
   if (made) selectMade(made, options);
 }
 
-export async function sendCreation(args: CreateAnnotationRequest): Promise<AnnotRef | null> {
+export async function sendCreation(args: CreateAnnotationRequest, turn?: Turn): Promise<AnnotRef | null> {
   const { docId, pageId } = args;
-  const result = await change(docId, engine => engine.call('annots.create', args));
+  const result = await change(docId, engine => engine.call('annots.create', args), turn);
   return result && { docId, pageId, id: result.annotId };
 }
 
-export async function updateAnnotation({ docId, pageId, id }: AnnotRef, patch: AnnotationPatch, label: string): Promise<boolean> {
-  return (await change(docId, engine => engine.call('annots.update', { docId, pageId, id, patch, label }))) !== null;
+export async function updateAnnotation(ref: AnnotRef, patch: AnnotationPatch, label: string, turn?: Turn): Promise<boolean> {
+  const args = { ...refOf(ref), patch, label };
+  return (await change(ref.docId, engine => engine.call('annots.update', args), turn)) !== null;
 }
 
 export async function transformAnnotation(
@@ -93,9 +110,9 @@ export async function deleteAnnotation(ref: AnnotRef): Promise<void> {
   if (beingDeleted.has(key)) return;
   beingDeleted.add(key);
   try {
-    // A change of it that still waits would be sent afterwards, and be refused.
-    await settleEdits(docId);
     if (findItem(ref)?.locked && !(await annotFollower.context.ui.confirm(LOCKED))) return;
+    // A change of it that still waits would be sent afterwards, and be refused.
+    void endEditors(docId);
     await change(docId, async engine => {
       const result = await engine.call('annots.delete', { docId, items: [{ pageId, id }] });
       unselect(ref);

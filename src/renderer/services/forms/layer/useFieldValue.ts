@@ -1,13 +1,13 @@
 // A control's value on its way into the document.
 import { useRef, useState } from 'react';
 import { useUnsavedMark } from '../../../state/unsavedWork';
-import { holdUntilDone, useHeldEdit } from '../../annotations/editors/heldEdits';
+import { untilTaken, useHeldEdit } from '../../annotations/editors/heldEdits';
 import { setFieldValue, valueCall, type FieldPatch } from '../changes';
 import type { Widget } from '../formsStore';
 
 /** Saving, printing and closing wait for it. */
 export function sendValue(widget: Widget, patch: FieldPatch): Promise<boolean> {
-  return holdUntilDone(widget.docId, setFieldValue(widget, patch));
+  return untilTaken(widget.docId, setFieldValue(widget, patch));
 }
 
 /** Shows what was entered until the engine has answered. Then the stored value is back, which after a refusal is the old one. */

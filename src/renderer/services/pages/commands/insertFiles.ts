@@ -1,6 +1,8 @@
 // Puts the pages of files, or of another open document, into a document.
 import type { CopyResult, PageSize, PageSource } from '../../../../shared/operations/pages';
 import type { PageRangeText } from '../../../../shared/pages/pageRange';
+import type { Turn } from '../../../state/DocumentQueue';
+import { queueOf } from '../../../state/engine';
 import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
@@ -18,6 +20,8 @@ export interface InsertOptions {
   announce?: boolean;
   /** Where a failure is told, if not in a toast. */
   tell?(failure: string): void;
+  /** Of the command that this is a part of. */
+  turn?: Turn;
 }
 
 const isPdfName = (name: string) => /\.pdf$/i.test(name);
@@ -37,7 +41,8 @@ export async function insertFiles(
   if (!files.length) return null;
   const select = selectionToCome(docId);
   const sources = files.map(file => pageSourceOf(file, options));
-  const result = await pageOp('pages.insertFrom', { docId, at, sources, returning: options?.returning }, { tell: options?.tell });
+  const { returning, tell, turn } = options ?? {};
+  const result = await pageOp('pages.insertFrom', { docId, at, sources, returning }, { tell, turn });
   if (!result) return null;
   const { inserted = [] } = result;
   select(inserted);
@@ -52,9 +57,11 @@ export function notifyArrival(news: string | undefined | false, { renamedFields:
   if (sentences.length) notify(sentences.join(' '));
 }
 
-/** Answers how many pages have arrived. */
-export async function copyPagesTo(fromDocId: string, ids: number[], toDocId: string, at: number): Promise<number> {
-  const extracted = await pageOp('pages.extract', { docId: fromDocId, pageIds: ids });
-  const inserted = await insertFiles(toDocId, at, extracted?.files ?? []);
+/** Answers how many pages have arrived. Both documents are asked at once, so that neither waits for what was asked later. */
+export async function copyPagesTo(fromDocId: string, ids: number[], toDocId: string, gap: () => number): Promise<number> {
+  const extracted = pageOp('pages.extract', { docId: fromDocId, pageIds: ids });
+  const inserted = await queueOf(toDocId).changeAll(async turn =>
+    insertFiles(toDocId, gap(), (await extracted)?.files ?? [], { turn }),
+  );
   return inserted?.length ?? 0;
 }

@@ -1,8 +1,7 @@
 // Copy, cut and paste of pages. The clipboard is the window's own, not the system's, and serves all tabs.
 import type { OpResult } from '../../../../shared/documents';
-import { Queue } from '../../../../shared/Queues';
-import { followCommand } from '../../../state/commandsUnderWay';
-import { activeTab } from '../../../state/store';
+import type { Turn } from '../../../state/DocumentQueue';
+import { useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
@@ -11,7 +10,7 @@ import { indexOf, inPageOrder } from '../selection';
 import { selectionToCome, targetPages } from '../store';
 import { insertFiles } from './insertFiles';
 import { heldGap } from './heldGap';
-import { deletePagesOf, withTargetsLeft } from './pageCommands';
+import { removePages, withTargetsLeft } from './pageCommands';
 
 /** One PDF of the copied pages, in their page order. */
 export interface PageClipboard {
@@ -38,8 +37,8 @@ export function pageClipboard(): PageClipboard | null {
 }
 
 /** After a failure the clipboard holds what it held before. */
-async function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, pageIds: number[], cut = false): Promise<boolean> {
-  const [made] = (await pageOp('pages.extract', { docId, pageIds, baseName: file.name, cut }))?.files ?? [];
+async function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, pageIds: number[], turn: Turn, cut = false) {
+  const [made] = (await pageOp('pages.extract', { docId, pageIds, baseName: file.name, cut }, { turn }))?.files ?? [];
   if (made) clipboard = { name: made.name, bytes: made.bytes, count: made.pageCount };
   return made !== undefined;
 }
@@ -48,29 +47,60 @@ export function notifyCopied(count: number): void {
   notify(`Copied ${groupedPlural(count, 'page')}.`);
 }
 
-/** Also pages of different documents are copied and pasted in turn. */
-const clipboardCommands = new Queue();
+/** In the order of those who have asked for the clipboard, which is one for all documents. */
+interface Place {
+  whenFirst: Promise<unknown>;
+  leave(): void;
+}
+let whenAllHaveLeft: Promise<unknown> = Promise.resolve();
+/** Of the key that is acting right now. */
+let placeOfKey: Place | undefined;
 
-function withClipboard(ids: number[] | undefined, run: (tab: DocumentTab, pageIds: number[]) => Promise<unknown>): Promise<void> {
-  return withTargetsLeft(ids, (tab, pageIds) =>
-    followCommand(
-      tab.info.docId,
-      clipboardCommands.run(() => run(tab, pageIds)),
-    ),
-  );
+function takePlace(): Place {
+  const whenFirst = whenAllHaveLeft;
+  let leave!: () => void;
+  const left = new Promise<void>(resolve => (leave = resolve));
+  whenAllHaveLeft = whenFirst.then(() => left);
+  return { whenFirst, leave };
 }
 
-export function copyPages(ids?: number[]): Promise<void> {
-  return withClipboard(ids, async (tab, pageIds) => {
-    if (pageIds.length && (await copyPagesToClipboard(tab, pageIds))) notifyCopied(pageIds.length);
+/** For a key that may have to wait: what it then does with the clipboard comes before what others ask of that meanwhile. */
+export function placeForKey(): (act: () => void) => void {
+  const place = takePlace();
+  return act => {
+    placeOfKey = place;
+    try {
+      act();
+    } finally {
+      if (placeOfKey) place.leave();
+      placeOfKey = undefined;
+    }
+  };
+}
+
+type ClipboardCommand = (tab: DocumentTab, pageIds: number[], turn: Turn) => Promise<unknown>;
+
+function withClipboard(ids: number[] | undefined, docId: string | null | undefined, run: ClipboardCommand): Promise<void> {
+  const place = placeOfKey ?? takePlace();
+  placeOfKey = undefined;
+  const runInPlace: ClipboardCommand = async (...now) => {
+    await place.whenFirst;
+    await run(...now);
+  };
+  return withTargetsLeft(ids, docId, runInPlace).finally(place.leave);
+}
+
+export function copyPages(ids?: number[], inDocument?: string): Promise<void> {
+  return withClipboard(ids, inDocument, async (tab, pageIds, turn) => {
+    if (pageIds.length && (await copyPagesToClipboard(tab, pageIds, turn))) notifyCopied(pageIds.length);
   });
 }
 
-export function cutPages(ids?: number[]): Promise<void> {
-  return withClipboard(ids, async (tab, pageIds) => {
+export function cutPages(ids?: number[], inDocument?: string): Promise<void> {
+  return withClipboard(ids, inDocument, async (tab, pageIds, turn) => {
     if (pageIds.length >= tab.info.pages.length) return notify('A document needs at least one page. Use Copy instead.');
-    if (!pageIds.length || !(await copyPagesToClipboard(tab, pageIds, true))) return;
-    const revision = await deletePagesOf(tab, pageIds, { ask: false });
+    if (!pageIds.length || !(await copyPagesToClipboard(tab, pageIds, turn, true))) return;
+    const revision = await removePages(tab, pageIds, turn);
     if (clipboard && revision !== undefined) clipboard.cut = { docId: tab.info.docId, pageIds, revision };
   });
 }
@@ -82,13 +112,13 @@ function isReturning({ pageIds, pastedAt }: CutPages, { journal: { position, ste
 }
 
 /** The document with the cut pages in their old places, where nothing has happened since that would have to be undone, too. */
-async function withCutUndone({ docId, pageIds, revision }: CutPages, now: OpResult): Promise<OpResult | null> {
+async function withCutUndone({ docId, pageIds, revision }: CutPages, now: OpResult, turn: Turn): Promise<OpResult | null> {
   const areBack = ({ pages }: OpResult) => inPageOrder(pages, pageIds).length === pageIds.length;
   if (areBack(now)) return now;
   if (now.revision !== revision) return null;
-  const undone = await pageOp('core.undo', { docId });
+  const undone = await pageOp('core.undo', { docId }, { turn });
   if (!undone || areBack(undone)) return undone;
-  if (undone.revision !== revision) await pageOp('core.redo', { docId });
+  if (undone.revision !== revision) await pageOp('core.redo', { docId }, { turn });
   return null;
 }
 
@@ -96,30 +126,29 @@ async function withCutUndone({ docId, pageIds, revision }: CutPages, now: OpResu
  * A cut and a paste with nothing in between are a move: the same pages come back, and with them all that leads to them and from
  * them. Answers false when that can't be.
  */
-async function moveCutPages(cut: CutPages, now: OpResult, at: number): Promise<boolean> {
+async function moveCutPages(cut: CutPages, now: OpResult, at: number, turn: Turn): Promise<boolean> {
   const { docId, pageIds } = cut;
   const select = selectionToCome(docId);
   const follower = now.pages[at]?.id;
-  const restored = await withCutUndone(cut, now);
+  const restored = await withCutUndone(cut, now, turn);
   if (!restored) return false;
   const before = follower === undefined ? restored.pages.length : indexOf(restored.pages, follower);
-  if (await pageOp('pages.move', { docId, pageIds, before })) select(pageIds);
+  if (await pageOp('pages.move', { docId, pageIds, before }, { turn })) select(pageIds);
   cut.pastedAt = restored.journal.position;
   return true;
 }
 
 /** Without a gap, behind the last selected page; when a cut has just taken those, behind the page that it has left selected. */
-export function pastePages(at?: number): Promise<void> {
-  const docId = activeTab()?.info.docId;
-  const chosen = at === undefined || !docId ? undefined : heldGap(docId, at);
-  return withClipboard(undefined, async (tab, pageIds) => {
+export function pastePages(at?: number, inDocument = useApp.getState().activeId): Promise<void> {
+  const chosen = at === undefined || !inDocument ? undefined : heldGap(inDocument, at);
+  return withClipboard(undefined, inDocument, async (tab, pageIds, turn) => {
     if (!clipboard) return notify('Copy or cut pages first.');
     const { docId, pages } = tab.info;
     const gap = chosen?.() ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
     const { cut } = clipboard;
-    const now = cut?.docId === docId ? await pageOp('core.history', { docId }) : null;
-    if (!cut || !now || !isReturning(cut, now)) return insertFiles(docId, gap, [clipboard]);
-    if (await moveCutPages(cut, now, gap)) return;
-    if (await insertFiles(docId, gap, [clipboard], { returning: true })) cut.pastedAt = now.journal.position;
+    const now = cut?.docId === docId ? await pageOp('core.history', { docId }, { turn }) : null;
+    if (!cut || !now || !isReturning(cut, now)) return insertFiles(docId, gap, [clipboard], { turn });
+    if (await moveCutPages(cut, now, gap, turn)) return;
+    if (await insertFiles(docId, gap, [clipboard], { returning: true, turn })) cut.pastedAt = now.journal.position;
   });
 }

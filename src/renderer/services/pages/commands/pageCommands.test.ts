@@ -3,9 +3,11 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { changeResult, engineAnswers, fakeTab } from '../../../../../test/support/fakeEngineClient';
 import { windowActions } from '../../../app/windowActions';
 import { host } from '../../../state/host';
-import { holdEdit } from '../../../state/pendingEdits';
+import { holdEdit } from '../../../state/openEditors';
 import { addTab, useApp } from '../../../state/store';
 import { useUI } from '../../../state/ui';
+import { connectAnnotStore } from '../../annotations/store/annotationStore';
+import { createAnnotation } from '../../annotations/store/changes';
 import { setPageContext } from '../pageContext';
 import { addListInSight } from '../sight';
 import { selectionOf, selectPages } from '../store';
@@ -16,8 +18,9 @@ import { duplicatePages, insertBlankAt, rotatePages } from './pageCommands';
 
 vi.mock('../../../engine-client/createEngineClient', () => import('../../../../../test/support/fakeEngineClient'));
 setPageContext(host.ctx);
+connectAnnotStore(host.ctx);
 
-const sent = () => engineAnswers.mock.calls.map(([method]) => method);
+const sent = () => engineAnswers.mock.calls.flatMap(([method]) => (method === 'annots.list' ? [] : method));
 const told = () => useUI.getState().toast;
 
 beforeEach(() => {
@@ -158,6 +161,24 @@ test.each([
     }),
   );
   expect(sent()).toEqual(sends);
+});
+
+test('Undo behind a command that fails takes back nothing, and what is drawn while it waits comes after it', async () => {
+  const answer = (method: string) => (method === 'pages.rotate' ? Promise.reject(new Error('No memory.')) : changeResult(1));
+  engineAnswers.mockImplementation(answer);
+  await Promise.all([rotatePages(90), windowActions.undo()]);
+  expect(sent()).toEqual(['pages.rotate']);
+  await Promise.all([duplicatePages(), windowActions.undo(), createAnnotation({ docId: 'a', pageId: 1 }, { type: 'Square' })]);
+  expect(sent().slice(1)).toEqual(['pages.duplicate', 'core.undo', 'annots.create']);
+});
+
+test('a comment that is made while an undo step is open is none of its parts, and outlasts its failure', async () => {
+  engineAnswers.mockImplementation(() => changeResult(1));
+  const failing = host.ctx.history.run('Fails', () => new Promise((_, reject) => setTimeout(() => reject(new Error('No.')), 20)));
+  const made = createAnnotation({ docId: 'a', pageId: 1 }, { type: 'Square' });
+  await expect(failing).rejects.toThrow('No.');
+  await made;
+  expect(sent()).toEqual(['core.beginTransaction', 'core.abortTransaction', 'annots.create']);
 });
 
 test('keys that follow a cut at once act on the pages that it leaves', async () => {

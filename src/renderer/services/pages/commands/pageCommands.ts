@@ -1,7 +1,8 @@
-// The commands on the pages of the active document. Without ids they act on the pages that show as selected.
+// The commands on the pages of a document, without one of that in front. Without ids they act on the pages that show as selected.
 import type { PageInfo } from '../../../../shared/documents';
 import type { PageSize } from '../../../../shared/operations/pages';
-import { inTurn } from '../../../state/commandsUnderWay';
+import type { Turn } from '../../../state/DocumentQueue';
+import { queueOf } from '../../../state/engine';
 import { activeTab, showPage, tabFor, useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { notify } from '../pageContext';
@@ -12,70 +13,84 @@ import { bringIntoSight } from '../sight';
 import { selectionToCome, targetPages } from '../store';
 import { heldGap } from './heldGap';
 
-type Command = (tab: DocumentTab, pageIds: number[]) => Promise<unknown> | undefined;
+type Command = (tab: DocumentTab, pageIds: number[], turn: Turn) => unknown;
 
 /**
- * Runs after what was asked of the active document earlier, with its tab as it is by then and those of the pages that it still has.
- * Nothing is done to pages out of sight.
+ * Runs after what was asked of the document earlier, with its tab as it is by then and those of the pages that it still has. Nothing
+ * is done to pages out of sight.
  */
-export async function withTargetsLeft(ids: number[] | undefined, run: Command): Promise<void> {
-  const tab = activeTab();
-  if (!tab) return;
-  const { docId } = tab.info;
-  const pageIds = ids ?? targetPages(tab);
-  if (!pageIds.length) return;
-  bringIntoSight(docId, pageIds);
-  await inTurn(docId, () => {
-    const now = tabFor(docId);
-    return now && run(now, inPageOrder(now.info.pages, pageIds));
+export async function withTargetsLeft(ids: number[] | undefined, docId: string | null | undefined, run: Command): Promise<void> {
+  const chosen = chooseTargets(ids, docId);
+  await chosen?.queue.changeAll(turn => {
+    const now = chosen.now();
+    return now && run(now.tab, now.pageIds, turn);
   });
 }
 
+/** Without a document, the one in front is meant. */
+function chooseTargets(ids: number[] | undefined, docId = useApp.getState().activeId) {
+  const tab = tabFor(docId);
+  const pageIds = tab && (ids ?? targetPages(tab));
+  if (!docId || !pageIds?.length) return undefined;
+  bringIntoSight(docId, pageIds);
+  const now = () => {
+    const left = tabFor(docId);
+    return left && { tab: left, pageIds: inPageOrder(left.info.pages, pageIds) };
+  };
+  return { queue: queueOf(docId), now };
+}
+
 /** The same for commands that are nothing without pages. */
-function withTargets(ids: number[] | undefined, run: Command): Promise<void> {
-  return withTargetsLeft(ids, (tab, pageIds) => (pageIds.length ? run(tab, pageIds) : undefined));
+function withTargets(ids: number[] | undefined, docId: string | undefined, run: Command): Promise<void> {
+  return withTargetsLeft(ids, docId, (tab, pageIds, turn) => (pageIds.length ? run(tab, pageIds, turn) : undefined));
 }
 
 /** `delta` is in degrees, clockwise. */
-export function rotatePages(delta: number, ids?: number[]): Promise<void> {
-  return withTargets(ids, ({ info: { docId } }, pageIds) => pageOp('pages.rotate', { docId, pageIds, delta }));
+export function rotatePages(delta: number, ids?: number[], inDocument?: string): Promise<void> {
+  return withTargets(ids, inDocument, ({ info: { docId } }, pageIds, turn) =>
+    pageOp('pages.rotate', { docId, pageIds, delta }, { turn }),
+  );
 }
 
-export function duplicatePages(ids?: number[]): Promise<void> {
-  return withTargets(ids, async ({ info: { docId } }, pageIds) => {
+export function duplicatePages(ids?: number[], inDocument?: string): Promise<void> {
+  return withTargets(ids, inDocument, async ({ info: { docId } }, pageIds, turn) => {
     const select = selectionToCome(docId);
-    const result = await pageOp('pages.duplicate', { docId, pageIds });
+    const result = await pageOp('pages.duplicate', { docId, pageIds }, { turn });
     if (result?.inserted?.length) select(result.inserted);
   });
 }
 
 /** Reverses the selected pages among their places; with only one selected, the whole document. */
 export function reversePages(): Promise<void> {
-  return withTargets(undefined, ({ info: { docId } }, pageIds) =>
-    pageOp('pages.reverse', pageIds.length > 1 ? { docId, pageIds } : { docId }),
+  return withTargets(undefined, undefined, ({ info: { docId } }, pageIds, turn) =>
+    pageOp('pages.reverse', pageIds.length > 1 ? { docId, pageIds } : { docId }, { turn }),
   );
 }
 
-export function deletePages(ids?: number[], { ask = true } = {}): Promise<void> {
-  return withTargets(ids, (tab, pageIds) => deletePagesOf(tab, pageIds, { ask }));
+/** After a question, which keeps nobody waiting. */
+export async function deletePages(ids?: number[]): Promise<void> {
+  const chosen = chooseTargets(ids);
+  await chosen?.queue.follow(async () => {
+    const now = chosen.now();
+    const indices = now && deletable(now.tab, now.pageIds);
+    if (indices?.length && (await confirmDelete(indices))) await removePages(now!.tab, now!.pageIds);
+  });
 }
 
-/**
- * For a command that has waited, and must stay with its document whichever is in front by now. Answers the revision of the
- * document without the pages; none when they are still there.
- */
-export async function deletePagesOf(tab: DocumentTab, pageIds: number[], { ask }: { ask: boolean }): Promise<number | undefined> {
-  const { docId, pages } = tab.info;
-  if (pageIds.length >= pages.length) {
-    notify('A document needs at least one page. Keep one page or extract the pages instead.');
-    return undefined;
-  }
-  const indices = indicesOf(pages, pageIds);
-  if (indices.length < pageIds.length) return undefined;
-  if (ask && !(await confirmDelete(indices))) return undefined;
+/** The positions of the pages; none when the document would be left without any, which is told. */
+function deletable({ info: { pages } }: DocumentTab, pageIds: number[]): number[] {
+  if (pageIds.length < pages.length) return indicesOf(pages, pageIds);
+  notify('A document needs at least one page. Keep one page or extract the pages instead.');
+  return [];
+}
+
+/** Answers the revision of the document without the pages; none when they are still there. */
+export async function removePages({ info }: DocumentTab, pageIds: number[], turn?: Turn): Promise<number | undefined> {
+  const { docId } = info;
+  const [first] = indicesOf(info.pages, pageIds);
   const select = selectionToCome(docId);
-  const result = await pageOp('pages.delete', { docId, pageIds });
-  const next = result && (result.pages[indices[0]!] ?? result.pages.at(-1));
+  const result = await pageOp('pages.delete', { docId, pageIds }, { turn });
+  const next = result && (result.pages[first!] ?? result.pages.at(-1));
   if (next) select([next.id]);
   return result?.revision;
 }
@@ -85,9 +100,9 @@ export async function insertBlankAt(at: number, count = 1): Promise<void> {
   const docId = activeTab()?.info.docId;
   if (docId === undefined) return;
   const gap = heldGap(docId, at);
-  await inTurn(docId, () => {
+  await queueOf(docId).changeAll(turn => {
     const pages = tabFor(docId)?.info.pages;
-    return pages && insertBlankPages(docId, gap(), count, roundedSize(pages[Math.max(0, gap() - 1)]!));
+    return pages && insertBlankPages(docId, gap(), count, roundedSize(pages[Math.max(0, gap() - 1)]!), turn);
   });
 }
 
@@ -96,9 +111,9 @@ export function roundedSize({ width, height }: PageInfo): PageSize {
 }
 
 /** Answers whether they have arrived; they are then selected. */
-export async function insertBlankPages(docId: string, at: number, count: number, size: PageSize): Promise<boolean> {
+export async function insertBlankPages(docId: string, at: number, count: number, size: PageSize, turn?: Turn): Promise<boolean> {
   const select = selectionToCome(docId);
-  const result = await pageOp('pages.insertBlank', { docId, at, count, size });
+  const result = await pageOp('pages.insertBlank', { docId, at, count, size }, { turn });
   if (result?.inserted?.length) select(result.inserted);
   return result !== null;
 }

@@ -1,7 +1,7 @@
 // Makes a list of pages take drops at its gaps: its own pages move, those of other documents and of files are inserted.
 import { useEffect, useEffectEvent, useRef, useState, type DragEvent as ReactDragEvent, type RefObject } from 'react';
 import { shallow } from 'zustand/shallow';
-import { followCommand, inTurn } from '../../../state/commandsUnderWay';
+import { queueOf } from '../../../state/engine';
 import { reportFailure } from '../../../state/ui';
 import { heldGap } from '../commands/heldGap';
 import { copyPagesTo, insertFiles } from '../commands/insertFiles';
@@ -26,13 +26,15 @@ interface ListDropOptions<Mark> {
 }
 
 /** Pages win over files. Answers the pages that have moved within the document. */
-async function dropAt(docId: string, gap: number, drag: PageDrag | null, files: File[]): Promise<number[]> {
-  if (drag?.docId === docId) return (await movePages(docId, drag.ids, gap)) ? drag.ids : [];
+async function dropAt(docId: string, gap: () => number, drag: PageDrag | null, files: File[]): Promise<number[]> {
+  const queue = queueOf(docId);
+  if (drag?.docId === docId) return (await queue.changeAll(turn => movePages(docId, drag.ids, gap(), turn))) ? drag.ids : [];
   if (drag) {
     const count = await copyPagesTo(drag.docId, drag.ids, docId, gap);
     if (count) notifyCopied(count);
   } else {
-    await insertFiles(docId, gap, await readDroppedFiles(files));
+    const reading = readDroppedFiles(files);
+    await queue.changeAll(async turn => insertFiles(docId, gap(), await reading, { turn }));
   }
   return [];
 }
@@ -99,8 +101,7 @@ export function useListDrop<Mark extends { gap: number }>(options: ListDropOptio
     publishHandlingTimes(event.currentTarget, handlingTimes.current.splice(0));
     endPageDrag();
     const files = [...event.dataTransfer.files];
-    const gap = heldGap(docId, markAt(event).gap);
-    inTurn(docId, () => followCommand(docId, dropAt(docId, gap(), drag, files))).then(onDropped, reportFailure);
+    dropAt(docId, heldGap(docId, markAt(event).gap), drag, files).then(onDropped, reportFailure);
   }
 
   return { mark, handlers: { onDragEnter: onDragOver, onDragOver, onDragLeave, onDrop } };

@@ -8,16 +8,22 @@ import {
   type SyntheticEvent,
 } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
-import { inTurn, isAnyWaiting, isIdle, noteDroppedKey } from '../../../state/commandsUnderWay';
-import { showPage } from '../../../state/store';
+import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
+import { queueOf } from '../../../state/engine';
+import { showPage, tabFor } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
+import { reportFailure } from '../../../state/ui';
 import { nudgePages } from '../commands/movePages';
+import { placeForKey } from '../commands/pageClipboard';
 import { beginPageDrag, usePageDrag } from '../drag/pageDrag';
-import { alone, clickSelection, shownSelection, type PageSelection } from '../selection';
+import { alone, clickSelection, indexOf, shownSelection, type PageSelection } from '../selection';
 import { selectionOf, useOrganize } from '../store';
+import { needsList, usesClipboard } from './commandKeys';
 
 /** `showTile` scrolls a page's tile into view. */
-export function usePageList({ info: { docId, pages }, page: current }: DocumentTab, showTile: (pageId: number) => void) {
+export function usePageList(tab: DocumentTab, showTile: (pageId: number) => void) {
+  const { docId, pages } = tab.info;
+  const current = tab.page;
   const selection = useOrganize(state => selectionOf(docId, state));
   const shown = useMemo(() => shownSelection(selection, pages, current), [selection, pages, current]);
   const selected = useMemo(() => new Set(shown), [shown]);
@@ -28,6 +34,13 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
     const frame = requestAnimationFrame(useOrganize.getState().finishTiming);
     return () => cancelAnimationFrame(frame);
   }, [pages]);
+
+  /** For keys and clicks: they may have waited, and the list may be gone. */
+  function now() {
+    const { info, page } = tabFor(docId) ?? tab;
+    const selected = selectionOf(docId);
+    return { pages: info.pages, current: page, selection: selected, shown: shownSelection(selected, info.pages, page) };
+  }
 
   /** With an index, that page becomes the viewed one: first, since a selection of one page goes along with the view. */
   function select(next: PageSelection, index?: number): void {
@@ -41,14 +54,16 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
     return pages[Number(tile?.dataset.index)];
   }
 
-  function selectByClick(page: PageInfo, { shiftKey, ctrlKey, metaKey }: MouseEvent): void {
-    select(clickSelection(pages, selection, shown, page.id, { shift: shiftKey, ctrl: ctrlKey || metaKey }), page.index);
+  function selectByClick({ id }: PageInfo, { shiftKey, ctrlKey, metaKey }: MouseEvent): void {
+    const state = now();
+    const next = clickSelection(state.pages, state.selection, state.shown, id, { shift: shiftKey, ctrl: ctrlKey || metaKey });
+    select(next, indexOf(state.pages, id));
   }
 
   function onDragStart(event: DragEvent): void {
     const page = pageOf(event);
     if (!page) return;
-    if (!selected.has(page.id) && !isAnyWaiting(docId)) select(alone(page.id)); // a key that waits means what was selected before
+    if (!selected.has(page.id) && !queueOf(docId).hasWaiting) select(alone(page.id)); // a key that waits means what was selected before
     beginPageDrag(event.nativeEvent, { docId, ids: selected.has(page.id) ? shown : [page.id] });
   }
 
@@ -58,31 +73,35 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
   }
 
   async function nudge(delta: number): Promise<void> {
-    if (!(await nudgePages(docId, shown, delta))) return;
-    focusFirst(shown);
-    showTile(shown[0]!);
+    const ids = now().shown;
+    if (!(await nudgePages(docId, ids, delta))) return;
+    focusFirst(ids);
+    showTile(ids[0]!);
   }
 
-  /**
-   * Whether a key waits. While a command is still changing the pages, it is meant for what that leaves selected, and comes again
-   * afterwards; unless a dialog has taken the focus by then.
-   */
-  function keyComesLater({ nativeEvent, currentTarget: list }: KeyPress): boolean {
-    if (isIdle(docId)) return false;
-    const again = new KeyboardEvent('keydown', nativeEvent);
-    void inTurn(docId, () => {
-      if (list.contains(document.activeElement)) document.activeElement!.dispatchEvent(again);
-      else noteDroppedKey(docId);
+  /** A key is meant for what the changes before it leave, and for this document, whichever is in front by then. */
+  function takeKey(press: KeyPress, act: () => void): void {
+    const { currentTarget: list } = press;
+    press.preventDefault();
+    press.stopPropagation();
+    const inPlace = usesClipboard(press) ? placeForKey() : (run: () => void) => run();
+    const isLeft = () => anyDialogOpen() || (needsList(press) && !list.contains(document.activeElement));
+    const acting = queueOf(docId).follow(() => {
+      const isTaken = !isLeft();
+      inPlace(isTaken ? act : () => {});
+      return isTaken;
     });
-    return true;
+    acting.catch(error => {
+      inPlace(() => {});
+      reportFailure(error);
+    });
   }
 
-  /** Whether a click waits: only for a key that does, which is meant for what was selected before it. */
-  function clickComesLater({ nativeEvent }: MouseEvent): boolean {
-    if (!isAnyWaiting(docId)) return false;
-    const { target, type } = nativeEvent;
-    void inTurn(docId, () => target!.dispatchEvent(new window.MouseEvent(type, nativeEvent)));
-    return true;
+  /** A click acts at once, unless a key waits: that is meant for what was selected before it. */
+  function takeClick(act: () => void): void {
+    const queue = queueOf(docId);
+    if (queue.hasWaiting) queue.follow(act).catch(reportFailure);
+    else act();
   }
 
   return {
@@ -95,7 +114,8 @@ export function usePageList({ info: { docId, pages }, page: current }: DocumentT
     onDragStart,
     focusFirst,
     nudge,
-    keyComesLater,
-    clickComesLater,
+    now,
+    takeKey,
+    takeClick,
   };
 }

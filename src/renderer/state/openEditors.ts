@@ -1,6 +1,7 @@
 // Edits that a person has begun and the document does not hold yet: an open text box, a form field, a nudge on its way.
 //
-// Whoever lets a person type or draw holds the edit here, and says up to four things about it:
+// Whoever lets a person type or draw holds the edit here, and says up to four things about it. The first two ask the document's queue
+// for their change before their first `await`: so it comes before what has asked for the text.
 //   commit   puts it into the document and ends it. Undo, a change of the pages and closing ask for this.
 //   save     puts it into the document and leaves its editor open, caret and all. What only reads the document asks for this:
 //            saving, printing, exporting. Where ending the edit closes nothing, leave it out: `commit` is called.
@@ -61,28 +62,23 @@ export function completeTyping(): void {
   for (const typing of typings) typing.complete();
 }
 
-/** Undo, redo, closing and changes of the pages call this first, and stop when it answers false. */
-export async function settleEdits(docId: string): Promise<boolean> {
-  await typingUnderWay(docId);
-  return commitEdits(docId);
+/**
+ * Has every open editor put what it holds into the document, and end. Each asks for its change at once, and so comes before all that
+ * is asked afterwards. False when one was refused; at once true when none is open. The document's queue does this for what needs the text.
+ */
+export function endEditors(docId: string): Promise<boolean> | true {
+  return askEditors(docId, hold => hold.commit);
 }
 
-/** As `settleEdits`, for what the keys themselves wait for. */
-export function commitEdits(docId: string): Promise<boolean> {
-  return settle(docId, hold => hold.commit);
+/** As `endEditors`, but they stay open, so that a person can type on. */
+export function takeText(docId: string): Promise<boolean> | true {
+  return askEditors(docId, hold => hold.save ?? hold.commit);
 }
 
-/** As `settleEdits`, for what only reads the document: editors stay open, so that a person can type on. */
-export async function saveEdits(docId: string): Promise<boolean> {
-  await typingUnderWay(docId);
-  return settle(docId, hold => hold.save ?? hold.commit);
-}
-
-async function settle(docId: string, workOf: (hold: Hold) => Commit): Promise<boolean> {
-  let settled = true;
-  // A set's iteration also visits the holds that are added meanwhile, and none that were released.
-  for (const hold of holds) if (hold.docId === docId && !(await runOnce(hold, workOf(hold)))) settled = false;
-  return settled;
+function askEditors(docId: string, workOf: (hold: Hold) => Commit): Promise<boolean> | true {
+  const open = [...holds].filter(hold => hold.docId === docId);
+  if (open.length === 0) return true;
+  return Promise.all(open.map(hold => runOnce(hold, workOf(hold)))).then(answers => answers.every(Boolean));
 }
 
 /** The functions that give up what was refused, as far as a draft has one; nothing when some edit can't be given up. */
@@ -123,21 +119,23 @@ async function attempt<T>(work: (() => T) | undefined): Promise<Awaited<T> | und
   }
 }
 
-/** Two callers at once share one run of the same work. Other work waits for it. */
+/** Two callers at once share one run of the same work. */
 function runOnce(hold: Hold, work: Commit): Promise<boolean> {
-  const earlier = hold.running;
-  if (earlier?.work === work) return earlier.done;
-  const done = Promise.resolve(earlier?.done)
-    .then(work)
-    .then(
-      answer => answer !== false,
-      () => false,
-    );
-  const running = { work, done };
-  hold.running = running;
-  return done.then(isDone => {
+  if (hold.running?.work === work) return hold.running.done;
+  const done = attemptCommit(work).then(isDone => {
     hold.isRefused = !isDone;
     if (hold.running === running) delete hold.running;
     return isDone;
   });
+  const running = { work, done };
+  hold.running = running;
+  return done;
+}
+
+async function attemptCommit(work: Commit): Promise<boolean> {
+  try {
+    return (await work()) !== false;
+  } catch {
+    return false;
+  }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { EngineCall } from '../../shared/engineOperations';
-import { commitDrafts, holdDraft, holdEdit, saveEdits, settleEdits, unsentChanges } from './pendingEdits';
+import { commitDrafts, holdDraft, holdEdit, takeText, endEditors, unsentChanges } from './openEditors';
 
 test('a save leaves an editor open, what follows ends it, and neither overtakes the other', async () => {
   const done: string[] = [];
@@ -10,11 +10,11 @@ test('a save leaves an editor open, what follows ends it, and neither overtakes 
   };
   const release = holdEdit('a', step('ended'), { save: step('saved') });
   holdEdit('b', step('of another document'));
-  expect(await Promise.all([saveEdits('a'), saveEdits('a'), settleEdits('a')])).toEqual([true, true, true]);
+  expect(await Promise.all([takeText('a'), takeText('a'), endEditors('a')])).toEqual([true, true, true]);
   expect(done).toEqual(['saved', 'ended']);
   release();
   holdEdit('a', () => false);
-  expect(await saveEdits('a')).toBe(false);
+  expect(await takeText('a')).toBe(false);
 });
 
 test('a copy is told of all that is being typed, drafts included, and a save is not told of drafts', async () => {
@@ -27,7 +27,7 @@ test('a copy is told of all that is being typed, drafts included, and a save is 
   holdEdit('c', () => {});
   holdDraft('c', () => void sent.push('a reply'), { unsent: async () => typed('a reply') });
   expect(await unsentChanges('c')).toEqual([...typed('a box'), ...typed('a reply')]);
-  await saveEdits('c');
+  await takeText('c');
   expect(sent).toEqual([]);
   await commitDrafts('c');
   expect(sent).toEqual(['a reply']);
