@@ -64,7 +64,7 @@ function charPointers(line: number): number[] {
 
 function readLine(line: number, fontNames: Map<number, string>): TextLine {
   const direction: TextLine['direction'] = floatsAt(lib._wasm_stext_line_get_dir(line), 2);
-  const chars = charPointers(line).map(char => readChar(char, fontNames));
+  const chars = charPointers(line).map(char => withFeetDown(readChar(char, fontNames), direction));
   const text = chars.map(char => char.c).join('');
   if (!isVertical(line) || !chars.length) return { text, bbox: boxOf(line), direction, chars };
   const placed = chars.map(char => onItsGlyph(char, direction));
@@ -78,6 +78,13 @@ function isVertical(line: number): boolean {
 
 function boxOf(line: number): TextLine['bbox'] {
   return floatsAt(lib._wasm_stext_line_get_bbox(line), 4);
+}
+
+/** Fonts that draw their letters may do so from the top down. MuPDF then takes their feet for their tops. */
+function withFeetDown(char: TextChar, [dx, dy]: TextLine['direction']): TextChar {
+  const { quad } = char;
+  if ((quad[5] - quad[1]) * dx - (quad[4] - quad[0]) * dy >= 0) return char;
+  return { ...char, quad: [quad[4], quad[5], quad[6], quad[7], quad[0], quad[1], quad[2], quad[3]] };
 }
 
 /** In vertical writing MuPDF takes the advance with the wrong sign: it turns a character's quad over, onto the next glyph. */

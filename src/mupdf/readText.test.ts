@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import { pageObject, pdfOfPages, stream } from '../../test/support/fixtures/pdfFile';
 import { mupdf } from './library';
 import { startMuPDFInNode } from './node';
@@ -70,11 +70,28 @@ test('a letter whose text the file states has the place of its glyph', () => {
   expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
 });
 
-test('ligatures and bullets of TeX’s drawn fonts, of which a file tells only the places', () => {
-  const glyph = stream('500 0 0 0 400 700 d1 0 0 400 700 re f');
-  const codes = [...Array(256).keys()];
-  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 500 700]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 0/LastChar 255/Widths[${codes.map(() => 500).join(' ')}]/Encoding<</Differences[0${codes.map(code => `/a${code}`).join('')}]>>/CharProcs<<${codes.map(code => `/a${code} ${pageObject(1)} 0 R`).join('')}>>>>`;
-  const page = { content: 'BT /F2 10 Tf 50 50 Td (\\210 pro\\034le) Tj ET', entries: `/Resources<</Font<</F2 ${font}>>>>` };
-  const pdf = mupdf.Document.openDocument(pdfOfPages([page], { objects: [glyph] }), 'application/pdf').asPDF()!;
-  expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['• profile']);
+describe('fonts that draw their letters', () => {
+  /** All glyphs are a box, 5 points wide and 7 high at this size. Their names tell the places in the font. */
+  function drawnText(content: string, { matrix = '.001 0 0 .001 0 0', unit = 1, nameOf = (code: number) => `a${code}` } = {}) {
+    const [width, edge, top] = [500 * unit, 400 * unit, 700 * unit];
+    const glyph = stream(`${width} 0 0 0 ${edge} ${top} d1 0 0 ${edge} ${top} re f`);
+    const codes = [...Array(256).keys()];
+    const names = codes.map(code => `/${nameOf(code)}`);
+    const font = `<</Type/Font/Subtype/Type3/FontBBox[0 0 ${width} ${top}]/FontMatrix[${matrix}]/FirstChar 0/LastChar 255/Widths[${codes.map(() => width).join(' ')}]/Encoding<</Differences[0${names.join('')}]>>/CharProcs<<${names.map(name => `${name} ${pageObject(1)} 0 R`).join('')}>>>>`;
+    const page = { content: `BT ${content} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
+    const pdf = mupdf.Document.openDocument(pdfOfPages([page], { objects: [glyph] }), 'application/pdf').asPDF()!;
+    return readText(pdf.loadPage(0));
+  }
+
+  test('ligatures and bullets of TeX, of which a file tells only the places', () => {
+    expect(drawnText('/F2 10 Tf 50 50 Td (\\210 pro\\034le) Tj').map(({ text }) => text)).toEqual(['• profile']);
+  });
+
+  test('words and heights, where the font states a hundredth of its size, is upside down and names digits by themselves', () => {
+    const nameOf = (code: number) => (code > 48 && code < 58 ? String.fromCharCode(code) : `a${code}`);
+    const moves = '(imp) Tj 15.5 0 Td (ortance) Tj 38 0 Td (of) Tj 13 0 Td (1998) Tj';
+    const [line, ...others] = drawnText(`/F2 .1 Tf 50 50 Td ${moves}`, { matrix: '1 0 0 -1 0 0', unit: 0.1, nameOf });
+    expect([line!.text, others]).toEqual(['importance of 1998', []]);
+    expect(line!.chars[0]!.quad.map(Math.round)).toEqual([50, 792, 55, 792, 50, 799, 55, 799]);
+  });
 });

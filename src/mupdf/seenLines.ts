@@ -3,7 +3,7 @@
 import { continuesLine, gapsBefore } from '../shared/text/wordGaps';
 import type { PlacedLetter } from '../shared/text/placedLetters';
 import type { TextLine } from '../shared/operations/core';
-import { blankBetween, extentOf, placed } from './linePlaces';
+import { blankBetween, extentOf, placed, spanOf } from './linePlaces';
 
 /** Joins the pieces of lines that are listed one after the other. A line that `isApart` stays as it is. */
 export function joinPieces(blocks: TextLine[][], isApart: (line: TextLine) => boolean): TextLine[][] {
@@ -12,7 +12,8 @@ export function joinPieces(blocks: TextLine[][], isApart: (line: TextLine) => bo
     const rows: TextLine[][] = [];
     for (const line of lines) {
       const ends = isApart(line) ? undefined : endsOf(line);
-      if (last && ends && runsAlike(last.pieces[0]!, line) && continuesLine(last.end, ends.start)) {
+      const widest = () => Math.max(...[...last!.pieces, line].map(widestBlank));
+      if (last && ends && runsAlike(last.pieces[0]!, line) && continuesLine(last.end, ends.start, widest)) {
         last.pieces.push(line);
         last.end = ends.end;
         continue;
@@ -29,6 +30,11 @@ export function joinPieces(blocks: TextLine[][], isApart: (line: TextLine) => bo
 function oneLine(pieces: TextLine[]): TextLine {
   const chars = pieces.flatMap(piece => piece.chars);
   return { ...pieces[0]!, text: pieces.map(({ text }) => text).join(''), chars, bbox: extentOf(chars) };
+}
+
+function widestBlank({ chars, direction }: TextLine): number {
+  const spans = chars.filter(({ c }) => c.trim()).map(({ quad }) => spanOf(quad, direction));
+  return spans.reduce((widest, { from }, at) => (at ? Math.max(widest, from - spans[at - 1]!.to) : 0), 0);
 }
 
 const runsAlike = (a: TextLine, b: TextLine) => a.direction[0] * b.direction[0] + a.direction[1] * b.direction[1] > 0.999;

@@ -5,8 +5,9 @@ import { attempt } from '../../mupdf/attempt';
 import { copier } from '../../mupdf/copier';
 import { lib } from '../../mupdf/library';
 import { keyPointer, pagePointer } from '../../mupdf/pageEntries';
-import { prepareForNewObjects } from '../../mupdf/references';
+import { followReferences, prepareForNewObjects } from '../../mupdf/references';
 import { adoptKids } from '../base/adoptKids';
+import { elements } from '../base/pdfObjects';
 import { separateAnnotations } from './separateAnnotations';
 
 /** What a page takes from its parents when it has none of its own. */
@@ -52,11 +53,41 @@ function findPages(pdf: PDFDocument, count: number): PageObjects {
   });
 }
 
-/** For a file whose tree leads to no page: the pages as they follow each other among the objects. */
-function findStrayPages(pdf: PDFDocument): PDFObject[] {
+/**
+ * For a file whose tree leads to no page: the pages as they follow each other among the objects. A download that broke off
+ * lacks its last objects, with them mostly the catalog, and the content of some pages.
+ */
+function findStrayPages(pdf: PDFDocument): PageObjects {
   const objects = Array.from({ length: pdf.countObjects() }, (_, number) => pdf.newIndirect(number));
-  return objects.filter(object => attempt(() => object.isDictionary() && object.get('Type').asName() === 'Page'));
+  const found = objects.filter(object => attempt(() => object.isDictionary() && object.get('Type').asName() === 'Page'));
+  const pages = found.map(page => (hasLostContent(page) ? undefined : page));
+  const kept = pages.filter(page => page !== undefined);
+  if (!kept.length) return [];
+
+  const trailer = pdf.getTrailer();
+  const isLost = !trailer.get('Root').isDictionary();
+  if (isLost) trailer.put('Root', { Type: 'Catalog' });
+  trailer.get('Root').put('Pages', { Type: 'Pages', Kids: kept });
+  followReferences(pdf); // before there are new objects, to which those to lost ones would lead
+  if (isLost) {
+    const catalog = pdf.addObject({ Type: 'Catalog' });
+    pdf.getTrailer().put('Root', catalog); // with the first new object comes another trailer
+  }
+  for (const page of kept) {
+    const contents = page.get('Contents');
+    if (contents.isArray()) page.put('Contents', elements(contents).filter(isStream));
+  }
+  return pages;
 }
+
+/** Such a page would come up blank. One that names no content is meant to. */
+function hasLostContent(page: PDFObject): boolean {
+  const contents = page.get('Contents');
+  if (!contents.isArray()) return contents.isIndirect() && !isStream(contents);
+  return contents.length > 0 && !elements(contents).some(isStream);
+}
+
+const isStream = (object: PDFObject) => attempt(() => object.isStream()) === true;
 
 /** MuPDF takes a box whose value is missing for an empty one, and gives the page a size of its own. */
 function dropEmptyBoxes(pdf: PDFDocument): void {

@@ -117,6 +117,15 @@ test('without a tree that leads to them, the pages are found among the objects',
   }
 });
 
+test('a download that broke off before its catalog opens with the pages that have arrived, and tells of the others', async () => {
+  const whole = edited(numberedPages(3), '/Type/Catalog', '/Type/Lost');
+  const lastContent = Buffer.from(whole).lastIndexOf(`${pageObject(2) + 1} 0 obj`);
+  const info = await engine.open(whole.slice(0, lastContent));
+  expect(info.notices).toEqual(['Page 3 is damaged in the file and could not be read. It is left out.']);
+  const saved = await engine.open((await engine.call('core.save', { docId: info.docId })).bytes);
+  expect([saved.repaired, await engine.pageTexts(saved.docId)]).toEqual([false, ['Page 1', 'Page 2']]);
+});
+
 test('a box that points to nothing is none, wherever it stands', async () => {
   const page = withKids([PAGE]);
   for (const bytes of [

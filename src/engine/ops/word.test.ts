@@ -1149,3 +1149,70 @@ test('short values stay beside their labels, though they begin small', async () 
   ]);
   expect(texts.flatMap(text => text.split('\t'))).toEqual(rows.flat());
 });
+
+test('rows that only level lines part are one table, whose values keep their columns', async () => {
+  const rows = [
+    ['Article', 'Unit', 'Price'],
+    ['Rope', 'm', '2.40'],
+    ['Shackle with a pin', 'piece', '8.90'],
+    ['Fender', 'piece', '24.00'],
+    ['Sum', '', '35.30'],
+  ];
+  const entries = rows.flatMap(([article, unit, price], row) => {
+    const y = 700 - 20 * row;
+    const under = row < rows.length - 1 ? `72 ${y - 6} m 400 ${y - 6} l S ` : '';
+    return [under, line(article!, 76, y), line(unit!, 250, y), line(price!, 360, y)];
+  });
+  const { page } = await convert([{ content: `.5 w ${entries.join('')}` }]);
+  const [table] = blocksOf(page);
+  expect(blocksOf(page)).toHaveLength(1);
+  const cells = table?.type === 'table' ? table.cells : [];
+  const textAt = (row: number, col: number) =>
+    cells
+      .filter(cell => cell.row === row && cell.col === col)
+      .flatMap(cell => cell.blocks.flatMap(block => (block.type === 'paragraph' ? paragraphText(block).trim() : [])))
+      .join();
+  expect(rows.map((row, index) => row.map((_, col) => textAt(index, col)))).toEqual(rows);
+});
+
+test('where only the columns of a table are ruled, short entries that stand level make its rows', async () => {
+  const grid = '72 600 300 100 re 172 600 m 172 700 l 272 600 m 272 700 l S';
+  const rows = [
+    ['Ashby', 'small', '12'],
+    ['Thorpe', 'very large', '7'],
+    ['Milford', 'closed', '0'],
+  ];
+  const entries = rows.flatMap((row, index) => row.map((text, col) => line(text, 80 + 100 * col, 670 - 14 * index)));
+  const { page } = await convert([{ content: `.5 w ${grid} ${entries.join('')}` }]);
+  const [table] = blocksOf(page);
+  expect(table?.type === 'table' && table.ys).toHaveLength(4);
+});
+
+test('text runs on around a box at its side', async () => {
+  const lines = Array.from({ length: 12 }, (_, row) => line(SENTENCE.slice(0, row < 8 ? 40 : 55), 72, 700 - 14 * row));
+  const { page, part } = await convert([
+    { content: `.5 w 340 600 190 110 re S ${line('At a glance', 350, 690)}${line('84 boats', 350, 670)}${lines.join('')}` },
+  ]);
+  expect(blocksOf(page).map(block => block.type === 'table' && block.float)).toContain(true);
+  expect(part('document')).toMatch(/<w:tblpPr [^>]*w:vertAnchor="page"/);
+});
+
+test('raised numbers that touch their notes stand before them, and the notes apart from the text above', async () => {
+  const text = line(SENTENCE, 72, 140) + line(SENTENCE, 72, 126);
+  const notes = [1, 2].map(
+    number => line(String(number), 72, 112 - 11 * number, 5) + line(`Miller, page ${number}`, 75.2, 109 - 11 * number, 9),
+  );
+  const { paragraphs } = await convert([{ content: `${text} .5 w 72 114 m 180 114 l S ${notes.join('')}` }]);
+  expect(paragraphs.map(({ text }) => text).slice(-2)).toEqual(['1Miller, page 1', '2Miller, page 2']);
+  expect(paragraphs.at(-1)!.xml).toMatch(/<w:vertAlign w:val="superscript"/);
+});
+
+test('a chart whose bars have outlines is a picture, with the names beside them', async () => {
+  const bars = ['Ashby', 'Thorpe', 'Milford', 'Stanton', 'Weston'].map((town, row) => {
+    const [y, length] = [700 - 20 * row, 200 - 33 * row];
+    return `.6 .6 1 rg 150 ${y} ${length} 10 re B 0 g ${line(town, 100, y + 1)}${line(String(60 * length), 155 + length, y + 1)}`;
+  });
+  const { texts, page } = await convert([{ content: `.5 w 150 610 240 110 re S ${bars.join('')}` }]);
+  expect(texts).toEqual([]);
+  expect(picturesOf(page)).toHaveLength(1);
+});

@@ -128,8 +128,8 @@ export interface LocalAction {
 
 export interface History {
   /**
-   * Makes all that `fn` changes one undo step. Which `history` is called tells a new step from a part of one: a run of
-   * `context.history` waits until the open run has ended, and a run of the `history` handed to `fn` joins the open one.
+   * Makes all that `fn` asks of the engine one undo step. Which `history` is called tells a new step from a part of one: a run of
+   * `context.history` waits for its turn in the document, and a run of the `history` handed to `fn` joins the open one.
    * So hand that `history` on to whatever `fn` calls. Before the first `await` of `fn`, `context.history` joins too; after
    * it, it would wait for the very run that it is part of, and fails once that run has stood still for some seconds.
    */

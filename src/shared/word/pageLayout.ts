@@ -152,6 +152,8 @@ export interface WordTable {
   rtl: boolean;
   /** A filled box, as a table of one cell. */
   box?: boolean;
+  /** Stands beside text, which runs on around it. */
+  float?: boolean;
 }
 
 export type WordBlock = WordParagraph | WordPicture | WordTable;

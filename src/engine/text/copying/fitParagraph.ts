@@ -103,6 +103,7 @@ export function fitParagraph(
     ),
     frame,
     keepsIndents: !isRealigned,
+    hangingIndent: lines.length === 1 && side === 'left' ? (paragraph.hangingIndent ?? 0) : 0,
     wasStretched: isBlock,
     isBlock: alignment ? alignment === 'justified' : isBlock,
     side,

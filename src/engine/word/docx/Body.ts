@@ -26,7 +26,7 @@ function areasOf(columns: Span[], [left, right]: Span): Area[] {
  * column or for all. 0 for a band of one column.
  */
 function gapAboveColumns({ columns, blocks }: LayoutBand, cursor: number): number {
-  const inFlow = blocks.filter(block => block.type !== 'picture' || !block.float);
+  const inFlow = blocks.filter(block => block.type === 'paragraph' || !block.float);
   const gap = smallest(inFlow.map(block => extent(block)[0])) - cursor;
   return columns.length > 1 && gap > 2 && gap < Infinity ? gap : 0;
 }
@@ -92,7 +92,7 @@ export class Body {
   /** Answers where the block may start. */
   private fillAbove(block: WordBlock, cursor: number): number {
     const gap = extent(block)[0] - cursor;
-    if (gap <= 2 || (block.type === 'picture' && block.float)) return cursor;
+    if (gap <= 2 || (block.type !== 'paragraph' && block.float)) return cursor;
     this.children.push(filler(this.writer, this.takeExtras(), gap));
     return cursor + gap;
   }
@@ -114,6 +114,12 @@ export class Body {
       // A page break on a framed paragraph would not move the text beside it, and its pictures would be shut in the frame.
       if (this.needsPageBreak || this.unanchored.length) children.push(spacer(writer, this.takeExtras()));
       children.push(sideNote(writer, block));
+      return cursor;
+    }
+
+    if (block.type === 'table' && block.float) {
+      if (this.needsPageBreak || this.unanchored.length) children.push(spacer(writer, this.takeExtras()));
+      children.push(writeTable(writer, block, area));
       return cursor;
     }
 

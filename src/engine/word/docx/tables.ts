@@ -1,8 +1,8 @@
 // Writes a table with a fixed grid, and with the insets that its text shows.
-import type { Paragraph, Table, TableCell } from 'docx';
+import type { ITableFloatOptions, Paragraph, Table, TableCell } from 'docx';
 import { clamp } from '../../../shared/clamp';
 import type { WordCell, WordTable } from '../../../shared/word/pageLayout';
-import { extent, isParagraph } from '../measures/blocks';
+import { extent, isParagraph, WRAP_DISTANCE } from '../measures/blocks';
 import { neighbours } from '../measures/groups';
 import { isNear, median, sum } from '../measures/numbers';
 import { CJK, paragraphText } from '../measures/texts';
@@ -45,8 +45,22 @@ export function writeTable(writer: Writer, table: WordTable, area: Area): Table 
     // Word would add a top margin to the height of each row.
     margins: { top: 0, bottom: 0, left: twips(inset), right: twips(inset) },
     borders: { top: none, bottom: none, left: none, right: none, insideHorizontal: none, insideVertical: none },
+    ...(table.float && { float: besideText(table) }),
     ...(rtl && { visuallyRightToLeft: true }),
   });
+}
+
+/** At its place on the page. */
+function besideText({ xs, ys }: WordTable): ITableFloatOptions {
+  const distance = twips(WRAP_DISTANCE);
+  return {
+    horizontalAnchor: 'page',
+    absoluteHorizontalPosition: twips(xs[0]!),
+    verticalAnchor: 'page',
+    absoluteVerticalPosition: twips(ys[0]!),
+    leftFromText: distance,
+    rightFromText: distance,
+  };
 }
 
 /** A cell that spans rows is written in each; `goesOn` in all but the first. The builder's own would be a full line high. */

@@ -1,5 +1,5 @@
 // Cuts a page into bands: those that are set in columns, and those that are not.
-import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { LayoutBand, Span, WordBlock, WordParagraph, WordPicture, WordTable } from '../../../shared/word/pageLayout';
 import { paragraphsInCells, WRAP_DISTANCE } from '../measures/blocks';
 import { boxAround, byTopThenLeft, meet } from '../measures/boxes';
 import { stretches } from '../measures/groups';
@@ -8,8 +8,8 @@ import type { NextId } from '../scan/primitives';
 import { arrange, type Columns } from './arrange';
 import { inArea, written } from './sideBySide';
 
-export interface FloatingPicture {
-  picture: WordPicture;
+export interface FloatingBlock {
+  block: WordPicture | WordTable;
   /** The paragraph beside which it stands. */
   anchor: WordParagraph;
 }
@@ -20,7 +20,7 @@ interface Setting {
   nextId: NextId;
 }
 
-export function bandsOf(blocks: WordBlock[], floats: FloatingPicture[], { body, pageWidth, nextId }: Setting): LayoutBand[] {
+export function bandsOf(blocks: WordBlock[], floats: FloatingBlock[], { body, pageWidth, nextId }: Setting): LayoutBand[] {
   const right = largest([pageWidth - 36, ...blocks.map(({ bbox }) => bbox[2])]);
   const span: Span = [smallest(blocks.map(({ bbox }) => bbox[0])), right];
   const bands = arrange(blocks, body).map(arrangement =>
@@ -53,15 +53,15 @@ function bandOfColumns({ columns, lists }: Columns, body: number, nextId: NextId
   return { columns, blocks: parts.flat(), column, breaks: true, top, bottom };
 }
 
-function placeFloat(bands: LayoutBand[], { picture, anchor }: FloatingPicture): void {
+function placeFloat(bands: LayoutBand[], { block: float, anchor }: FloatingBlock): void {
   const holdsInCell = (block: WordBlock) => block.type === 'table' && paragraphsInCells(block).includes(anchor);
   const band = bands.find(({ blocks }) => blocks.includes(anchor)) ?? bands.find(({ blocks }) => blocks.some(holdsInCell));
   if (band) {
     const index = band.blocks.findIndex(block => block === anchor || holdsInCell(block));
     // Text runs around a picture, but a table would be pushed below it.
-    const meetsTable = band.blocks.some(block => block.type === 'table' && meet(block.bbox, picture.bbox, WRAP_DISTANCE));
-    insert(band, index, { ...picture, behind: meetsTable }, band.column[index]!);
-  } else bands.push(singleBand([{ ...picture, float: false }]));
+    const meetsTable = band.blocks.some(block => block.type === 'table' && meet(block.bbox, float.bbox, WRAP_DISTANCE));
+    insert(band, index, float.type === 'picture' ? { ...float, behind: meetsTable } : float, band.column[index]!);
+  } else bands.push(singleBand([{ ...float, float: false }]));
 }
 
 function insert(band: LayoutBand, index: number, block: WordBlock, column: number): void {

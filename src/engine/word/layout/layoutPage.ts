@@ -9,12 +9,14 @@ import { paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
 import { wordFont } from '../scan/wordFonts';
-import { bandsOf, singleBand } from './bands';
+import { bandsOf, singleBand, type FloatingBlock } from './bands';
+import { boxesBesideText, roomBeside } from './boxesBesideText';
 import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
 import { takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
+import { withNoteNumbers } from './noteNumbers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
 import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitAtWideSteps, splitFigures } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
@@ -33,6 +35,7 @@ import { kindOfPage } from './scannedPages';
 import { inArea } from './sideBySide';
 import { filledBoxes } from './tables/filledBoxes';
 import { segments } from './tables/grid';
+import { levelRuledTables } from './tables/levelRuledTables';
 import { ruledTables } from './tables/ruledTables';
 import { splitColumnsOfCells } from './tables/splitColumnsOfCells';
 import { unruledTables } from './tables/unruledTables';
@@ -94,6 +97,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
 
   const diagramPictures = diagrams(work);
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
+  levelRuledTables(work);
   const tableBullets = bulletsInTables(work);
   const found = drawings(work);
   const drawn = { ...found, pictures: [...diagramPictures, ...found.pictures] };
@@ -105,9 +109,10 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const placed = placePictures(freePictures(work), flow, work);
   shadeTextOnLostGrounds(flow, placed, work);
   const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
-  const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...work.taken.tables, ...placed.inline];
-  const bands = bandsOf(blocks, placed.floats, { body: work.body, pageWidth: width, nextId });
-  rebreakParagraphs(bands, work.body, nextId);
+  const boxes = boxesBesideText(work.taken.tables, flow, work.body);
+  const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...boxes.rest, ...placed.inline];
+  const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body: work.body, pageWidth: width, nextId });
+  rebreakParagraphs(bands, boxes.floats, work.body, nextId);
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
 
   const overlays = [
@@ -133,7 +138,7 @@ const isOverlong = (field: WordParagraph) => paragraphText(field).length > LONGE
 
 /** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const inked = detected.flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
+  const inked = withNoteNumbers(detected, rules, nextId).flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
   const parted = joinPageNumbers(partColumns(inked, rules, nextId), nextId);
   const pieced = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
   const whole = hangingLabels(pieced, rules, nextId);
@@ -147,8 +152,9 @@ function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextI
 function renderTurnedText(work: PageWork, watermarks: Box[]): WordPicture[] {
   const turned = work.paragraphs.filter(paragraph => paragraph.turned && isWhole(paragraph, work));
   takeLines(turned, work);
-  const areas = [...turned.map(({ bbox }) => bbox), ...watermarks]
-    .map(box => intersect(expand(box, 2), work.page))
+  // The corners of letters that stand at an angle reach out of their line.
+  const areas = [...turned.map(({ bbox, size }) => expand(bbox, Math.max(2, size / 3))), ...watermarks.map(box => expand(box, 2))]
+    .map(box => intersect(box, work.page))
     .filter(box => !isEmpty(box));
   return mergeOverlapping(areas, 1).map(work.renderTurned);
 }
@@ -199,12 +205,15 @@ function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
 }
 
 /** Now that the columns are known, it shows which lines were wrapped and which were broken on purpose. */
-function rebreakParagraphs(bands: LayoutBand[], body: number, nextId: NextId): void {
+function rebreakParagraphs(bands: LayoutBand[], floats: FloatingBlock[], body: number, nextId: NextId): void {
   const widest = bands.flatMap(({ blocks }) => blocks.flatMap(textBoxesOf));
   const textArea: Span = [smallest(widest.map(box => box[0])), largest(widest.map(box => box[2]))];
 
   function cut(block: WordBlock, room: Span): WordBlock[] {
-    if (isParagraph(block)) return block.side ? [block] : splitAtHardBreaks(block, room, nextId);
+    if (isParagraph(block)) {
+      const left = block.side ? undefined : roomBeside(block, room, floats);
+      return left ? splitAtHardBreaks(block, left, nextId) : [block];
+    }
     if (block.type === 'picture') return [block];
     for (const cell of block.cells) {
       const inside: Span = [block.xs[cell.col]! + 2, block.xs[cell.col + cell.colSpan]! - 2];

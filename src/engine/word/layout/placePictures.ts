@@ -6,13 +6,13 @@ import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
 import { hasInk, runsOf } from '../measures/texts';
-import type { FloatingPicture } from './bands';
+import type { FloatingBlock } from './bands';
 import type { PageWork } from './pageWork';
 
 export interface PlacedPictures {
   /** Keep their places on the page, and take no room from the text. */
   pinned: WordPicture[];
-  floats: FloatingPicture[];
+  floats: FloatingBlock[];
   inline: WordPicture[];
 }
 
@@ -38,7 +38,7 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
     if (onIt.length || lines.some(isOverlapped) || picture.bbox[3] > page[3] - PAGE_FOOT)
       placed.pinned.push({ ...picture, behind: true });
     else if (taken.tables.some(isOverlapped)) placed.pinned.push({ ...picture, behind: !picture.drawing });
-    else if (anchor) placed.floats.push({ picture: { ...picture, float: true }, anchor });
+    else if (anchor) placed.floats.push({ block: { ...picture, float: true }, anchor });
     else if (taken.tables.some(table => picturesOfRows(table, pictures).includes(picture))) placed.pinned.push(picture);
     else placed.inline.push(picture);
   }
@@ -72,7 +72,7 @@ function picturesOfRows({ bbox, ys }: WordTable, pictures: WordPicture[]): WordP
 export function shadeTextOnLostGrounds(flow: WordParagraph[], { inline, floats }: PlacedPictures, work: PageWork): void {
   const grounds = [
     ...work.fills.map(({ rect }) => rect),
-    ...[...work.shapes, ...inline, ...floats.map(({ picture }) => picture)].map(({ bbox }) => bbox),
+    ...[...work.shapes, ...inline, ...floats.map(({ block }) => block)].map(({ bbox }) => bbox),
   ];
   const unshadedCells = work.taken.tables.flatMap(({ cells }) => cells.filter(cell => !cell.fill));
   for (const paragraph of [...flow, ...unshadedCells.flatMap(({ blocks }) => blocks.filter(isParagraph))]) {

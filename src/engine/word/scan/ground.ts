@@ -2,9 +2,11 @@
 import type { Color, ColorSpace, Device, DisplayList, Path, Pixmap } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
-import { concat, intersect, transformRect, type Matrix } from '../../base/geometry';
-import { expansion } from '../measures/boxes';
+import { clamp } from '../../../shared/clamp';
+import { area, concat, intersect, transformRect, type Matrix } from '../../base/geometry';
+import { expansion, width } from '../measures/boxes';
 import { BLACK, isWhite } from '../measures/colours';
+import { best } from '../measures/numbers';
 import { NO_STROKE, toRGB, withListener } from './devices';
 import { UNIT_SQUARE } from './readImage';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
@@ -13,8 +15,9 @@ import { emptyDrawing, sortPath, walkPath, type Paint } from './sortPath';
 type BoxTest = (box: Box) => boolean;
 
 const QUALITY = 85;
-/** Pixels for each point: enough to tell a colour. */
-const COARSE = 0.5;
+/** Pixels for each point, and for a whole page: enough to tell a colour. */
+const COARSE = 1;
+const MOST_COARSE_PIXELS = 2e6;
 
 export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, isGround: BoxTest): Encoded {
   const canvas = { box, scale: RENDER_SCALE };
@@ -26,22 +29,36 @@ export function renderGround(page: DisplayList, pageToLayout: Matrix, box: Box, 
   );
 }
 
-/** The commonest colour of the page there, apart from its text. */
-export function colourBehind(page: DisplayList, pageToLayout: Matrix, box: Box): Colour {
-  return paint(
-    { box, scale: COARSE, seeThrough: false },
-    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, box, () => true),
+/** Tells of a place its commonest colour, apart from the text. The page is painted once, since a map takes a second. */
+export function coloursBehind(page: DisplayList, pageToLayout: Matrix, visible: Box): (box: Box) => Colour {
+  const { pixels, columns, rows, scale } = paint(
+    { box: visible, scale: Math.min(COARSE, Math.sqrt(MOST_COARSE_PIXELS / area(visible))), seeThrough: false },
+    (device, toPixels) => runWithoutText(page, device, pageToLayout, toPixels, visible, () => true),
     pixmap => {
-      const pixels = pixmap.getPixels();
-      const counts = new Map<number, number>();
-      for (let at = 0; at + 2 < pixels.length; at += 3) {
+      const [columns, rows] = [pixmap.getWidth(), pixmap.getHeight()];
+      return { pixels: pixmap.getPixels().slice(), columns, rows, scale: columns / width(visible) };
+    },
+  );
+  return box => {
+    const [left, top, right, bottom] = box.map(edge => edge * scale) as Box;
+    const counts = new Map<number, number>();
+    /** The pixels between two edges; at least the one that holds the middle. */
+    const between = (from: number, to: number, count: number) => {
+      const first = clamp(Math.round(from), 0, count - 1);
+      const last = clamp(Math.round(to), 0, count);
+      return last > first ? [first, last] : [clamp(Math.floor((from + to) / 2), 0, count - 1)].flatMap(at => [at, at + 1]);
+    };
+    const [x0, x1] = between(left, right, columns);
+    const [y0, y1] = between(top, bottom, rows);
+    for (let y = y0!; y < y1!; y++) {
+      for (let at = 3 * (y * columns + x0!); at < 3 * (y * columns + x1!); at += 3) {
         const key = (pixels[at]! << 16) | (pixels[at + 1]! << 8) | pixels[at + 2]!;
         counts.set(key, (counts.get(key) ?? 0) + 1);
       }
-      const [key = 0] = [...counts].sort(([, a], [, b]) => b - a)[0] ?? [];
-      return [key >> 16, (key >> 8) & 255, key & 255].map(channel => channel / 255) as Colour;
-    },
-  );
+    }
+    const [key = 0] = best(counts, ([, count]) => count) ?? [];
+    return [key >> 16, (key >> 8) & 255, key & 255].map(channel => channel / 255) as Colour;
+  };
 }
 
 function runWithoutText(

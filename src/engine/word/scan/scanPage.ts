@@ -16,7 +16,7 @@ import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
-import { colourBehind, renderGround } from './ground';
+import { coloursBehind, renderGround } from './ground';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
@@ -78,13 +78,14 @@ export function scanPage<Result>(
 
     let recording: DisplayList | undefined;
     const recorded = () => (recording ??= recordPage(page, {}));
+    let colourAt: LayoutTools['colourBehind'] | undefined;
     const picture = (bbox: Box, encoded: Encoded): WordPicture => ({ type: 'picture', id: nextId(), bbox, ...encoded });
     try {
       return use(primitives, {
         nextId,
         render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),
         renderGround: (box, isGround) => picture(box, renderGround(recorded(), pageToLayout, box, isGround)),
-        colourBehind: box => colourBehind(recorded(), pageToLayout, box),
+        colourBehind: box => (colourAt ??= coloursBehind(recorded(), pageToLayout, visible))(box),
         renderPage: () => picture(visible, render(recorded(), pageToLayout, visible, 'jpg')),
         renderTurned: box => ({ ...picture(box, renderTurned(recorded(), pageToLayout, box)), behind: true }),
       });

@@ -2,6 +2,7 @@
 import type { CSSProperties } from 'react';
 import type { TextLine } from '../../../shared/operations/core';
 import type { Point } from '../../../shared/pageSpaces';
+import { rowPlace, type RowPlace } from './copiedText';
 
 /** A line in its own frame: "along" runs with its text from `corner`, "across" from its letters' tops to their feet. */
 export interface PlacedLine {
@@ -15,6 +16,7 @@ export interface PlacedLine {
   /** For each UTF-16 unit of the text, how far along its glyph begins and ends in reading order. */
   starts: Float32Array;
   ends: Float32Array;
+  row?: RowPlace;
 }
 
 /** A place between two characters; `offset` counts UTF-16 units. */
@@ -29,7 +31,9 @@ export interface LineRange {
   end: number;
 }
 
-export function placeLine({ text, bbox, direction: [dx, dy], chars }: TextLine): PlacedLine {
+export function placeLine(line: TextLine): PlacedLine {
+  const { text, bbox, chars } = line;
+  const [dx, dy] = line.direction;
   const isUpright = !chars.length || (Math.abs(dy) < 0.001 && dx > 0) || (!dx && !dy);
   const [ux, uy] = isUpright ? [1, 0] : [dx / Math.hypot(dx, dy), dy / Math.hypot(dx, dy)];
   let [first, top, last, foot] = isUpright ? bbox : [Infinity, Infinity, -Infinity, -Infinity];
@@ -63,6 +67,7 @@ export function placeLine({ text, bbox, direction: [dx, dy], chars }: TextLine):
     fontSize: chars[0]?.size ?? 12,
     starts,
     ends,
+    row: rowPlace(line),
   };
 }
 

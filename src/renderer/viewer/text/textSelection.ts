@@ -5,6 +5,7 @@ import { eventToP } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import { toast } from '../../state/ui';
 import { pageIndexOf, pagesBetween } from '../pageElements';
+import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
 import { hitText, wordAround, type LineRange, type PlacedLine } from './textLines';
 
@@ -143,11 +144,15 @@ export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
     event.preventDefault();
     return copyWholeText(whole, event.clipboardData);
   }
-  const lines = [...event.currentTarget.querySelectorAll('.text-layer')].flatMap(layer =>
-    selectedRanges(layer).map(({ line, start, end }) => layer.children[line]!.textContent.slice(start, end)),
+  const pages = [...event.currentTarget.querySelectorAll('.text-layer')].map(layer =>
+    selectedRanges(layer).map(({ line, start, end }) => ({
+      text: layer.children[line]!.textContent.slice(start, end),
+      place: layerContents.get(layer)?.lines[line]?.row,
+    })),
   );
-  if (!lines.length) return;
+  const texts = pages.filter(lines => lines.length).map(copiedText);
+  if (!texts.length) return;
   event.preventDefault();
-  if (selectionHasArrived(event.currentTarget)) event.clipboardData.setData('text/plain', lines.join('\n'));
+  if (selectionHasArrived(event.currentTarget)) event.clipboardData.setData('text/plain', texts.join('\n'));
   else toast('Nothing was copied: the selected text is still being read. Try again in a moment.');
 }

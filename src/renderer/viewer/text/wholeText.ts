@@ -5,6 +5,7 @@ import { PRIORITY } from '../../engine-client/priorities';
 import { engine } from '../../state/engine';
 import { tabFor } from '../../state/store';
 import { toast } from '../../state/ui';
+import { copiedText, rowPlace } from './copiedText';
 import { copyInEvent } from './copyInEvent';
 
 /** While one answer travels, the engine reads on; and whoever needs it waits for no more than these. */
@@ -14,7 +15,7 @@ interface Reading {
   docId: string;
   revision: number;
   pageCount: number;
-  lines: string[];
+  pages: string[];
   pagesFailed: number;
   ended: boolean;
   /** The user has asked for a copy, which is made when the last page has been read. */
@@ -51,7 +52,7 @@ function readingOf(docId: string): Reading | undefined {
   if (!info) return undefined;
   if (reading?.docId === docId && reading.revision === info.revision) return reading;
   const { revision, pageCount } = info;
-  reading = { docId, revision, pageCount, lines: [], pagesFailed: 0, ended: false, copyDue: false };
+  reading = { docId, revision, pageCount, pages: [], pagesFailed: 0, ended: false, copyDue: false };
   void read(
     reading,
     info.pages.map(page => page.id),
@@ -70,8 +71,9 @@ async function read(run: Reading, pageIds: number[]): Promise<void> {
     if (reading !== run) return;
     if (!tabFor(docId) || (!run.copyDue && wholeTextSelected() !== docId)) return void (reading = undefined);
     for (const page of pages) {
-      if (page.status === 'fulfilled') run.lines.push(...page.value.lines.map(line => line.text));
-      else run.pagesFailed++;
+      if (page.status === 'rejected') run.pagesFailed++;
+      else if (page.value.lines.length)
+        run.pages.push(copiedText(page.value.lines.map(line => ({ text: line.text, place: rowPlace(line) }))));
     }
     if (run.copyDue) toast(stillReading(pageCount));
   }
@@ -96,13 +98,13 @@ export function copyWholeText(docId: string, clipboard: DataTransfer): void {
   toast(stillReading(run.pageCount));
 }
 
-function give({ lines, pageCount, pagesFailed }: Reading, clipboard: DataTransfer): void {
-  const text = lines.join('\n');
+function give({ pages, pageCount, pagesFailed }: Reading, clipboard: DataTransfer): void {
+  const text = pages.join('\n');
   if (text.trim()) clipboard.setData('text/plain', text);
-  toast(copiedText(Boolean(text.trim()), pageCount, pagesFailed));
+  toast(resultText(Boolean(text.trim()), pageCount, pagesFailed));
 }
 
-function copiedText(hasText: boolean, pageCount: number, pagesFailed: number): string {
+function resultText(hasText: boolean, pageCount: number, pagesFailed: number): string {
   if (!hasText)
     return pagesFailed ? 'Nothing was copied: the text could not be read.' : 'Nothing was copied: there is no text here.';
   if (pagesFailed) return `The text was copied without that of ${pageCountText(pagesFailed)}, which could not be read.`;

@@ -1,10 +1,11 @@
 // Finds the tables that a page draws with lines, and the frames around the page.
-import type { Box, PageFrame, WordCell, WordTable } from '../../../../shared/word/pageLayout';
+import type { Box, PageFrame, WordCell, WordLine, WordTable } from '../../../../shared/word/pageLayout';
 import { area, expand } from '../../../base/geometry';
 import { paragraphsInCells } from '../../measures/blocks';
 import { height, holds, holdsCentre, sharedArea, width } from '../../measures/boxes';
-import { largest, smallest } from '../../measures/numbers';
-import { paragraphText } from '../../measures/texts';
+import { neighbours } from '../../measures/groups';
+import { isNear, largest, smallest, sum } from '../../measures/numbers';
+import { lineText, paragraphText, wordCount } from '../../measures/texts';
 import { isBar } from '../drawings';
 import { freeFills, freeRules, type PageWork } from '../pageWork';
 import { fillCells, freeLinesIn } from './fillCells';
@@ -13,6 +14,10 @@ import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickes
 type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 
 const MOST_CELLS = 2500;
+const FEWEST_ENTRIES = 3;
+const FEWEST_BARS = 4;
+/** On average, in words. */
+const SHORT_ENTRY = 2.5;
 
 /** The tables join those that are taken. */
 export function ruledTables(work: PageWork): PageFrame[] {
@@ -21,7 +26,9 @@ export function ruledTables(work: PageWork): PageFrame[] {
     const grid = gridOf(group);
     return grid ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 } : [];
   });
-  const framing = found.filter(({ grid, isLarge }) => !isLarge && grid.cells.length < 4 && framesArt(grid.bbox, work));
+  const framing = found.filter(
+    ({ grid, isLarge }) => (!isLarge && grid.cells.length < 4 && framesArt(grid.bbox, work)) || holdsBars(grid.bbox, work),
+  );
   work.charts.push(...framing.map(({ grid }) => grid.bbox));
 
   for (const { group, grid, isLarge } of found.filter(candidate => !framing.includes(candidate))) {
@@ -70,6 +77,15 @@ function holdsTable({ bbox, cells }: Grid, work: PageWork): boolean {
   return cells.filter(cell => placed.some(({ line }) => holdsCentre(cell.bbox, line.bbox))).length >= 0.3 * cells.length;
 }
 
+/** The outlines of a chart's bars look like a grid. Its figures would come to stand beside other labels. */
+function holdsBars(box: Box, work: PageWork): boolean {
+  const lines = freeLinesIn(box, work).map(({ line }) => line.bbox);
+  const fills = freeFills(work).filter(({ rect }) => holds(box, rect, 2) && !lines.some(line => holdsCentre(rect, line)));
+  const bars = fills.filter(fill => isBar(fill, fills)).map(({ rect }) => rect);
+  const sizes = [width, height].map(measure => new Set(bars.map(bar => Math.round(measure(bar)))).size);
+  return bars.length >= FEWEST_BARS && largest(sizes) > bars.length / 2;
+}
+
 /** As a table, the frame around a chart would keep the labels and lose the chart. */
 function framesArt(box: Box, work: PageWork): boolean {
   const isLarge = (art: Box) => holds(box, art, 2) && Math.max(width(art), height(art)) > 1.4 * work.body;
@@ -77,7 +93,39 @@ function framesArt(box: Box, work: PageWork): boolean {
   return work.shapes.some(({ bbox }) => isLarge(bbox)) || fills.filter(fill => isBar(fill, fills)).length >= 3;
 }
 
-function tableOf(grid: Grid, work: PageWork): WordTable {
+/** Where only the columns are ruled, short entries that stand level in two of them make the rows. */
+function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
+  const parts = neighbours(ys).map(([top, bottom], row) => {
+    const own = cells.filter(cell => cell.row === row);
+    if (own.length < 2 || cells.some(cell => cell.row <= row && row < cell.row + cell.rowSpan && cell.rowSpan > 1))
+      return [bottom];
+    const columns = own.map(cell => freeLinesIn(cell.bbox, work).map(({ line }) => line));
+    const short = columns.filter(
+      lines => lines.length >= FEWEST_ENTRIES && wordCount(lines.map(lineText).join(' ')) <= SHORT_ENTRY * lines.length,
+    );
+    const isLevel = (line: WordLine, lines: WordLine[]) => lines.some(other => isNear(other.baseline, line.baseline, 2));
+    const main = short.find(lines => short.some(others => others !== lines && lines.every(line => isLevel(line, others))));
+    if (!main || !columns.flat().every(line => isLevel(line, main))) return [bottom];
+    const entries = main.toSorted((a, b) => a.baseline - b.baseline);
+    const between = neighbours(entries).map(([above, below]) => (above.bbox[3] + below.bbox[1]) / 2);
+    return [...between.filter(y => y > top && y < bottom), bottom];
+  });
+  const firstOf = (row: number) => sum(parts.slice(0, row).map(({ length }) => length));
+  const edges = [ys[0]!, ...parts.flat()];
+  const split = cells.flatMap(cell => {
+    const [from, to] = [firstOf(cell.row), firstOf(cell.row + cell.rowSpan)];
+    if (cell.rowSpan > 1) return { ...cell, row: from, rowSpan: to - from };
+    return parts[cell.row]!.map((bottom, index, all): WordCell => {
+      const { top: above, bottom: below, ...sides } = cell.borders;
+      const borders = { ...sides, ...(index === 0 && { top: above }), ...(index === all.length - 1 && { bottom: below }) };
+      return { ...cell, row: from + index, bbox: [cell.bbox[0], edges[from + index]!, cell.bbox[2], bottom], borders };
+    });
+  });
+  return { bbox, xs, ys: edges, cells: split.sort((a, b) => a.row - b.row || a.col - b.col) };
+}
+
+function tableOf(whole: Grid, work: PageWork): WordTable {
+  const grid = withRowsOfText(whole, work);
   const around = expand(grid.bbox, 2);
   const fills = freeFills(work).filter(({ rect }) => sharedArea(rect, around) >= 0.8 * area(rect));
   for (const cell of grid.cells)

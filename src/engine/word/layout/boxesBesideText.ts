@@ -1,0 +1,54 @@
+// Lets text run on around a box that stands at its side, as around a picture. In one row of a table, neither could break.
+import type { WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import { boxAround, byTop, height, overlapX, overlapY, width } from '../measures/boxes';
+import { largest, smallest, sum } from '../measures/numbers';
+import type { FloatingBlock } from './bands';
+
+/** Of the text's width. */
+const WIDEST = 0.55;
+const FEWEST_LINES = 4;
+/** In text sizes. */
+const EDGE = 2;
+
+/** Takes such boxes out of the tables. */
+export function boxesBesideText(
+  tables: WordTable[],
+  flow: WordParagraph[],
+  body: number,
+): { rest: WordTable[]; floats: FloatingBlock[] } {
+  const text = flow.filter(({ lines, turned }) => lines.length > 0 && !turned);
+  if (!text.length) return { rest: tables, floats: [] };
+  const [left, , right] = boxAround([...text, ...tables]);
+
+  const floats = tables.flatMap((table): FloatingBlock[] => {
+    const { bbox, cells } = table;
+    const isAtSide = bbox[2] > right - EDGE * body || bbox[0] < left + EDGE * body;
+    if (cells.length > 1 || !isAtSide || width(bbox) > WIDEST * (right - left)) return [];
+    const beside = text.filter(other => overlapY(other.bbox, bbox) > 0 && !overlapX(other.lines[0]!.bbox, bbox)).sort(byTop);
+    const lines = beside.flatMap(paragraph => paragraph.lines).filter(line => overlapY(line.bbox, bbox) > 0);
+    const isRunning = lines.length >= FEWEST_LINES && width(boxAround(beside)) > (right - left) / 3;
+    const isFilled = sum(lines.map(line => height(line.bbox))) > height(bbox) / 3;
+    const isCrossed = text.some(other =>
+      other.lines.some(line => overlapX(line.bbox, bbox) > 1 && overlapY(line.bbox, bbox) > 1),
+    );
+    const stacked = tables.some(other => other !== table && overlapY(other.bbox, bbox) > 0);
+    return isRunning && isFilled && !isCrossed && !stacked ? [{ block: { ...table, float: true }, anchor: beside[0]! }] : [];
+  });
+  const taken = new Set(floats.map(({ block }) => block.id));
+  return { rest: tables.filter(({ id }) => !taken.has(id)), floats };
+}
+
+/** How far the lines of a paragraph may run that stands beside such boxes; nothing when only some of them do. */
+export function roomBeside(
+  { lines }: WordParagraph,
+  [x0, x1]: [number, number],
+  floats: FloatingBlock[],
+): [number, number] | undefined {
+  const boxes = floats.map(({ block }) => block).filter(block => block.type === 'table');
+  const near = boxes.filter(({ bbox }) => lines.some(line => overlapY(line.bbox, bbox) > 0));
+  if (!near.length) return [x0, x1];
+  if (!lines.every(line => near.some(({ bbox }) => overlapY(line.bbox, bbox) > 0))) return undefined;
+  const after = near.filter(({ bbox }) => bbox[0] >= lines[0]!.bbox[0]).map(({ bbox }) => bbox[0]);
+  const before = near.filter(({ bbox }) => bbox[0] < lines[0]!.bbox[0]).map(({ bbox }) => bbox[2]);
+  return [largest([x0, ...before]), smallest([x1, ...after])];
+}

@@ -1,0 +1,206 @@
+// Finds the tables whose rows are parted by level lines only, as those of invoices and price lists. Their text tells the columns.
+import type { Box, Span, WordCell, WordLine, WordParagraph, WordRun, WordTable } from '../../../../shared/word/pageLayout';
+import { isParagraph } from '../../measures/blocks';
+import { boxAround, byLeft, gutters, height, holdsCentre, overlapX, width, type Boxed } from '../../measures/boxes';
+import { isWhite } from '../../measures/colours';
+import { neighbours, stretches } from '../../measures/groups';
+import { isNear, largest, mean, median, smallest, spread } from '../../measures/numbers';
+import { hasInk, lineText } from '../../measures/texts';
+import type { Fill } from '../../scan/primitives';
+import { freeFills, freeRules, type PageWork } from '../pageWork';
+import { isPlainText } from '../paragraphs/lineMeasures';
+import { cutAt, runsBetween } from '../paragraphs/runCuts';
+import { asEntry, fillCells, freeLinesIn } from './fillCells';
+import { segments, type Segment } from './grid';
+
+interface Word extends Boxed {
+  baseline: number;
+}
+
+const FEWEST_RULES = 3;
+// In text sizes.
+const TALLEST_STRIP = 16;
+const LEAST_WIDTH = 12;
+/** Most rows leave so much between two columns, and all more than between two words. */
+const COLUMN_GAP = 0.8;
+const WIDEST_SPACE = 0.55;
+const NARROWEST_CHANNEL = 0.15;
+const MOST_CELL_WORDS = 40;
+/** In points. */
+const SAME_EDGE = 3;
+const SAME_LINE = 2;
+
+/** The tables join those that are taken. */
+export function levelRuledTables(work: PageWork): void {
+  const level = segments(
+    freeRules(work).filter(({ color }) => !isWhite(color)),
+    false,
+  ).filter(({ start, end }) => end - start >= LEAST_WIDTH * work.body);
+  const left = new Set(level);
+  for (const first of level) {
+    if (!left.has(first)) continue;
+    const alike = [...left].filter(
+      other => isNear(other.start, first.start, SAME_EDGE) && isNear(other.end, first.end, SAME_EDGE),
+    );
+    for (const rule of alike) left.delete(rule);
+    const isClose = ({ position }: Segment, above: Segment[]) => position - above.at(-1)!.position <= TALLEST_STRIP * work.body;
+    for (const rules of stretches(alike, isClose)) if (rules.length >= FEWEST_RULES) takeTable(rules, work);
+  }
+}
+
+function takeTable(found: Segment[], work: PageWork): void {
+  const [left, right] = [smallest(found.map(({ start }) => start)), largest(found.map(({ end }) => end))];
+  const wordsIn = (box: Box) => freeLinesIn(box, work).flatMap(({ line }) => line.runs.flatMap(run => wordsOf(run, line)));
+  const hasCells = ([above, below]: [Segment, Segment]) =>
+    hasColumnGap(wordsIn([left, above.position, right, below.position]), work.body);
+  // The line above a page's foot may be as long as those of the table.
+  const strips = neighbours(found).map(hasCells);
+  const rules = found.slice(Math.max(0, strips.indexOf(true)), strips.lastIndexOf(true) + 2);
+  if (rules.length < FEWEST_RULES) return;
+
+  const edges = withOuterRows(rules, [left, right], wordsIn, work);
+  const bbox: Box = [left, edges[0]!, right, edges.at(-1)!];
+  const held = freeLinesIn(bbox, work);
+  if (held.some(({ paragraph }) => !isPlainText(paragraph) || paragraph.rtl)) return;
+  const words = wordsIn(bbox);
+  const places = columnEdges(words, work.body);
+  if (!places.length) return;
+
+  const [textLeft, , textRight] = boxAround(words);
+  const xs = [Math.min(left, textLeft), ...places, Math.max(right, textRight)];
+  const rows = neighbours(edges).map(([from, to]) => words.filter(({ baseline }) => baseline > from && baseline < to));
+  if (rows.some(row => !row.length || cellsOf(row, xs).some(cell => cell.length > MOST_CELL_WORDS))) return;
+  const inner = hasLinePerRow(rules) ? [] : rows.flatMap(row => rowStarts(row, xs));
+  const ys = [...edges, ...inner].sort((a, b) => a - b);
+
+  cutLines(
+    held.map(({ line }) => line),
+    places,
+    work,
+  );
+  const ruleAt = (y: number) => {
+    const rule = rules.find(({ position }) => isNear(position, y, 0.1));
+    return rule && { width: rule.width, color: rule.color };
+  };
+  const fills = freeFills(work).filter(({ rect }) => holdsCentre(bbox, rect, 1));
+  const cells = neighbours(ys).flatMap(([top, bottom], row) =>
+    neighbours(xs).map(([x0, x1], col): WordCell => {
+      const box: Box = [x0, top, x1, bottom];
+      const fill = fills.find(({ rect }) => overlapX(rect, box) > 0.7 * width(box) && holdsCentre(rect, box, 1))?.color;
+      const borders = { top: ruleAt(top), bottom: ruleAt(bottom) };
+      return { row, col, rowSpan: 1, colSpan: 1, bbox: box, borders, fill, blocks: [] };
+    }),
+  );
+  const whole: Box = [xs[0]!, ys[0]!, xs.at(-1)!, ys.at(-1)!];
+  const table: WordTable = { type: 'table', id: work.nextId(), bbox: whole, xs, ys, cells, ruled: false, rtl: false };
+  fillCells(table, work);
+  alignColumns(table);
+  for (const rule of rules.flatMap(segment => segment.rules)) work.used.add(rule);
+  for (const fill of fills) work.usedFills.add(fill);
+  work.taken.tables.push(table);
+}
+
+/** With a line above, one below and one under its head, a table holds many rows between two. */
+function hasLinePerRow(rules: Segment[]): boolean {
+  const steps = neighbours(rules).map(([above, below]) => below.position - above.position);
+  return rules.length > FEWEST_RULES || largest(steps) <= 2 * smallest(steps);
+}
+
+/** The edges of the rows. The first may have no line above it, or a ground, and the last none below it. */
+function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box) => Word[], work: PageWork): number[] {
+  const edges = rules.map(({ position }) => position);
+  const [first, last] = [edges[0]!, edges.at(-1)!];
+  const steps = neighbours(edges).map(([from, to]) => to - from);
+  const isHead = ({ rect }: Fill) =>
+    isNear(rect[3], first, SAME_EDGE) &&
+    height(rect) <= 2 * largest(steps) &&
+    rect[0] >= left - SAME_EDGE &&
+    rect[2] <= right + SAME_EDGE;
+  const head = freeFills(work).find(isHead);
+  const step = smallest(steps);
+  const isRow = (from: number) => hasLinePerRow(rules) && hasColumnGap(wordsIn([left, from, right, from + step]), work.body);
+  const top = head?.rect[1] ?? (isRow(first - step) ? first - step : undefined);
+  return [...(top === undefined ? [] : [top]), ...edges, ...(isRow(last) ? [last + step] : [])];
+}
+
+const hasColumnGap = (words: Word[], body: number) =>
+  rowsOf(words).some(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= COLUMN_GAP * body));
+
+function wordsOf({ text, xs, x0, x1 }: WordRun, { baseline, bbox }: WordLine): Word[] {
+  const word = (from: number, to: number): Word => ({ bbox: [from, bbox[1], to, bbox[3]], baseline });
+  if (xs?.length !== text.length) return text.trim() ? [word(x0, x1)] : [];
+  return [...text.matchAll(/\S+/g)].map(({ 0: letters, index }) => word(xs[index]!, xs[index + letters.length] ?? x1));
+}
+
+const rowsOf = (words: Word[]) =>
+  stretches(
+    words.toSorted((a, b) => a.baseline - b.baseline),
+    ({ baseline }, row) => isNear(baseline, row[0]!.baseline, SAME_LINE),
+  );
+
+/** The middles of the channels that no word crosses, and that most rows leave wide. */
+function columnEdges(words: Word[], body: number): number[] {
+  if (!words.length) return [];
+  const rows = rowsOf(words).map(row => row.sort(byLeft));
+  return gutters(words, NARROWEST_CHANNEL * body)
+    .filter(([from, to]) => {
+      const gaps = rows.flatMap(row => {
+        const [before, after] = [row.findLast(({ bbox }) => bbox[2] <= from + 0.1), row.find(({ bbox }) => bbox[0] >= to - 0.1)];
+        return before && after ? after.bbox[0] - before.bbox[2] : [];
+      });
+      return gaps.length >= 2 && median(gaps) >= COLUMN_GAP * body && smallest(gaps) >= WIDEST_SPACE * body;
+    })
+    .map(mean);
+}
+
+function cellsOf(words: Word[], xs: number[]): Word[][] {
+  return neighbours(xs).map(([x0, x1]) => words.filter(({ bbox }) => bbox[0] >= x0 - 0.1 && bbox[0] < x1));
+}
+
+/** Between two lines, where the lower one has an entry in the first column and in another. */
+function rowStarts(strip: Word[], xs: number[]): number[] {
+  return neighbours(rowsOf(strip)).flatMap(([above, row]) => {
+    const filled = cellsOf(row, xs).map(cell => cell.length > 0);
+    return filled[0] && filled.filter(Boolean).length > 1 ? (boxAround(above)[3] + boxAround(row)[1]) / 2 : [];
+  });
+}
+
+/** A line that was read across columns becomes one for each. */
+function cutLines(lines: WordLine[], places: number[], work: PageWork): void {
+  const pieces = new Map(lines.map(line => [line, piecesOf(line, places)]));
+  work.paragraphs = work.paragraphs.map((paragraph): WordParagraph =>
+    paragraph.lines.some(line => (pieces.get(line)?.length ?? 1) > 1)
+      ? { ...paragraph, lines: paragraph.lines.flatMap(line => pieces.get(line) ?? line), tabs: undefined, hang: undefined }
+      : paragraph,
+  );
+}
+
+function piecesOf(line: WordLine, places: number[]): WordLine[] {
+  const cut = { ...line, runs: [...line.runs] };
+  for (const x of places) cutAt(cut, x);
+  const columnOf = (run: WordRun) => places.filter(x => x <= run.x0 + 0.5).length;
+  const columns = stretches(cut.runs.filter(hasInk), (run, [first]) => columnOf(run) === columnOf(first!));
+  if (columns.length < 2) return [line];
+  return columns.map(runs => {
+    const words = runs.flatMap(run => wordsOf(run, line));
+    const [x0, , x1] = boxAround(words);
+    const piece: WordLine = {
+      ...line,
+      runs: runs.map(run => ({ ...run, x1: Math.min(run.x1, x1) })),
+      bbox: [x0, line.bbox[1], x1, line.bbox[3]],
+    };
+    return { ...piece, runs: runsBetween(piece, 0, lineText(piece).trimEnd().length) };
+  });
+}
+
+/** Figures end at one place, whatever their length. */
+function alignColumns({ cells, xs }: WordTable): void {
+  for (const col of xs.keys()) {
+    const own = cells.filter(cell => cell.col === col);
+    const entries = own.flatMap(({ blocks }) => blocks.filter(isParagraph));
+    const linesUp = (side: 0 | 2) => spread(entries.map(({ bbox }) => bbox[side])) <= 1.5;
+    const align = linesUp(0) ? 'left' : linesUp(2) ? 'right' : undefined;
+    if (align)
+      for (const cell of own) cell.blocks = cell.blocks.map(block => (isParagraph(block) ? asEntry(block, align) : block));
+  }
+}
