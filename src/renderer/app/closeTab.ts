@@ -42,7 +42,7 @@ async function closeAllTabs(): Promise<boolean> {
   const closing = useApp.getState().tabs.map(tab => tab.info.docId);
   // Before another tab takes the place of its open editor.
   const { activeId } = useApp.getState();
-  if (activeId && !(await queueOf(activeId).ask(() => true))) return false;
+  if (activeId && !(await queueOf(activeId).close(() => true))) return false;
   // Who cancels the question about one document still has all those without changes.
   const isDirty = (docId: string) => tabFor(docId)?.info.dirty ?? false;
   for (const docId of [...closing.filter(isDirty), ...closing.filter(docId => !isDirty(docId))]) {

@@ -116,6 +116,8 @@ interface RedactionCounts {
   removed: RemovedAnnotations;
   named: NamedElsewhere;
   residuals: RedactionResidual[];
+  /** The indexes of the pages that may still hold what the marks covered beyond their edge or a clip. */
+  unseenCopies: number[];
 }
 
 export type RedactionReport = RedactionCounts & ({ applied: false } | ({ applied: true } & OpResult));
