@@ -31,6 +31,3 @@ export const shell: { openBytes?(bytes: ArrayBuffer, name: string): Promise<unkn
 
 /** By document id: what its next save does with its protection. */
 export const saveProtection = new Map<string, EncryptionDecision>();
-
-/** The documents whose next save must make removed content permanent. */
-export const redactionPending = new Set<string>();

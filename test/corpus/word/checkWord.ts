@@ -17,7 +17,7 @@ import { compareWords, lostNeighbours, lostSigns } from './compareWords';
 const COMPARED_PAGES = 5;
 /** In half points. */
 const TINY = 8;
-const SIZED_TEXT = /<w:sz w:val="(\d+)"\/>(?:(?!<\/w:r>).)*?<w:t(?: [^>]*)?>([^<]*)<\/w:t>/gs;
+const SIZED_TEXT = /<w:r>(?:(?!<\/w:r>).)*?<w:sz w:val="(\d+)"\/>(?:(?!<\/w:r>).)*?<w:t(?: [^>]*)?>([^<]*)<\/w:t>/gs;
 
 export async function checkWord(trial: FileTrial): Promise<void> {
   const { docId, pages } = trial.info;
