@@ -1,14 +1,19 @@
-// Draws a page as a PNG or JPEG file.
-import type { PDFDocument, PDFPage } from 'mupdf';
+// Draws a page as the file of a picture.
+import type { PDFDocument, PDFPage, Pixmap } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { clamp } from '../../shared/clamp';
-import type { RenderedPage, RenderPageRequest } from '../../shared/operations/export';
+import { MIME_OF_FORMAT, type ImageFormat, type RenderedPage, type RenderPageRequest } from '../../shared/operations/export';
 import { withDrawablePage } from '../core/readPage';
 import type { EngineContext } from '../document/context';
 import { layerVisibility, setLayerVisibility } from '../document/layerVisibility';
 
 const MAX_PIXELS = 12e7;
+
+const ENCODERS: Record<ImageFormat, (pixmap: Pixmap, quality: number) => Uint8Array> = {
+  png: pixmap => pixmap.asPNG(),
+  jpeg: (pixmap, quality) => pixmap.asJPEG(clamp(quality, 10, 100), false),
+};
 
 export function renderPageImage(context: EngineContext, args: RenderPageRequest): RenderedPage {
   const { docId, pageId, dpi, hiddenLayers } = args;
@@ -28,13 +33,11 @@ function encode(page: PDFPage, { dpi, format, quality = 90 }: RenderPageRequest)
   const matrix = mupdf.Matrix.scale(dpi / 72, dpi / 72);
   return destroyAfter(page.toPixmap(matrix, mupdf.ColorSpace.DeviceRGB, false, true), pixmap => {
     pixmap.setResolution(dpi, dpi);
-    const isJpeg = format === 'jpeg';
-    const { buffer } = isJpeg ? pixmap.asJPEG(clamp(quality, 10, 100), false) : pixmap.asPNG();
     return {
-      bytes: buffer as ArrayBuffer,
+      bytes: ENCODERS[format](pixmap, quality).buffer as ArrayBuffer,
       width: pixmap.getWidth(),
       height: pixmap.getHeight(),
-      mime: isJpeg ? 'image/jpeg' : 'image/png',
+      mime: MIME_OF_FORMAT[format],
     };
   });
 }

@@ -15,6 +15,7 @@ import { findHits } from '../redaction/find/findHits';
 import { countMarks, coveredTexts, createMark, isMark, marksOnPage } from '../redaction/marks';
 import { clearElsewhere } from '../redaction/clearElsewhere';
 import { namesAnyOf } from '../redaction/namesAnyOf';
+import { clearOutOfSight, findOutOfSight } from '../redaction/outOfSight';
 import { withLeftovers } from '../redaction/page/Leftovers';
 import { removeAnnotations } from '../redaction/removeAnnotations';
 import { removeUnseenCopies } from '../redaction/removeUnseenCopies';
@@ -108,15 +109,23 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
     removed: { fields: [] as string[], links: 0, comments: 0 },
     named: { places: {}, unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } } as NamedElsewhere,
     residuals: [] as RedactionResidual[],
+    unseenCopies: [] as number[],
   };
   if (!marks) return { applied: false, ...report };
 
   for (const { index } of marked) context.assertRunnable(docId, index);
-  const covered = listMarks(context, docId).flatMap(({ texts }) => phrasesOf(texts));
-  const pageIds = marked.map(page => page.id);
+  const texts = listMarks(context, docId).map(mark => mark.texts);
+  const covered = texts.flatMap(phrasesOf);
+  const words = [...new Set(texts.flat())];
+  const marksByPage = new Map(marked.map(({ index }) => [index, marksOnPage(pdf, index)]));
+  const { areas, unread } = findOutOfSight(pdf, marksByPage, words, options, index => {
+    reportPage(request, 0, marked.length);
+    return context.skipBlocked(docId, index);
+  });
+  const pageIds = counted.filter(page => page.marks > 0 || areas.has(page.index)).map(page => page.id);
   const result = context.mutate(docId, `Apply ${plural(marks, 'redaction')}`, pageIds, changing => {
     removeUnseenCopies(changing);
-    withLeftovers(changing, leftovers =>
+    withLeftovers(changing, leftovers => {
       marked.forEach(({ index }, done) => {
         const { removedAnnotations, removed, residuals } = applyPage(changing, index, options, leftovers);
         report.removedAnnotations += removedAnnotations;
@@ -125,10 +134,12 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
         report.removed.comments += removed.comments;
         report.residuals.push(...residuals);
         reportPage(request, done + 1, marked.length);
-      }),
-    );
+      });
+      const left = [...areas].filter(([index, places]) => !clearOutOfSight(changing, index, places, words, options, leftovers));
+      report.unseenCopies = [...unread, ...left.map(([index]) => index)].sort((a, b) => a - b);
+    });
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
-    report.named = clearElsewhere(changing, namesAnyOf(covered));
+    report.named = clearElsewhere(changing, covered);
   });
   return { ...result, applied: true, ...report };
 };

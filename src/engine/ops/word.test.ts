@@ -1196,3 +1196,23 @@ test('text runs on around a box at its side', async () => {
   expect(blocksOf(page).map(block => block.type === 'table' && block.float)).toContain(true);
   expect(part('document')).toMatch(/<w:tblpPr [^>]*w:vertAnchor="page"/);
 });
+
+test('raised numbers that touch their notes stand before them, and the notes apart from the text above', async () => {
+  const text = line(SENTENCE, 72, 140) + line(SENTENCE, 72, 126);
+  const notes = [1, 2].map(
+    number => line(String(number), 72, 112 - 11 * number, 5) + line(`Miller, page ${number}`, 75.2, 109 - 11 * number, 9),
+  );
+  const { paragraphs } = await convert([{ content: `${text} .5 w 72 114 m 180 114 l S ${notes.join('')}` }]);
+  expect(paragraphs.map(({ text }) => text).slice(-2)).toEqual(['1Miller, page 1', '2Miller, page 2']);
+  expect(paragraphs.at(-1)!.xml).toMatch(/<w:vertAlign w:val="superscript"/);
+});
+
+test('a chart whose bars have outlines is a picture, with the names beside them', async () => {
+  const bars = ['Ashby', 'Thorpe', 'Milford', 'Stanton', 'Weston'].map((town, row) => {
+    const [y, length] = [700 - 20 * row, 200 - 33 * row];
+    return `.6 .6 1 rg 150 ${y} ${length} 10 re B 0 g ${line(town, 100, y + 1)}${line(String(60 * length), 155 + length, y + 1)}`;
+  });
+  const { texts, page } = await convert([{ content: `.5 w 150 610 240 110 re S ${bars.join('')}` }]);
+  expect(texts).toEqual([]);
+  expect(picturesOf(page)).toHaveLength(1);
+});

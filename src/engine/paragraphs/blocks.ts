@@ -15,6 +15,10 @@ export type FindDividers = (lines: readonly Line[]) => AreDivided;
 
 /** In leadings: a longer step ends a paragraph. */
 const LONGEST_STEP = 1.6;
+/** Of the usual step of running text: a longer one leaves room between paragraphs. */
+const SAME_STEP = 1.08;
+/** In text sizes. */
+const STEP_REACH = 30;
 const MOST_OPEN = 64;
 /** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it or any ragged one. */
 export const DEEPEST_INDENT = 5;
@@ -41,12 +45,14 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers = ()
   const beginsInColumn = (line: Line) =>
     firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
   const areHeldTogether = textHeldElsewhere(lines);
+  const stepNear = proseSteps(lines);
   for (const line of lines) {
-    if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line));
+    const usualStep = stepNear(line);
+    if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line, usualStep));
     const takesLine = (block: Block) => {
       const last = block.at(-1)!;
-      const isSecond = block.length === 1 && followsFirst(last, line, beginsInColumn) && isFull(last, line);
-      return (isSecond || continues(block, line, areHeldTogether(last, line))) && !areDivided(last, line);
+      const isSecond = block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && isFull(last, line);
+      return (isSecond || continues(block, line, usualStep, areHeldTogether(last, line))) && !areDivided(last, line);
     };
     const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
     if (continued) {
@@ -66,10 +72,10 @@ export function meanStep(lines: readonly Line[]): number {
   return (lines.at(-1)!.baseline - lines[0]!.baseline) / (lines.length - 1);
 }
 
-function continues(block: Block, line: Line, isHeldElsewhere: boolean): boolean {
+function continues(block: Block, line: Line, usualStep: number, isHeldElsewhere: boolean): boolean {
   const last = block.at(-1)!;
   if (line.role || last.role === 'bullet' || endsInDots(last.text)) return false;
-  return canJoin(last, line, isHeldElsewhere || centresGoOn(block, line)) && !startsNewBlock(block, line);
+  return canJoin(last, line, usualStep, isHeldElsewhere || centresGoOn(block, line)) && !startsNewBlock(block, line);
 }
 
 /** As in a title, however short its last line is. */
@@ -102,15 +108,39 @@ function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) =
 
 const isRunningText = ({ text }: Line) => isProse(text) && text.trim().split(/\s+/).length >= WORDS_OF_PROSE;
 
-function isInReach({ baseline, mainRun }: Line, next: Line): boolean {
-  return next.baseline - baseline <= LONGEST_STEP * Math.min(drawnLeading(mainRun), 2.5 * mainRun.userSize);
+function isInReach({ baseline, mainRun }: Line, next: Line, usualStep: number): boolean {
+  const longest = LONGEST_STEP * Math.min(drawnLeading(mainRun), 2.5 * mainRun.userSize);
+  return next.baseline - baseline <= Math.max(longest, SAME_STEP * usualStep);
 }
 
-function canJoin(previous: Line, next: Line, isHeldElsewhere: boolean): boolean {
+/** How far apart the lines of the running text around a line stand, be it one and a half or two. Zero where none tells. */
+function proseSteps(lines: readonly Line[]): (line: Line) => number {
+  const linesNear = indexBy(lines, line => line.baseline);
+  const steps = lines.flatMap(line => {
+    const { baseline, text, box, mainRun } = line;
+    if (!/^\s*\p{Ll}/u.test(text) || !isProse(text)) return [];
+    const nearest = [...linesNear(baseline - 1.6 * mainRun.userSize, 1.1 * mainRun.userSize)].findLast(
+      above =>
+        Math.abs(above.box[0] - box[0]) <= 1 && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize,
+    );
+    const isText = nearest && isRunningText(nearest) && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
+    return isText ? [{ line, step: baseline - nearest.baseline }] : [];
+  });
+  const stepsNear = indexBy(steps, ({ line }) => line.baseline);
+  return ({ baseline, mainRun: { userSize } }) => {
+    const near = [...stepsNear(baseline, STEP_REACH * userSize)]
+      .filter(({ line }) => Math.abs(line.mainRun.userSize - userSize) <= 0.02 * userSize)
+      .map(({ step }) => step)
+      .sort((a, b) => a - b);
+    return near.length > 1 ? near[near.length >> 1]! : 0;
+  };
+}
+
+function canJoin(previous: Line, next: Line, usualStep: number, isHeldElsewhere: boolean): boolean {
   const size = previous.mainRun.userSize;
   if (previous.turned !== next.turned) return false;
   if (Math.abs(next.mainRun.userSize - size) > 0.15 * size || previous.direction !== next.direction) return false;
-  if (next.baseline - previous.baseline <= 0.3 * size || !isInReach(previous, next)) return false;
+  if (next.baseline - previous.baseline <= 0.3 * size || !isInReach(previous, next, usualStep)) return false;
   const [left, , right] = previous.box;
   const [nextLeft, , nextRight] = next.box;
   const overlap = Math.min(right, nextRight) - Math.max(left, nextLeft);
@@ -125,7 +155,7 @@ export function hangsAtStop({ numberStop }: Line, next: Line): boolean {
 }
 
 /** Whether the first of the two is a first line that stands further in or out than the text that it begins. */
-function followsFirst(first: Line, next: Line, beginsInColumn: (line: Line) => boolean): boolean {
+function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn: (line: Line) => boolean): boolean {
   const size = first.mainRun.userSize;
   const indent = first.box[0] - next.box[0];
   const step = next.baseline - first.baseline;
@@ -133,7 +163,11 @@ function followsFirst(first: Line, next: Line, beginsInColumn: (line: Line) => b
   // Else it is the cell beside it.
   if (next.box[2] <= first.box[0] && !isRunningText(first)) return false;
   if (Math.abs(indent) <= 1.2 * size || Math.abs(indent) > DEEPEST_INDENT * size) return false;
-  if (step <= 0.3 * size || step > LONGEST_FIRST_STEP * size || Math.abs(next.mainRun.userSize - size) > 0.06 * size)
+  if (
+    step <= 0.3 * size ||
+    step > Math.max(LONGEST_FIRST_STEP * size, SAME_STEP * usualStep) ||
+    Math.abs(next.mainRun.userSize - size) > 0.06 * size
+  )
     return false;
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
   if (areCentred || isListStart(next.text)) return false;

@@ -4,6 +4,7 @@ import { transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../content/model';
 import { seenBox } from '../content/seenBox';
 import { COLUMN_GAP, columnIndex, rulingIndex } from './columns';
+import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
 import { lineDirection, linePieces, textOfPieces } from './lineText';
@@ -63,7 +64,10 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const ofTurned = new Set(turned.flatMap(line => line.runs));
   const level = placed.filter(run => !ofTurned.has(run));
   const runs = withLargeSignsInLine(model, level).sort((a, b) => a.baseline - b.baseline || a.left - b.left);
-  const rows = withStretchedLinesWhole(rowsWithOwnLines(runs, stood), userToLayout);
+  const rows = withStretchedLinesWhole(
+    rowsWithOwnLines(runs, stood).flatMap(row => layersOf(row, userToLayout)),
+    userToLayout,
+  );
 
   const hasRuling = rulingIndex(
     objects.flatMap(object => {

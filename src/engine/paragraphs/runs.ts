@@ -1,5 +1,6 @@
 // What text editing asks of a text run: where it stands in layout space, and how it looks.
 import { boxTagOf, hasSimulatedItalic } from '../../shared/text/ownBoxes';
+import type { PlacedLetter } from '../../shared/text/placedLetters';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../shared/text/paragraphs';
 import { concat, point, transformRect, union, type Matrix, type Rect } from '../base/geometry';
 import { flattenObjects, type Glyph, type PageModel, type TextRun } from '../content/model';
@@ -88,6 +89,21 @@ export function glyphSpans(run: TextRun): [start: number, end: number][] {
   return run.glyphs.map(({ origin, advance }) => {
     const start = (sign * (origin[0] * a + origin[1] * b)) / scale;
     return [start, start + Math.abs(advance - spacing) * scale];
+  });
+}
+
+export interface LetterOfRun extends PlacedLetter {
+  placed: PlacedRun;
+}
+
+/** Of a level run, from left to right on the page. */
+export function lettersOf(placed: PlacedRun, userToLayout: Matrix): LetterOfRun[] {
+  const { run, size, baseline } = placed;
+  const spans = glyphSpans(run);
+  const shift = point(run.glyphs[0]!.origin, userToLayout)[0] - spans[0]![0];
+  return spans.map(([start, end], index) => {
+    const text = run.glyphs[index]!.unicode || '\ufffd';
+    return { text, start: start + shift, end: end + shift, size, baseline, placed };
   });
 }
 

@@ -1,13 +1,11 @@
 // Finds the lines of justified text that were stretched to fill their column. However wide their gaps are, no column begins in
 // them: each becomes one piece of its row before columns are looked for.
 import { gapsBefore } from '../../shared/text/wordGaps';
-import { point } from '../base/geometry';
-import type { PlacedLetter } from '../../shared/text/placedLetters';
 import type { Matrix } from '../base/geometry';
 import { lineDirection } from './lineText';
 import { isBulletMarker, isNumberMarker } from './listMarkers';
 import { isPageRun, type Row } from './rows';
-import { boxAround, dominantOf, glyphSpans, leftToRight, type PlacedRun } from './runs';
+import { boxAround, dominantOf, leftToRight, lettersOf, type PlacedRun } from './runs';
 import { indexBy } from './sortedLists';
 
 /** In points: how far apart the ends of lines in one column may lie. */
@@ -17,7 +15,7 @@ const NARROWEST_COLUMN = 6;
 const DEEPEST_INDENT = 3;
 /** How far away a line is that shows how wide the column is, and how far below the next one. */
 const COLUMN_REACH = 14;
-const NEXT_LINE = 2;
+const NEXT_LINE = 2.1;
 /** Words that stand closer are one line, whatever else there is. */
 const CLOSE = 0.6;
 /** So wide may the gaps be between words that stand evenly, if there are enough of them. */
@@ -81,7 +79,10 @@ export function withStretchedLinesWhole(rows: readonly Row[], userToLayout: Matr
 function wordsOf(row: Row, userToLayout: Matrix): Words {
   const runs = leftToRight(row.filter(isPageRun));
   const isTurned = lineDirection(runs) === 'rtl';
-  const letters = runs.flatMap(placed => lettersOf(placed, userToLayout, isTurned)).sort((a, b) => a.start - b.start);
+  const letters = runs
+    .flatMap(placed => lettersOf(placed, userToLayout))
+    .map(letter => (isTurned ? { ...letter, start: -letter.end, end: -letter.start } : letter))
+    .sort((a, b) => a.start - b.start);
   const words: Word[] = [];
   const gaps = gapsBefore(letters);
   let isOpen = false;
@@ -91,7 +92,9 @@ function wordsOf(row: Row, userToLayout: Matrix): Words {
       return;
     }
     const last = words.at(-1);
-    if (last && isOpen && gaps[index] === 'none') {
+    const gap = gaps[index]!;
+    const isApart = gap === 'blank' || (gap === 'doubtful' && start - last!.end > SPACE * placed.size);
+    if (last && isOpen && !isApart) {
       last.end = Math.max(last.end, end);
       last.text += text;
       last.runs.add(placed);
@@ -101,16 +104,6 @@ function wordsOf(row: Row, userToLayout: Matrix): Words {
   // Not that of a small note in the margin.
   const size = runs.length > 0 ? dominantOf(runs).size : 0;
   return { row, words, baseline: row[0]!.baseline, size, isTurned };
-}
-
-function lettersOf(placed: PlacedRun, userToLayout: Matrix, isTurned: boolean): (PlacedLetter & { placed: PlacedRun })[] {
-  const { run, size, baseline } = placed;
-  const spans = glyphSpans(run);
-  const shift = point(run.glyphs[0]!.origin, userToLayout)[0] - spans[0]![0];
-  return spans.map(([from, to], index) => {
-    const [start, end] = isTurned ? [-to - shift, -from - shift] : [from + shift, to + shift];
-    return { text: run.glyphs[index]!.unicode || '\ufffd', start, end, size, baseline, placed };
-  });
 }
 
 const isWide = ({ start, end }: Stretch, size: number) => end - start >= NARROWEST_COLUMN * size;
@@ -149,7 +142,11 @@ function wordsFilling(words: readonly Word[], { start, end }: Stretch, size: num
   const inside = words.filter(word => word.end > start + SAME_END && word.start < end - SAME_END);
   const [first, last] = [inside[0], inside.at(-1)];
   if (!first || first.start < start - SAME_END || first.start > start + DEEPEST_INDENT * size) return undefined;
-  return Math.abs(last!.end - end) <= SAME_END ? inside : undefined;
+  if (Math.abs(last!.end - end) > SAME_END) return undefined;
+  // Else the line goes on, or began before.
+  const [before, after] = [words[words.indexOf(first) - 1], words[words.indexOf(last!) + 1]];
+  const standsFree = (!before || first.start - before.end > CLOSE * size) && (!after || after.start - last!.end > CLOSE * size);
+  return standsFree ? inside : undefined;
 }
 
 function isStretched(words: Word[], column: Stretch, below: readonly Words[], size: number): boolean {

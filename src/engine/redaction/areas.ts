@@ -1,7 +1,8 @@
 // The places from which content is removed, and how other shapes lie to them. All in points of the page as shown.
 import type { Quad } from '../../shared/pageSpaces';
-import { bounds, distance, point, type Matrix, type Point, type Rect } from '../base/geometry';
+import { bounds, distance, intersect, point, transformRect, type Matrix, type Point, type Rect } from '../base/geometry';
 import { insideRect, quadBounds, quadCorners, rectQuad, SLACK } from '../base/quads';
+import type { DrawnObject } from '../content/model';
 
 /** One made from text has quads; a drawn one has only its rectangle. */
 export interface RedactionArea {
@@ -94,4 +95,9 @@ function hasEdgeBetween(shape: Point[], other: Point[]): boolean {
 function distanceFromEdge([x, y]: Point, [fromX, fromY]: Point, [toX, toY]: Point): number {
   const length = Math.hypot(toX - fromX, toY - fromY);
   return length && ((toX - fromX) * (y - fromY) - (toY - fromY) * (x - fromX)) / length;
+}
+
+/** What the edge of the `page` and the clips leave of an object; of no area when nothing of it shows. */
+export function seenPart({ bbox, clipBBox }: DrawnObject, userToPage: Matrix, page: Rect): Rect {
+  return intersect(transformRect(clipBBox ?? bbox, userToPage), page);
 }

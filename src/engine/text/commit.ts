@@ -16,7 +16,8 @@ import { paragraphRuns } from '../paragraphs/runs';
 
 const STALE = 'The document changed while this paragraph was open. Cancel and reopen the editor.';
 const SCAN_UNCHANGED = 'Only the searchable text layer changed. The visible scan is unchanged.';
-const OVERLAP = 'The text now reaches into what is below it, or past its box. Make the box wider or the text smaller.';
+const OVERLAP =
+  'The text now comes too close to what is below it, or reaches past its box. Move what is below, make the box wider or the text smaller.';
 
 type Outcome = Omit<TextCommitResult, 'elapsedMs'>;
 

@@ -18,6 +18,7 @@ import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from '../paragraphs/storedBoxes';
 import { trueTextColours } from '../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../paragraphs/trueType3Sizes';
+import { withNextLines } from './layout/singleLines';
 import { plainReason } from './plainWords';
 
 export interface PageState {
@@ -77,7 +78,7 @@ function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const isRefusedForFont = fontRefusals();
   // Letters are copied and removed without being read.
   const isStuck = (run: TextRun) => !run.editability.delete && !isRefusedForFont(objects.get(run.id)!);
-  return detectParagraphs(shown, stoodPlaces(boxes, turn), dividersOf(shown)).map(detected => {
+  return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn), dividersOf(shown))).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;
     const { dominantStyle, readOnly } = paragraph;

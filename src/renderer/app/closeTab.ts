@@ -3,7 +3,8 @@ import { bridge } from '../bridge';
 import { engine, queueOf } from '../state/engine';
 import { host } from '../state/host';
 import { commitDrafts, discardsOf } from '../state/openEditors';
-import { redactionPending, saveProtection } from '../state/sharedObjects';
+import { forgetRemovals } from '../state/removals';
+import { saveProtection } from '../state/saveProtection';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';
@@ -42,7 +43,7 @@ async function closeAllTabs(): Promise<boolean> {
   const closing = useApp.getState().tabs.map(tab => tab.info.docId);
   // Before another tab takes the place of its open editor.
   const { activeId } = useApp.getState();
-  if (activeId && !(await queueOf(activeId).ask(() => true))) return false;
+  if (activeId && !(await queueOf(activeId).close(() => true))) return false;
   // Who cancels the question about one document still has all those without changes.
   const isDirty = (docId: string) => tabFor(docId)?.info.dirty ?? false;
   for (const docId of [...closing.filter(isDirty), ...closing.filter(docId => !isDirty(docId))]) {
@@ -94,7 +95,7 @@ async function release(tab: DocumentTab): Promise<void> {
   }
   removeTab(docId);
   saveProtection.delete(docId);
-  redactionPending.delete(docId);
+  forgetRemovals(docId);
 
   const copiesDeleted = withoutRecoveryCopies(docId, () => bridge.recovery.delete(docId));
   const steps = await Promise.allSettled([engine.call('core.close', { docId }), copiesDeleted, viewsSent]);

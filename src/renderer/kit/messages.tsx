@@ -1,6 +1,7 @@
 // What the window tells the user in a sentence.
 import { CircleAlert, LoaderCircle, TriangleAlert, type LucideIcon } from 'lucide-react';
 import { Children, type ReactNode } from 'react';
+import { Button } from './Button';
 import { classNames } from './classNames';
 import { hintText } from './shortcutHints';
 
@@ -14,10 +15,16 @@ export function EmptyState({ icon: Icon, children }: { icon: LucideIcon; childre
   );
 }
 
-export function Toast({ children }: { children: ReactNode }) {
+/** With `onClose` it stays until the user closes it. */
+export function Toast({ children, onClose }: { children: ReactNode; onClose?(): void }) {
   return (
     <div role="status" className="toast">
       {withHints(children)}
+      {onClose && (
+        <Button className="link" onClick={onClose}>
+          Close
+        </Button>
+      )}
     </div>
   );
 }

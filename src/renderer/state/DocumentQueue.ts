@@ -151,7 +151,7 @@ export class DocumentQueue {
   }
 
   private enter<T>(request: Request, work: Work<T>): Promise<T | undefined> {
-    if (this.entries.length === 0) [this.done, this.undone] = [[], []];
+    if (this.entries.every(({ kind }) => kind !== 'change')) [this.done, this.undone] = [[], []];
     // What the editors hold comes right before it.
     const text = request.text ? this.surroundings[request.text]() : true;
     const asker = this.asking?.entry;

@@ -4,7 +4,7 @@ import { bridge } from '../bridge';
 import { PluginHost } from '../host/PluginHost';
 import { documentChanges, engine, transaction } from './engine';
 import { activeTab, documentRef, useApp } from './store';
-import { reportFailure, request, toast } from './ui';
+import { notify, reportFailure, request, toast } from './ui';
 
 export const host = new PluginHost({
   engine,
@@ -19,6 +19,7 @@ export const host = new PluginHost({
   },
   ui: {
     toast,
+    notify,
     prompt: (message, initial) => request('prompt', message, initial),
     confirm: async message => (await request('confirm', message)) === 'yes',
     async dialog(content, title) {

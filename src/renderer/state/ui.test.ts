@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { request, takeBackToast, toast, toastInTurn, useUI } from './ui';
+import { closeNotice, notify, request, takeBackToast, toast, toastInTurn, useUI } from './ui';
 
 test('a newer toast gets its own seven seconds', () => {
   vi.useFakeTimers();
@@ -33,6 +33,17 @@ test('a hint that no longer holds goes, but not the message that came after it',
   toast('Saved.');
   takeBackToast('Draw a box.');
   expect(useUI.getState().toast).toBe('Saved.');
+});
+
+test('a notice stays beside every toast until it is closed', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  notify('The name still stands in 1 bookmark.');
+  toast('Saved.');
+  vi.advanceTimersByTime(60_000);
+  expect(useUI.getState()).toMatchObject({ toast: '', notices: ['The name still stands in 1 bookmark.'] });
+  closeNotice('The name still stands in 1 bookmark.');
+  expect(useUI.getState().notices).toEqual([]);
 });
 
 test('a second question answers the first with nothing, and a late answer to that leaves it standing', async () => {

@@ -18,12 +18,14 @@ export interface UiRequest {
 interface UiState {
   /** Empty while there is nothing to say. */
   toast: string;
+  /** Those that stay until the user closes them, the oldest first. */
+  notices: string[];
   request: UiRequest | null;
   /** What a screen reader is told, and how many times it was told something: the same words twice are news too. */
   spoken: { text: string; times: number };
 }
 
-export const useUI = create<UiState>(() => ({ toast: '', request: null, spoken: { text: '', times: 0 } }));
+export const useUI = create<UiState>(() => ({ toast: '', notices: [], request: null, spoken: { text: '', times: 0 } }));
 
 /** For what everyone else sees. */
 export function speak(text: string): void {
@@ -36,6 +38,15 @@ export function toast(message: string): void {
   clearTimeout(toastTimer);
   toastTimer = setTimeout(() => useUI.setState({ toast: '' }), TOAST_MILLISECONDS);
   useUI.setState({ toast: message });
+}
+
+/** For what must not be missed: no toast takes its place. */
+export function notify(message: string): void {
+  useUI.setState(({ notices }) => ({ notices: [...notices.filter(other => other !== message), message] }));
+}
+
+export function closeNotice(message: string): void {
+  useUI.setState(({ notices }) => ({ notices: notices.filter(other => other !== message) }));
 }
 
 /** For news that nobody waits for: the answer to what the user has just done stays until its time is over. */

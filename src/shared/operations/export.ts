@@ -2,6 +2,7 @@
 import type { OnDocument, OnPage } from './core';
 
 export type ImageFormat = 'png' | 'jpeg';
+export const MIME_OF_FORMAT = { png: 'image/png', jpeg: 'image/jpeg' } as const satisfies Record<ImageFormat, string>;
 
 export interface RenderPageRequest extends OnPage {
   dpi: number;
@@ -16,7 +17,7 @@ export interface RenderedPage {
   bytes: ArrayBuffer;
   width: number;
   height: number;
-  mime: 'image/png' | 'image/jpeg';
+  mime: (typeof MIME_OF_FORMAT)[ImageFormat];
 }
 
 export interface ExtractPagesRequest extends OnDocument {

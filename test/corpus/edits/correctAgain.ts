@@ -68,11 +68,13 @@ function withBlank(text: string, from: number, to: number): { from: number; to: 
 }
 
 class CorrectedParagraph {
+  /** What some reader makes of it from the start is no fault of a correction. */
+  private earlier: Faults = new Map();
+
   private constructor(
     private readonly trial: FileTrial,
     private readonly page: PageInfo,
     private readonly look: FirstLook,
-    private readonly wasWhole: boolean,
     private file: JudgedFile,
     /** The words that readers must find there, in their order. */
     private due: string[],
@@ -81,11 +83,11 @@ class CorrectedParagraph {
   static async correct(trial: FileTrial, page: PageInfo, { bbox, dominantStyle, text }: Paragraph): Promise<void> {
     const file = await trial.unchanged();
     const look = firstLook(await file.words(page.index), bbox, dominantStyle.size);
-    if (!look) throw new Unjudged('poppler reads no words where the paragraph is.');
+    if (!look) throw new Unjudged('The paragraph is no flowing text.');
     const due = look.lines.flat().map(word => word.text);
-    const isWhole = lettersOf(due.join('')) === lettersOf(text);
-    trial.report.measure('again: paragraphs that are read whole at first', isWhole);
-    const paragraph = new CorrectedParagraph(trial, page, look, isWhole, file, due);
+    trial.report.measure('again: paragraphs that are read whole at first', lettersOf(due.join('')) === lettersOf(text));
+    const paragraph = new CorrectedParagraph(trial, page, look, file, due);
+    paragraph.earlier = await paragraph.faultsIn(file, due);
     let stands = true;
     for (const round of ROUNDS) stands = (await paragraph.standsRound(round)) && stands;
     trial.report.measure('again: paragraphs that stand all rounds', stands);
@@ -127,8 +129,9 @@ class CorrectedParagraph {
     if (!readsInOrder(look, due, await after.pieces(page.index))) faults.set('words in another order', '');
     if (collisions(words) > collisions(before)) faults.set('text on other text', '');
     const { text } = await this.inOpened(after, async (_, { paragraphs }) => this.foundAmong(paragraphs, due));
-    if (this.wasWhole && lettersOf(text) !== lettersOf(due.join(''))) faults.set('no longer one paragraph', '');
-    else if (this.wasWhole && runsTogether(due, text)) faults.set('words run together', '');
+    if (lettersOf(text) !== lettersOf(due.join(''))) faults.set('no longer one paragraph', '');
+    else if (runsTogether(due, text)) faults.set('words run together', '');
+    for (const fault of this.earlier.keys()) faults.delete(fault);
     return faults;
   }
 

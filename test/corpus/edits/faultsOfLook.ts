@@ -23,7 +23,7 @@ export interface FirstLook {
   lines: Word[][];
   /** All full lines reach the same right end. */
   isJustified: boolean;
-  /** Pairs of words with a hole or an early line's end between them, such as behind an item's number. */
+  /** Pairs of words with a hole between them, such as behind an item's number. */
   meant: Set<string>;
 }
 
@@ -38,6 +38,7 @@ const textOf = (lines: Word[][]) => lines.map(line => line.map(({ text }) => tex
 const pairOf = (a: Word, b: Word) => `${a.text} ${b.text}`;
 const middleOf = ({ box }: Word) => (box[1] + box[3]) / 2;
 
+/** None where a line ends early, as in an address: nobody can tell where such lines should end after a correction. */
 export function firstLook(words: Word[], around: Rect, size: number): FirstLook | undefined {
   const [left, top, right, bottom] = around;
   const lines = linesOf(words.filter(word => isWithin(word, left, right) && middleOf(word) > top && middleOf(word) < bottom));
@@ -45,7 +46,9 @@ export function firstLook(words: Word[], around: Rect, size: number): FirstLook 
   const box = lines.flatMap(line => line.map(word => word.box)).reduce(union);
   const isJustified = lines.slice(0, -1).every(line => box[2] - line.at(-1)!.box[2] < ROUNDING);
   const look: FirstLook = { box, size, lines, isJustified, meant: new Set() };
-  return { ...look, meant: new Set(gaps(look, lines).map(([a, b]) => pairOf(a, b))) };
+  const meant = new Set(gaps(look, lines).map(([a, b]) => pairOf(a, b)));
+  const isFlowing = lines.slice(1).every((line, index) => !meant.has(pairOf(lines[index]!.at(-1)!, line[0]!)));
+  return isFlowing ? { ...look, meant } : undefined;
 }
 
 /** `due` are the words that the paragraph has now. It begins where it did, and may have got longer. */

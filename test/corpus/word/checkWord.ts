@@ -17,7 +17,7 @@ import { compareWords, lostNeighbours, lostSigns } from './compareWords';
 const COMPARED_PAGES = 5;
 /** In half points. */
 const TINY = 8;
-const SIZED_TEXT = /<w:sz w:val="(\d+)"\/>(?:(?!<\/w:r>).)*?<w:t(?: [^>]*)?>([^<]*)<\/w:t>/gs;
+const SIZED_TEXT = /<w:r>(?:(?!<\/w:r>).)*?<w:sz w:val="(\d+)"\/>(?:(?!<\/w:r>).)*?<w:t(?: [^>]*)?>([^<]*)<\/w:t>/gs;
 
 export async function checkWord(trial: FileTrial): Promise<void> {
   const { docId, pages } = trial.info;
@@ -28,7 +28,8 @@ export async function checkWord(trial: FileTrial): Promise<void> {
   await trial.attempt('lay out the first pages', async () => {
     const { bytes, layouts } = await convert(COMPARED_PAGES);
     const { original, report, file } = trial;
-    const source = await Promise.all(layouts.map(({ index }) => original.words(index)));
+    // Pages that are pictures have no words to compare.
+    const source = await Promise.all(layouts.map(({ index, scanned }) => (scanned ? [] : original.words(index))));
     const text = unpackWordFile(bytes).get('word/document.xml')!.toString();
     const paragraphs = wordParagraphs(text).map(({ text }) => text);
     const laidOut = await layOut(bytes, trial);

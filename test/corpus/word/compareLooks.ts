@@ -4,11 +4,16 @@ import type { Picture } from '../frame/Picture';
 /** So many pixels suffice to tell the colour of a ground. */
 export const COARSE_SIDE = 200;
 const WHITE = 0xfff;
+/** The share of a page's pixels. */
+const MOST_INK_OF_BLANK = 0.015;
 /** Of a page: a smaller area is no ground. */
 const LEAST_GROUND = 0.005;
 
-/** Whether another reader draws nothing on the page. */
-export const isBlank = ({ rgb }: Picture) => rgb.every(byte => byte > 250);
+/** Whether the page shows no more than a header and a footer. */
+export function isBlank({ rgb }: Picture): boolean {
+  const inked = rgb.reduce((count, byte) => count + Number(byte < 250), 0);
+  return inked < MOST_INK_OF_BLANK * rgb.length;
+}
 
 /** Grounds in colours that the source doesn't have, or not on so much of its pages, as shares of a page. */
 export function wrongGrounds(source: Picture[], result: Picture[]): number {

@@ -13,7 +13,8 @@ import { holds, intersects, mappedCorners, touches, type Patch } from '../areas'
 import { isNearTo } from '../textLines';
 
 /** One character for each glyph, wherever it lies. */
-const AS_DRAWN = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,ignore-actualtext,clip=no';
+const AS_SHOWN = 'preserve-whitespace,preserve-ligatures,inhibit-spaces,ignore-actualtext';
+const AS_DRAWN = `${AS_SHOWN},clip=no`;
 /** In thousandths of the size. Many fonts state heights that no letter has, and that reach into the next lines. */
 const ASCENT = { least: 600, most: 900 };
 const DESCENT = { least: -250, most: 0 };
@@ -31,12 +32,18 @@ interface SeenGlyph {
   isHeld: boolean;
 }
 
-/** Where the PDF library sees a glyph, its centre counts: marks are made from the library's boxes. It doesn't see hidden ones. */
-export function glyphsUnderMarks(pdf: PDFDocument, model: PageModel, patches: Patch[]): GlyphChoice {
-  const lines = destroyAfter(pdf.loadPage(model.pageIndex), page =>
-    destroyAfter(page.toStructuredText(AS_DRAWN), text => extractedLines(text, isNearTo(patches)).flat()),
-  );
+/**
+ * Where the PDF library sees a glyph, its centre counts: marks are made from the library's boxes. It doesn't see hidden ones.
+ * With `sparesShown`, only those go that the page's edge or a clip hides.
+ */
+export function glyphsUnderMarks(pdf: PDFDocument, model: PageModel, patches: Patch[], sparesShown = false): GlyphChoice {
+  const read = (options: string) =>
+    destroyAfter(pdf.loadPage(model.pageIndex), page =>
+      destroyAfter(page.toStructuredText(options), text => extractedLines(text, isNearTo(patches)).flat()),
+    );
+  const lines = read(AS_DRAWN);
   const seen = new Map(patches.map(patch => [patch, seenAround(patch, lines)]));
+  const shown = sparesShown ? read(AS_SHOWN).flatMap(({ chars }) => chars.map(({ origin }) => origin)) : [];
   return ({ after: { font } }, run) => {
     const near = patches.filter(patch => isNear(run, patch, model));
     if (!near.length || !font) return [];
@@ -45,6 +52,7 @@ export function glyphsUnderMarks(pdf: PDFDocument, model: PageModel, patches: Pa
       const corners = glyphCorners(glyph, run, font, toPage);
       const origin = point(glyph.origin, model.userToPage);
       const tolerance = Math.min(SAME_PLACE, distance(corners[0]!, corners[1]!) / 2);
+      if (shown.some(other => distance(other, origin) < tolerance)) return false;
       return near.some(patch => {
         const holdsCentre = holds(patch, centreOf(corners));
         if (!patch.isFromText && (holdsCentre || touches(patch, corners))) return true;

@@ -3,14 +3,15 @@
 // takes letters of other lines, joins streams, doubles forms and leaves pictures unpacked.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RedactionOptions, RemovedAnnotations } from '../../../shared/operations/redact';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { deleteEntries } from '../../base/dictionaries';
-import type { Rect } from '../../base/geometry';
+import { area, type Rect } from '../../base/geometry';
 import { entries, get, isPresent } from '../../base/pdfObjects';
 import type { Groups } from '../../content/hiddenGroups';
 import type { PageModel } from '../../content/model';
 import { getPageDetails, type ContentSource } from '../../content/pageDetails';
 import { hiddenBy } from '../../content/shownPart';
-import { patchesOf, type Patch, type RedactionArea } from '../areas';
+import { patchesOf, seenPart, type Patch, type RedactionArea } from '../areas';
 import { paintOver, type Colour } from '../paintOver';
 import { removePictures, type PaperChoice } from '../pictures/removePictures';
 import { removeOverlappingAnnotations, type AnnotationChoice } from '../removeAnnotations';
@@ -36,6 +37,8 @@ export interface PageOptions extends Omit<RedactionOptions, 'overlayText' | 'rem
   hidesAreas?: boolean;
   /** Layers that are switched off now. What they hold stays as it is. */
   sparedLayers?: Groups;
+  /** Only what the page's edge or a clip hides goes. */
+  sparesShown?: boolean;
 }
 
 export interface PageOutcome {
@@ -61,7 +64,9 @@ export function redactPage(
   const model = readUnfolded(pdf, index, patches, leftovers);
   const rewrites = rewritesOf(pdf, model);
   const isSpared = options.sparedLayers?.size ? hiddenBy(options.sparedLayers) : () => false;
-  const job: PageJob = { model, patches, choose: glyphsUnderMarks(pdf, model, patches), isSpared, options, leftovers };
+  const choose = glyphsUnderMarks(pdf, model, patches, options.sparesShown);
+  const seen = options.sparesShown ? destroyAfter(pdf.loadPage(index), loaded => loaded.getBounds()) : undefined;
+  const job: PageJob = { model, patches, choose, isSpared, seen, options, leftovers };
   const repainted = [...rewrites.values()].flatMap(rewrite => removeContent(pdf, rewrite, job));
   for (const rewrite of rewrites.values()) noteUnseen(page, rewrite, leftovers);
   writeAll(page, rewrites, leftovers, rewrite => {
@@ -126,20 +131,28 @@ interface PageJob {
   patches: Patch[];
   choose: GlyphChoice;
   isSpared(source: ContentSource, index: number): boolean;
+  /** The page, if what it shows is spared. */
+  seen?: Rect;
   options: PageOptions;
   leftovers: Leftovers;
 }
 
 /** Answers the bounds of the repainted pictures. */
 function removeContent(pdf: PDFDocument, rewrite: ContentRewrite, job: PageJob): Rect[] {
-  const { model, patches, choose, options, leftovers } = job;
+  const { model, patches, choose, seen, options, leftovers } = job;
   const { userToPage } = model;
   const { lineArt, images, paper, blackBoxes, hidesAreas = blackBoxes } = options;
   const isSpared = (index: number) => job.isSpared(rewrite.source, index);
   removeText(rewrite, (detail, run) => (isSpared(run.ops.last) ? [] : choose(detail, run)));
-  if (lineArt !== 'none') removeLineArt(rewrite, { patches, method: lineArt, userToPage, straightens: hidesAreas, isSpared });
+  const isDrawingSpared = (index: number) => {
+    const object = rewrite.objects.get(index)?.object;
+    // Without an object it sets a clip, through which others may show.
+    return isSpared(index) || (seen !== undefined && (!object || area(seenPart(object, userToPage, seen)) > 0));
+  };
+  if (lineArt !== 'none')
+    removeLineArt(rewrite, { patches, method: lineArt, userToPage, straightens: hidesAreas, isSpared: isDrawingSpared });
   if (images === 'none') return [];
-  return removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers, isSpared });
+  return removePictures(pdf, rewrite, { patches, method: images, userToPage, paper, leftovers, isSpared, seen });
 }
 
 function removeText(rewrite: ContentRewrite, choose: GlyphChoice): void {

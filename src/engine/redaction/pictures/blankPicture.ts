@@ -5,12 +5,14 @@ import type { Point } from '../../base/geometry';
 import { get, isPresent, numbers } from '../../base/pdfObjects';
 import { WHITE, type Colour } from '../paintOver';
 import { streamLike } from '../streams';
-import { coveredSpans, isCoarse, type Span } from './coveredSpans';
+import { coveredSpans, isCoarse, withoutSpans, type Span } from './coveredSpans';
 import { isWhole, readSamples, rowLength, shownSamples, writeSamples, type Samples } from './samples';
 
 export interface Blanking {
   /** Convex, in the picture's unit square with the origin at its first pixel. */
   shapes: Point[][];
+  /** Another such shape, in which all pixels stay. */
+  spared?: Point[];
   /** The picture's width and height on the page, in points. */
   size: Point;
   paper?: Colour;
@@ -48,7 +50,9 @@ function copyOf(pdf: PDFDocument, picture: PDFObject): PDFObject {
 
 function blankSamples(pdf: PDFDocument, picture: PDFObject, blanking: Blanking, colour: Colour): BlankedPicture | undefined {
   const samples = readSamples(pdf, picture);
-  const spans = blanking.shapes.flatMap(shape => coveredSpans(shape, samples, blanking.size));
+  const { shapes, spared, size } = blanking;
+  const covered = shapes.flatMap(shape => coveredSpans(shape, samples, size));
+  const spans = spared ? withoutSpans(covered, coveredSpans(spared, samples)) : covered;
   if (!spans.length) return undefined;
   const { values, isReached } = get(picture, 'ImageMask').asBoolean()
     ? { values: [numbers(get(picture, 'Decode'))[0] === 1 ? 0 : 1], isReached: false }

@@ -26,9 +26,9 @@ export function isCoarse({ width, height }: Grid, size: Point): [boolean, boolea
 
 /**
  * Every pixel that the convex shape touches; of coarse ones only those that it covers, since the others show beside it anyway.
- * The shape lies in the picture's unit square.
+ * The shape lies in the picture's unit square. Without a `size`, no pixel counts as coarse.
  */
-export function coveredSpans(shape: Point[], grid: Grid, size: Point): Span[] {
+export function coveredSpans(shape: Point[], grid: Grid, size: Point = [0, 0]): Span[] {
   const corners = shape.map(([x, y]): Point => [x * grid.width, y * grid.height]);
   const [isWide, isTall] = isCoarse(grid, size);
   const [, top, , bottom] = bounds(corners);
@@ -40,6 +40,20 @@ export function coveredSpans(shape: Point[], grid: Grid, size: Point): Span[] {
     if (from < to) spans.push({ row, from, to });
   }
   return spans;
+}
+
+/** `others` has at most one span a row. */
+export function withoutSpans(spans: Span[], others: Span[]): Span[] {
+  const byRow = new Map(others.map(other => [other.row, other]));
+  return spans.flatMap(span => {
+    const other = byRow.get(span.row);
+    if (!other) return span;
+    const parts = [
+      { ...span, to: Math.min(span.to, other.from) },
+      { ...span, from: Math.max(span.from, other.to) },
+    ];
+    return parts.filter(({ from, to }) => from < to);
+  });
 }
 
 function wholePixels(from: number, to: number, inwards: boolean, count: number): [number, number] {

@@ -1,8 +1,8 @@
 // Takes pictures out from under marks: whole, or only the pixels there.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
-import { concat, invert, point, type Matrix, type Rect } from '../../base/geometry';
-import { covers, mappedCorners, touches, type Patch } from '../areas';
+import { area, concat, IDENTITY, invert, point, type Matrix, type Point, type Rect } from '../../base/geometry';
+import { covers, mappedCorners, seenPart, touches, type Patch } from '../areas';
 import type { ContentRewrite } from '../page/ContentRewrite';
 import type { Leftovers } from '../page/Leftovers';
 import type { Colour } from '../paintOver';
@@ -20,6 +20,8 @@ export interface PictureJob {
   leftovers: Leftovers;
   /** Whether what the operation draws stays in any case. */
   isSpared(index: number): boolean;
+  /** The page, if what it shows of the pictures stays. */
+  seen?: Rect;
 }
 
 const UNIT_SQUARE: Rect = [0, 0, 1, 1];
@@ -44,14 +46,19 @@ export function removePictures(pdf: PDFDocument, rewrite: ContentRewrite, job: P
 
     const visible = object.clipBBox ? mappedCorners(object.clipBBox, job.userToPage) : outline;
     const toPicture = attempt(() => invert(toPage));
-    if (removesWhole || !toPicture || near.some(patch => covers(patch, outline) || covers(patch, visible))) {
-      rewrite.remove(index);
+    const shown = job.seen && seenPart(object, job.userToPage, job.seen);
+    const spared = shown && area(shown) > 0 ? shown : undefined;
+    const goesWhole = !spared && (removesWhole || near.some(patch => covers(patch, outline) || covers(patch, visible)));
+    if (!toPicture || goesWhole) {
+      if (!spared) rewrite.remove(index);
       continue;
     }
+    const inPicture = (corners: Point[]) => corners.map(corner => point(corner, toPicture));
     const picture: PDFObject =
       object.kind === 'image' ? pdf.newIndirect(object.objNum) : inlineAsObject(pdf, inlineImage!, rewrite.source.resources);
     const blanking: Blanking = {
-      shapes: near.map(patch => patch.corners.map(corner => point(corner, toPicture))),
+      shapes: near.map(patch => inPicture(patch.corners)),
+      spared: spared && inPicture(mappedCorners(spared, IDENTITY)),
       size: [Math.hypot(toPage[0], toPage[1]), Math.hypot(toPage[2], toPage[3])],
       paper: isInMask ? TRANSPARENT : job.paper?.(object.pageBBox),
     };

@@ -26,6 +26,8 @@ export interface Column extends WordDivisions {
   frame?: { left: number; width: number };
   /** Lines that began further in go on to do so. */
   keepsIndents: boolean;
+  /** How far behind the start of a single line the next would begin. */
+  hangingIndent: number;
   /** The old lines were stretched to end at one place; and the new ones will be. */
   wasStretched: boolean;
   isBlock: boolean;

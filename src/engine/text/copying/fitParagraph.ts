@@ -27,6 +27,10 @@ const KEPT_CLEAR = COLUMN_GAP + 0.2;
 /** Of its width: how much further a ragged line may reach; and of the free space beside it. */
 const MOST_REACH = 0.1;
 const MOST_OF_FREE_SPACE = 0.3;
+/** In leadings: paragraphs that stand further apart are told from each other by that. */
+const LEAST_APART = 1.1;
+/** Of the text size: other text is never read as one with this. */
+const SAME_SIZE = 0.15;
 /** What is tried, one after the other, before a line is added above something else. */
 const TIGHTER: Pick<Strain, 'spaces' | 'letters'>[] = [
   { spaces: 1, letters: 1 },
@@ -103,6 +107,7 @@ export function fitParagraph(
     ),
     frame,
     keepsIndents: !isRealigned,
+    hangingIndent: lines.length === 1 && side === 'left' ? (paragraph.hangingIndent ?? 0) : 0,
     wasStretched: isBlock,
     isBlock: alignment ? alignment === 'justified' : isBlock,
     side,
@@ -113,11 +118,27 @@ export function fitParagraph(
   };
   const relaxed = flowLines(letters, setting, NO_STRAIN);
   const overflows = (flow: Flow) => flow.lines.some(line => line.overflows);
+  // What stood apart below would be read as one with this text, and could not be told from it again.
+  const takesDistance = ([before, now]: [number, number], [left, right]: [number, number], least: number) =>
+    paragraphs.some(
+      other =>
+        other !== paragraph &&
+        Math.abs(other.dominantStyle.size - size) <= SAME_SIZE * size &&
+        other.lines.some(
+          ({ layoutBaseline: next, layoutBBox: box }) =>
+            next - before > least && next > now && next - now <= least && box[0] < right && box[2] > left,
+        ),
+    );
   const meetsOthers = ({ lines: flown }: Flow) => {
     const { baseline } = flown.at(-1)!;
     const sides = turnedEnds([Math.min(...flown.map(line => line.left)), Math.max(...flown.map(line => line.right))], isTurned);
     const isLower = baseline > lines.at(-1)!.baseline + 0.5;
-    return isLower && standsBelow(model, paragraph, paragraph.layoutBBox[3], sides, baseline, baseline + 0.25 * size);
+    if (!isLower) return false;
+    const { layoutBBox: box, leading } = paragraph;
+    return (
+      standsBelow(model, paragraph, box[3], sides, baseline, baseline + 0.25 * size) ||
+      takesDistance([lines.at(-1)!.baseline, baseline], sides, LEAST_APART * leading)
+    );
   };
   // In a book, the next paragraph may be read as one with this: its lines must stay where they are as well.
   const holdsOthers = isBlock && soft.includes(false);

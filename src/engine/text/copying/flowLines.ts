@@ -36,14 +36,16 @@ const UNSEEN = 0.02;
 const LOOSEST = 1.6;
 /** Of its room: a ragged line that has become shorter by more takes words from the next. */
 const MOST_SHORTENED = 0.15;
+/** In text sizes: what a word must leave free that a line of a block takes from the next. */
+const TO_SPARE = 0.5;
 const TIGHTEST_OF_BLOCK = 0.75;
 /** A ragged line gives no word away for want of a hair's breadth, and still doesn't look as if it had been made to fit. */
 const TIGHTEST_OF_RAGGED = 0.92;
+/** In text sizes: between words that stand closer, many readers see no space. */
+const NARROWEST_SPACE = 0.2;
 /** Of the usual space: a line that is looser has holes, and how tight a line may be that avoids them. */
 const TOO_LOOSE = 2.5;
 const TIGHT_LINE = { spaces: 0.6, letters: 0.985 };
-/** Of the usual space: wider ones would look worse than a short line. */
-const MOST_STRETCHED = 6;
 /** In letters: more than any page holds. */
 const MOST_IN_LINE = 2000;
 const HANGUL = /\p{Script=Hangul}/u;
@@ -175,10 +177,11 @@ class Flowing {
 
   /** A line that has become much shorter takes words from the next, for as long as they fit. */
   private takeWords(letters: SetLetter[], piece: Piece, pieces: Piece[], index: number): void {
-    while (piece.end === 'soft' && pieces[index + 1] && this.isTooShort(letters, piece.line)) {
+    while (piece.end === 'soft' && pieces[index + 1]) {
       const next = pieces[index + 1]!;
       const end = next.letters.findIndex((_, place) => place > 0 && this.mayBreakAt(next.letters, place));
       const word = next.letters.slice(0, end < 0 ? undefined : end);
+      if (!this.isTooShort(letters, piece.line) && !this.hasRoomFor(word, letters, piece.line)) return;
       if (this.firstThatFitsNot([...letters, ...word], piece.line, NO_STRAIN) < letters.length + word.length) return;
       letters.push(...word);
       next.letters.splice(0, word.length);
@@ -186,6 +189,13 @@ class Flowing {
       piece.end = next.end;
       pieces.splice(index + 1, 1);
     }
+  }
+
+  /** Whoever set the block would have put the word there, however loose its other lines are. */
+  private hasRoomFor(word: SetLetter[], letters: SetLetter[], line: number | undefined): boolean {
+    if (!this.column.isBlock || this.loosenessOf(letters, line) <= LOOSEST) return false;
+    const { width } = this.spacing.measure([...letters, ...word], line, NO_STRAIN);
+    return width + TO_SPARE * this.column.size <= this.roomOf(line);
   }
 
   private isTooShort(letters: SetLetter[], line: number | undefined): boolean {
@@ -211,9 +221,9 @@ class Flowing {
   }
 
   private roomOf(line: number | undefined): number {
-    const { rooms, lines, isBlock, frame } = this.column;
+    const { rooms, lines, isBlock, frame, hangingIndent } = this.column;
     if (frame) return frame.width - (this.leftOf(line) - frame.left);
-    if (line === undefined) return rooms.at(-1)!;
+    if (line === undefined) return rooms.at(-1)! - hangingIndent;
     const before = lines[line]!.right - lines[line]!.left;
     return isBlock && Math.abs(before - rooms[line]!) <= SAME_END ? before : Math.max(rooms[line]!, before);
   }
@@ -221,7 +231,8 @@ class Flowing {
   /** To which share its spaces may be narrowed: at least to what they were. */
   private tightestOf(line: number | undefined, { spaces }: Strain): number {
     const before = line === undefined ? 1 : this.spacing.meanSpaces[line]! / this.spacing.usualSpace;
-    return Math.min(this.column.isBlock ? TIGHTEST_OF_BLOCK : TIGHTEST_OF_RAGGED, before, spaces);
+    const tightest = Math.min(this.column.isBlock ? TIGHTEST_OF_BLOCK : TIGHTEST_OF_RAGGED, spaces);
+    return Math.min(before, Math.max(tightest, Math.min(1, (NARROWEST_SPACE * this.column.size) / this.spacing.usualSpace)));
   }
 
   /** Where the line must end at the latest; at least behind its first word. */
@@ -273,7 +284,7 @@ class Flowing {
     let spaces = 1;
     let stretch = 1;
     const spare = room - natural.width;
-    const mayFill = isBlock && isInner && natural.spaces > 0 && spare <= MOST_STRETCHED * natural.spaces;
+    const mayFill = isBlock && isInner && natural.spaces > 0;
     if (spare < 0 || mayFill)
       spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, this.tightestOf(line, strain)) : 1;
     const narrowed = this.spacing.measure(letters, line, { spaces, letters: 1 });
@@ -307,11 +318,11 @@ class Flowing {
 
   /** An added line begins where the lines behind a first one do. */
   private leftOf(line: number | undefined): number {
-    const { side, frame, keepsIndents } = this.column;
+    const { side, frame, keepsIndents, hangingIndent } = this.column;
     if (side !== 'left' || (frame && !keepsIndents)) return frame?.left ?? 0;
     if (line !== undefined) return this.column.lines[line]!.left;
     const lefts = this.column.lines.slice(this.column.lines.length > 1 ? 1 : 0).map(line => line.left);
-    return lefts.toSorted((a, b) => a - b)[(lefts.length - 1) >> 1]!;
+    return lefts.toSorted((a, b) => a - b)[(lefts.length - 1) >> 1]! + hangingIndent;
   }
 
   /** Steps between lines that still follow each other stay; until a line is added or gone, all lines stay in their places. */

@@ -1,5 +1,5 @@
 // Tells whether newly set text runs into something else on the page.
-import { area, contains, expand, intersect, transformRect, type Rect } from '../../base/geometry';
+import { area, contains, expand, intersect, point, transformRect, type Matrix, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
 import { Grid } from '../../base/Grid';
@@ -14,6 +14,8 @@ const CLIP_ONLY_MODE = 7;
 const COLLIDING = 0.35;
 /** In points: by so much a letter's box may reach over the frame around it. */
 const FRAME_TOLERANCE = 2;
+/** In text sizes, above the baseline. */
+const HIGHEST_LETTER = 0.75;
 
 export function overlapWarning(model: PageModel, edit: TextEdit, layout: ParagraphLayout): boolean {
   const { paragraph } = edit;
@@ -76,11 +78,20 @@ export function standsBelow(
   const isFrameAround = (box: Rect) => paragraph && contains(expand(box, FRAME_TOLERANCE), paragraph.layoutBBox);
   return flattenObjects(model.objects)
     .filter(object => object.kind !== 'form' && !own.has(object) && (object.kind !== 'text' || object.glyphs.some(isLetter)))
-    .map(object => transformRect(seenBox(model, object), userToLayout))
+    .map(object => {
+      const box = transformRect(seenBox(model, object), userToLayout);
+      return object.kind === 'text' ? withLettersOnly(box, object, userToLayout) : box;
+    })
     .some(box => {
       const isBelow = box[1] >= from - 0.1 && box[1] < bottom && box[0] < right && box[2] > left;
       return isBelow || (box[3] < bottom && isFrameAround(box));
     });
+}
+
+/** A font's box reaches over its letters, into the line above. */
+function withLettersOnly([left, top, right, bottom]: Rect, run: TextRun, userToLayout: Matrix): Rect {
+  const baseline = point(run.glyphs[0]!.origin, userToLayout)[1];
+  return [left, Math.min(bottom, Math.max(top, baseline - HIGHEST_LETTER * run.userSize)), right, bottom];
 }
 
 /** Whether more letters lie on other text than did before. */

@@ -169,11 +169,17 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
 }
 
 /** Nothing for the background of a page, or for the trimmings of a table. */
-function withLabels(region: Box, texts: WordParagraph[], { body, page, taken }: PageWork): Box[] {
+function withLabels(region: Box, texts: WordParagraph[], { body, page, taken, charts }: PageWork): Box[] {
   if (sum(taken.tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
     meet(region, text.bbox, Math.max(6, 0.6 * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
-  const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text));
+  /** What the bars of a chart stand for. */
+  const isAlongAxis = (text: WordParagraph) =>
+    charts.some(frame => holds(region, frame)) &&
+    meet(region, text.bbox, 1.5 * body) &&
+    (overlapY(text.bbox, region) > 0.9 * height(text.bbox) || overlapX(text.bbox, region) > 0.9 * width(text.bbox)) &&
+    cellLines(text);
+  const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text) || isAlongAxis(text));
   if (area(region) > 0.7 * area(page) && texts.length - own.length > 2) return [];
   return [boxAround([{ bbox: region }, ...own])];
 }

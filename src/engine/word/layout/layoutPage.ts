@@ -16,6 +16,7 @@ import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
 import { takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
+import { withNoteNumbers } from './noteNumbers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
 import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitAtWideSteps, splitFigures } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
@@ -137,7 +138,7 @@ const isOverlong = (field: WordParagraph) => paragraphText(field).length > LONGE
 
 /** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const inked = detected.flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
+  const inked = withNoteNumbers(detected, rules, nextId).flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
   const parted = joinPageNumbers(partColumns(inked, rules, nextId), nextId);
   const pieced = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
   const whole = hangingLabels(pieced, rules, nextId);

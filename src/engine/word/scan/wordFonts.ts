@@ -3,7 +3,8 @@ import { fallbackFamily, spokenFamily } from '../../../shared/text/fontNames';
 import type { FontKind } from '../../../shared/word/pageLayout';
 import type { FontInfo } from '../../fonts/types';
 
-export type FontFacts = Pick<FontInfo, 'baseName' | 'serif' | 'fixedPitch' | 'ascent' | 'descent'>;
+export type FontFacts = Pick<FontInfo, 'baseName' | 'serif' | 'fixedPitch' | 'ascent' | 'descent'> &
+  Partial<Pick<FontInfo, 'subtype' | 'hasToUnicode'>>;
 
 const keyOf = (family: string) => family.toLowerCase().replace(/[\s_-]+/g, '');
 
@@ -85,12 +86,14 @@ function kindOf({ baseName, fixedPitch, serif }: FontFacts): FontKind {
   return serif ? 'serif' : (KIND_BY_NAME[fallbackFamily(baseName, '')] ?? 'sans');
 }
 
-function wordFamily({ baseName, fixedPitch, serif }: FontFacts): string {
+function wordFamily({ baseName, fixedPitch, serif, subtype, hasToUnicode }: FontFacts): string {
   const standIn = TEX_FONTS.find(([name]) => name.test(baseName))?.[1];
   const family = standIn ?? (baseName && spokenFamily(baseName)?.replace(STYLE_ENDING, ''));
   if (family) return WORD_FONTS.get(keyOf(family)) ?? family;
   if (fixedPitch) return 'Courier New';
-  return serif ? 'Times New Roman' : 'Arial';
+  // The bitmap fonts of older papers tell nothing of themselves.
+  const isBitmap = subtype === 'Type3' && !hasToUnicode;
+  return serif || isBitmap ? 'Times New Roman' : 'Arial';
 }
 
 function ownLineHeight(facts?: FontFacts): number {

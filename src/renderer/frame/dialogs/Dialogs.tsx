@@ -4,7 +4,7 @@ import { useFrame, type PrintProgress } from '../../app/frameStore';
 import { Dialog } from '../../kit/dialogs/Dialog';
 import { Progress } from '../../kit/forms';
 import { Toast } from '../../kit/messages';
-import { useUI } from '../../state/ui';
+import { closeNotice, useUI } from '../../state/ui';
 import { focusViewer } from '../focusViewer';
 import { About } from './About';
 import { CommandPalette } from './CommandPalette';
@@ -15,7 +15,7 @@ import { SettingsDialog } from './SettingsDialog';
 
 export function Dialogs() {
   const { settingsOpen, aboutOpen, palette, recoveries, lostWork, printing } = useFrame();
-  const { request, toast, spoken } = useUI();
+  const { request, toast, notices, spoken } = useUI();
   // A dialog gives the focus back to where it was, which may be gone: an editor that closed, or the start screen.
   useEffect(() => {
     if (document.activeElement === document.body) focusViewer();
@@ -29,7 +29,14 @@ export function Dialogs() {
       {recoveries.length === 0 && lostWork.length > 0 && <LostWorkDialog lostWork={lostWork} />}
       {printing && <PrintProgressDialog {...printing} />}
       {request && <RequestDialog request={request} />}
-      {toast && <Toast>{toast}</Toast>}
+      <div className="toasts">
+        {notices.map(notice => (
+          <Toast key={notice} onClose={() => closeNotice(notice)}>
+            {notice}
+          </Toast>
+        ))}
+        {toast && <Toast>{toast}</Toast>}
+      </div>
       <div className="spoken" aria-live="polite">
         <p key={spoken.times}>{spoken.text}</p>
       </div>

@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import type { PageInfo } from '../../../shared/documents';
 import type { ChosenPlace } from '../../../shared/files';
+import type { ImageFormat } from '../../../shared/operations/export';
 import { pageCountText, plural } from '../../../shared/plural';
 import { bridge } from '../../bridge';
 import type { Engine } from '../../engine-client/types';
@@ -24,7 +25,12 @@ import { withIsolatedCopy } from '../../services/isolated-copy/withIsolatedCopy'
 import { queueOf } from '../../state/engine';
 import { tabFor } from '../../state/store';
 
-const FORMATS = { PNG: { format: 'png', extension: 'png' }, JPEG: { format: 'jpeg', extension: 'jpg' } } as const;
+type FormatName = Uppercase<ImageFormat>;
+
+const FORMATS: Record<FormatName, { format: ImageFormat; extension: string; hasQuality?: true }> = {
+  PNG: { format: 'png', extension: 'png' },
+  JPEG: { format: 'jpeg', extension: 'jpg', hasQuality: true },
+};
 const USES: Record<number, string> = { 150: ' (screen and email)', 300: ' (print)' };
 const RESOLUTIONS = [72, 96, 150, 200, 300, 600].map((dpi): Option<number> => [dpi, `${dpi} dpi${USES[dpi] ?? ''}`]);
 
@@ -34,14 +40,14 @@ export async function exportPagesAsImages(context: PluginContext, docId: string)
 }
 
 function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; docId: string; close(): void }) {
-  const [formatName, setFormatName] = useState<keyof typeof FORMATS>('PNG');
+  const [formatName, setFormatName] = useState<FormatName>('PNG');
   const [dpi, setDpi] = useState(150);
   const [quality, setQuality] = useState(90);
   const [pattern, setPattern] = useState(USUAL_PATTERN);
   const [folder, setFolder] = useState<ChosenPlace>();
   const pages = usePages(docId, 'current');
   const { progress, error, setError, run, cancel } = useExportRun();
-  const { format, extension } = FORMATS[formatName];
+  const { format, extension, hasQuality } = FORMATS[formatName];
   const { indices, pageCount } = pages;
   const tab = tabFor(docId);
   const nameOf = (index: number) =>
@@ -106,7 +112,7 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
       <Field label="Format">
         <SegmentedControl
           label="Format"
-          options={['PNG', 'JPEG'] as const}
+          options={Object.keys(FORMATS) as FormatName[]}
           value={formatName}
           onChange={name => setFormatName(name)}
         />
@@ -114,10 +120,10 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
       <Field label="Resolution">
         <Select options={RESOLUTIONS} value={dpi} onChange={setDpi} />
       </Field>
-      {format === 'jpeg' && (
-        <Field label={`JPEG quality ${quality}`}>
+      {hasQuality && (
+        <Field label={`${formatName} quality ${quality}`}>
           <Slider
-            aria-label="JPEG quality"
+            aria-label={`${formatName} quality`}
             min={10}
             max={100}
             value={quality}

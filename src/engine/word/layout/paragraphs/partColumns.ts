@@ -2,7 +2,7 @@
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
 import { overlapX } from '../../measures/boxes';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
-import { isNear, smallest } from '../../measures/numbers';
+import { isNear, largest, smallest } from '../../measures/numbers';
 import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { segments, type Segment } from '../tables/grid';
@@ -15,6 +15,8 @@ interface Gap {
   to: number;
   /** In text sizes: where a wider gap parts two cells. */
   widest: number;
+  /** The word behind it. */
+  after: string;
 }
 
 // In text sizes.
@@ -37,11 +39,24 @@ export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: 
       gap => ruleIn(gap, line, upright) ?? gutterIn(gap, line, allLines) ?? channelIn(gap, line, allLines) ?? [],
     );
   return paragraphs.flatMap(paragraph =>
-    paragraph.rtl || !isPlainText(paragraph)
+    paragraph.rtl || !isPlainText(paragraph) || hasStretchedLines(paragraph)
       ? paragraph
       : byColumn(paragraph, wallsOf, nextId).flatMap(column => byCell(column, nextId)),
   );
 }
+
+/** In narrow columns, a few words are set far apart to fill a line. Other than in a table, most lines around it are close. */
+function hasStretchedLines({ lines, bbox }: WordParagraph): boolean {
+  if (lines.length < 3) return false;
+  const widest = lines.map(line => largest([0, ...gapsOf(line).map(({ from, to }) => to - from)]) / lineSize(line));
+  const stretched = lines.filter((_, index) => widest[index]! > NARROWEST_CHANNEL);
+  const fillsColumn = (line: WordLine) => isNear(line.bbox[0], bbox[0], 2) && isNear(line.bbox[2], bbox[2], 2);
+  if (2 * stretched.length > lines.length || 2 * lines.filter(fillsColumn).length < lines.length) return false;
+  return stretched.length > 0 && stretched.every(fillsColumn) && !stretched.some(hasFigureBehindGap);
+}
+
+const hasFigureBehindGap = (line: WordLine) =>
+  gapsOf(line).some(({ from, to, after }) => to - from > NARROWEST_GUTTER * lineSize(line) && isFigure(after));
 
 function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[], nextId: NextId): WordParagraph[] {
   const walls = paragraph.lines.map(wallsOf);
@@ -91,6 +106,7 @@ function gapsOf({ runs, rtl }: WordLine): Gap[] {
         from: before.x1,
         to: after.x0,
         widest: widestGap(before.text, after.text),
+        after: after.text,
       }));
 }
 

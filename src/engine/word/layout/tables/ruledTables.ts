@@ -15,6 +15,7 @@ type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 
 const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
+const FEWEST_BARS = 4;
 /** On average, in words. */
 const SHORT_ENTRY = 2.5;
 
@@ -25,7 +26,9 @@ export function ruledTables(work: PageWork): PageFrame[] {
     const grid = gridOf(group);
     return grid ? { group, grid, isLarge: area(grid.bbox) > area(work.page) / 2 } : [];
   });
-  const framing = found.filter(({ grid, isLarge }) => !isLarge && grid.cells.length < 4 && framesArt(grid.bbox, work));
+  const framing = found.filter(
+    ({ grid, isLarge }) => (!isLarge && grid.cells.length < 4 && framesArt(grid.bbox, work)) || holdsBars(grid.bbox, work),
+  );
   work.charts.push(...framing.map(({ grid }) => grid.bbox));
 
   for (const { group, grid, isLarge } of found.filter(candidate => !framing.includes(candidate))) {
@@ -72,6 +75,15 @@ function holdsTable({ bbox, cells }: Grid, work: PageWork): boolean {
   const mayBeChart = work.charts.some(frame => holds(frame, bbox)) || work.shapes.some(shape => holdsCentre(bbox, shape.bbox));
   if (cells.length < 4 || !mayBeChart) return true;
   return cells.filter(cell => placed.some(({ line }) => holdsCentre(cell.bbox, line.bbox))).length >= 0.3 * cells.length;
+}
+
+/** The outlines of a chart's bars look like a grid. Its figures would come to stand beside other labels. */
+function holdsBars(box: Box, work: PageWork): boolean {
+  const lines = freeLinesIn(box, work).map(({ line }) => line.bbox);
+  const fills = freeFills(work).filter(({ rect }) => holds(box, rect, 2) && !lines.some(line => holdsCentre(rect, line)));
+  const bars = fills.filter(fill => isBar(fill, fills)).map(({ rect }) => rect);
+  const sizes = [width, height].map(measure => new Set(bars.map(bar => Math.round(measure(bar)))).size);
+  return bars.length >= FEWEST_BARS && largest(sizes) > bars.length / 2;
 }
 
 /** As a table, the frame around a chart would keep the labels and lose the chart. */

@@ -41,22 +41,32 @@ function outline({ color, width, opacity, dashed }: ToolStyle) {
 }
 
 export function shapeSpec(tool: ShapeTool, from: Place, to: Place, style: ToolStyle): AnnotationSpec {
-  if (tool === 'rect' || tool === 'ellipse') {
-    const isClick = Math.abs(to[0] - from[0]) < LEAST_DRAG && Math.abs(to[1] - from[1]) < LEAST_DRAG;
-    const rect = isClick ? rectAround(from, 80, 50) : rectOf(from, to);
-    return { type: tool === 'rect' ? 'Square' : 'Circle', rect, interiorColor: style.fill, ...outline(style) };
-  }
+  const isClick = Math.abs(to[0] - from[0]) < LEAST_DRAG && Math.abs(to[1] - from[1]) < LEAST_DRAG;
+  const area = { rect: isClick ? rectAround(from, 80, 50) : rectOf(from, to), interiorColor: style.fill, ...outline(style) };
   const end: Place = distance(from, to) < LEAST_DRAG ? [from[0] + 80, from[1]] : to;
   const line: AnnotationSpec = { type: 'Line', line: [from, end], ...outline(style) };
-  return tool === 'line' ? line : { ...line, intent: 'LineArrow', lineEndings: { start: 'None', end: 'OpenArrow' } };
+  switch (tool) {
+    case 'rect':
+      return { type: 'Square', ...area };
+    case 'ellipse':
+      return { type: 'Circle', ...area };
+    case 'line':
+      return line;
+    case 'arrow':
+      return { ...line, intent: 'LineArrow', lineEndings: { start: 'None', end: 'OpenArrow' } };
+  }
 }
 
 /** Nothing of too few vertices. */
 export function polySpec(tool: PolyTool, vertices: Place[], style: ToolStyle): AnnotationSpec | undefined {
   if (vertices.length < (tool === 'polyline' ? 2 : 3)) return undefined;
-  if (tool === 'polyline') return { type: 'PolyLine', vertices, ...outline(style) };
   const polygon: AnnotationSpec = { type: 'Polygon', vertices, interiorColor: style.fill, ...outline(style) };
-  return tool === 'polygon' ? polygon : { ...polygon, borderEffect: 'Cloudy', intent: 'PolygonCloud' };
+  const specs: Record<PolyTool, AnnotationSpec> = {
+    polyline: { type: 'PolyLine', vertices, ...outline(style) },
+    polygon,
+    cloud: { ...polygon, borderEffect: 'Cloudy', intent: 'PolygonCloud' },
+  };
+  return specs[tool];
 }
 
 export function inkLine(stroke: InkStroke): Place[] {

@@ -12,8 +12,7 @@ import { select, type Annotation } from '../../../services/annotations/store/ann
 import { deleteAnnotation } from '../../../services/annotations/store/changes';
 import { labelFor, when } from '../../../services/annotations/store/descriptions';
 import { revealRect } from '../../../viewer/viewerHandle';
-import { COMMENT_TOOLS } from '../tools/commentTools';
-import { toolFor } from '../tools/toolStore';
+import { COMMENT_TOOLS, toolFor } from '../tools/commentTools';
 
 export const CommentRow = memo(function CommentRow({
   item,

@@ -5,7 +5,8 @@ import { SegmentedControl } from '../../../kit/groups';
 import { grownRect } from '../../../services/annotations/editors/textBoxes';
 import type { Annotation } from '../../../services/annotations/store/annotationStore';
 import { isTypewriter } from '../../../services/annotations/store/descriptions';
-import { setStyle, toolFor, type ToolStyle } from '../tools/toolStore';
+import { toolFor } from '../tools/commentTools';
+import { setStyle, type ToolStyle } from '../tools/toolStore';
 import { OpacityField, SizeField, Swatches } from './styleFields';
 import { usePatchQueue } from './usePatchQueue';
 

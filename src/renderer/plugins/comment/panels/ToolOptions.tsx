@@ -1,16 +1,15 @@
 // The style of the tool in hand, before anything is drawn. The rows have the order of the inspector's.
 import { Panel } from '../../../kit/groups';
 import { useAnnots } from '../../../services/annotations/store/annotationStore';
-import { setStyle, useTools, type ToolId } from '../tools/toolStore';
+import { COMMENT_TOOLS } from '../tools/commentTools';
+import { setStyle, useTools } from '../tools/toolStore';
 import { OpacityField, SizeField, Swatches } from './styleFields';
-
-const FILLED: ToolId[] = ['rect', 'ellipse', 'polygon', 'cloud', 'callout'];
-const LINED: ToolId[] = [...FILLED, 'line', 'arrow', 'polyline', 'ink'];
 
 export function ToolOptions() {
   const { tool, styles } = useTools();
   const hasSelection = useAnnots(state => state.selected !== null);
-  if (tool === 'select' || tool === 'stamp' || hasSelection) return null;
+  const { options } = COMMENT_TOOLS[tool];
+  if (!options || hasSelection) return null;
   const style = styles[tool];
   return (
     <Panel key={tool} title="Tool options">
@@ -20,7 +19,7 @@ export function ToolOptions() {
         value={style.color}
         onChange={color => setStyle(tool, { color })}
       />
-      {(tool === 'textbox' || tool === 'callout') && (
+      {options.includes('fontSize') && (
         <SizeField
           label="Font size"
           aria-label="Tool font size"
@@ -30,7 +29,7 @@ export function ToolOptions() {
           onChange={size => setStyle(tool, { fontSize: size > 0 ? size : 12 })}
         />
       )}
-      {FILLED.includes(tool) && (
+      {options.includes('fill') && (
         <Swatches
           title="Fill"
           label="Tool fill"
@@ -40,7 +39,7 @@ export function ToolOptions() {
         />
       )}
       <OpacityField label="Tool opacity" value={style.opacity} onChange={opacity => setStyle(tool, { opacity })} />
-      {LINED.includes(tool) && (
+      {options.includes('width') && (
         <SizeField
           label="Line width"
           aria-label="Tool line width"

@@ -1,4 +1,5 @@
 // What each tool lays over a page.
+import type { ReactElement } from 'react';
 import type { PageGeometry } from '../../../host/types';
 import { CalloutOverlay, ClickDraftOverlay } from '../drawing/draftOverlays';
 import { InkOverlay } from '../drawing/InkOverlay';
@@ -9,7 +10,7 @@ import { MarkupOverlay, SelectOverlay } from '../markup/textOverlays';
 import './CommentOverlay.css';
 import type { ToolId } from './toolStore';
 
-export function CommentOverlay({ page, tool }: { page: PageGeometry; tool: ToolId }) {
+export function CommentOverlay({ page, tool }: { page: PageGeometry; tool: ToolId }): ReactElement {
   switch (tool) {
     case 'select':
       return <SelectOverlay page={page} />;

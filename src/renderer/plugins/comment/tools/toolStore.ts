@@ -1,8 +1,7 @@
 // The tool in hand, the style of each tool, which outlasts the run, and the stamp to place.
 import { create } from 'zustand';
-import type { AnnotationSummary, RGB } from '../../../../shared/operations/annots';
+import type { RGB } from '../../../../shared/operations/annots';
 import { readPreference, writePreference } from '../../../kit/preferences';
-import { isArrow, isCallout, isCloud } from '../../../services/annotations/store/descriptions';
 
 export interface ToolStyle {
   color: RGB;
@@ -94,29 +93,4 @@ export function parseStyles(text: string): Styles {
     };
   }
   return styles;
-}
-
-const TOOL_OF_TYPE = new Map(
-  Object.entries<ToolId>({
-    Highlight: 'highlight',
-    Underline: 'underline',
-    StrikeOut: 'strike',
-    Squiggly: 'squiggly',
-    Text: 'note',
-    FreeText: 'textbox',
-    Square: 'rect',
-    Circle: 'ellipse',
-    Line: 'line',
-    PolyLine: 'polyline',
-    Polygon: 'polygon',
-    Ink: 'ink',
-    Stamp: 'stamp',
-  }),
-);
-
-/** The tool that makes such an annotation. */
-export function toolFor(item: AnnotationSummary): ToolId | undefined {
-  if (isArrow(item)) return 'arrow';
-  if (isCloud(item)) return 'cloud';
-  return isCallout(item) ? 'callout' : TOOL_OF_TYPE.get(item.type);
 }

@@ -1,15 +1,7 @@
 // "Apply redactions": lists the marks, lets some be taken back, and removes what lies under the others.
 import { SquareDashed } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
-import type {
-  NamedElsewhere,
-  NamedPlace,
-  RedactApplyProgress,
-  RedactionMark,
-  RedactionOptions,
-  RedactionReport,
-  RemovedAnnotations,
-} from '../../../../shared/operations/redact';
+import type { RedactApplyProgress, RedactionMark, RedactionOptions } from '../../../../shared/operations/redact';
 import { pageCountText, plural } from '../../../../shared/plural';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
@@ -21,12 +13,11 @@ import { Check, Field, Section } from '../../../kit/forms';
 import { EmptyState, Notice } from '../../../kit/messages';
 import { queueOf } from '../../../state/engine';
 import { makePermanentAtSave } from '../permanence';
+import { appliedText, needsCare } from './appliedText';
 import { pagesAmong, RowList } from './RowList';
 
 const USUAL_OVERLAY = 'Redacted';
 const LONGEST_OVERLAY = 40;
-/** In the message of what went. */
-const FIELDS_NAMED = 3;
 
 type Choices = Required<RedactionOptions> & { overlay: boolean };
 
@@ -69,7 +60,9 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
     const report = await applying.finally(() => setProgress(undefined));
     if (!report.applied) throw new Error('There are no redaction marks to apply.');
     makePermanentAtSave(docId, report);
-    ui.toast(appliedText(report));
+    // Who can't read again what to look at shares the file.
+    if (needsCare(report)) ui.notify(appliedText(report));
+    else ui.toast(appliedText(report));
     close();
   }
 
@@ -98,64 +91,6 @@ function ApplyForm({ context: { engine, ui }, docId, close }: { context: PluginC
 function optionsOf({ overlay, overlayText, ...options }: Choices): RedactionOptions {
   return overlay && options.blackBoxes ? { ...options, overlayText: overlayText.trim() || USUAL_OVERLAY } : options;
 }
-
-function appliedText({ marks, redactedPages, removed, named, residuals: [residual] }: RedactionReport): string {
-  const rest = removedText(removed) + namedText(named);
-  const redacted = `Redacted ${plural(marks, 'area')}`;
-  if (residual) {
-    const page = residual.pageIndex + 1;
-    return `${redacted}, but some text under the marks could not be confirmed removed on page ${page}. Check before sharing.${rest}`;
-  }
-  return `${redacted} on ${pageCountText(redactedPages)}.${rest} Save to make it permanent.`;
-}
-
-function removedText({ fields, links, comments }: RemovedAnnotations): string {
-  const named = fields.length <= FIELDS_NAMED && fields.every(Boolean);
-  const kinds = [
-    ...(named ? fields.map(name => `the field “${name}”`) : [plural(fields.length, 'field')]),
-    ...(links ? [plural(links, 'link')] : []),
-    ...(comments ? [plural(comments, 'comment')] : []),
-  ];
-  return kinds.length ? ` Removed ${inWords(kinds)}.` : '';
-}
-
-const NAMED_PLACES: Record<NamedPlace, (count: number) => string> = {
-  properties: () => 'the document properties (Sanitize clears them)',
-  bookmarks: count => plural(count, 'bookmark'),
-  comments: count => plural(count, 'comment'),
-  fields: count => `the names, values or choices of ${plural(count, 'field')}`,
-  links: count => `the ${count === 1 ? 'address' : 'addresses'} of ${plural(count, 'link')}`,
-  layers: count => `the ${count === 1 ? 'name' : 'names'} of ${plural(count, 'layer')}`,
-  pageLabels: () => 'the page labels',
-  files: () => 'the names of attached files',
-  actions: () => 'scripts and actions (Sanitize removes them)',
-  tags: () => 'the tags for screen readers',
-  hidden: () => 'parts of the file that no page shows',
-};
-
-const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
-  files: 'attached file',
-  pages: 'hidden page',
-  layers: 'hidden layer',
-  comments: 'hidden comment',
-};
-
-function namedText({ places, unsearched }: NamedElsewhere): string {
-  const named = Object.entries(NAMED_PLACES).flatMap(([place, wording]) => {
-    const count = places[place as NamedPlace];
-    return count ? [wording(count)] : [];
-  });
-  const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
-    const count = unsearched[kind as keyof typeof unsearched];
-    return count ? [plural(count, noun)] : [];
-  });
-  return (
-    (named.length ? ` Some of these words still stand in ${inWords(named)}.` : '') +
-    (others.length ? ` ${inWords(others)} may hold them too (see Sanitize).` : '')
-  );
-}
-
-const inWords = (items: string[]) => new Intl.ListFormat('en-GB').format(items);
 
 function Marks({ marks, onRemove }: { marks: RedactionMark[] | undefined; onRemove(ids: string[] | 'all'): void }) {
   if (!marks?.length) {

@@ -1,0 +1,178 @@
+// Finds what marks cover where nobody sees it, and so nobody can mark it: a page may hold all of a double page, or of a scan, and
+// hide the rest by its edge or by a clip.
+import type { PDFDocument, PDFPage } from 'mupdf';
+import { attempt } from '../../mupdf/attempt';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { extractedLines } from '../../mupdf/lines';
+import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
+import type { TextChar } from '../../shared/operations/core';
+import type { RedactionOptions } from '../../shared/operations/redact';
+import { bounds, concat, contains, expand, IDENTITY, invert, point, type Matrix, type Point, type Rect } from '../base/geometry';
+import { quadBounds, SLACK } from '../base/quads';
+import { Usage } from '../content/changing/pruneResources';
+import { contentRefs } from '../content/contentStreams';
+import { drawingOfPage } from '../content/drawings';
+import { interpretPage } from '../content/interpretPage';
+import { getPageDetails } from '../content/pageDetails';
+import { covers, mappedCorners, patchesOf, seenPart, touches, type Patch, type RedactionArea } from './areas';
+import { compileSpec } from './find/compileSpec';
+import type { Leftovers } from './page/Leftovers';
+import { redactPage, type PageOptions } from './page/redactPage';
+import { isBlank, quadsOfRange } from './textLines';
+
+const WITH_UNSEEN_TEXT = `${TEXT_OPTIONS},clip=no`;
+/** Fewer letters may stand within any word. */
+const SHORTEST_PART = 3;
+
+/** Where a page holds these words and doesn't show them. */
+function unseenWords(page: PDFPage, words: string[]): RedactionArea[] {
+  if (!words.length || letterCount(page, WITH_UNSEEN_TEXT) === letterCount(page, TEXT_OPTIONS)) return [];
+  const shown = new Set(readText(page).flatMap(({ chars }) => chars.map(placeOf)));
+  const isUnseen = (char: TextChar) => !isBlank(char.c) && !shown.has(placeOf(char));
+  const lines = readText(page, WITH_UNSEEN_TEXT).filter(({ chars }) => chars.some(isUnseen));
+  const letters = lettersOf(lines.map(({ text }) => text).join(''));
+  return words
+    .filter(word => letters.includes(lettersOf(word)))
+    .flatMap(word => compileSpec({ kind: 'literal', query: word, wholeWord: lettersOf(word).length < SHORTEST_PART })(lines))
+    .flatMap(({ line, start, end }) => quadsOfRange(lines[line]!, start, end))
+    .map(quad => ({ rect: quadBounds(quad), quads: [quad] }));
+}
+
+function letterCount(page: PDFPage, options: string): number {
+  const lines = destroyAfter(page.toStructuredText(options), text => extractedLines(text)).flat();
+  return lines.reduce((sum, { text }) => sum + text.replace(/\s/g, '').length, 0);
+}
+
+const placeOf = ({ c, origin }: TextChar) => `${c} ${origin.join(' ')}`;
+const lettersOf = (text: string) =>
+  text
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
+
+/** What a page draws and others may draw too: a picture, a form, or its own content. */
+interface Drawn {
+  key: string;
+  isPicture: boolean;
+  /** Maps from the drawing's own space to the page as shown. */
+  toPage: Matrix;
+  outline: Point[];
+  seen: Rect;
+}
+
+/** The corners of what a mark covers of a drawing, in the drawing's own space. */
+interface CoveredPart extends Pick<Patch, 'isFromText'> {
+  corners: Point[];
+}
+
+/** By the key of the drawing. */
+type CoveredParts = Map<string, CoveredPart[]>;
+
+function partsUnderMarks(pdf: PDFDocument, marks: MarkedPages, takesWholePictures: boolean): CoveredParts {
+  const parts: CoveredParts = new Map();
+  for (const [index, areas] of marks) {
+    const patches = patchesOf(areas);
+    for (const { key, isPicture, toPage, outline } of drawnOn(pdf, index) ?? []) {
+      const fromPage = attempt(() => invert(toPage));
+      const near = fromPage ? patches.filter(patch => touches(patch, outline)) : [];
+      const found = near.map(({ corners, isFromText }) => {
+        const covered = isPicture && takesWholePictures ? outline : corners;
+        return { isFromText, corners: covered.map(corner => point(corner, fromPage!)) };
+      });
+      if (found.length) parts.set(key, [...(parts.get(key) ?? []), ...found]);
+    }
+  }
+  return parts;
+}
+
+/** Where a page draws these parts and doesn't show them whole. Nothing for a page that may, and can't be read. */
+function unseenParts(pdf: PDFDocument, index: number, parts: CoveredParts, marks: RedactionArea[]): RedactionArea[] | undefined {
+  const usage = new Usage();
+  usage.read(drawingOfPage(pdf.findPage(index)));
+  if (!parts.has(contentKey(pdf, index)) && ![...usage.objects].some(number => parts.has(String(number)))) return [];
+  const marked = patchesOf(marks);
+  return drawnOn(pdf, index)?.flatMap(({ key, toPage, seen }) =>
+    (parts.get(key) ?? []).flatMap(({ isFromText, corners }) => {
+      const here = corners.map(corner => point(corner, toPage)) as [Point, Point, Point, Point];
+      const rect = bounds(here);
+      if (contains(expand(seen, SLACK), rect) || marked.some(patch => covers(patch, here))) return [];
+      const [first, second, third, fourth] = here;
+      return { rect, quads: isFromText ? [[...first, ...second, ...fourth, ...third]] : [] };
+    }),
+  );
+}
+
+function drawnOn(pdf: PDFDocument, index: number): Drawn[] | undefined {
+  const model = attempt(() => interpretPage(pdf, index, { fallback: false, entersMasks: true, needsGlyphs: () => false }));
+  if (!model) return undefined;
+  const { userToPage } = model;
+  const page = destroyAfter(pdf.loadPage(index), loaded => loaded.getBounds());
+  const content = { isPicture: false, toPage: userToPage, outline: mappedCorners(page, IDENTITY), seen: page };
+  const others = [...getPageDetails(model).objects.values()].flatMap(({ object }) => {
+    if (object.kind !== 'image' && object.kind !== 'form') return [];
+    return {
+      key: String(object.objNum),
+      isPicture: object.kind === 'image',
+      toPage: concat(object.ctm, userToPage),
+      outline: mappedCorners(object.bbox, userToPage),
+      seen: seenPart(object, userToPage, page),
+    };
+  });
+  return [{ ...content, key: contentKey(pdf, index) }, ...others];
+}
+
+/** Pages may name the same streams, each with another crop. */
+function contentKey(pdf: PDFDocument, index: number): string {
+  const streams = contentRefs(pdf.findPage(index)).map(stream => stream.asIndirect());
+  return `content ${streams.join(' ')}`;
+}
+
+/** By the index of the page. */
+type MarkedPages = Map<number, RedactionArea[]>;
+
+interface Unseen {
+  areas: MarkedPages;
+  /** The pages that couldn't be looked at. */
+  unread: number[];
+}
+
+/** `words` are those under the marks. `isBlocked` is asked for every page. */
+export function findOutOfSight(
+  pdf: PDFDocument,
+  marks: MarkedPages,
+  words: string[],
+  { images }: Pick<RedactionOptions, 'images'>,
+  isBlocked: (index: number) => boolean,
+): Unseen {
+  const parts = partsUnderMarks(pdf, marks, images === 'remove');
+  const unseen: Unseen = { areas: new Map(), unread: [] };
+  for (let index = 0, count = pdf.countPages(); index < count; index++) {
+    const found = isBlocked(index) ? undefined : attempt(() => unseenParts(pdf, index, parts, marks.get(index) ?? []));
+    const written = found && attempt(() => destroyAfter(pdf.loadPage(index), page => unseenWords(page, words)));
+    if (!written) unseen.unread.push(index);
+    const areas = [...(found ?? []), ...(written ?? [])];
+    if (areas.length) unseen.areas.set(index, areas);
+  }
+  return unseen;
+}
+
+/** Call it inside a change. Answers whether nothing of the words is left. */
+export function clearOutOfSight(
+  pdf: PDFDocument,
+  index: number,
+  areas: RedactionArea[],
+  words: string[],
+  { images, lineArt }: RedactionOptions,
+  leftovers: Leftovers,
+): boolean {
+  const options: PageOptions = {
+    blackBoxes: false,
+    hidesAreas: true,
+    images: images === 'none' ? 'none' : 'pixels',
+    lineArt: lineArt === 'none' ? 'none' : 'covered',
+    annotations: 'none',
+    sparesShown: true,
+  };
+  const outcome = attempt(() => redactPage(pdf, index, areas, options, leftovers));
+  return outcome?.isPartlyUnread === false && !destroyAfter(pdf.loadPage(index), page => unseenWords(page, words)).length;
+}

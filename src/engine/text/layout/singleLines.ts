@@ -1,0 +1,50 @@
+// How a paragraph of one line goes on once it needs a second: as the text around it does.
+import { clustersOf } from '../../paragraphs/lineText';
+import { isItemStart } from '../../paragraphs/listMarkers';
+import type { PageLine, PageParagraph } from '../../paragraphs/runs';
+
+/** Of the text size. */
+const SAME_SIZE = 0.03;
+/** In text sizes: text that is further away is set as it likes. */
+const REACH = 20;
+/** In points: the later lines of such items begin below their numbers. */
+const SAME_START = 1;
+
+export function withNextLines(paragraphs: readonly PageParagraph[]): PageParagraph[] {
+  const longer = paragraphs.filter(({ lines, boxTag, turned }) => lines.length > 1 && !boxTag && !turned);
+  const itemsGoOnBelowNumber = goOnBelowNumber(longer);
+  return paragraphs.map(paragraph => {
+    const { lines, boxTag, turned, direction } = paragraph;
+    if (lines.length !== 1 || boxTag || turned) return paragraph;
+    const leading = nearestLeading(paragraph, longer) ?? paragraph.leading;
+    const hangingIndent = direction === 'ltr' && !itemsGoOnBelowNumber ? textStart(lines[0]!) : undefined;
+    return { ...paragraph, leading, ...(hangingIndent && { hangingIndent }) };
+  });
+}
+
+function nearestLeading({ layoutBBox: box, dominantStyle }: PageParagraph, longer: readonly PageParagraph[]): number | undefined {
+  const { size } = dominantStyle;
+  let [nearest, found] = [REACH * size, undefined as number | undefined];
+  for (const { layoutBBox: other, dominantStyle, leading } of longer) {
+    const distance = Math.max(0, other[1] - box[3], box[1] - other[3]);
+    if (distance > nearest || Math.abs(dominantStyle.size - size) > SAME_SIZE * size) continue;
+    [nearest, found] = [distance, leading];
+  }
+  return found;
+}
+
+function goOnBelowNumber(longer: readonly PageParagraph[]): boolean {
+  const items = longer.filter(({ direction, lines }) => direction === 'ltr' && textStart(lines[0]!) !== undefined);
+  const below = items.filter(({ lines: [first, second] }) => second!.layoutBBox[0] <= first!.layoutBBox[0] + SAME_START);
+  return 2 * below.length > items.length;
+}
+
+/** Of an item, how far from its line's start the text behind the number begins. Many programs write both in one run. */
+function textStart({ runs, text }: PageLine): number | undefined {
+  const [lead, number] = /^\s*(\S{1,10})\s+(?=\S)/.exec(text) ?? [];
+  if (!lead || !isItemStart(number!)) return undefined;
+  const drawn = clustersOf(runs).filter(cluster => cluster.text.trim());
+  let letters = number!.length;
+  const first = drawn.find(cluster => (letters -= cluster.text.trim().length) < 0);
+  return first && first.start - drawn[0]!.start;
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import type { RedactionReport } from '../../../../shared/operations/redact';
+import { appliedText, needsCare } from './appliedText';
+
+const NOTHING: RedactionReport = {
+  applied: false,
+  marks: 20,
+  redactedPages: 14,
+  removedAnnotations: 0,
+  removed: { fields: [], links: 0, comments: 0 },
+  named: { places: {}, unsearched: { files: 0, pages: 0, layers: 0, comments: 0 } },
+  residuals: [],
+  unseenCopies: [],
+};
+const residuals = [0, 2, 3, 4, 6, 6].map(pageIndex => ({ pageIndex, text: 'x', source: 'content' as const }));
+
+test.each<[Partial<RedactionReport>, string, boolean]>([
+  [{}, 'Redacted 20 areas on 14 pages. Save to make it permanent.', false],
+  [
+    { residuals },
+    'Redacted 20 areas, but some text under the marks could not be confirmed removed on pages 1, 3–5 and 7. Check before sharing.',
+    true,
+  ],
+  [
+    { unseenCopies: [1] },
+    'Redacted 20 areas on 14 pages. Out of sight, page 2 may still hold some of it. Save to make it permanent.',
+    true,
+  ],
+  [
+    { named: { ...NOTHING.named, places: { bookmarks: 2 } } },
+    'Redacted 20 areas on 14 pages. Some of these words still stand in 2 bookmarks. Save to make it permanent.',
+    true,
+  ],
+])('%j', (found, text, stays) => {
+  const report = { ...NOTHING, ...found } as RedactionReport;
+  expect([appliedText(report), needsCare(report)]).toEqual([text, stays]);
+});

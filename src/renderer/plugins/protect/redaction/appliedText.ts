@@ -1,0 +1,81 @@
+// What is said after redactions were applied: what went, and what is left to look at.
+import type { NamedElsewhere, NamedPlace, RedactionReport, RemovedAnnotations } from '../../../../shared/operations/redact';
+import { pageCountText, plural } from '../../../../shared/plural';
+
+const FIELDS_NAMED = 3;
+
+/** Whether the user has something to look at before the file may be shared. */
+export function needsCare({ residuals, unseenCopies, named: { places, unsearched } }: RedactionReport): boolean {
+  return [residuals, unseenCopies, Object.keys(places)].some(list => list.length > 0) || Object.values(unsearched).some(Boolean);
+}
+
+export function appliedText({ marks, redactedPages, removed, named, residuals, unseenCopies }: RedactionReport): string {
+  const unseen = unseenCopies.length ? ` Out of sight, ${pagesText(unseenCopies)} may still hold some of it.` : '';
+  const rest = unseen + removedText(removed) + namedText(named);
+  const redacted = `Redacted ${plural(marks, 'area')}`;
+  if (residuals.length) {
+    const pages = pagesText(residuals.map(({ pageIndex }) => pageIndex));
+    return `${redacted}, but some text under the marks could not be confirmed removed on ${pages}. Check before sharing.${rest}`;
+  }
+  return `${redacted} on ${pageCountText(redactedPages)}.${rest} Save to make it permanent.`;
+}
+
+/** "page 3", "pages 2, 4–7 and 9". */
+function pagesText(indexes: number[]): string {
+  const numbers = [...new Set(indexes)].sort((a, b) => a - b).map(index => index + 1);
+  const runs: number[][] = [];
+  for (const number of numbers) {
+    if (runs.at(-1)?.at(-1) === number - 1) runs.at(-1)!.push(number);
+    else runs.push([number]);
+  }
+  const named = runs.flatMap(run => (run.length > 2 ? `${run[0]}–${run.at(-1)}` : run.map(String)));
+  return `${numbers.length === 1 ? 'page' : 'pages'} ${inWords(named)}`;
+}
+
+function removedText({ fields, links, comments }: RemovedAnnotations): string {
+  const named = fields.length <= FIELDS_NAMED && fields.every(Boolean);
+  const kinds = [
+    ...(named ? fields.map(name => `the field “${name}”`) : [plural(fields.length, 'field')]),
+    ...(links ? [plural(links, 'link')] : []),
+    ...(comments ? [plural(comments, 'comment')] : []),
+  ];
+  return kinds.length ? ` Removed ${inWords(kinds)}.` : '';
+}
+
+const NAMED_PLACES: Record<NamedPlace, (count: number) => string> = {
+  properties: () => 'the document properties (Sanitize clears them)',
+  bookmarks: count => plural(count, 'bookmark'),
+  comments: count => plural(count, 'comment'),
+  fields: count => `the names, values or choices of ${plural(count, 'field')}`,
+  links: count => `the ${count === 1 ? 'address' : 'addresses'} of ${plural(count, 'link')}`,
+  layers: count => `the ${count === 1 ? 'name' : 'names'} of ${plural(count, 'layer')}`,
+  pageLabels: () => 'the page labels',
+  files: () => 'the names of attached files',
+  actions: () => 'scripts and actions (Sanitize removes them)',
+  tags: () => 'the tags for screen readers',
+  hidden: () => 'parts of the file that no page shows',
+};
+
+const UNSEARCHED: Record<keyof NamedElsewhere['unsearched'], string> = {
+  files: 'attached file',
+  pages: 'hidden page',
+  layers: 'hidden layer',
+  comments: 'hidden comment',
+};
+
+function namedText({ places, unsearched }: NamedElsewhere): string {
+  const named = Object.entries(NAMED_PLACES).flatMap(([place, wording]) => {
+    const count = places[place as NamedPlace];
+    return count ? [wording(count)] : [];
+  });
+  const others = Object.entries(UNSEARCHED).flatMap(([kind, noun]) => {
+    const count = unsearched[kind as keyof typeof unsearched];
+    return count ? [plural(count, noun)] : [];
+  });
+  return (
+    (named.length ? ` Some of these words still stand in ${inWords(named)}.` : '') +
+    (others.length ? ` ${inWords(others)} may hold them too (see Sanitize).` : '')
+  );
+}
+
+const inWords = (items: string[]) => new Intl.ListFormat('en-GB').format(items);
