@@ -10,6 +10,9 @@ const LINES = [
   { phrase: 'שרה לוי', html: '<p>Dear Mrs שרה לוי, thank you' },
   { phrase: 'علاء السلام', html: '<p dir="rtl">السيد علاء السلام، رقم 0123-456' },
   { phrase: 'עֲלֵיכֶם בשלום', html: '<p dir="rtl">שָׁלוֹם עֲלֵיכֶם בשלום' },
+  { phrase: 'الاحمدي', html: '<p dir="rtl">وقع السيد خالد الاحمدي العقد' },
+  { phrase: 'جزيلاً', html: '<p dir="rtl">شكراً جزيلاً ومحمّد حضر' },
+  { phrase: 'حسین‌زاده', html: '<p dir="rtl">آقای حسین‌زاده چه می‌شود' },
   { phrase: '030 1234567', html: '<p dir="rtl">טלפון <bdi dir="ltr">030 1234567</bdi> תודה' },
   { phrase: '040 7654321', html: '<p dir="rtl">טלפון 040 7654321 תודה' },
   { phrase: 'Donaudampfschiffahrt company', html: '<p>The Donau&shy;dampf&shy;schiffahrt company' },
@@ -52,6 +55,9 @@ describe.each(FONTS)('printed in %s', font => {
         'Dear Mrs שרה לוי, thank you',
         'السيد علاء السلام، رقم 0123-456',
         'שָׁלוֹם עֲלֵיכֶם בשלום',
+        'وقع السيد خالد الاحمدي العقد',
+        'شكراً جزيلاً ومحمّد حضر',
+        'آقای حسین‌زاده چه می‌شود',
       ]),
     );
   });
