@@ -24,14 +24,26 @@ export function captureDiagnostics(): readonly string[] {
   return diagnostics;
 }
 
-/** MuPDF never repeats its last warning, not even in a later call: so provoke one of another text, then empty the list. */
 export function clearDiagnostics(): void {
-  new mupdf.Device({}).destroy(); // "dropping unclosed device"
+  forgetLastWarning();
   diagnostics.length = 0;
+}
+
+/** MuPDF never repeats its last warning, not even in a later call: so provoke one of another text. */
+function forgetLastWarning(): void {
+  new mupdf.Device({}).destroy(); // "dropping unclosed device"
 }
 
 /** How often data has broken off while it was read. MuPDF then hands out what it has, and only its log tells. */
 export const readErrorCount = (): number => readErrors;
+
+/** Also tells whether data broke off during the work. */
+export function watchReading<Result>(work: () => Result): { result: Result; breaksOff: boolean } {
+  forgetLastWarning();
+  const before = readErrors;
+  const result = work();
+  return { result, breaksOff: readErrors > before };
+}
 
 /** How often an object of the file could not be parsed. MuPDF then takes it for null, and only its log tells. */
 export const brokenObjectCount = (): number => brokenObjects;

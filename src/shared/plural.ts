@@ -15,7 +15,12 @@ export function pageNumbersText(numbers: number[]): string {
   return numbers.slice(0, PAGES_NAMED).join(', ') + (numbers.length > PAGES_NAMED ? ' and more' : '');
 }
 
-/** What both searches say of a scan. */
+/** What both searches say of scans, and of other pages that a picture fills. */
 export function picturePagesText(count: number): string {
-  return `${pageCountText(count)} ${count === 1 ? 'is a picture' : 'are pictures'}, whose words cannot be found`;
+  return `Words in the pictures of ${pageCountText(count)} may be missed`;
+}
+
+/** What both say of damaged ones. */
+export function brokenPagesText(count: number): string {
+  return `${pageCountText(count)} could not be read whole`;
 }

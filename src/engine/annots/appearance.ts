@@ -33,6 +33,9 @@ export function redraw(page: PDFPage, annot: PDFAnnotation): void {
   const dictionary = annot.getObject();
   const blendMode = blendModeOf(appearanceOf(dictionary));
   const isSmooth = annot.getType() === 'Ink' && hasCurves(appearanceOf(dictionary));
+  // MuPDF draws dashes wherever it finds their lengths.
+  const border = get(dictionary, 'BS');
+  if (nameOf(get(border, 'S')) === 'S') border.delete('D');
   // MuPDF would write into the old stream, which another annotation may share.
   deleteEntries(dictionary, key => key === 'AP' || key === 'AS');
   annot.setFlags(annot.getFlags()); // marks it as changed

@@ -10,6 +10,7 @@ import { applyStyle, hasStyle } from './applyStyle';
 import { checkedNumbers, normRect } from './checks';
 import type { BoxFonts } from './drawing/BoxFonts';
 import { redrawWithText } from './drawing/drawTextBox';
+import { recolourDrawing, withLineEnds } from './drawing/recolourDrawing';
 import { drawnText } from './drawnText';
 import { calloutOf, mapPoints, placeAt, putCallout, shownRect, staysUpright, storedRect, unitOf } from './placement';
 import { restyleStamp } from './stamps';
@@ -23,12 +24,14 @@ const FOREIGN_LETTERS = 'This text box uses letters that no font of this program
 const MEASUREMENT =
   'This is a measurement of another program. Its size and look cannot be changed here, or its figure would be wrong.';
 
-export function patchAnnot(page: PDFPage, annot: PDFAnnotation, patch: AnnotationPatch, fonts: BoxFonts): void {
+export function patchAnnot(page: PDFPage, annot: PDFAnnotation, asked: AnnotationPatch, fonts: BoxFonts): void {
+  const patch = withLineEnds(annot, asked);
   const isStamp = annot.getType() === 'Stamp';
   const rect = patch.rect && annot.hasRect() ? normRect(patch.rect) : undefined;
   const hasNewText = patch.contents !== undefined && String(patch.contents) !== annot.getContents();
   if (!hasNewText && (hasStyle(patch) || rect) && hasForeignLetters(annot)) throw new Error(FOREIGN_LETTERS);
   if (rect || (hasStyle(patch) && !drawsItsText(annot))) refuseMeasurement(annot);
+  if (recolourDrawing(annot, patch)) return markModified(annot.getObject());
   const unit = unitOf(page.getTransform());
   const isRedrawn = hasStyle(patch) || (rect && !onlyScales(annot)) || (hasNewText && drawsItsText(annot));
   if (isRedrawn) keepTextLook(annot, unit);

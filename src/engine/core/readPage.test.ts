@@ -1,9 +1,9 @@
 import { describe, expect, test, vi } from 'vitest';
-import { numberedPages, pageObject, pdfOfPages, stream } from '../../../test/support/fixtures/pdfFile';
+import { numberedPages, pageObject, pdfOfPages, stream, streamThatBreaksOff } from '../../../test/support/fixtures/pdfFile';
 import { scannedPages } from '../../../test/support/fixtures/scannedPages';
 import { startTestEngine } from '../../../test/support/testEngine';
 import { mupdf } from '../../mupdf/library';
-import type { RenderArgs } from '../../shared/operations/core';
+import type { RenderArgs, SearchProgress } from '../../shared/operations/core';
 
 const engine = await startTestEngine();
 
@@ -146,8 +146,26 @@ describe('searching', () => {
     const { id, reply } = engine.send('core.search', { docId: scan.docId, query: 'byron' });
     await reply;
     expect(progressOf(id)).toContainEqual({ type: 'searchPicture', pageId: 1, pageIndex: 0 });
-    const spec = { kind: 'literal', query: 'byron' } as const;
-    expect(await engine.call('redact.find', { docId: scan.docId, spec })).toMatchObject({ hits: [], pictures: 1 });
+  });
+
+  test('both searches tell the pages on which they may have missed something', async () => {
+    const picture = stream('\0', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+    const text = Array.from({ length: 3000 }, (_, at) => `BT /F1 9 Tf 9 ${at % 800} Td (${at * 7919}) Tj ET`).join('\n');
+    const pages = [
+      { text: 'A typed header', content: 'q 595 0 0 700 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(4)} 0 R>>` },
+      { text: 'First', entries: `/Contents ${pageObject(4) + 1} 0 R` },
+      { text: 'Second', entries: `/Contents ${pageObject(4) + 1} 0 R` },
+      { text: 'Draft.doc', entries: '/CropBox[0 0 595 700]' },
+    ];
+    const file = pdfOfPages(pages, { objects: [picture, streamThatBreaksOff(text)] });
+    const { docId } = await engine.open(file);
+    const { id, reply } = engine.send('core.search', { docId, query: 'byron' });
+    await reply;
+    const reports = progressOf(id) as SearchProgress[];
+    const doubts = reports.flatMap(report => ('pageId' in report ? `${report.type} ${report.pageId}` : []));
+    expect(doubts).toEqual(['searchPicture 1', 'searchBroken 2', 'searchBroken 3']);
+    const found = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'byron' } });
+    expect(found).toEqual({ hits: [], truncated: false, pictures: 1, broken: 2, outside: 1 });
   });
 
   test('stops between pages when it is cancelled', async () => {

@@ -2,6 +2,7 @@
 import type { PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { watchReading } from '../../mupdf/diagnostics';
 import { CANCELLED } from '../../shared/errorCodes';
 import type { SearchArgs, SearchHit, SearchProgress, TextLine } from '../../shared/operations/core';
 import type { EngineContext } from '../document/context';
@@ -28,10 +29,11 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
     const pageId = context.pageInfo(docId, pageIndex).id;
     const found = context.skipBlocked(docId, pageIndex)
       ? undefined
-      : attempt(() => destroyAfter(pdf.loadPage(pageIndex), page => searchPage(page, args)));
+      : attempt(() => watchReading(() => destroyAfter(pdf.loadPage(pageIndex), page => searchPage(page, args))));
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
-    if (found?.isPicture) report({ type: 'searchPicture', pageId, pageIndex });
-    for (const quads of found?.hits ?? []) {
+    if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });
+    if (found?.result.isPicture) report({ type: 'searchPicture', pageId, pageIndex });
+    for (const quads of found?.result.hits ?? []) {
       const hit = { pageId, pageIndex, quads };
       hits.push(hit);
       report({ type: 'searchHit', hit });
@@ -48,7 +50,7 @@ function searchPage(page: PDFPage, args: SearchArgs) {
   const inOrder = orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line));
   const hits = [...search(lines), ...findOnPage(inOrder, args.query, args, readsOnElsewhere)];
   const turned = turnedNumbers(lines).flatMap(line => search([line]));
-  return { hits: [...hits, ...turned.filter(quads => !liesWithin(quads, hits))], isPicture: isPicture(page, lines) };
+  return { hits: [...hits, ...turned.filter(quads => !liesWithin(quads, hits))], isPicture: isPicture(page) };
 }
 
 /** Each by name: copying whole records takes five times as long as the search itself. */

@@ -185,6 +185,35 @@ test.each([
   expect(drawnLines()).toEqual(new Set([lines]));
 });
 
+test("another program's bent arrow stays bent in its new colour, with its head, also within another drawing", async () => {
+  const entries = '/Subtype/Line/L[50 50 90 90]/LE[/None/ClosedArrow]/C[1 0.5 0]/IC[1 0.5 0]/AP<</N 7 0 R>>';
+  const outer = stream('q /Inner Do Q', '/Subtype/Form/BBox[50 50 90 90]/Resources<</XObject<</Inner 8 0 R>>>>');
+  const inner = stream(
+    '/DeviceRGB cs 1 0.501 0 sc 90 90 m 80 90 l 90 80 l f 1 .5 0 RG 50 50 m 50 90 50 90 90 90 c S',
+    '/Subtype/Form',
+  );
+  const document = await open(pageWith([entries], [outer, inner]));
+  for (const color of [
+    [0, 0, 1],
+    [0, 1, 0],
+  ] as const)
+    await document.update(6, { color: [...color] });
+  const arrow = document.object(6);
+  expect(arrow.get('AP', 'N', 'Resources', 'XObject', 'Inner').readStream().asString()).toBe(
+    '/DeviceRGB cs 0 1 0 rg 90 90 m 80 90 l 90 80 l f 0 1 0 RG 50 50 m 50 90 50 90 90 90 c S',
+  );
+  expect([arrow.get('C').asJS(), arrow.get('IC').asJS()]).toEqual([
+    [0, 1, 0],
+    [0, 1, 0],
+  ]);
+});
+
+test('a solid frame that also has lengths of dashes stays solid', async () => {
+  const document = await open(pageWith(['/Subtype/Square/C[1 0 0]/BS<</W 2/S/S/D[2 2]>>/AP<</N 7 0 R>>'], [greenForm]));
+  await document.update(6, { borderWidth: 4 });
+  expect(document.object(6).get('AP', 'N').readStream().asString()).not.toMatch(/\[\s*2/);
+});
+
 test.each([
   { why: 'accents of the first line, and a tab', contents: 'ÉTÉ\tÜbung' },
   { why: 'signs and typographic marks', contents: '“≤ 5 €” → ∀' },

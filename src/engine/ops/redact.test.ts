@@ -66,11 +66,27 @@ describe('finding', () => {
     { lines: ['IBAN DE89 3704 0044 0532 0130 00', '41111111111111112345'], spec: { kind: 'presets', presets: ['phone', 'card'] }, found: [] },
     { lines: ['IBAN DE89 3704', '0044 0532 0130 00 jane@long-', 'example.org +49 30', '1234567 and 4111 1111', '1111 1111'], spec: ALL_PRESETS, found: ['DE89 3704', '0044 0532 0130 00', 'jane@long-', 'example.org', '+49 30', '1234567', '4111 1111', '1111 1111'] },
     { lines: ['ann@example.org', 'x.org +44 20 7946 0958', '12 0 411 111', '111 111 111 111 1'], spec: ALL_PRESETS, found: ['ann@example.org', '+44 20 7946 0958'] },
+    { lines: ['on 12', 'March 2020, June', '3rd, 2021, AB 12 34', '56 C, tel. (020) 7946', '0958, 12/05', '2024, 0 20', '7946 09580'], spec: ALL_PRESETS, found: ['12', 'March 2020', 'June', '3rd, 2021', 'AB 12 34', '56 C', '(020) 7946', '0958'] },
     { lines: ['Paid 12/05/2024 4111 1111 1111 1111'], spec: ALL_PRESETS, found: ['12/05/2024', '4111 1111 1111 1111'] },
     { lines: ['4111 1111 1111 1112', 'GB83 WEST 1234 5698 7654 32', 'GB 12 34 56 C'], spec: ALL_PRESETS, found: [] },
   ])('$lines', async ({ lines, spec, found }) => {
     const { hits } = await engine.call('redact.find', { docId: await open(inLines(...lines)), spec });
     expect(hits.map(hit => hit.text)).toEqual(found);
+  });
+
+  test.each<{ spec: FindSpec; found: string[] }>([
+    { spec: typed('jane doe'), found: ['1 Jane', '2 Doe'] },
+    { spec: typed('Doe Report'), found: [] },
+    { spec: { kind: 'presets', presets: ['date'] }, found: ['2 3 May 2020', '2 6', '3 June 2021'] },
+  ])('over the turn of a page: $spec', async ({ spec, found }) => {
+    const pages = [
+      ['Signed by Jane', 'Page 7'],
+      ['Report', 'Doe on 3 May 2020 and on 6', '8'],
+      ['Report', 'June 2021.'],
+    ];
+    const { docId } = await engine.open(pdfOfPages(pages.map(lines => inLines(...lines))));
+    const { hits } = await engine.call('redact.find', { docId, spec });
+    expect(hits.map(({ pageIndex, text }) => `${pageIndex + 1} ${text}`)).toEqual(found);
   });
 
   test.each<[FindSpec, string]>([
@@ -117,7 +133,7 @@ describe('applying', () => {
     const objects = [
       '<</First 7 0 R>>',
       '<</Title(To Ann  Smith)/Parent 6 0 R/Next 8 0 R>>',
-      '<</Title(Joann Smithers)/Parent 6 0 R>>',
+      '<</Title(Joann Smithers)/Parent 6 0 R/Next 18 0 R>>',
       '<</Title(Ann-Smith, invoice)>>',
       '<</Type/Annot/Subtype/Text/Rect[9 9 20 20]/Contents(Ask Ann Smith)>>',
       '<</Type/Annot/Subtype/Widget/FT/Ch/Ff 131072/T(who)/V(Bob)/Opt[(Bob)[(1)(Ann Smith)]]/Rect[9 30 20 40]>>',
@@ -127,6 +143,7 @@ describe('applying', () => {
       stream('x'),
       stream('<dc:creator>Ann Smith</dc:creator>', '/Type/Metadata/Subtype/XML'),
       '<</Type/Page/Contents 15 0 R>>',
+      '<</Title(The Ann Smiths)/Parent 6 0 R>>',
     ];
     const file = pdfOfPages(
       [
@@ -146,7 +163,7 @@ describe('applying', () => {
     const { docId } = await engine.open(file);
     const unsearched = { files: 1, pages: 1, layers: 1, comments: 1 };
     expect((await redactWord(docId, 'Ann Smith')).named).toEqual({
-      places: { properties: 2, bookmarks: 1, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
+      places: { properties: 2, bookmarks: 2, comments: 1, fields: 1, links: 1, layers: 1, pageLabels: 1, actions: 1, hidden: 1 },
       unsearched,
     });
     await engine.call('core.gotoHistory', { docId, position: 0 });
@@ -289,6 +306,15 @@ describe('applying', () => {
         ? { removedAnnotations: 4, removed: { fields: ['Name'], links: 1, comments: 1 }, left: 1, residuals: [] }
         : { removedAnnotations: 1, removed: { fields: [], links: 1, comments: 0 }, left: 4, residuals: ['Psst'] },
     );
+  });
+
+  test('a drawn area takes every letter that it touches, however little', async () => {
+    const docId = await open(inLines('ABOVE', '', 'HIDDEN', '', 'BELOW'));
+    const { bbox } = (await engine.call('core.text', { docId, pageId: 1 })).lines.find(({ text }) => text === 'HIDDEN')!;
+    const baseline = 842 - 664;
+    const report = await redactArea(docId, [bbox[0], baseline - 2.4, bbox[2], baseline + 2]);
+    expect(report.residuals).toEqual([]);
+    expect(await textsInSecondReader(await save(docId))).toEqual([expect.stringMatching(/^ABOVE\s+BELOW$/)]);
   });
 
   test('a marked word takes the link upon it, and not the field below that its box touches', async () => {

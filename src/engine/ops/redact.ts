@@ -139,7 +139,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
       report.unseenCopies = [...unread, ...left.map(([index]) => index)].sort((a, b) => a - b);
     });
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
-    report.named = clearElsewhere(changing, namesAnyOf(covered));
+    report.named = clearElsewhere(changing, covered);
   });
   return { ...result, applied: true, ...report };
 };

@@ -187,6 +187,20 @@ describe('a correction', () => {
     expect(lefts).toEqual([50, 80]);
   });
 
+  test('that takes the room before the next paragraph says so, since the two would be read as one', async () => {
+    const [first, next] = ['All that is written in here is of some length', 'Another paragraph of its own goes on below it'];
+    const page = await open(textPage(linesAt(50, 100, first, first, 'ends here.') + linesAt(50, 148, next, next)));
+    expect((await page.retype(`${first} ${first} ends here. ${first}`)).overlap).toBe(true);
+  });
+
+  test('in an item of one line goes on below its text', async () => {
+    const page = await open(textPage(linesAt(50, 100, '\\(b\\) the second of all')));
+    await page.retype(`(b) the second of all${' and of many more'.repeat(9)}`);
+    const lines = (await page.paragraphs()).at(-1)!.lines;
+    expect(lines.length).toBeGreaterThan(1);
+    expect(lines[1]!.layoutBBox[0]).toBeGreaterThan(lines[0]!.layoutBBox[0] + 5);
+  });
+
   test("in an item's tightened first line leaves the text where the later lines begin", async () => {
     const body = ['aa bb cc dd ee fffff', 'aaaaaaaa bbbbbbb cce', 'bbbbbbb aaaaaaaa ddf', 'cc'];
     const lines =

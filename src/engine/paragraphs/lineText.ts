@@ -17,6 +17,11 @@ const WORD_GAP = 0.15;
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
+/** In text sizes. */
+const NO_WIDTH = 0.01;
+const JOINER = /^[\u200c\u200d]$/;
+/** With its marks. Some fonts draw it over its lam as a glyph of its own. */
+const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
 /** In text sizes: how far apart the strikes of one letter lie at most. */
 const STRIKE_REACH = 0.1;
 
@@ -177,17 +182,21 @@ function isWordGap(gap: number, before: Cluster, after: Cluster): boolean {
   return gap > WORD_GAP * size && !(IDEOGRAPH.test(before.text.slice(-1)) && IDEOGRAPH.test(after.text[0]!));
 }
 
-/** A glyph that doesn't advance belongs to the letter at whose place it is drawn. */
+/**
+ * A glyph that doesn't advance belongs to the letter at whose place it is drawn. So does a joiner, such as the half-space of
+ * Persian: it begins at the left edge of the letter before it, and is drawn as a blank.
+ */
 function withMarksJoined(clusters: readonly Cluster[]): Cluster[] {
   const joined: Cluster[] = [];
-  const standsStill = ({ start, end }: Cluster) => end - start < 0.01;
+  const standsStill = ({ text, start, end, run }: Cluster) => end - start < NO_WIDTH * run.userSize || JOINER.test(text);
   const isAt = (a: Cluster, b: Cluster) => Math.abs(a.start - b.start) <= 0.11;
   for (let index = 0; index < clusters.length; index++) {
     const cluster = clusters[index]!;
     const next = clusters[index + 1];
     const last = joined.at(-1);
-    const isLamAlef = standsStill(cluster) && /^[اأإآ]$/.test(cluster.text) && next?.text === 'ل' && isAt(cluster, next);
-    if (isLamAlef) joined.push(joinedTo({ ...clusters[++index]!, text: 'ل' }, cluster));
+    const isOfNext = next && standsStill(cluster) && isAt(cluster, next);
+    if (isOfNext && (JOINER.test(cluster.text) || (LOOSE_ALEF.test(cluster.text) && next.text === 'ل')))
+      joined.push(joinedTo(clusters[++index]!, cluster));
     else if (last && standsStill(cluster) && isAt(cluster, last)) joined[joined.length - 1] = joinedTo(last, cluster);
     else joined.push(cluster);
   }

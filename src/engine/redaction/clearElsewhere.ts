@@ -8,6 +8,7 @@ import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, n, name
 import { STAMP_JSON_KEY, TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
 import { hiddenGroups } from '../content/hiddenGroups';
 import { findTexts } from './findTexts';
+import { namesAnyOf } from './namesAnyOf';
 import { templatePages } from './removeUnseenCopies';
 import { isActive } from './sanitize/findActions';
 import { isComment } from './sanitize/isComment';
@@ -25,17 +26,19 @@ const UNSEEN: Partial<Record<NamedPlace, string[]>> = {
 /** They repeat what pages show or other entries say, or name fonts and colours. */
 const NO_NEWS = ['ActualText', STAMP_JSON_KEY, 'Limits', 'FontFamily', 'Registry', 'Ordering'];
 
-/** Call it inside a change, when the marks are applied. */
-export function clearElsewhere(pdf: PDFDocument, names: (text: string) => boolean): NamedElsewhere {
+/** Call it inside a change, when the marks are applied. Only whole words go; those with an ending are told. */
+export function clearElsewhere(pdf: PDFDocument, covered: string[]): NamedElsewhere {
   const catalog = catalogOf(pdf);
+  const [names, hints] = [namesAnyOf(covered), namesAnyOf(covered, { endings: true })];
   for (const article of elements(get(catalog, 'Threads'))) deleteEntries(get(article, 'I'), (_, value) => names(textOf(value)));
 
   const left = new Map<NamedPlace, Set<number>>();
-  for (const { holder, key } of findTexts(pdf, text => names(unescaped(text)))) {
+  for (const { holder, key, text } of findTexts(pdf, found => hints(unescaped(found)))) {
     if (NO_NEWS.includes(key) || key.startsWith(TEXT_BOX_PREFIX)) continue;
     const place = placeOf(pdf, holder, key);
-    if (UNSEEN[place]?.includes(key)) deleteEntries(holder, other => other === key);
-    else if (place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder);
+    const goes = names(unescaped(text));
+    if (goes && UNSEEN[place]?.includes(key)) deleteEntries(holder, other => other === key);
+    else if (goes && place === 'fields' && ['V', 'RV'].includes(key) && isHidden(holder)) deleteValue(holder);
     else left.set(place, (left.get(place) ?? new Set()).add(identityOf(holder)));
   }
   const pages = Array.from({ length: pdf.countPages() }, (_, index) => pdf.findPage(index));

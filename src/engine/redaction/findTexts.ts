@@ -11,6 +11,7 @@ import { decodePDFText } from '../fonts/pdfText';
 export interface TextPlace {
   holder: PDFObject;
   key: string;
+  text: string;
 }
 
 /** What may be a stream in place of a string. The library knows these names, so that each has one pointer. */
@@ -25,9 +26,10 @@ export function findTexts(pdf: PDFDocument, isWanted: (text: string) => boolean)
     if (!place) return undefined;
     if (lib._wasm_pdf_is_array(value)) arrays.set(lib._wasm_pdf_resolve_indirect(value), place);
     const isText = lib._wasm_pdf_is_string(value) || (longTexts.has(key) && lib._wasm_pdf_is_stream(value));
-    if (!isText || !isWanted(textOf(pdf, value))) return undefined;
+    const text = isText ? textOf(pdf, value) : '';
+    if (!text || !isWanted(text)) return undefined;
     const holder = pdf._fromPDFObjectKeep(place.around as PDFObject['pointer']);
-    found.push({ holder, key: textAt(lib._wasm_pdf_to_name(place.key)) });
+    found.push({ holder, key: textAt(lib._wasm_pdf_to_name(place.key)), text });
     return undefined;
   });
   return found;

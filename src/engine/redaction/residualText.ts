@@ -73,8 +73,9 @@ function notesUnder(pdf: PDFDocument, { pageIndex, userToPage }: PageModel, patc
   return notes.map(note => textOf(get(note, 'Contents')).trim()).join('');
 }
 
+/** Asked apart from the removal, so that a fault there doesn't pass for a success here. */
 function drawnText(pdf: PDFDocument, model: PageModel, patches: Patch[]): string {
-  const byCentres = patches.map(patch => ({ ...patch, isFromText: true }));
+  const fromText = patches.filter(patch => patch.isFromText);
   let choose: GlyphChoice | undefined;
   let text = '';
   for (const detail of getPageDetails(model).objects.values()) {
@@ -82,11 +83,12 @@ function drawnText(pdf: PDFDocument, model: PageModel, patches: Patch[]): string
     if (run.kind !== 'text' || !after.font) continue;
     const near = patches.filter(patch => isNear(run, patch, model));
     const toPage = concat(run.ctm, model.userToPage);
-    const centres = near.length ? run.glyphs.map(glyph => centreOf(glyphCorners(glyph, run, after.font!, toPage))) : [];
-    if (!centres.some(centre => near.some(patch => holds(patch, centre)))) continue;
+    const boxes = near.length ? run.glyphs.map(glyph => glyphCorners(glyph, run, after.font!, toPage)) : [];
+    const isTouched = boxes.map(box => near.some(patch => !patch.isFromText && touches(patch, box)));
+    const mayBeHeld = boxes.some(box => near.some(patch => patch.isFromText && holds(patch, centreOf(box))));
     // Only now, since it has the library read the page once more.
-    const isUnder = (choose ??= glyphsUnderMarks(pdf, model, byCentres))(detail, run);
-    text += run.glyphs.map((glyph, at) => (isUnder[at] ? (glyph.unicode || '\ufffd').trim() : '')).join('');
+    const isHeld = mayBeHeld ? (choose ??= glyphsUnderMarks(pdf, model, fromText))(detail, run) : [];
+    text += run.glyphs.map((glyph, at) => (isTouched[at] || isHeld[at] ? (glyph.unicode || '\ufffd').trim() : '')).join('');
   }
   return text;
 }

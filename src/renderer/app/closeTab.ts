@@ -3,7 +3,8 @@ import { bridge } from '../bridge';
 import { engine, queueOf } from '../state/engine';
 import { host } from '../state/host';
 import { commitDrafts, discardsOf } from '../state/openEditors';
-import { redactionPending, saveProtection } from '../state/sharedObjects';
+import { forgetRemovals } from '../state/removals';
+import { saveProtection } from '../state/saveProtection';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';
@@ -94,7 +95,7 @@ async function release(tab: DocumentTab): Promise<void> {
   }
   removeTab(docId);
   saveProtection.delete(docId);
-  redactionPending.delete(docId);
+  forgetRemovals(docId);
 
   const copiesDeleted = withoutRecoveryCopies(docId, () => bridge.recovery.delete(docId));
   const steps = await Promise.allSettled([engine.call('core.close', { docId }), copiesDeleted, viewsSent]);

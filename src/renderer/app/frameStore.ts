@@ -31,8 +31,10 @@ interface FrameState {
   searching: boolean;
   /** How many pages the search had to skip. */
   unsearched: number;
-  /** How many pages it knows for pictures, whose words can't be found. */
+  /** How many pages a picture fills, in which words can't be found. */
   pictures: number;
+  /** How many could be read only in part. */
+  broken: number;
 }
 
 export const useFrame = create<FrameState>(() => ({
@@ -50,4 +52,5 @@ export const useFrame = create<FrameState>(() => ({
   searching: false,
   unsearched: 0,
   pictures: 0,
+  broken: 0,
 }));

@@ -4,7 +4,7 @@ import { bridge } from '../bridge';
 import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
 import { host } from '../state/host';
-import { redactionPending } from '../state/sharedObjects';
+import { noteEarlierRemoval } from '../state/removals';
 import { addTab } from '../state/store';
 import { toast } from '../state/ui';
 import { isUnsaved } from '../state/unsavedWork';
@@ -27,7 +27,7 @@ export function restoreRecovery({ id, name, originalHandle = '', createdAt, encr
       const handle = tabOfFile(originalHandle) ? '' : originalHandle;
       const view = handle ? await bridge.recent.viewOf(handle).catch(() => undefined) : undefined;
       const file: FileDescriptor = { handle, name, kind: 'pdf', size, lastModified: createdAt };
-      if (redacted) redactionPending.add(info.docId);
+      if (redacted) noteEarlierRemoval(info.docId);
       host.ctx.selection.set([]);
       addTab({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW, ...view });
       toast(`Restored ${name}. Save a copy to keep it.`);

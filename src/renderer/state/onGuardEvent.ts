@@ -6,7 +6,7 @@ import { takeDocumentState } from './engine';
 import { host } from './host';
 import { stillNotApplied } from './madeAgain';
 import { leftOutText, useNotShown } from './notShown';
-import { redactionPending } from './sharedObjects';
+import { isStillInFile } from './removals';
 import { tabFor, updateInfo, useApp } from './store';
 import type { DocumentTab } from './types';
 import { toast } from './ui';
@@ -73,7 +73,7 @@ async function keepWhatIsLeft({ docId, bytes, dirty, revision }: EventOf<'lost'>
       bytes,
       revision,
       info.encrypted,
-      redactionPending.has(docId),
+      isStillInFile(docId),
       false,
     );
     return true;

@@ -1,6 +1,6 @@
-// Which documents have lost content for good with their next save. A redaction or a sanitising counts only while it isn't undone.
+// What redacting and sanitising have removed, and what the document's file still holds. The next save makes that permanent, but
+// only while it isn't undone. All others in the window ask here.
 import type { Journal, OpResult } from '../../shared/documents';
-import { redactionPending } from './sharedObjects';
 
 /** An undo step, by its place in the history. */
 interface Step {
@@ -9,36 +9,70 @@ interface Step {
 }
 
 interface Removals {
+  /** Those that have removed something. Without any, nothing of it can be undone. */
   steps: Step[];
-  isApplied: boolean;
+  isUndone: boolean;
+  /** Two facts and not two states: what is removed while a save is writing makes both true. */
+  awaitsSave: boolean;
+  isBeingSaved: boolean;
 }
 
-const removals = new Map<string, Removals>();
+const NONE: Removals = { steps: [], isUndone: false, awaitsSave: false, isBeingSaved: false };
+
+const documents = new Map<string, Removals>();
+
+const removalsOf = (docId: string) => documents.get(docId) ?? NONE;
+const change = (docId: string, changes: Partial<Removals>) => documents.set(docId, { ...removalsOf(docId), ...changes });
+
+/** Whether the next save must make something permanent. */
+export const awaitsSave = (docId: string) => removalsOf(docId).awaitsSave;
+
+/** Whether the file may still hold what was removed: also while a save is writing. */
+export const isStillInFile = (docId: string) => removalsOf(docId).awaitsSave || removalsOf(docId).isBeingSaved;
 
 /** `journal` is the one after the removal, which is its latest step. */
 export function noteRemoval(docId: string, { position, steps }: Journal): void {
-  // What was pending before, such as in a restored copy, can't be undone.
-  if (redactionPending.has(docId) && !removals.has(docId)) return;
-  const earlier = removals.get(docId)?.steps ?? [];
-  removals.set(docId, { steps: [...earlier, { position, label: steps[position - 1] }], isApplied: true });
-  redactionPending.add(docId);
+  const known = removalsOf(docId);
+  // What was removed before the history began stays removed, whatever is undone.
+  if (known.awaitsSave && !known.steps.length) return;
+  change(docId, { steps: [...known.steps, { position, label: steps[position - 1] }], isUndone: false, awaitsSave: true });
+}
+
+/** For a restored copy, whose history begins after it. */
+export function noteEarlierRemoval(docId: string): void {
+  change(docId, { steps: [], isUndone: false, awaitsSave: true });
 }
 
 /** Takes every change result. Once the history has been dropped, things stay as they are then. */
 export function followRemovals(docId: string, { journal, historyDropped }: OpResult): void {
-  const known = removals.get(docId);
-  if (!known) return;
-  if (historyDropped) return void removals.delete(docId);
-  const isApplied = known.steps.some(
-    ({ position, label }) => position <= journal.position && journal.steps[position - 1] === label,
-  );
-  if (isApplied === known.isApplied) return;
-  known.isApplied = isApplied;
-  if (isApplied) redactionPending.add(docId);
-  else redactionPending.delete(docId);
+  const { steps, isUndone } = removalsOf(docId);
+  if (!steps.length) return;
+  if (historyDropped) return void change(docId, { steps: [], isUndone: false });
+  const isApplied = steps.some(({ position, label }) => position <= journal.position && journal.steps[position - 1] === label);
+  if (isApplied === isUndone) change(docId, { isUndone: !isApplied, awaitsSave: isApplied });
 }
 
-/** Also while a save is under way, for which it no longer counts as pending. */
-export function isUndone(docId: string): boolean {
-  return removals.get(docId)?.isApplied === false;
+export function saveBegins(docId: string): void {
+  change(docId, { isBeingSaved: awaitsSave(docId) });
+}
+
+/**
+ * The engine has made the file's bytes. Answers whether they make something permanent. What is removed from here on they lack, and
+ * perhaps also what was removed while they were made, when the document `hasMovedOn` since: that stays for the next save.
+ */
+export function bytesAreMade(docId: string, hasMovedOn: boolean): boolean {
+  if (!hasMovedOn) change(docId, { isBeingSaved: awaitsSave(docId), awaitsSave: false });
+  return removalsOf(docId).isBeingSaved;
+}
+
+/** Whether what the save under way makes permanent was undone since: then it is on the screen again, and not in the file. */
+export const isUndone = (docId: string) => removalsOf(docId).isUndone;
+
+export function saveEnds(docId: string, isPermanent: boolean): void {
+  const { isBeingSaved, isUndone, awaitsSave } = removalsOf(docId);
+  change(docId, { isBeingSaved: false, awaitsSave: awaitsSave || (isBeingSaved && !isPermanent && !isUndone) });
+}
+
+export function forgetRemovals(docId: string): void {
+  documents.delete(docId);
 }

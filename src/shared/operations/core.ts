@@ -85,8 +85,10 @@ export interface SearchHit {
 export type SearchProgress =
   | { type: 'searchHit'; hit: SearchHit }
   | { type: 'searchSkipped'; pageId: number; pageIndex: number }
-  /** The page is a picture, whose words can't be found. */
+  /** A picture covers most of the page, and the words in it can't be found. */
   | { type: 'searchPicture'; pageId: number; pageIndex: number }
+  /** The page's data breaks off, and what lies behind the break can't be found. */
+  | { type: 'searchBroken'; pageId: number; pageIndex: number }
   | { type: 'searchProgress'; page: number; pages: number };
 
 /** `page`: the 0-based index that a link inside the document leads to, named places included. */

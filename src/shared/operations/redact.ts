@@ -27,8 +27,12 @@ export interface RedactionFindResult {
   hits: RedactionHit[];
   /** There was one more match than the limit allows. */
   truncated: boolean;
-  /** How many pages are pictures, whose words can't be found. */
+  /** How many pages a picture covers for the most part, in which words can't be found. */
   pictures: number;
+  /** How many have data that breaks off. */
+  broken: number;
+  /** How many hold text beyond their edges, which is not searched. */
+  outside: number;
 }
 
 export interface RedactFindProgress {

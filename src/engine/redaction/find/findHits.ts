@@ -1,15 +1,24 @@
 // Searches every page for what is to be blacked out.
+import type { PDFPage } from 'mupdf';
 import type { ArgsOf } from '../../../shared/engineOperations';
 import { CANCELLED } from '../../../shared/errorCodes';
 import type { TextLine } from '../../../shared/operations/core';
 import type { RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../shared/operations/redact';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
+import { watchReading } from '../../../mupdf/diagnostics';
+import { extractedLines } from '../../../mupdf/lines';
+import { TEXT_OPTIONS } from '../../../mupdf/readText';
+import { contains } from '../../base/geometry';
+import { quadBounds } from '../../base/quads';
 import { isPicture } from '../../core/isPicture';
 import { shownLines } from '../../core/shownLines';
 import { liesWithin, turnedNumbers } from '../../core/turnedNumbers';
 import type { EngineContext } from '../../document/context';
 import type { OperationRequest } from '../../document/operations';
+import { intersects } from '../areas';
 import { quadsOfRange } from '../textLines';
+import { meet, type LineMatch } from './acrossLines';
+import { matchesAcrossTurn } from './acrossPages';
 import { compileSpec, type PageSearch } from './compileSpec';
 
 const DEFAULT_LIMIT = 5000;
@@ -26,29 +35,55 @@ export async function findHits(
   const pages = pdf.countPages();
   const hits: RedactionHit[] = [];
   let truncated = false;
-  let pictures = 0;
+  /** Pages on which more may stand than was found. */
+  const doubts = { pictures: 0, broken: 0, outside: 0 };
+  let before: { pageId: number; lines: TextLine[]; found: ReturnType<typeof matchesIn> } | undefined;
+  function add(pageId: number, pageIndex: number, matches: ReturnType<typeof matchesIn>): void {
+    for (const { line, start, end: _, ...match } of matches) {
+      truncated ||= hits.length >= Math.min(limit, HIGHEST_LIMIT);
+      if (!truncated) hits.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...match });
+    }
+  }
 
   for (let pageIndex = 0; pageIndex < pages && !truncated; pageIndex++) {
     if (request.cancelled()) throw new Error(CANCELLED);
     const pageId = context.pageInfo(docId, pageIndex).id;
-    if (context.skipBlocked(docId, pageIndex)) continue;
-    const lines = destroyAfter(pdf.loadPage(pageIndex), page => {
-      const shown = shownLines(page);
-      if (isPicture(page, shown)) pictures++;
-      return spec.kind === 'literal' ? shown : shown.map(withoutSpacing);
-    });
+    if (context.skipBlocked(docId, pageIndex)) {
+      before = undefined;
+      continue;
+    }
+    const { result: lines, breaksOff } = watchReading(() =>
+      destroyAfter(pdf.loadPage(pageIndex), page => {
+        if (isPicture(page)) doubts.pictures++;
+        if (hasTextOutside(page)) doubts.outside++;
+        return spec.kind === 'literal' ? shownLines(page) : shownLines(page).map(withoutSpacing);
+      }),
+    );
+    if (breaksOff) doubts.broken++;
     const usual = matchesIn(lines, search);
     const turned = turnedNumbers(lines).flatMap(line => matchesIn([line], search));
     const places = usual.map(({ quads }) => quads);
-    for (const { line, start, ...match } of [...usual, ...turned.filter(({ quads }) => !liesWithin(quads, places))]) {
-      truncated = hits.length >= Math.min(limit, HIGHEST_LIMIT);
-      if (truncated) break;
-      hits.push({ id: `${pageId}:${line}:${start}`, pageId, pageIndex, ...match });
+    if (before) {
+      const [ends, starts] = matchesAcrossTurn(before.lines, lines, search);
+      const isNew = (found: LineMatch[]) => (part: LineMatch) => !found.some(match => meet(match, part));
+      add(before.pageId, pageIndex - 1, inPlace(before.lines, ends.filter(isNew(before.found))));
+      add(pageId, pageIndex, inPlace(lines, starts.filter(isNew(usual))));
     }
+    add(pageId, pageIndex, [...usual, ...turned.filter(({ quads }) => !liesWithin(quads, places))]);
+    before = { pageId, lines, found: usual };
     request.progress({ type: 'redactFindProgress', page: pageIndex + 1, pages, hits: hits.length } satisfies RedactFindProgress);
     await request.yield();
   }
-  return { hits, truncated, pictures };
+  return { hits, truncated, ...doubts };
+}
+
+/** Beyond the page's edges, where readers show nothing and the file keeps it. */
+function hasTextOutside(page: PDFPage): boolean {
+  const edges = page.getBounds();
+  const lines = destroyAfter(page.toStructuredText(`${TEXT_OPTIONS},clip=no`), text =>
+    extractedLines(text, bbox => !contains(edges, bbox)).flat(),
+  );
+  return lines.some(({ chars }) => chars.some(({ c, quad }) => /[\p{L}\p{N}]/u.test(c) && !intersects(quadBounds(quad), edges)));
 }
 
 /** A pattern knows nothing of letters that are set far apart. */
@@ -58,10 +93,12 @@ function withoutSpacing(line: TextLine): TextLine {
   return kept.length < chars.length ? { ...line, text: kept.map(({ c }) => c).join(''), chars: kept } : line;
 }
 
-function matchesIn(lines: TextLine[], search: PageSearch) {
-  return search(lines).flatMap(({ line, start, end, label }) => {
+const matchesIn = (lines: TextLine[], search: PageSearch) => inPlace(lines, search(lines));
+
+function inPlace(lines: TextLine[], matches: LineMatch[]) {
+  return matches.flatMap(({ line, start, end, label }) => {
     const quads = quadsOfRange(lines[line]!, start, end);
-    return quads.length ? { line, start, ...inContext(lines[line]!.text, start, end), label, quads } : [];
+    return quads.length ? { line, start, end, ...inContext(lines[line]!.text, start, end), label, quads } : [];
   });
 }
 

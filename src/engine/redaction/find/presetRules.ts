@@ -23,6 +23,11 @@ const inWords = (pattern: string) => new RegExp(String.raw`(?<![\p{L}\p{N}_])${p
 
 const IBAN: Rule = { expression: alone(String.raw`[A-Z]{2}\d{2}(?: ?[A-Z\d]){11,30}`), isValid: ibanValid };
 
+const WRITTEN_DATES: Rule[] = [
+  { expression: inWords(String.raw`${DAY}\s+${MONTH}\.?,?\s+\d{4}`) },
+  { expression: inWords(String.raw`${MONTH}\.?\s+${DAY},?\s+\d{4}`) },
+];
+
 /** For text with plain blanks and hyphens. */
 export const RULES: Record<PresetId, Rule[]> = {
   email: [{ expression: alone(String.raw`(?<!${MAILBOX})${MAILBOX}+@${DOMAIN_PART}(?:\.${DOMAIN_PART})*\.\p{L}{2,}`) }],
@@ -36,8 +41,7 @@ export const RULES: Record<PresetId, Rule[]> = {
       expression: alone(String.raw`(\d{4})[/.\-](\d{1,2})[/.\-](\d{1,2})`),
       isValid: (_, [, , month, day]) => validDayMonth(day, month),
     },
-    { expression: inWords(String.raw`${DAY}\s+${MONTH}\.?,?\s+\d{4}`) },
-    { expression: inWords(String.raw`${MONTH}\.?\s+${DAY},?\s+\d{4}`) },
+    ...WRITTEN_DATES,
   ],
   ukNi: [{ expression: alone(String.raw`(?!BG|GB|NK|KN|TN|NT|ZZ)[A-CEGHJ-PR-TW-Z][A-CEGHJ-NPR-TW-Z](?: ?\d{2}){3} ?[A-D]`) }],
   iban: [IBAN],
@@ -48,7 +52,12 @@ export const RULES: Record<PresetId, Rule[]> = {
 /** For what begins on one line and ends on the next. In a table other numbers meet there, so these are stricter. */
 export const RULES_ACROSS_LINES: Partial<Record<PresetId, Rule[]>> = {
   email: RULES.email,
-  phone: [{ expression: alone(String.raw`\+[\d\s().\-]{6,22}\d`), isValid: phoneValid }],
+  phone: [
+    { expression: alone(String.raw`\+[\d\s().\-]{6,22}\d`), isValid: phoneValid },
+    { expression: alone(String.raw`(?<!\+)(?:0\d|\(0)[\d\s()]{5,21}\d`), isValid: phoneValid, without: [IBAN] },
+  ],
+  date: WRITTEN_DATES,
+  ukNi: RULES.ukNi,
   iban: [IBAN],
   card: [{ expression: alone(String.raw`[1-9]\d{3}(?:[ \-]\d{4}){3}`), isValid: luhnValid, without: [IBAN] }],
 };

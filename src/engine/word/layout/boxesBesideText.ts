@@ -38,7 +38,7 @@ export function boxesBesideText(
   return { rest: tables.filter(({ id }) => !taken.has(id)), floats };
 }
 
-/** How far the lines of a paragraph may run that stands beside such boxes; nothing when only some of them do. */
+/** How far the lines of a paragraph may run that stands beside such boxes; nothing when its last lines run on below one. */
 export function roomBeside(
   { lines }: WordParagraph,
   [x0, x1]: [number, number],
@@ -47,7 +47,7 @@ export function roomBeside(
   const boxes = floats.map(({ block }) => block).filter(block => block.type === 'table');
   const near = boxes.filter(({ bbox }) => lines.some(line => overlapY(line.bbox, bbox) > 0));
   if (!near.length) return [x0, x1];
-  if (!lines.every(line => near.some(({ bbox }) => overlapY(line.bbox, bbox) > 0))) return undefined;
+  if (lines.some(line => near.some(({ bbox }) => overlapX(line.bbox, bbox) > 0))) return undefined;
   const after = near.filter(({ bbox }) => bbox[0] >= lines[0]!.bbox[0]).map(({ bbox }) => bbox[0]);
   const before = near.filter(({ bbox }) => bbox[0] < lines[0]!.bbox[0]).map(({ bbox }) => bbox[2]);
   return [largest([x0, ...before]), smallest([x1, ...after])];

@@ -16,7 +16,7 @@ import { NO_MEMORY_TO_SAVE } from '../../../shared/errorCodes';
 import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { holdEdit } from '../../state/openEditors';
-import { redactionPending } from '../../state/sharedObjects';
+import { noteEarlierRemoval } from '../../state/removals';
 import { tabFor, updateInfo, useApp } from '../../state/store';
 import { useUI } from '../../state/ui';
 import { hasUncopiedMark, markUnsaved } from '../../state/unsavedWork';
@@ -157,7 +157,7 @@ test.each([
 
 test.each([false, true])('the last copy is taken also while a save waits for its dialog (redacted: %s)', async isRedacted => {
   const docId = openTab('a.pdf', { dirty: true });
-  if (isRedacted) redactionPending.add(docId);
+  if (isRedacted) noteEarlierRemoval(docId);
   const dialog = holdNextCall(main.saveFile);
   const saving = save(docId);
   await dialog.reached;
@@ -254,7 +254,7 @@ test.each([
   { why: 'one that is to make a redaction permanent holds them back to its end', redacted: true, while: [] },
 ])('$why', async ({ redacted, while: expected }) => {
   const docId = openTab('a.pdf', { dirty: true });
-  if (redacted) redactionPending.add(docId);
+  if (redacted) noteEarlierRemoval(docId);
   const hanging = holdNextCall(main.saveFile);
   const saving = save(docId);
   await new Promise(resolve => setTimeout(resolve, 6000));
@@ -283,7 +283,7 @@ test.each([
   { what: 'a slow save with a redaction that is cancelled', redacted: true, outcome: async () => null },
 ])('$what is followed by a copy', async ({ redacted, outcome }) => {
   const docId = openTab('a.pdf', { dirty: true });
-  if (redacted) redactionPending.add(docId);
+  if (redacted) noteEarlierRemoval(docId);
   main.saveFile.mockImplementationOnce(outcome);
   const writing = holdNextCall(operations['core.save']);
   const saving = save(docId).catch(() => {});

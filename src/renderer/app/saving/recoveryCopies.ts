@@ -9,7 +9,7 @@ import { errorText } from '../../kit/errorText';
 import { engine, queueOf, stepUnderWay } from '../../state/engine';
 import { host } from '../../state/host';
 import { unsentChanges } from '../../state/openEditors';
-import { redactionPending } from '../../state/sharedObjects';
+import { awaitsSave, isStillInFile } from '../../state/removals';
 import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toastInTurn } from '../../state/ui';
@@ -50,8 +50,6 @@ interface Copying {
   pauses: Set<object>;
   /** What a save is writing. To copy the same would hold up the document for nothing, unless the save takes very long. */
   beingSaved?: { revision: number; until: number };
-  /** For as long, `redactionPending` doesn't name the document. */
-  isRedactionBeingSaved: boolean;
   failureTold: boolean;
 }
 
@@ -68,8 +66,7 @@ function resetTime(): void {
 
 function copyingOf(docId: string): Copying {
   if (!documents.has(docId)) {
-    const flags = { hasCopies: false, isRedactionBeingSaved: false, failureTold: false };
-    documents.set(docId, { ...flags, restsUntil: 0, pauses: new Set() });
+    documents.set(docId, { hasCopies: false, failureTold: false, restsUntil: 0, pauses: new Set() });
   }
   return documents.get(docId)!;
 }
@@ -136,19 +133,18 @@ export async function withoutRecoveryCopies<T>(docId: string, work: () => Promis
  * permanent. One that the save has overtaken is deleted like that of any document without changes.
  */
 export async function withFewerRecoveryCopies<T>(docId: string, save: () => Promise<T>): Promise<T> {
-  const isRedacted = redactionPending.has(docId);
+  const isRedacted = awaitsSave(docId);
   const endPause = await pauseCopies(docId);
   const resume = () => {
     endPause();
     void copyIfDue(docId);
   };
   const timer = isRedacted ? undefined : setTimeout(resume, LONGEST_PAUSE_MS);
-  copyingOf(docId).isRedactionBeingSaved = isRedacted;
   try {
     return await save();
   } finally {
     clearTimeout(timer);
-    Object.assign(copyingOf(docId), { beingSaved: undefined, isRedactionBeingSaved: false });
+    copyingOf(docId).beingSaved = undefined;
     resume(); // what was changed while the save ran is in no copy yet, and of one that has failed nothing at all
   }
 }
@@ -250,7 +246,7 @@ async function writeCopy(tab: DocumentTab, copying: Copying, copy: Copy): Promis
     const taking = engine.call('core.snapshot', { docId, unsent }, { onlyReadsBytes: true });
     const { bytes, revision } = await restingAfter(docId, taking, REST_AFTER_COPY);
     if (copy.isAbandoned) return;
-    const redacted = redactionPending.has(docId) || copying.isRedactionBeingSaved;
+    const redacted = isStillInFile(docId);
     copying.hasCopies = true;
     const [handle, hasUnsent] = [file.handle || undefined, unsent.length > 0];
     copy.writing = bridge.recovery.write(docId, file.name, handle, bytes, revision, info.encrypted, redacted, hasUnsent);

@@ -15,8 +15,8 @@ import {
 import type { OpResult } from '../../../shared/documents';
 import { host } from '../../state/host';
 import { holdEdit } from '../../state/openEditors';
-import { followRemovals, noteRemoval } from '../../state/removals';
-import { redactionPending, saveProtection } from '../../state/sharedObjects';
+import { awaitsSave, followRemovals, noteEarlierRemoval, noteRemoval } from '../../state/removals';
+import { saveProtection } from '../../state/saveProtection';
 import { tabFor } from '../../state/store';
 import { useUI } from '../../state/ui';
 import { UNEXPECTED } from '../questions';
@@ -131,10 +131,10 @@ test.each([
 
 test('cancelling the dialog also ends a save that waited for it, and changes nothing', async () => {
   const docId = openTab('a.pdf', { dirty: true });
-  redactionPending.add(docId);
+  noteEarlierRemoval(docId);
   main.saveFile.mockResolvedValueOnce(null);
   expect(await Promise.all([save(docId, true), save(docId, true)])).toEqual([false, false]);
-  expect([sent().length, isDirty(docId), redactionPending.has(docId), shownToast()]).toEqual([1, true, true, '']);
+  expect([sent().length, isDirty(docId), awaitsSave(docId), shownToast()]).toEqual([1, true, true, '']);
 });
 
 test.each([
@@ -144,12 +144,12 @@ test.each([
   { why: 'is still being made, after an earlier one', before: true, step: operations['core.save'] },
 ])('a redaction made while a save $why, is left for the next save', async ({ before, step }) => {
   const docId = openTab('a.pdf');
-  if (before) redactionPending.add(docId);
+  if (before) noteEarlierRemoval(docId);
   const writing = holdNextCall<unknown[], unknown>(step as Mock);
   const saving = save(docId);
   await writing.reached;
   await edit(docId);
-  redactionPending.add(docId);
+  noteEarlierRemoval(docId);
   writing.release();
   await saving;
 
@@ -171,7 +171,7 @@ test.each([
     followRemovals(docId, { journal: { steps: [step], position: 0 } } as OpResult);
     return file;
   });
-  expect([await save(docId), redactionPending.has(docId)]).toEqual([file !== null, false]);
+  expect([await save(docId), awaitsSave(docId)]).toEqual([file !== null, false]);
   expect(operations['core.clearHistory']).not.toHaveBeenCalled();
 });
 
@@ -185,7 +185,7 @@ test.each([
   openTab('restored.pdf', {}, { recoverySourceId: 'source' });
   const docId = openTab('a.pdf', { dirty: true });
   await save(docId);
-  redactionPending.add(docId);
+  noteEarlierRemoval(docId);
   const saving = save(docId);
   await vi.waitFor(() => expect(useUI.getState().request?.title).toContain('that an earlier session left unsaved'));
   expect(useUI.getState().request!.initial).toBe(UNEXPECTED);
@@ -197,13 +197,13 @@ test.each([
 test('a failed clean-up leaves a good save a good one', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const docId = openTab('a.pdf', { dirty: true }, { recoverySourceId: 'old' });
-  redactionPending.add(docId);
+  noteEarlierRemoval(docId);
   main.saveFile.mockResolvedValueOnce(fakeFile('copy.pdf'));
   main.recovery.delete.mockRejectedValueOnce(new Error('The folder is read-only.'));
   operations['core.clearHistory'].mockRejectedValueOnce(new Error('Not now.'));
   expect([await save(docId), isDirty(docId), tabFor(docId)!.file.name]).toEqual([true, false, 'copy.pdf']);
   expect(shownToast()).toBe('Saved copy.pdf. The undo history still holds the removed content: Not now.');
-  expect(redactionPending.has(docId)).toBe(true);
+  expect(awaitsSave(docId)).toBe(true);
 });
 
 test('a new password counts once it was given twice, is offered as the owner password too, and later saves ask nothing', async () => {

@@ -7,8 +7,8 @@ import { errorText } from '../../kit/errorText';
 import { engine, queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { showWhileLong } from '../../state/longWork';
-import { isUndone } from '../../state/removals';
-import { redactionPending, saveProtection } from '../../state/sharedObjects';
+import { awaitsSave, bytesAreMade, isUndone, saveBegins, saveEnds } from '../../state/removals';
+import { saveProtection } from '../../state/saveProtection';
 import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';
@@ -53,9 +53,9 @@ async function save(docId: string, saveAs: boolean): Promise<boolean> {
   const stored = saveProtection.get(docId);
   const decision = stored ?? (tab.info.encrypted ? await askProtection(docId, Boolean(tab.recoverySourceId)) : undefined);
   if (decision === null) return false;
-  const wasRedacted = redactionPending.has(docId);
+  const wasRedacted = awaitsSave(docId);
   const isSaved = await withFewerRecoveryCopies(docId, () => showWhileLong('Saving…', write(tab, saveAs, decision)));
-  if (isSaved && wasRedacted && !redactionPending.has(docId)) await offerToDeleteOlderWork(docId);
+  if (isSaved && wasRedacted && !awaitsSave(docId)) await offerToDeleteOlderWork(docId);
   return isSaved;
 }
 
@@ -73,18 +73,15 @@ async function offerToDeleteOlderWork(docId: string): Promise<void> {
 
 async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDecision | undefined): Promise<boolean> {
   const { docId } = tab.info;
-  const wasRedacted = redactionPending.has(docId);
-  // Since its question was asked, an undo step may have begun, of which the file must not hold a half.
-  const bytes = queueOf(docId).follow(() => engine.call('core.save', { docId, encryption }));
-  const saving = restingAfterSave(docId, bytes);
-  const saved = await saving.catch(error => Promise.reject(inPlainWords(error)));
-  if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
-  // Taken out now, so that a redaction made from here on, which these bytes lack, stays for the next save. So does one that may
-  // have been made while the engine was still writing them.
-  const hasMovedOn = (tabFor(docId)?.info.revision ?? 0) > saved.revision;
-  const redactionApplied = hasMovedOn ? wasRedacted : redactionPending.delete(docId);
-  let redactionDone = false;
+  let isPermanent = false;
+  saveBegins(docId);
   try {
+    // Since its question was asked, an undo step may have begun, of which the file must not hold a half.
+    const bytes = queueOf(docId).follow(() => engine.call('core.save', { docId, encryption }));
+    const saving = restingAfterSave(docId, bytes);
+    const saved = await saving.catch(error => Promise.reject(inPlainWords(error)));
+    if (saved.incomplete && !tab.info.incomplete) tellOfLeftOutObjects(tab.info);
+    const redactionApplied = bytesAreMade(docId, (tabFor(docId)?.info.revision ?? 0) > saved.revision);
     const file = await bridge.saveFile({ ...saveRequest(tab, saved, saveAs, encryption), redactionApplied });
     if (!file) return false;
 
@@ -96,12 +93,12 @@ async function write(tab: DocumentTab, saveAs: boolean, encryption: EncryptionDe
 
     // Who has undone it meanwhile has the content on the screen again, and not in this file.
     const history = redactionApplied && !isUndone(docId) ? await clearHistory(docId) : undefined;
-    redactionDone = history?.cleared ?? false;
+    isPermanent = history?.cleared ?? false;
     host.emitDocument('saved', documentRef(tabFor(docId) ?? tab));
     toast(history ? `Saved ${file.name}. ${history.sentence}` : `Saved ${file.name}`);
     return true;
   } finally {
-    if (redactionApplied && !redactionDone && !isUndone(docId)) redactionPending.add(docId);
+    saveEnds(docId, isPermanent);
   }
 }
 

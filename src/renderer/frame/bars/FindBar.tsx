@@ -1,7 +1,7 @@
 // The row below the viewer in which the user searches the document.
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
 import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
-import { pageCountText, picturePagesText } from '../../../shared/plural';
+import { brokenPagesText, pageCountText, picturePagesText } from '../../../shared/plural';
 import { closeFind, stepHit } from '../../app/find';
 import { useFrame } from '../../app/frameStore';
 import { IconButton } from '../../kit/Button';
@@ -19,6 +19,7 @@ export function FindBar() {
   const searching = useFrame(state => state.searching);
   const unsearched = useFrame(state => state.unsearched);
   const pictures = useFrame(state => state.pictures);
+  const broken = useFrame(state => state.broken);
   return (
     <div className="find-bar" role="search" onKeyDown={closeOnEscape}>
       <Search />
@@ -29,6 +30,11 @@ export function FindBar() {
       {unsearched > 0 && (
         <span className="unsearched cut" role="status">
           {pageCountText(unsearched)} could not be searched
+        </span>
+      )}
+      {broken > 0 && (
+        <span className="unsearched cut" role="status">
+          {brokenPagesText(broken)}
         </span>
       )}
       {pictures > 0 && (

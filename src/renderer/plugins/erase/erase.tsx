@@ -51,7 +51,7 @@ function ScopeForm({ matching, total, close }: { matching: number; total: number
             <Check
               radio="scope"
               label={matching === total ? `Every page (${matching})` : `Every page of this size (${matching} of ${total})`}
-              help="For a logo or stamp in the same place on each page, like a letterhead."
+              help="For a logo or stamp in the same place on each page, like a letterhead. On pages without it, a headline that reaches into the box loses those letters."
               checked={scope === 'all'}
               onChange={() => setScope('all')}
             />

@@ -26,7 +26,9 @@ const SAME_ROW = 0.2;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
 const ENDS_IN_COLON = /:\s*$/;
 
-export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
+export function splitColumnsOfCells(detected: WordParagraph[], nextId: NextId): WordParagraph[] {
+  const all = ownedLines(detected);
+  const paragraphs = detected.flatMap(paragraph => withoutIntroduction(paragraph, all, nextId));
   const around = new Surroundings(paragraphs);
   return paragraphs.flatMap(paragraph => {
     if (paragraph.lines.length < 2 || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
@@ -35,6 +37,17 @@ export function splitColumnsOfCells(paragraphs: WordParagraph[], nextId: NextId)
     const rows = cutParagraph(paragraph, rowStarts(paragraph, around), nextId);
     return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
   });
+}
+
+/** The sentence above a column of labels was read as their first line. */
+function withoutIntroduction(paragraph: WordParagraph, all: OwnedLine[], nextId: NextId): WordParagraph[] {
+  const labels = paragraph.lines.slice(1);
+  if (labels.length < 3 || cellLines(paragraph) || !cellLines({ ...paragraph, lines: labels })) return [paragraph];
+  const hasValue = (own: WordLine) =>
+    all.some(other => other.paragraph !== paragraph && standsBeside(other.line, own, 1.5) && cellLines(other.paragraph));
+  return !hasValue(paragraph.lines[0]!) && labels.every(hasValue)
+    ? cutParagraph(paragraph, (_line, _above, index) => index === 1, nextId)
+    : [paragraph];
 }
 
 /** Tells what stands level with a line in other paragraphs than its owner. */

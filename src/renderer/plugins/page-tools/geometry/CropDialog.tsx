@@ -85,7 +85,7 @@ export function CropDialog({ tab, close }: ToolProps) {
       busy={busy}
       progress={progress}
       stoppable={Boolean(progress)}
-      disabled={Boolean(scope.error) || isTooMuch || !hasMargin(choice)}
+      disabled={Boolean(scope.error) || isTooMuch || !(hasMargin(choice) || removeContent)}
       action="Crop"
       onAction={() => run(crop)}
       error={isTooMuch && 'The margins leave no page. Make them smaller.'}

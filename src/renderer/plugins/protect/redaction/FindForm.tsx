@@ -2,7 +2,7 @@
 import { SearchX } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { FindSpec, RedactFindProgress, RedactionFindResult, RedactionHit } from '../../../../shared/operations/redact';
-import { pageCountText, picturePagesText, plural } from '../../../../shared/plural';
+import { brokenPagesText, pageCountText, picturePagesText, plural } from '../../../../shared/plural';
 import type { PluginContext } from '../../../host/types';
 import { Button } from '../../../kit/Button';
 import { openDialog } from '../../../kit/dialogs/openDialog';
@@ -130,7 +130,7 @@ interface ResultsProps {
   onExclude(ids: ReadonlySet<string>): void;
 }
 
-function Results({ found: { spec, hits, truncated, pictures }, excluded, onExclude }: ResultsProps) {
+function Results({ found: { spec, hits, truncated, pictures, broken, outside }, excluded, onExclude }: ResultsProps) {
   function toggle(id: string): void {
     const next = new Set(excluded);
     if (!next.delete(id)) next.add(id);
@@ -157,6 +157,13 @@ function Results({ found: { spec, hits, truncated, pictures }, excluded, onExclu
         </div>
       )}
       {pictures > 0 && <Notice>{picturePagesText(pictures)}. Mark an area over them.</Notice>}
+      {broken > 0 && <Notice>{brokenPagesText(broken)}. Other programs may show more of it.</Notice>}
+      {outside > 0 && (
+        <Notice>
+          {pageCountText(outside)} {outside === 1 ? 'holds' : 'hold'} text outside the crop, which is not searched. “Crop pages”
+          with “Remove the cropped content permanently” takes it away.
+        </Notice>
+      )}
       {truncated && <Notice>Only the first {hits.length} results are shown. Narrow the search to see the rest.</Notice>}
       {hits.length > 0 && (
         <RowList label="Results" items={hits}>
