@@ -66,7 +66,7 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
 export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const clusters = clustersOf(runs);
-  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return withSpaces(clusters, spaceAfter);
+  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return withSpaces(withSignsInPlace(clusters), spaceAfter);
   const fromTheLeft = withMarksJoined(clusters)
     .sort((a, b) => b.start - a.start)
     .reverse();
@@ -156,6 +156,22 @@ function isStrikeOf(a: Cluster, b: Cluster): boolean {
   const [one, other] = [a.glyphs[0]!.glyph.origin, b.glyphs[0]!.glyph.origin];
   const reach = STRIKE_REACH * a.run.userSize;
   return a.end > a.start && Math.abs(one[0] - other[0]) <= reach && Math.abs(one[1] - other[1]) <= reach;
+}
+
+/** Where another font has a line's blanks and full stops, some programs draw them all in one run, between the words of others. */
+function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
+  const isSign = ({ run }: Cluster) => run.glyphs.length > 1 && !LETTER_OR_NUMBER.test(run.text);
+  const signs = clusters.filter(isSign);
+  const words = clusters.filter(cluster => !isSign(cluster));
+  const isAmongWords = (sign: Cluster, at: number) =>
+    signs[at + 1]?.run === sign.run && words.some(({ start }) => sign.start < start && start < signs[at + 1]!.start);
+  if (!signs.some(isAmongWords)) return clusters;
+  const placed = [...words];
+  for (const sign of signs) {
+    const next = placed.findIndex(({ start }) => start > (sign.start + sign.end) / 2);
+    placed.splice(next < 0 ? placed.length : next, 0, sign);
+  }
+  return placed;
 }
 
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
