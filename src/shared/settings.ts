@@ -11,6 +11,7 @@ export const DEFAULT_SETTINGS: AppSettings = {
   theme: 'light',
   defaultZoom: 'fit-width',
   authorName: '',
+  /** Whether sums in forms are worked out. No script ever runs; the name is that in stored settings. */
   enableJavaScript: false,
   recoveryIntervalSeconds: RECOVERY_INTERVAL_DEFAULT,
 };

@@ -292,3 +292,12 @@ test('the line between two cells is moved and deleted together with their words'
   const { docId } = await engine.open(await window.save());
   expect(await engine.pageTexts(docId)).toEqual(['']);
 });
+
+test('a key behind a press means what that has selected, however soon the next press comes', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  await window.drag([120, 520], [120, 400]);
+  await window.click([240, 560]);
+  await window.page.keyboard.press('Delete');
+  await window.click([440, 600]);
+  expect(coloursAt(await window.save(), [120, 400], [240, 560], [440, 600])).toEqual(['0000ff', PAPER, '0000ff']);
+});

@@ -7,7 +7,7 @@ import { temporaryFolder } from '../../../test/support/temporaryFolder';
 import { dictionariesFolder } from '../programFolder';
 import { defaultLanguages } from './defaultLanguages';
 import { Dictionaries, SHIPPED } from './Dictionaries';
-import { each } from './each';
+import { fewAtOnce } from './fewAtOnce';
 import table from './shipped.json';
 
 const ROW = { code: 'de', name: 'German', file: 'de.bdic', bytes: 5, sha256: createHash('sha256').update('words').digest('hex') };
@@ -78,7 +78,7 @@ test.each([
 
 test('three files are in work at most, and the results keep their order', async () => {
   let [running, most] = [0, 0];
-  const results = await each([5, 1, 4, 2, 3], async delay => {
+  const results = await fewAtOnce([5, 1, 4, 2, 3], async delay => {
     most = Math.max(most, ++running);
     await new Promise(resume => setTimeout(resume, delay));
     running--;

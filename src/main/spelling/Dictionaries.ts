@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { sha256 } from '../files/bytes';
 import { deleteFiles, makePrivateFolder, namesIn } from '../files/disk';
 import { isTemporaryName, sameBytesAs, saveAtomically } from '../files/writing/saveAtomically';
-import { each } from './each';
+import { fewAtOnce } from './fewAtOnce';
 import table from './shipped.json';
 
 /** What the running program needs of a row. The table also tells where each word list comes from, and under which licence. */
@@ -52,7 +52,7 @@ export class Dictionaries {
   /** Those of which the program's own file or the profile's copy is intact. */
   async available(): Promise<ShippedDictionary[]> {
     if (!this.usable) return [];
-    const verdicts = await each(this.shipped, language => this.isAvailable(language));
+    const verdicts = await fewAtOnce(this.shipped, language => this.isAvailable(language));
     return this.shipped.filter((_, index) => verdicts[index]);
   }
 

@@ -6,7 +6,7 @@ import type { SpellingPatch, SpellingState, TextMenuAction } from '../../shared/
 import { chooseProfile } from './chooseProfile';
 import { defaultLanguages } from './defaultLanguages';
 import { Dictionaries, SHIPPED, type ShippedDictionary } from './Dictionaries';
-import { each } from './each';
+import { fewAtOnce } from './fewAtOnce';
 import { OwnWords } from './OwnWords';
 import { readSettings, writeSettings, type SpellingChoices } from './spellingChoices';
 
@@ -147,7 +147,7 @@ export class Spelling {
 
   private async place(): Promise<void> {
     const wanted = !this.system && this.safe && this.settings.enabled ? this.wanted() : [];
-    const placed = await each(wanted, code => this.dictionaries.install(code));
+    const placed = await fewAtOnce(wanted, code => this.dictionaries.install(code));
     this.active = wanted.filter((_, index) => placed[index]);
   }
 

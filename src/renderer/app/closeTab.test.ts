@@ -12,7 +12,7 @@ import {
   resetWindow,
 } from '../../../test/support/fakeWindow';
 import { holdEdit } from '../state/openEditors';
-import { saveProtection } from '../state/sharedObjects';
+import { saveProtection } from '../state/saveProtection';
 import { tabFor, useApp } from '../state/store';
 import { useUI } from '../state/ui';
 import { answerCloseRequest, closeTab } from './closeTab';

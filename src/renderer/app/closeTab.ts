@@ -4,7 +4,7 @@ import { engine, queueOf } from '../state/engine';
 import { host } from '../state/host';
 import { commitDrafts, discardsOf } from '../state/openEditors';
 import { forgetRemovals } from '../state/removals';
-import { saveProtection } from '../state/sharedObjects';
+import { saveProtection } from '../state/saveProtection';
 import { activeTab, documentRef, removeTab, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { pageBitmaps } from '../viewer/images/pageBitmaps';

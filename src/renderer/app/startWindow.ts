@@ -4,7 +4,7 @@ import { bridge } from '../bridge';
 import { anyDialogOpen } from '../kit/dialogs/Dialog';
 import { installShortcutHints, setPlatform } from '../kit/shortcutHints';
 import { host } from '../state/host';
-import { actions, shell } from '../state/sharedObjects';
+import { actions, shell } from '../state/windowHooks';
 import { activeTab, useApp } from '../state/store';
 import { reportFailure } from '../state/ui';
 import { answerCloseRequest, closeTab } from './closeTab';

@@ -3,7 +3,7 @@ import type { ViewState } from '../../shared/files';
 import { bridge } from '../bridge';
 import { engine, queueOf } from '../state/engine';
 import { host } from '../state/host';
-import type { ActionName } from '../state/sharedObjects';
+import type { ActionName } from '../state/windowHooks';
 import { activeTab, setView, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { toast } from '../state/ui';

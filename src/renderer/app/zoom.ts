@@ -1,7 +1,7 @@
 // The zoom of the active tab, and that of a document that has just been opened.
 import type { ViewState } from '../../shared/files';
 import type { AppSettings } from '../../shared/requests';
-import { zoomOfMode } from '../state/sharedObjects';
+import { zoomOfMode } from '../state/windowHooks';
 import { activeTab, setView, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
 import { fitZoom } from '../viewer/layout/fitZoom';

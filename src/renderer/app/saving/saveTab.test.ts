@@ -16,7 +16,7 @@ import type { OpResult } from '../../../shared/documents';
 import { host } from '../../state/host';
 import { holdEdit } from '../../state/openEditors';
 import { awaitsSave, followRemovals, noteEarlierRemoval, noteRemoval } from '../../state/removals';
-import { saveProtection } from '../../state/sharedObjects';
+import { saveProtection } from '../../state/saveProtection';
 import { tabFor } from '../../state/store';
 import { useUI } from '../../state/ui';
 import { UNEXPECTED } from '../questions';

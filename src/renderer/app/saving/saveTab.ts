@@ -8,7 +8,7 @@ import { engine, queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { showWhileLong } from '../../state/longWork';
 import { awaitsSave, bytesAreMade, isUndone, saveBegins, saveEnds } from '../../state/removals';
-import { saveProtection } from '../../state/sharedObjects';
+import { saveProtection } from '../../state/saveProtection';
 import { documentRef, tabFor, updateInfo, updateTab } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { toast } from '../../state/ui';

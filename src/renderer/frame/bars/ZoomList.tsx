@@ -1,7 +1,7 @@
 // The list of zoom levels and fits.
 import type { MouseEvent } from 'react';
 import { setZoom } from '../../app/zoom';
-import { zoomOfMode } from '../../state/sharedObjects';
+import { zoomOfMode } from '../../state/windowHooks';
 import { activeTab, useApp } from '../../state/store';
 import { focusViewer } from '../focusViewer';
 

@@ -15,7 +15,7 @@ import { Field, Progress } from '../../kit/forms';
 import { Note } from '../../kit/messages';
 import { safeBaseName } from '../../services/export/exportNames';
 import { useExportRun, type ExportProgress } from '../../services/export/useExportRun';
-import { shell } from '../../state/sharedObjects';
+import { shell } from '../../state/windowHooks';
 import { blankPdf } from './blankPdf';
 import { ImageList, type ImageItem } from './ImageList';
 import './export.css';

@@ -12,7 +12,7 @@ import { useOrganize } from '../../services/pages/store';
 import { keepFingerprintsOf } from '../../services/pages/thumbnails/fingerprints';
 import { keepThumbsOf, watchPaints } from '../../services/pages/thumbnails/thumbnails';
 import { dropDocumentTool, requestTool } from '../../services/pages/toolRequest';
-import { zoomOfMode } from '../../state/sharedObjects';
+import { zoomOfMode } from '../../state/windowHooks';
 import { activeTab, updateInfo, useApp } from '../../state/store';
 import { PAINT_EVENT } from '../../viewer/images/paintEvent';
 import { followPages } from './followPages';

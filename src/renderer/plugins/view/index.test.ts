@@ -4,7 +4,7 @@ import { engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { main, openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { windowActions } from '../../app/windowActions';
 import { host } from '../../state/host';
-import { actions } from '../../state/sharedObjects';
+import { actions } from '../../state/windowHooks';
 import { activeTab, useApp } from '../../state/store';
 import view from '.';
 

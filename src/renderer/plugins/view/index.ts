@@ -20,7 +20,7 @@ import {
 import { follow } from '../../app/follow';
 import { definePlugin } from '../../host/definePlugin';
 import type { CommandSpec } from '../../host/types';
-import { actions, type ActionName } from '../../state/sharedObjects';
+import { actions, type ActionName } from '../../state/windowHooks';
 import { useApp } from '../../state/store';
 import { useViewer } from '../../viewer/viewerHandle';
 

@@ -132,7 +132,13 @@ export class KeysAhead {
     if (this.isClaimed) return;
     // By then the page's layer knows what the press has selected.
     if (this.isTyped) await new Promise(requestAnimationFrame);
-    this.end({ type: events => events.forEach(event => (document.activeElement ?? window).dispatchEvent(event)) });
+    this.end({ type: events => events.forEach(event => (this.takerNow() ?? window).dispatchEvent(event)) });
+  }
+
+  /** A later press may have its own field in the focus, and that would keep them. */
+  private takerNow(): Element | null {
+    const focused = document.activeElement;
+    return row.some(({ field }) => field === focused) ? this.home : focused;
   }
 
   /** Behind a press that came to nothing, unless they were claimed. */

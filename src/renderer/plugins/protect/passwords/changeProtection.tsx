@@ -3,7 +3,8 @@ import type { EncryptionDecision } from '../../../../shared/documents';
 import type { PluginContext } from '../../../host/types';
 import { openDialog } from '../../../kit/dialogs/openDialog';
 import { errorText } from '../../../kit/errorText';
-import { actions, saveProtection } from '../../../state/sharedObjects';
+import { saveProtection } from '../../../state/saveProtection';
+import { actions } from '../../../state/windowHooks';
 import { tabFor } from '../../../state/store';
 import { AddPasswordForm } from './AddPasswordForm';
 

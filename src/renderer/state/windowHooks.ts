@@ -1,5 +1,4 @@
-// What the window and the plugins leave for each other, so that neither has to import the other.
-import type { EncryptionDecision } from '../../shared/documents';
+// What the window does for plugins, and a mode for the window, so that neither has to import the other.
 
 export type ActionName =
   | 'open'
@@ -28,6 +27,3 @@ export const zoomOfMode = new Map<string, (direction: 1 | -1) => void>();
 
 /** `openBytes` opens a PDF as a new tab that has no file yet. */
 export const shell: { openBytes?(bytes: ArrayBuffer, name: string): Promise<unknown> } = {};
-
-/** By document id: what its next save does with its protection. */
-export const saveProtection = new Map<string, EncryptionDecision>();

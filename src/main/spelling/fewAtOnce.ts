@@ -3,7 +3,7 @@
 const AT_ONCE = 3;
 
 /** The results are in the order of the items. */
-export async function each<Item, Result>(items: readonly Item[], run: (item: Item) => Promise<Result>): Promise<Result[]> {
+export async function fewAtOnce<Item, Result>(items: readonly Item[], run: (item: Item) => Promise<Result>): Promise<Result[]> {
   const results: Result[] = [];
   const untaken = items.entries();
   async function work(): Promise<void> {
