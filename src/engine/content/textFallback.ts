@@ -65,7 +65,7 @@ function reserveCharacters(run: TextRun, isKeptOut: (at: Point) => boolean, find
 
 function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacter>): void {
   let last: { fontKey: string; code: number; glyph: Glyph; origin: Point; character: ExtractedCharacter } | undefined;
-  for (const { glyphs, fontKey, userSize } of runs) {
+  for (const { glyphs, fontKey, userSize, actualText } of runs) {
     const samePlace = userSize * 0.1;
     for (const glyph of glyphs) {
       const { code, origin, unicode } = glyph;
@@ -86,7 +86,9 @@ function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacte
         continue;
       }
       last = { fontKey, code, glyph, origin, character };
-      Object.assign(glyph, { origin: [...character.origin], bbox: [...character.bbox], unicode: character.unicode });
+      // Where the file states the text of several glyphs, the library gives their letters places of its own.
+      const place = actualText === undefined && { origin: [...character.origin], bbox: [...character.bbox] };
+      Object.assign(glyph, { ...place, unicode: character.unicode });
     }
   }
 }

@@ -62,3 +62,20 @@ describe.each(FONTS)('printed in %s', font => {
     );
   });
 });
+
+test.each([
+  { why: 'the half-spaces of Persian', words: ['کتاب‌ها را در', 'شهر', 'می‌خوانم و نمی‌دانم چه می‌شود'], typed: 'دفتر' },
+  { why: 'an alef with a vowel sign over its lam', words: ['شكراً جزيلاً على', 'رسالتك', 'أيضاً'], typed: 'خطابكم' },
+])('a correction beside them leaves $why', async ({ words: [before, word, after], typed }) => {
+  const engine = await startTestEngine();
+  const face = `@font-face { font-family: Naskh; src: url(${programFolder}/resources/fonts/NotoNaskhArabic-Regular.ttf) }`;
+  const text = `${before} ${word} ${after}`;
+  const { docId } = await engine.open(await printPage(`<style>${face}</style><p dir="rtl" style="font: 16px Naskh">${text}`));
+  const page = await engine.call('text.paragraphs', { docId, pageId: 1 });
+  const [paragraph] = page.paragraphs;
+  expect(paragraph!.text).toBe(text);
+  const spans = [{ text: text.replace(word!, typed) }];
+  const edit = { docId, pageId: 1, paragraphId: paragraph!.id, expectedRevision: page.revision, spans };
+  await engine.call('text.commit', edit);
+  expect((await engine.pageTexts(docId))[0]).toBe(text.replace(word!, typed));
+});

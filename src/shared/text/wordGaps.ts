@@ -32,6 +32,8 @@ export function sharesBaseline(a: PlacedLetter, b: PlacedLetter): boolean {
   return Math.abs(b.baseline - a.baseline) < SAME_BASELINE * Math.max(a.size, b.size);
 }
 
+const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+
 interface Gap {
   /** The letter behind it. */
   at: number;
@@ -59,8 +61,14 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const isBetweenWords = (at: number) =>
     found[at] !== 'none' || [letters[at - 1], letters[at]].some(letter => !letter || isBlank(letter));
   const standsAlone = (at: number) => isBetweenWords(at) && isBetweenWords(at + 1);
-  return found.map((gap, at) => (gap === 'blank' && standsAlone(at - 1) && standsAlone(at) ? 'doubtful' : gap));
+  const isDoubtful = (at: number) =>
+    (standsAlone(at - 1) && standsAlone(at)) || isBesideEastAsian(letters[at - 1]!, letters[at]!);
+  return found.map((gap, at) => (gap === 'blank' && isDoubtful(at) ? 'doubtful' : gap));
 }
+
+/** Office programs leave room between Chinese, Japanese or Korean letters and others, such as digits, where nobody typed a blank. */
+const isBesideEastAsian = (before: PlacedLetter, after: PlacedLetter) =>
+  EAST_ASIAN.test(before.text) !== EAST_ASIAN.test(after.text);
 
 const isBlank = ({ text }: PlacedLetter) => !text.trim();
 
