@@ -19,6 +19,7 @@ const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
 /** In text sizes. */
 const NO_WIDTH = 0.01;
+const OVERHANG = 0.4;
 const JOINER = /^[\u200c\u200d]$/;
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
 const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
@@ -225,16 +226,23 @@ const joinedTo = (letter: Cluster, mark: Cluster): Cluster => ({
   glyphs: [...letter.glyphs, ...mark.glyphs],
 });
 
-/** A vowel sign that is drawn somewhere over a letter is read after that letter. The clusters come from left to right. */
+/** A vowel sign is read after the letter over which it is drawn, or over whose left edge it hangs. The clusters come from left to right. */
 function withLooseMarksJoined(clusters: readonly Cluster[]): Cluster[] {
   const joined: Cluster[] = [];
+  let hanging: Cluster | undefined;
   for (const cluster of clusters) {
     const letter = joined.at(-1);
-    if (letter && /^\p{M}+$/u.test(cluster.text) && cluster.start < letter.end)
-      joined[joined.length - 1] = joinedTo(letter, cluster);
-    else joined.push(cluster);
+    const isMark = /^\p{M}+$/u.test(cluster.text);
+    if (isMark && letter?.text.trim() && cluster.start < letter.end) joined[joined.length - 1] = joinedTo(letter, cluster);
+    else if (isMark && !hanging) hanging = cluster;
+    else {
+      const isOfThis = hanging && cluster.text.trim() && cluster.start - hanging.start < OVERHANG * cluster.run.userSize;
+      if (hanging && !isOfThis) joined.push(hanging);
+      joined.push(hanging && isOfThis ? joinedTo(cluster, hanging) : cluster);
+      hanging = undefined;
+    }
   }
-  return joined;
+  return hanging ? [...joined, hanging] : joined;
 }
 
 /** The clusters come from left to right. Hebrew and Arabic words among them are read the other way. */
