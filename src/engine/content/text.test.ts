@@ -127,6 +127,10 @@ describe('codes without text', () => {
     expect(texts('50 50 Td (\x01) Tj .2 0 Td (\x01) Tj 20 0 Td (\x02) Tj')).toEqual(['¬', '¬', '¦']);
   });
 
+  test('leave the sign below them, as the stroke of "≠" does', () => {
+    expect(texts('/F1 10 Tf 50 50 Td (=) Tj 0 0 Td /Odd 10 Tf (\x01) Tj')).toEqual(['=', '¬']);
+  });
+
   test('on a page without size stay without text, and the page is still read', () => {
     const { runs } = readContent('BT /Odd 10 Tf (f\x01te) Tj ET', { ...sketch, entries: '/UserUnit 0' });
     expect(runs).toMatchObject([{ text: 'fte', editable: false }]);
