@@ -29,11 +29,13 @@ ${Object.entries(LETTERS)
   .map(([code, text]) => `<${Buffer.from(code).toString('hex')}> <${hex(text)}>`)
   .join('\n')} endbfchar`;
 
-/** Each piece is drawn from its place on, counted in letters. */
-function textOf(pieces: [place: number, codes: string][]): string {
+/** Each piece is drawn from its place on, counted in letters, and on its row. */
+function textOf(pieces: [place: number, codes: string, row?: number][]): string {
   const widths = Array(95).fill(500).with(-2, 0).join(' ');
   const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
-  const content = pieces.map(([place, codes]) => `1 0 0 1 ${50 + 5 * place} 50 Tm (${codes}) Tj`).join('\n');
+  const content = pieces
+    .map(([place, codes, row = 0]) => `1 0 0 1 ${50 + 5 * place} ${90 - 12 * row} Tm (${codes}) Tj`)
+    .join('\n');
   const page = { content: `BT /F2 10 Tf ${content} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
   const file = pdfOfPages([page], { objects: [stream(toUnicode)] });
   const pdf = mupdf.Document.openDocument(file, 'application/pdf').asPDF()!;
@@ -43,7 +45,7 @@ function textOf(pieces: [place: number, codes: string][]): string {
 }
 
 // prettier-ignore
-test.each<{ why: string; pieces: [number, string][]; text: string }>([
+test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'drawn from the left in one go', pieces: [[0, '54 321']], text: 'אבג דה' },
   { why: 'drawn from the left, with the blanks apart', pieces: [[0, '54'], [2, ' '], [3, '321']], text: 'אבג דה' },
   { why: 'drawn from the right, word by word', pieces: [[3, '321'], [0, '54']], text: 'אבג דה' },
@@ -60,6 +62,9 @@ test.each<{ why: string; pieces: [number, string][]; text: string }>([
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
   { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },
   { why: 'a soft hyphen drawn as a blank', pieces: [[0, 'Zimmer '], [6, 'mann']], text: 'Zimmermann' },
+  { why: 'a line stretched to its column', pieces: [[0, 'down the road'], [0, 'I', 1], [4, 'went', 1], [11, 'on', 1], [0, 'to the west.', 2]], text: 'down the road|I went on|to the west.' },
+  { why: 'a wide blank between sentences', pieces: [[0, 'down the road.'], [0, 'Yes.', 1], [7, 'It was.', 1]], text: 'down the road.|Yes. It was.' },
+  { why: 'a table under its title', pieces: [[0, 'Rent and heat'], [0, 'Rent', 1], [7, 'Heat', 1], [0, 'due', 2], [7, 'paid', 2]], text: 'Rent and heat|Rent|Heat|due|paid' },
   { why: 'the bullet of a symbol font', pieces: [[0, '* ab*']], text: '• ab\uf0b7' },
 ])('$why', ({ pieces, text }) => expect(textOf(pieces)).toBe(text));
 
@@ -68,6 +73,17 @@ test('a letter whose text the file states has the place of its glyph', () => {
   const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
   const [{ text, chars }] = readText(pdf.loadPage(0)) as [ReturnType<typeof readText>[0]];
   expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
+});
+
+test('letters beside some that are squeezed, as in recognised text, keep their height', () => {
+  const heightOf = (content: string) => {
+    const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
+    const { quad } = readText(pdf.loadPage(0))[0]!.chars.at(-1)!;
+    return Math.round(quad[5] - quad[1]);
+  };
+  expect(heightOf('BT /F1 18 Tf 40 50 Td 10 Tz (moment) Tj 100 Tz (ous) Tj ET')).toBe(
+    heightOf('BT /F1 18 Tf 40 50 Td (momentous) Tj ET'),
+  );
 });
 
 describe('fonts that draw their letters', () => {

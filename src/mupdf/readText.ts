@@ -4,11 +4,12 @@ import { shownBullet } from '../shared/bullets';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { joinAccents } from './accents';
 import { destroyAfter } from './destroyAfter';
+import { withDrawnLetters } from './drawnLetters';
 import { AS_DRAWN, fontsOfUntrueSize, sizesAsDrawn } from './drawnFonts';
 import { mupdf } from './library';
 import { spanOf } from './linePlaces';
 import { extractedLines } from './lines';
-import { hasUncoveredLetter, withTrueWidths } from './trueWidths';
+import { mayLackLetters, withTrueWidths } from './trueWidths';
 import { RIGHT_TO_LEFT } from './readFromSight';
 import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
@@ -41,9 +42,9 @@ export function readText(
     blocks = blocks.map(lines => lines.map(withTrueSizes));
   }
   // Of a display list, MuPDF doesn't take that option.
-  if (source instanceof mupdf.Page && blocks.flat().some(hasUncoveredLetter)) {
+  if (source instanceof mupdf.Page && blocks.flat().some(mayLackLetters)) {
     const drawn = extract(`${options},ignore-actualtext`).flat();
-    blocks = blocks.map(lines => lines.map(line => withTrueWidths(line, drawn)));
+    blocks = withDrawnLetters(blocks, drawn).map(lines => lines.map(line => withTrueWidths(line, drawn)));
   }
   return inReadingOrder(joinPieces(blocks, isRightToLeft).map(lines => lines.map(asRead)));
 }

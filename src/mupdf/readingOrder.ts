@@ -11,11 +11,19 @@ interface Glyph extends Span {
   chars: TextChar[];
 }
 
+interface Row {
+  line: TextLine;
+}
+
 const LETTER = /\p{L}/u;
 const MARK = /^\p{M}/u;
 const ALEF = /^[اأإآ]$/;
+const JOINER = /^[\u200c\u200d]$/;
 /** Shares of the letters' size. */
 const NO_WIDTH = 0.01;
+/** A vowel sign stands so near to the left edge of its letter, since browsers may round places to pixels, or hangs over it. */
+const SAME_EDGE = 0.05;
+const OVERHANG = 0.4;
 
 /** `blocks` holds the lines of each block of text. Lines without such letters stay as they are. */
 export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
@@ -46,20 +54,29 @@ function endsLean(glyphs: Glyph[]): number {
   return first === last ? (first ? 1 : -1) : 0;
 }
 
-/** MuPDF begins a new line, or a new block, where the pen leaps back, as it does between words drawn from the right. */
+/**
+ * MuPDF begins a new line, or a new block, where the pen leaps back, as it does between words drawn from the right. Where
+ * the blanks of a row come from another font than its letters, it lists them first, each as a line.
+ */
 function joinedRows(blocks: TextLine[][], isMeant: (line: TextLine) => boolean): TextLine[][] {
-  const joined: TextLine[][] = [];
+  const joined: Row[][] = [];
+  const rows = new Set<Row>();
+  const meant = new Set<Row>();
   for (const block of blocks) {
-    const rows: TextLine[] = [];
+    const own: Row[] = [];
+    joined.push(own);
     for (const line of block) {
-      const place = rows.length ? rows : joined.at(-1);
-      const last = place?.at(-1);
-      if (last && (isMeant(last) || isMeant(line)) && sharesRow(last, line)) place![place!.length - 1] = oneLine(last, line);
-      else rows.push(line);
+      const parts = [...(isMeant(line) ? rows : meant)].filter(row => sharesRow(row.line, line));
+      const whole = parts.reduce((row, part) => oneLine(part.line, row), line);
+      const place = parts.find(part => meant.has(part)) ?? { line };
+      for (const part of parts) if (part !== place) [rows, meant].forEach(all => all.delete(part));
+      place.line = whole;
+      if (!rows.has(place)) own.push(place);
+      rows.add(place);
+      if (isMeant(whole)) meant.add(place);
     }
-    if (rows.length) joined.push(rows);
   }
-  return joined;
+  return joined.map(own => own.filter(row => rows.has(row)).map(({ line }) => line)).filter(own => own.length);
 }
 
 function oneLine(a: TextLine, b: TextLine): TextLine {
@@ -85,8 +102,9 @@ function glyphsInPlace({ chars, direction }: TextLine, looseAlefs: Set<string>):
 function fontsWithLooseAlefs(lines: TextLine[]): Set<string> {
   const fonts = new Set<string>();
   for (const { chars, direction } of lines) {
-    chars.forEach(({ c, quad }, at) => {
-      const [alef, next] = [chars[at + 1], chars[at + 2]];
+    const letters = chars.filter(char => !MARK.test(char.c));
+    letters.forEach(({ c, quad }, at) => {
+      const [alef, next] = [letters[at + 1], letters[at + 2]];
       if (c !== 'ل' || !alef || !ALEF.test(alef.c) || next?.c === 'ل') return;
       const { from, to } = spanOf(alef.quad, direction);
       const near = NO_WIDTH * alef.size;
@@ -99,12 +117,28 @@ function fontsWithLooseAlefs(lines: TextLine[]): Set<string> {
 /** A ligature's first letter has the glyph's width, and its others none, on the glyph's right edge. */
 function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlefs: Set<string>): Glyph[] {
   const glyphs: Glyph[] = [];
+  const joiners: Glyph[] = [];
   let waiting: { char: TextChar; from: number }[] = [];
-  for (const char of chars) {
+  const isOver = (at: number, from: number, glyph: Glyph) => {
+    const { c, size } = chars[at]!;
+    if (!MARK.test(c) || from > glyph.to - NO_WIDTH * size) return false;
+    if (from > glyph.from - NO_WIDTH * size) return true;
+    if (!LETTER.test(textOf(glyph)) || from < glyph.from - OVERHANG * size) return false;
+    const next = chars.find((char, place) => place > at && !MARK.test(char.c));
+    return !(next && Math.abs(spanOf(next.quad, direction).from - from) < SAME_EDGE * size);
+  };
+  const isOfLigature = ({ c, size }: TextChar, from: number, glyph: Glyph) =>
+    Math.abs(glyph.to - from) < NO_WIDTH * size && (!MARK.test(c) || LETTER.test(textOf(glyph)));
+  const isAlefOf = ({ c, size, font }: TextChar, from: number, glyph: Glyph) =>
+    ALEF.test(c) && looseAlefs.has(font) && /^ل\p{M}*$/u.test(textOf(glyph)) && Math.abs(from - glyph.from) < NO_WIDTH * size;
+  for (const [at, char] of chars.entries()) {
+    // Where a file states its text, MuPDF may tell a vowel sign twice.
+    if (MARK.test(char.c) && chars[at - 1]?.c === char.c && chars[at - 1]!.quad.join() === char.quad.join()) continue;
     const { from, to } = spanOf(char.quad, direction);
     const near = NO_WIDTH * char.size;
     const last = glyphs.at(-1);
-    if (to - from > near) {
+    if (JOINER.test(char.c)) joiners.push({ from, to: from, chars: [char] });
+    else if (to - from > near) {
       // Between two lams, only the font tells whose the alef is.
       if (last && textOf(last) === 'ل' && (char.c !== 'ل' || looseAlefs.has(char.font))) {
         const isOfLam = (stray: (typeof waiting)[0]) => ALEF.test(stray.char.c) && Math.abs(stray.from - last.from) < near;
@@ -113,17 +147,35 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlef
       }
       // Turned with their run, the letters without a width come before their glyph, the last one first.
       const own = waiting.filter(
-        ({ char: { c }, from: at }) => Math.abs(at - to) < near || (MARK.test(c) && Math.abs(at - from) < near),
+        ({ char: { c }, from: place }) =>
+          Math.abs(place - to) < near || (MARK.test(c) && Math.abs(place - from) < SAME_EDGE * char.size),
       );
       for (const stray of waiting)
         if (!own.includes(stray)) glyphs.push({ from: stray.from, to: stray.from, chars: [stray.char] });
       glyphs.push({ from, to, chars: [char, ...own.reverse().map(({ char: letter }) => letter)] });
       waiting = [];
-    } else if (last && (Math.abs(last.to - from) < near || (MARK.test(char.c) && from > last.from - near && from < last.to))) {
+    } else if (last && (isOfLigature(char, from, last) || isOver(at, from, last))) {
       last.chars.push(char);
+    } else if (last && isAlefOf(char, from, last)) {
+      last.chars.splice(1, 0, char);
     } else waiting.push({ char, from });
   }
-  return [...glyphs, ...waiting.map(({ char, from }) => ({ from, to: from, chars: [char] }))];
+  return withStraysJoined([...glyphs, ...joiners, ...waiting.map(({ char, from }) => ({ from, to: from, chars: [char] }))]);
+}
+
+/** A mark or a joiner, such as the half-space of Persian, begins at the left edge of the letter that it follows. */
+function withStraysJoined(glyphs: Glyph[]): Glyph[] {
+  const isStray = ({ chars }: Glyph) => chars.every(({ c }) => MARK.test(c) || JOINER.test(c));
+  const strays = glyphs.filter(isStray);
+  if (!strays.length) return glyphs;
+  const joined = new Set<Glyph>();
+  const letters = glyphs.filter(glyph => !strays.includes(glyph) && LETTER.test(textOf(glyph)));
+  for (const stray of strays) {
+    const letter = letters.find(({ from }) => Math.abs(from - stray.from) < SAME_EDGE * stray.chars[0]!.size);
+    letter?.chars.push(...stray.chars);
+    if (letter) joined.add(stray);
+  }
+  return glyphs.filter(glyph => !joined.has(glyph));
 }
 
 function readLine(line: TextLine, glyphs: Glyph[], isRightToLeft: boolean): TextLine {

@@ -1,40 +1,77 @@
 // MuPDF ends a line, and puts a blank, by shares of the size that a font states. Here both follow from what is seen, for all that
 // read a page's text alike.
-import { continuesLine, gapsBefore } from '../shared/text/wordGaps';
+import { continuesLine, gapsBefore, sharesBaseline } from '../shared/text/wordGaps';
 import type { PlacedLetter } from '../shared/text/placedLetters';
 import type { TextLine } from '../shared/operations/core';
-import { blankBetween, extentOf, placed, spanOf } from './linePlaces';
+import { blankBetween, extentOf, placed, type Span } from './linePlaces';
+
+/** As the blanks of one line are. */
+const ABOUT_AS_WIDE = 1.15;
+
+/** What is one line so far, with the block in which it began. */
+interface Piece {
+  block: number;
+  lines: TextLine[];
+  /** None for a line that stays as it is. */
+  ends?: { start: PlacedLetter; end: PlacedLetter };
+}
 
 /** Joins the pieces of lines that are listed one after the other. A line that `isApart` stays as it is. */
 export function joinPieces(blocks: TextLine[][], isApart: (line: TextLine) => boolean): TextLine[][] {
-  let last: { pieces: TextLine[]; end: PlacedLetter } | undefined;
-  const joined = blocks.map(lines => {
-    const rows: TextLine[][] = [];
-    for (const line of lines) {
-      const ends = isApart(line) ? undefined : endsOf(line);
-      const widest = () => Math.max(...[...last!.pieces, line].map(widestBlank));
-      if (last && ends && runsAlike(last.pieces[0]!, line) && continuesLine(last.end, ends.start, widest)) {
-        last.pieces.push(line);
-        last.end = ends.end;
-        continue;
-      }
-      const pieces = [line];
-      rows.push(pieces);
-      last = ends && { pieces, end: ends.end };
-    }
-    return rows;
-  });
-  return joined.map(rows => rows.map(pieces => (pieces.length > 1 ? oneLine(pieces) : pieces[0]!)));
+  const pieces = blocks.flatMap((lines, block) =>
+    lines.map((line): Piece => ({ block, lines: [line], ends: isApart(line) ? undefined : endsOf(line) })),
+  );
+  const joined = blocks.map((): TextLine[] => []);
+  for (const { block, lines } of joinStretched(rowsOf(pieces).map(onePiece))) joined[block]!.push(oneLine(lines));
+  return joined;
+}
+
+/** Where a line is stretched to its column, blanks are as wide as the gaps of a table. But its neighbours run on through them. */
+function joinStretched(pieces: Piece[]): Piece[] {
+  const rows = rowsOf(pieces, true);
+  return rows.flatMap((row, at) => (row.length > 1 && isStretched(row, [rows[at - 1], rows[at + 1]]) ? onePiece(row) : row));
+}
+
+function isStretched(row: Piece[], neighbours: (Piece[] | undefined)[]): boolean {
+  const spans = spansOf(row);
+  const gaps = spans.slice(1).map(({ from }, before) => ({ from: spans[before]!.to, to: from }));
+  let widestCrossed = 0;
+  for (const neighbour of neighbours) {
+    if (!neighbour?.[0]?.ends || !runsAlike(neighbour[0].lines[0]!, row[0]!.lines[0]!)) continue;
+    const isRestOfRow = sharesBaseline(neighbour[0].ends.start, row[0]!.ends!.start);
+    const others = spansOf(neighbour);
+    const within = gaps.filter(({ from, to }) => others[0]!.from < from && others.at(-1)!.to > to);
+    const crossed = within.filter(gap => others.some(({ from, to }) => from < gap.from && to > gap.to));
+    if (isRestOfRow || (within.length && !crossed.length)) return false;
+    widestCrossed = Math.max(widestCrossed, ...crossed.map(widthOf));
+  }
+  return gaps.every(gap => widthOf(gap) < ABOUT_AS_WIDE * widestCrossed);
+}
+
+const spansOf = (row: Piece[]) => row.map(({ ends }) => ({ from: ends!.start.start, to: ends!.end.end }));
+const widthOf = ({ from, to }: Span) => to - from;
+
+function rowsOf(pieces: Piece[], areStretched = false): Piece[][] {
+  const rows: Piece[][] = [];
+  for (const piece of pieces) {
+    const last = rows.at(-1)?.at(-1);
+    const goesOn = last?.ends && piece.ends && runsAlike(last.lines[0]!, piece.lines[0]!);
+    if (goesOn && continuesLine(last.ends!.end, piece.ends!.start, areStretched)) rows.at(-1)!.push(piece);
+    else rows.push([piece]);
+  }
+  return rows;
+}
+
+function onePiece(row: Piece[]): Piece {
+  const [first] = row as [Piece];
+  if (row.length === 1) return first;
+  return { ...first, lines: row.flatMap(({ lines }) => lines), ends: { start: first.ends!.start, end: row.at(-1)!.ends!.end } };
 }
 
 function oneLine(pieces: TextLine[]): TextLine {
+  if (pieces.length === 1) return pieces[0]!;
   const chars = pieces.flatMap(piece => piece.chars);
   return { ...pieces[0]!, text: pieces.map(({ text }) => text).join(''), chars, bbox: extentOf(chars) };
-}
-
-function widestBlank({ chars, direction }: TextLine): number {
-  const spans = chars.filter(({ c }) => c.trim()).map(({ quad }) => spanOf(quad, direction));
-  return spans.reduce((widest, { from }, at) => (at ? Math.max(widest, from - spans[at - 1]!.to) : 0), 0);
 }
 
 const runsAlike = (a: TextLine, b: TextLine) => a.direction[0] * b.direction[0] + a.direction[1] * b.direction[1] > 0.999;

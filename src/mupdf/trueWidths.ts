@@ -2,6 +2,7 @@
 // then leave them standing. They take the place of the glyph that is drawn there.
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { extentOf, spanOf } from './linePlaces';
+import { RIGHT_TO_LEFT } from './readFromSight';
 
 /** Some vowels of Indic scripts, which are marks, have a glyph beside their letter's. */
 const WORD = /[\p{L}\p{N}\p{Mc}]/u;
@@ -31,9 +32,13 @@ function uncovered(chars: PlacedChar[]): PlacedChar[] {
   return narrow.filter(({ from }) => !startsAt(chars, from));
 }
 
-export function hasUncoveredLetter(line: TextLine): boolean {
-  return uncovered(placed(line)).length > 0;
+/** In Hebrew and Arabic, MuPDF may have dropped the letter of a vowel sign. */
+export function mayLackLetters(line: TextLine): boolean {
+  return (RIGHT_TO_LEFT.test(line.text) && /\p{M}/u.test(line.text)) || uncovered(placed(line)).length > 0;
 }
+
+const areNear = (a: TextLine['bbox'], b: TextLine['bbox'], distance: number) =>
+  [0, 1].every(axis => Math.max(a[axis]!, b[axis]!) - Math.min(a[axis + 2]!, b[axis + 2]!) < distance);
 
 /** `drawn` holds the page's lines without regard to what the file says of them. */
 export function withTrueWidths(line: TextLine, drawn: TextLine[]): TextLine {
@@ -41,6 +46,7 @@ export function withTrueWidths(line: TextLine, drawn: TextLine[]): TextLine {
   const letters = uncovered(read);
   if (!letters.length) return line;
   const glyphs = drawn
+    .filter(({ bbox }) => areNear(bbox, line.bbox, NEAR * line.chars[0]!.size))
     .flatMap(other => placed({ ...other, direction: line.direction }))
     .filter(({ char, from, isWide }) => isWide && char.c.trim() && !startsAt(read, from));
   const quads = new Map<TextChar, TextChar['quad']>();

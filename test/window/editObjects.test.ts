@@ -292,3 +292,32 @@ test('the line between two cells is moved and deleted together with their words'
   const { docId } = await engine.open(await window.save());
   expect(await engine.pageTexts(docId)).toEqual(['']);
 });
+
+test('a key behind a press means what that has selected, however soon the next press comes', async () => {
+  const window = await EditWindow.open(drawing(), 600);
+  await window.drag([120, 520], [120, 400]);
+  await window.click([240, 560]);
+  await window.page.keyboard.press('Delete');
+  await window.click([440, 600]);
+  expect(coloursAt(await window.save(), [120, 400], [240, 560], [440, 600])).toEqual(['0000ff', PAPER, '0000ff']);
+
+  // An undo takes back what comes before it, not what is asked behind it.
+  await window.whileHeldUp('objects.edit', async () => {
+    await window.drag([120, 400], [120, 300]);
+    await window.click([30, 600]);
+    await window.page.keyboard.press('Control+z');
+    await window.click([440, 600]);
+    await window.page.keyboard.press('Delete');
+  });
+  expect(coloursAt(await window.save(), [120, 400], [440, 600])).toEqual(['0000ff', PAPER]);
+
+  // Nor does a key that has waited take hold of a later press.
+  await window.whileHeldUp('objects.edit', async () => {
+    await window.drag([120, 400], [120, 300]);
+    await window.click([120, 300]);
+    await window.page.keyboard.press('Delete');
+    await window.page.keyboard.press('Control+z');
+    await window.drag([120, 300], [300, 300]);
+  });
+  expect(coloursAt(await window.save(), [120, 300], [300, 300])).toEqual([PAPER, '0000ff']);
+});

@@ -52,18 +52,20 @@ function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacte
     });
 }
 
-/** Marks the characters that a readable run explains, so that no unread glyph takes them. */
+/**
+ * Marks the characters that a readable run explains, so that no unread glyph takes them. Beside unread text only those that lie
+ * exactly where the run draws them: the stroke of "\u2260" would else become a second "=".
+ */
 function reserveCharacters(run: TextRun, isKeptOut: (at: Point) => boolean, find: CharacterFinder<ExtractedCharacter>): void {
   for (const { origin, unicode } of run.glyphs) {
-    if (isKeptOut(origin)) continue;
-    const character = find(origin, unicode, sizeOf(run) * 0.3);
+    const character = find(origin, unicode, sizeOf(run) * (isKeptOut(origin) ? 0.01 : 0.3));
     if (character) character.used = true;
   }
 }
 
 function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacter>): void {
   let last: { fontKey: string; code: number; glyph: Glyph; origin: Point; character: ExtractedCharacter } | undefined;
-  for (const { glyphs, fontKey, userSize } of runs) {
+  for (const { glyphs, fontKey, userSize, actualText } of runs) {
     const samePlace = userSize * 0.1;
     for (const glyph of glyphs) {
       const { code, origin, unicode } = glyph;
@@ -84,7 +86,9 @@ function takeCharacters(runs: TextRun[], find: CharacterFinder<ExtractedCharacte
         continue;
       }
       last = { fontKey, code, glyph, origin, character };
-      Object.assign(glyph, { origin: [...character.origin], bbox: [...character.bbox], unicode: character.unicode });
+      // Where the file states the text of several glyphs, the library gives their letters places of its own.
+      const place = actualText === undefined && { origin: [...character.origin], bbox: [...character.bbox] };
+      Object.assign(glyph, { ...place, unicode: character.unicode });
     }
   }
 }

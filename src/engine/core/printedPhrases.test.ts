@@ -10,6 +10,9 @@ const LINES = [
   { phrase: 'שרה לוי', html: '<p>Dear Mrs שרה לוי, thank you' },
   { phrase: 'علاء السلام', html: '<p dir="rtl">السيد علاء السلام، رقم 0123-456' },
   { phrase: 'עֲלֵיכֶם בשלום', html: '<p dir="rtl">שָׁלוֹם עֲלֵיכֶם בשלום' },
+  { phrase: 'الاحمدي', html: '<p dir="rtl">وقع السيد خالد الاحمدي العقد' },
+  { phrase: 'جزيلاً', html: '<p dir="rtl">شكراً جزيلاً ومحمّد حضر' },
+  { phrase: 'حسین‌زاده', html: '<p dir="rtl">آقای حسین‌زاده چه می‌شود' },
   { phrase: '030 1234567', html: '<p dir="rtl">טלפון <bdi dir="ltr">030 1234567</bdi> תודה' },
   { phrase: '040 7654321', html: '<p dir="rtl">טלפון 040 7654321 תודה' },
   { phrase: 'Donaudampfschiffahrt company', html: '<p>The Donau&shy;dampf&shy;schiffahrt company' },
@@ -52,7 +55,27 @@ describe.each(FONTS)('printed in %s', font => {
         'Dear Mrs שרה לוי, thank you',
         'السيد علاء السلام، رقم 0123-456',
         'שָׁלוֹם עֲלֵיכֶם בשלום',
+        'وقع السيد خالد الاحمدي العقد',
+        'شكراً جزيلاً ومحمّد حضر',
+        'آقای حسین‌زاده چه می‌شود',
       ]),
     );
   });
+});
+
+test.each([
+  { why: 'the half-spaces of Persian', words: ['کتاب‌ها را در', 'شهر', 'می‌خوانم و نمی‌دانم چه می‌شود'], typed: 'دفتر' },
+  { why: 'an alef with a vowel sign over its lam', words: ['شكراً جزيلاً على', 'رسالتك', 'أيضاً'], typed: 'خطابكم' },
+])('a correction beside them leaves $why', async ({ words: [before, word, after], typed }) => {
+  const engine = await startTestEngine();
+  const face = `@font-face { font-family: Naskh; src: url(${programFolder}/resources/fonts/NotoNaskhArabic-Regular.ttf) }`;
+  const text = `${before} ${word} ${after}`;
+  const { docId } = await engine.open(await printPage(`<style>${face}</style><p dir="rtl" style="font: 16px Naskh">${text}`));
+  const page = await engine.call('text.paragraphs', { docId, pageId: 1 });
+  const [paragraph] = page.paragraphs;
+  expect(paragraph!.text).toBe(text);
+  const spans = [{ text: text.replace(word!, typed) }];
+  const edit = { docId, pageId: 1, paragraphId: paragraph!.id, expectedRevision: page.revision, spans };
+  await engine.call('text.commit', edit);
+  expect((await engine.pageTexts(docId))[0]).toBe(text.replace(word!, typed));
 });

@@ -87,7 +87,9 @@ function heights({ font, descriptor, scale }: FontDictionaries, baseName: string
   const metrics = standardMetrics(baseName);
   const statedBox = [descriptor, font].map(owner => get(owner, 'FontBBox')).find(box => box.isArray());
   const [, statedBottom = DEFAULT_BOX[1]!, , statedTop = DEFAULT_BOX[3]!] = statedBox ? numbers(statedBox) : DEFAULT_BOX;
-  const [bottom, top] = (statedBottom >= 0 && edgesOfGlyphs(font)) || [statedBottom, statedTop];
+  const edges = (statedBottom >= 0 && edgesOfGlyphs(font)) || [statedBottom, statedTop];
+  // Browsers draw the glyphs of such fonts upside down, and turn them over by the scale.
+  const [bottom, top] = edges.map(edge => edge * scale.y).sort((a, b) => a - b) as [number, number];
   const stated = (key: string) => n(get(descriptor, key)) * scale.y;
   // Many producers write zeros for heights that they don't know. A descent of 0 is believed only beside a real ascent.
   const believesDescent = get(descriptor, 'Descent').isNumber() && (stated('Descent') !== 0 || stated('Ascent') !== 0);
@@ -95,8 +97,8 @@ function heights({ font, descriptor, scale }: FontDictionaries, baseName: string
   const written = Math.abs(n(get(descriptor, 'Descent')));
   const descent = 0 - (written > 0x8000 ? 0x10000 - written : written) * scale.y;
   return {
-    ascent: stated('Ascent') || stated('CapHeight') || (metrics?.ascender ?? top * scale.y),
-    descent: believesDescent ? descent : (metrics?.descender ?? bottom * scale.y),
+    ascent: stated('Ascent') || stated('CapHeight') || (metrics?.ascender ?? top),
+    descent: believesDescent ? descent : (metrics?.descender ?? bottom),
   };
 }
 

@@ -189,6 +189,46 @@ test.each([
   expect([left, ticked].map(box => !pdf.newIndirect(box).get('AP').get('N').isIndirect())).toEqual(options.inPlace);
 });
 
+test('a form from LaTeX keeps its ticks, its choice and its underlined fields when it is filled in', async () => {
+  const first = pageObject(1);
+  const [tick, chosen, other, name, blot] = [0, 1, 2, 3, 4].map(number => first + number) as [
+    number,
+    number,
+    number,
+    number,
+    number,
+  ];
+  const button = (entries: string) => `<</Subtype/Widget/FT/Btn/Rect[20 20 40 40]/MK<</BC[1 0 0]>>${entries}>>`;
+  const radio = (state: string) => button(`/Ff 49152/T(kind)/V/One/AP<</N<</${state} ${blot} 0 R>>>>`);
+  const all = `[${[tick, chosen, other, name].map(id => `${id} 0 R`).join(' ')}]`;
+  const { docId, pages } = await engine.open(
+    pdfOfPages([{ entries: `/Annots${all}` }], {
+      catalog: `/AcroForm<</NeedAppearances true/Fields${all}>>`,
+      objects: [
+        button('/T(news)/V/Yes/AS/Yes/AP<</N<</Yes<<>>>>>>'),
+        radio('One'),
+        radio('Two'),
+        '<</Subtype/Widget/FT/Tx/T(name)/Rect[20 60 90 80]/MK<</BC[1 0 0]>>/BS<</W 1/S/U>>>>',
+        stream('0 0 9 9 re f', '/Subtype/Form/BBox[0 0 10 10]'),
+      ],
+    }),
+  );
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: name, value: 'Łódź' });
+  const { pdf } = engine.context.get(docId);
+  const [ticked, one, two, text] = [tick, chosen, other, name].map(id => pdf.newIndirect(id));
+  expect([ticked, one, two].map(widget => widget!.get('AS').asName())).toEqual(['Yes', 'One', 'Off']);
+  expect(ticked!.get('AP', 'N', 'Yes').isStream()).toBe(true);
+  expect(two!.get('AP', 'N', 'Off').isStream()).toBe(true);
+  await engine.call('core.gotoHistory', { docId, position: 0 });
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: other, checked: true });
+  expect([one, two].map(widget => [widget!.get('AS').asName(), widget!.get('AP', 'N', 'Off').isStream()])).toEqual([
+    ['Off', true],
+    ['Two', true],
+  ]);
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: name, value: 'Łódź' });
+  expect(text!.get('AP', 'N').readStream().asString()).toContain('.5 .5 m 69.5 .5 l');
+});
+
 test('letters that we lack are left to readers: with all fields, unless that would spoil another', async () => {
   const form = await open();
   const state = () => [form.formEntry('NeedAppearances'), form.entry(FIELD.name, 'AP') !== null];

@@ -61,6 +61,7 @@ test.each([
   ['an exponent may have a stroke', at(50, 100, 'so e') + at(74, 96, 't/2', '/F2 7') + at(92, 100, 'is'), ['so et/2 is']],
   ['lines that dots lead to a number stand alone', [0, 1, 2].map(row => at(50, 100 + 12 * row, `Some ${'. '.repeat(9)}${row}`)).join(''), [0, 1, 2].map(row => `Some ${'. '.repeat(9)}${row}`)],
   ['a centred title goes on in its short last line', at(76, 100, 'All We Know of Birds') + at(70, 112, 'And of Every Other One') + at(121, 124, 'Today') + at(151, 120, '*', '/F2 7'), ['All We Know of Birds And of Every Other One Today*']],
+  ['blanks and full stops of another font, all drawn in one run', at(62, 100, ' ) -1800 ( ) -1800 (.', '/F3 10') + at(50, 100, 'ab) -600 (cde) -600 (fgh'), ['ab cde fgh.']],
   ['an accent that is drawn by itself is read with its letter', at(50, 100, 'Z') + at(56, 100.4, '^') + at(56, 100, 'ahler'), ['Z\u00e2hler']],
   ['a raised and a lowered letter of a logo stay in their word', at(50, 100, 'L') + at(52, 97.9, 'A', '/F2 7') + at(55, 100, 'T') + at(59, 102.2, 'E') + at(64, 100, 'X is'), ['LATEX is']],
   ['a year that ends a bracket is no number of an item', at(65, 100, 'He lived in the old town \\(1719-') + at(50, 112, '1794\\) and travelled to many places'), ['He lived in the old town (1719- 1794) and travelled to many places']],

@@ -5,6 +5,9 @@ import { lineDirection } from './lineText';
 import { boxAround, dominantOf, leftToRight, type PlacedRun } from './runs';
 import { firstOf, within } from './sortedLists';
 
+/** Those of Hebrew and Arabic. */
+const VOWEL_SIGN = /^[\u0591-\u05c7\u0610-\u061a\u064b-\u065f\u0670\u06d6-\u06ed]+$/;
+
 export type Row = PlacedRun[];
 /** By tag, the frame in which each of our own text boxes stood before it was first set anew. */
 export type StoodPlaces = ReadonlyMap<string, Rect>;
@@ -27,7 +30,22 @@ export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
     if (row) row.push(run);
     else rows.push([run]);
   }
-  return attachMarks(rows);
+  return attachMarks(withVowelSigns(rows));
+}
+
+/** Some fonts have the vowel signs of Arabic drawn well above or below their letter's baseline. */
+function withVowelSigns(rows: Row[]): Row[] {
+  const isSign = ({ run }: PlacedRun) => run.glyphs.length > 0 && run.glyphs.every(({ unicode }) => VOWEL_SIGN.test(unicode));
+  const [signs, others] = [rows.filter(row => row.every(isSign)), rows.filter(row => !row.every(isSign))];
+  if (!signs.length) return rows;
+  for (const sign of signs.flat()) {
+    const isUnder = ({ left, right }: PlacedRun) => left - sign.size / 2 < sign.left && sign.left < right + sign.size / 2;
+    const distance = (row: Row) => Math.abs(row[0]!.baseline - sign.baseline);
+    const near = others.filter(row => distance(row) < sign.size && row.some(isUnder));
+    if (near.length) near.reduce((best, row) => (distance(row) < distance(best) ? row : best)).push(sign);
+    else others.push([sign]);
+  }
+  return others.sort((a, b) => a[0]!.baseline - b[0]!.baseline);
 }
 
 export function isMarkText(text: string): boolean {

@@ -4,6 +4,7 @@ import { destroyAfter } from '../../mupdf/destroyAfter';
 import { drawAndTake, type Picture } from '../../mupdf/draw';
 import { mupdf, trapped } from '../../mupdf/library';
 import { clamp } from '../../shared/clamp';
+import { INDIC } from '../../shared/text/indic';
 import type { PreviewFace, TextPreview } from '../../shared/operations/text';
 import type { Rect } from '../base/geometry';
 import { assertFullScope, removeRuns } from './editing/removeParagraphs';
@@ -57,14 +58,19 @@ async function facesOf({ pdf, model }: PageState, paragraph: PageParagraph): Pro
     texts.set(fontKey, (texts.get(fontKey) ?? '') + (actualText ?? text));
   const faces: PreviewFace[] = [];
   const notices = new Set<string>();
+  // Chinese and Korean text often has dozens of fonts, which one large font of the computer stands in for.
+  const copies = new Map<Uint8Array, PreviewFace['bytes']>();
   for (const [fontKey, text] of texts) {
     try {
       const font = await previewFont(pdf, model, model.fonts.get(fontKey)!, text);
       const { family, source, bold, italic } = font;
-      faces.push({ fontKey, family, source, bold, italic, bytes: font.program.slice() });
+      const bytes = copies.get(font.program) ?? font.program.slice();
+      copies.set(font.program, bytes);
+      faces.push({ fontKey, family, source, bold, italic, bytes });
       for (const notice of noticesFor([{ text, font }])) notices.add(notice);
     } catch (error) {
-      if (trapped(error)) throw error;
+      // In any other font such a text would be nonsense.
+      if (trapped(error) || INDIC.test(text)) throw error;
     }
   }
   return { faces, notices: [...notices] };

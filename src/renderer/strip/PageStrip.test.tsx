@@ -5,6 +5,8 @@ import { changeResult, engineAnswers, fakeTab } from '../../../test/support/fake
 import { windowActions } from '../app/windowActions';
 import organize from '../plugins/organize';
 import { pastePages } from '../services/pages/commands/pageClipboard';
+import { deletePages } from '../services/pages/commands/pageCommands';
+import { answerQuestion, useQuestion } from '../services/pages/questions';
 import { selectionOf, selectPages } from '../services/pages/store';
 import { queueOf } from '../state/engine';
 import { host } from '../state/host';
@@ -90,6 +92,35 @@ test('a cut that waits as a key is made where it was asked, and a paste into ano
     'pages.insertFrom target',
   ]);
   expect(asked[2]![1].sources).toMatchObject([{ name: 'of source' }]);
+});
+
+test('keys that wait act on their own document and selection, whatever is in front by then', async () => {
+  const tab = fakeTab('waiting', [1, 2, 3]);
+  addTab(fakeTab('asking', [1, 2]));
+  addTab(tab);
+  const { container } = render(<PageStrip tab={tab} />);
+  const first = container.querySelector<HTMLElement>('[role="option"]')!;
+  selectPages('waiting', [2]);
+  let end = () => {};
+  void queueOf('waiting').change(() => new Promise<void>(resolve => (end = resolve)));
+  first.focus();
+  for (const key of ['c', 'v']) fireEvent.keyDown(first, { key, ctrlKey: true });
+  const deletion = deletePages([3]);
+  cleanup();
+  activateTab('asking');
+  void deletePages([1]);
+  await waitFor(() => expect(document.querySelector('[role="dialog"]')).not.toBeNull());
+  engineAnswers.mockClear();
+  engineAnswers.mockImplementation(method => ({
+    ...changeResult(1, [1, 2, 4, 3]),
+    renamedFields: [],
+    files: method === 'pages.extract' && [{ name: 'copied.pdf', bytes: new ArrayBuffer(1), pageCount: 1 }],
+  }));
+  end();
+  await expect.poll(() => engineAnswers.mock.calls.find(([method]) => method === 'pages.insertFrom')?.[1].at).toBe(2);
+  await deletion;
+  expect(useQuestion.getState().question?.docId).toBe('asking');
+  answerQuestion(false);
 });
 
 test('an Undo behind a key that waits for a command is dropped with it when the list is left', async () => {

@@ -5,8 +5,8 @@ import type { GapBefore, PlacedLetter } from './placedLetters';
 /** All are shares of the letters' size. */
 const SAME_BASELINE = 0.2;
 const WIDEST_GAP = 0.8;
-const WIDEST_STRETCHED = 1.5;
-const ABOUT_AS_WIDE = 1.15; // not a share of the size
+/** In narrow columns, where few words fill a line. */
+const WIDEST_STRETCHED = 3;
 const DEEPEST_OVERLAP = 0.5;
 /** By so much a blank is wider than the gaps within words. The tightest lines of TeX leave no more. */
 const WIDER = 0.095;
@@ -20,16 +20,19 @@ const NO_WIDTH = 0.01;
 /** Fewer gaps don't tell what is usual. */
 const FEW_GAPS = 4;
 
-/**
- * Whether a piece that begins with `after` goes on with the line that ends with `before`. `widestBlank` is asked where only a
- * line that is stretched to its column, and so has blanks of one width, would leave such a gap.
- */
-export function continuesLine(before: PlacedLetter, after: PlacedLetter, widestBlank = () => 0): boolean {
+/** Whether a piece that begins with `after` goes on with the line that ends with `before`, or may do so if that `isStretched`. */
+export function continuesLine(before: PlacedLetter, after: PlacedLetter, isStretched = false): boolean {
   const size = Math.max(before.size, after.size);
   const gap = after.start - before.end;
-  if (Math.abs(after.baseline - before.baseline) >= SAME_BASELINE * size || gap <= -DEEPEST_OVERLAP * size) return false;
-  return gap < WIDEST_GAP * size || (gap < WIDEST_STRETCHED * size && gap < ABOUT_AS_WIDE * widestBlank());
+  const widest = isStretched ? WIDEST_STRETCHED : WIDEST_GAP;
+  return sharesBaseline(before, after) && gap > -DEEPEST_OVERLAP * size && gap < widest * size;
 }
+
+export function sharesBaseline(a: PlacedLetter, b: PlacedLetter): boolean {
+  return Math.abs(b.baseline - a.baseline) < SAME_BASELINE * Math.max(a.size, b.size);
+}
+
+const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
 
 interface Gap {
   /** The letter behind it. */
@@ -42,8 +45,10 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const found = letters.map((): GapBefore => 'none');
   const words = gapsBetweenBlanks(letters);
   const all = words.flat();
-  const usualOfLine = usualGap(all);
   const drawsBlanks = letters.some(isBlank);
+  // Most lines are such, and need no more looking at.
+  if (drawsBlanks && all.every(({ width }) => width <= WIDER_BESIDE_DRAWN)) return found;
+  const usualOfLine = usualGap(all);
   if (!drawsBlanks && all.every(({ width }) => width < usualOfLine + WIDER)) {
     // They may be words, as in "a b c", or the letters of one that is spaced out.
     if (usualOfLine > NARROWEST_BLANK) for (const { at } of all) found[at] = 'doubtful';
@@ -58,8 +63,14 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const isBetweenWords = (at: number) =>
     found[at] !== 'none' || [letters[at - 1], letters[at]].some(letter => !letter || isBlank(letter));
   const standsAlone = (at: number) => isBetweenWords(at) && isBetweenWords(at + 1);
-  return found.map((gap, at) => (gap === 'blank' && standsAlone(at - 1) && standsAlone(at) ? 'doubtful' : gap));
+  const isDoubtful = (at: number) =>
+    (standsAlone(at - 1) && standsAlone(at)) || isBesideEastAsian(letters[at - 1]!, letters[at]!);
+  return found.map((gap, at) => (gap === 'blank' && isDoubtful(at) ? 'doubtful' : gap));
 }
+
+/** Office programs leave room between Chinese, Japanese or Korean letters and others, such as digits, where nobody typed a blank. */
+const isBesideEastAsian = (before: PlacedLetter, after: PlacedLetter) =>
+  EAST_ASIAN.test(before.text) !== EAST_ASIAN.test(after.text);
 
 const isBlank = ({ text }: PlacedLetter) => !text.trim();
 

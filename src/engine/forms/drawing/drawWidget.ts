@@ -7,7 +7,8 @@ import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { LineWriter } from '../../annots/drawing/LineWriter';
 import { sizeOf, storedRect } from '../../annots/placement';
 import { copyEntries, dictionaryAt } from '../../base/dictionaries';
-import { get, latin, n, nameOf, rectOf, textOf } from '../../base/pdfObjects';
+import { get, latin, n, nameOf, numbers, rectOf, textOf } from '../../base/pdfObjects';
+import { number, nums } from '../../edit/contentText';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
 import { describeWidget, fontOf, onStateOf, statesOf, turnOf, type WidgetFacts } from '../describeWidget';
 import { FIELD_FLAG, inherited, isChoice, isToggle, type Widget } from '../fieldTree';
@@ -83,7 +84,17 @@ function addText(widget: PDFObject, facts: WidgetFacts, fonts: BoxFonts): void {
   writer.enterFonts(dictionaryAt(dictionaryAt(appearance, 'Resources'), 'Font'), fonts);
   // Readers that edit a field replace the marked part of its appearance, in which MuPDF has the frame too.
   const frameContent = latin(appearance).replace(/\/Tx BMC|\bBT\b[^]*\bET\b|\bEMC\b/g, '');
-  appearance.writeStream(`q\n${frameContent}\nQ\n/Tx BMC\n${content}\nEMC\n`);
+  appearance.writeStream(`q\n${withOwnBorder(frameContent, get(widget, 'BS'))}\nQ\n/Tx BMC\n${content}\nEMC\n`);
+}
+
+/** MuPDF draws a solid box for every style. */
+function withOwnBorder(frame: string, border: PDFObject): string {
+  const style = nameOf(get(border, 'S'));
+  const dashes = numbers(get(border, 'D'));
+  return frame.replace(/([-\d.]+) ([-\d.]+) ([-\d.]+) [-\d.]+ re\ns\b/, (box, left: string, bottom: string, width: string) => {
+    if (style === 'U') return `${left} ${bottom} m ${number(Number(left) + Number(width))} ${bottom} l\nS`;
+    return style === 'D' ? `[${nums(dashes.some(length => length > 0) ? dashes : [3])}] 0 d\n${box}` : box;
+  });
 }
 
 function contentOf(widget: PDFObject, facts: WidgetFacts, frame: FieldFrame): string {

@@ -1,10 +1,10 @@
 // A form may ask readers to draw all of its fields themselves. They then pass over our appearances, and so does MuPDF: it sinks
 // "Łódź" below the field's edge, shows a choice's export value, and a password in the clear.
-import type { PDFDocument } from 'mupdf';
+import type { PDFDocument, PDFObject } from 'mupdf';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { get, isPresent } from '../../base/pdfObjects';
 import { rebuildAppearance } from '../../resources/rebuildAppearance';
-import { describeWidget } from '../describeWidget';
+import { describeWidget, OFF, onStateOf } from '../describeWidget';
 import { fieldsOf, formOf, isToggle, type Field, type Widget } from '../fieldTree';
 import { drawWidget, holdStatesInPlace, lacksLetters, shownText } from './drawWidget';
 
@@ -42,11 +42,24 @@ function needsOurs({ type, widgets: [widget] }: Field): boolean {
 
 function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
   const { dictionary, pageIndex } = widget;
-  const { type } = describeWidget(dictionary);
+  const { type, checked } = describeWidget(dictionary);
   const showsText = type === 'text' || type === 'combobox' || type === 'listbox';
-  if (isToggle(type)) holdStatesInPlace(pdf, dictionary);
+  if (isToggle(type)) {
+    if (!hasDrawnStates(dictionary)) {
+      const state = checked ? onStateOf(dictionary) : OFF;
+      drawWidget(pdf, widget, fonts);
+      dictionary.put('AS', state);
+    }
+    holdStatesInPlace(pdf, dictionary);
+  }
   if (type === 'signature' || (!showsText && isPresent(dictionary.get('AP', 'N')))) return;
   if (type === 'button') rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex));
   else if (showsText && lacksLetters(widget)) dictionary.delete('AP');
   else drawWidget(pdf, widget, fonts);
+}
+
+/** LaTeX writes ticks that are empty, and radio buttons that don't say which state they are in: readers would show all as chosen. */
+export function hasDrawnStates(toggle: PDFObject): boolean {
+  const states = toggle.get('AP', 'N');
+  return states.isStream() || (isPresent(get(toggle, 'AS')) && states.get(onStateOf(toggle)).isStream());
 }

@@ -1,6 +1,7 @@
 // Chooses the font program for a text: the document's own, else this computer's, else one that comes with the app.
 import type { PDFDocument } from 'mupdf';
 import { fallbackFamily, familyKey, familyOf } from '../../../shared/text/fontNames';
+import { INDIC } from '../../../shared/text/indic';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { FontInfo } from '../../fonts/types';
 import { fontStyle } from '../../paragraphs/runs';
@@ -30,6 +31,8 @@ const NEVER_FIXED = /^(arial|helvetica|times)/i;
 const CJK_SERIF = /SimSun|Song|Ming|Mincho|KozMin|HeiseiMin|Ryumin|Batang|My[eu]o?ngjo/i;
 const NO_CJK_FONT =
   'No font on this computer has the Chinese, Japanese or Korean letters of this text. Choose a font that has them.';
+const NO_INDIC_FONT =
+  'No font on this computer has all the letters of this text. Install one for its script, and open the document again.';
 const UNNAMED_LETTERS =
   'Some letters of this text have no name in the file (they show as \ufffd), so the text cannot be written again.';
 
@@ -52,9 +55,9 @@ export async function chooseFont(
   const fallback = fallbackFor(wanted, info, text);
   const installed = systemFont(fallback, wish);
   if (installed && serves(installed)) return standIn(installed);
-  if (CJK.test(text)) {
+  if (CJK.test(text) || INDIC.test(text)) {
     const anyWithLetters = nearestFirst(systemFonts(), wish, wanted).find(serves);
-    if (!anyWithLetters) throw new Error(NO_CJK_FONT);
+    if (!anyWithLetters) throw new Error(CJK.test(text) ? NO_CJK_FONT : NO_INDIC_FONT);
     return standIn(anyWithLetters, true);
   }
 

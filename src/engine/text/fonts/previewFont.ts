@@ -2,6 +2,7 @@
 import type { PDFDocument } from 'mupdf';
 import { attempt } from '../../../mupdf/attempt';
 import { familyOf } from '../../../shared/text/fontNames';
+import { INDIC } from '../../../shared/text/indic';
 import type { PageModel } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
 import { fontStyle } from '../../paragraphs/runs';
@@ -12,11 +13,11 @@ import { shownProgram, subsetShapingProgram } from '../shaping/subsetShapingProg
 import { embeddedProgram } from './catalogue';
 import { chooseFont, type FontChoice } from './chooseFont';
 
-/** Unlike new text, it may be shown in a subset. */
+/** Unlike new text, it may be shown in a subset, but for scripts whose letters that couldn't join. */
 export async function previewFont(pdf: PDFDocument, model: PageModel, info: FontInfo, text: string): Promise<FontChoice> {
   const shaper = await loadShaper();
   const wish = { family: familyOf(info.baseName), ...fontStyle(info) };
-  const embedded = embeddedProgram(pdf, info);
+  const embedded = INDIC.test(text) ? undefined : embeddedProgram(pdf, info);
   const program = embedded && (attempt(() => subsetShapingProgram(pdf, model, info, embedded, text)) ?? embedded);
   if (program && shaper.supports(program, text))
     return { family: wish.family, program, source: 'original', ...programStyle(program, wish) };

@@ -34,7 +34,7 @@ test('the delete question lists the pages while that is short', () => {
 });
 
 test('a question that is replaced counts as refused', async () => {
-  const first = ask({ title: 'First?', detail: '', action: 'Yes' });
-  void ask({ title: 'Second?', detail: '', action: 'Yes' });
+  const first = ask({ docId: 'a', title: 'First?', detail: '', action: 'Yes' });
+  void ask({ docId: 'a', title: 'Second?', detail: '', action: 'Yes' });
   expect(await first).toBe(false);
 });

@@ -5,6 +5,8 @@ import { formatPageRange, groupedPlural } from './pageTexts';
 const LONGEST_RANGE_TEXT = 60;
 
 export interface Question {
+  /** Whose pages it is about. */
+  docId: string;
   title: string;
   detail: string;
   /** The label of the button that says yes. */
@@ -28,7 +30,7 @@ export function answerQuestion(answer: boolean): void {
   question?.resolve(answer);
 }
 
-export function deleteQuestion(indices: number[]): Omit<Question, 'action'> {
+export function deleteQuestion(indices: number[]): Pick<Question, 'title' | 'detail'> {
   const range = formatPageRange(indices);
   if (indices.length === 1) return { title: `Delete page ${range}?`, detail: 'You can bring it back with Undo (Ctrl+Z).' };
   const which = range.length <= LONGEST_RANGE_TEXT ? `Pages ${range} will be removed. ` : '';
@@ -38,6 +40,6 @@ export function deleteQuestion(indices: number[]): Omit<Question, 'action'> {
   };
 }
 
-export function confirmDelete(indices: number[]): Promise<boolean> {
-  return ask({ ...deleteQuestion(indices), action: 'Delete' });
+export function confirmDelete(docId: string, indices: number[]): Promise<boolean> {
+  return ask({ ...deleteQuestion(indices), docId, action: 'Delete' });
 }

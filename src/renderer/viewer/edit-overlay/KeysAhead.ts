@@ -64,7 +64,8 @@ export class KeysAhead {
     row.push(this);
     this.endHold = holdTyping(
       page.docId,
-      () => (this.isTyped ? this.whenOver : undefined),
+      // Keys that are handed on were pressed before all that still waits here.
+      () => (this.isTyped && !isHandingOn ? this.whenOver : undefined),
       () => (this.isComplete = true),
     );
     const options = { capture: true, signal: this.listening.signal };
@@ -132,7 +133,13 @@ export class KeysAhead {
     if (this.isClaimed) return;
     // By then the page's layer knows what the press has selected.
     if (this.isTyped) await new Promise(requestAnimationFrame);
-    this.end({ type: events => events.forEach(event => (document.activeElement ?? window).dispatchEvent(event)) });
+    this.end({ type: events => events.forEach(event => (this.takerNow() ?? window).dispatchEvent(event)) });
+  }
+
+  /** A later press may have its own field in the focus, and that would keep them. */
+  private takerNow(): Element | null {
+    const focused = document.activeElement;
+    return row.some(({ field }) => field === focused) ? this.home : focused;
   }
 
   /** Behind a press that came to nothing, unless they were claimed. */

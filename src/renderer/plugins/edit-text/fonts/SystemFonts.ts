@@ -3,6 +3,7 @@ import type { FontEntry } from '../../../../shared/files';
 import type { OnDocument } from '../../../../shared/operations/core';
 import type { PageFont } from '../../../../shared/operations/text';
 import { familyKey, familyOf, type FontName } from '../../../../shared/text/fontNames';
+import { INDIC } from '../../../../shared/text/indic';
 import type { Paragraph, TextStyle } from '../../../../shared/text/paragraphs';
 import { bridge } from '../../../bridge';
 import type { Engine } from '../../../engine-client/types';
@@ -59,6 +60,7 @@ export class SystemFonts {
 
   /** Enough to show the paragraph. Its stand-ins, which for Chinese, Japanese or Korean weigh 40 MB, can follow. */
   async registerOwnFamily({ docId }: OnDocument, paragraph: Paragraph, fonts: PageFont[]): Promise<void> {
+    if (INDIC.test(paragraph.text)) return this.registerNeeded(docId, paragraph.text, [paragraph.dominantStyle], fonts);
     await this.fontEntries();
     const request = requestOf(paragraph.dominantStyle, fonts);
     await this.send(docId, facesOf(this.byFamily, [request.family], [request]));

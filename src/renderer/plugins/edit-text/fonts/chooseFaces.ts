@@ -3,10 +3,12 @@ import type { FontEntry } from '../../../../shared/files';
 import { ARABIC_FAMILY, familyKey, LATIN_FAMILIES, type FontName } from '../../../../shared/text/fontNames';
 
 const JAPANESE_NAMES = '(MS|Kozuka|Hiragino) P?(Gothic|Mincho)';
+const INDIC_SCRIPTS = 'Devanagari Bengali Gurmukhi Gujarati Oriya Tamil Telugu Kannada Malayalam Sinhala'.split(' ');
 const FAMILIES_BY_SCRIPT: [letters: RegExp, families: RegExp][] = [
   [/[\u3040-\u30ff]/, new RegExp(`Noto (Sans|Serif) CJK JP|Yu Gothic|Meiryo|${JAPANESE_NAMES}`, 'i')],
   [/[\uac00-\ud7af]/, /Noto (Sans|Serif) CJK KR|Malgun Gothic/i],
   [/[\u3400-\u9fff]/, /Noto (Sans|Serif) CJK [ST]C|YaHei|SimSun|WenQuanYi|Droid Sans Fallback/i],
+  ...INDIC_SCRIPTS.map((name): [RegExp, RegExp] => [new RegExp(`\\p{Script=${name}}`, 'u'), new RegExp(name, 'i')]),
 ];
 const FAMILIES_A_SCRIPT = 2;
 

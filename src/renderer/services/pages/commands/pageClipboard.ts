@@ -139,9 +139,9 @@ async function moveCutPages(cut: CutPages, now: OpResult, at: number, turn: Turn
 }
 
 /** Without a gap, behind the last selected page; when a cut has just taken those, behind the page that it has left selected. */
-export function pastePages(at?: number, inDocument = useApp.getState().activeId): Promise<void> {
+export function pastePages(at?: number, inDocument = useApp.getState().activeId, selected?: number[]): Promise<void> {
   const chosen = at === undefined || !inDocument ? undefined : heldGap(inDocument, at);
-  return withClipboard(undefined, inDocument, async (tab, pageIds, turn) => {
+  return withClipboard(selected, inDocument, async (tab, pageIds, turn) => {
     if (!clipboard) return notify('Copy or cut pages first.');
     const { docId, pages } = tab.info;
     const gap = chosen?.() ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;

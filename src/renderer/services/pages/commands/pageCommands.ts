@@ -67,13 +67,15 @@ export function reversePages(): Promise<void> {
   );
 }
 
-/** After a question, which keeps nobody waiting. */
+/** After a question, which keeps nobody waiting. It isn't asked over another document, whose pages it would seem to mean. */
 export async function deletePages(ids?: number[]): Promise<void> {
   const chosen = chooseTargets(ids);
   await chosen?.queue.follow(async () => {
     const now = chosen.now();
-    const indices = now && deletable(now.tab, now.pageIds);
-    if (indices?.length && (await confirmDelete(indices))) await removePages(now!.tab, now!.pageIds);
+    const docId = now?.tab.info.docId;
+    if (!now || docId !== useApp.getState().activeId) return;
+    const indices = deletable(now.tab, now.pageIds);
+    if (indices.length && (await confirmDelete(docId, indices))) await removePages(now.tab, now.pageIds);
   });
 }
 

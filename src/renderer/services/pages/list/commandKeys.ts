@@ -11,7 +11,7 @@ const COMMANDS: Record<string, PageCommand> = {
   backspace: ids => deletePages(ids),
   'ctrl+c': copyPages,
   'ctrl+x': cutPages,
-  'ctrl+v': (_, docId) => pastePages(undefined, docId),
+  'ctrl+v': (ids, docId) => pastePages(undefined, docId, ids),
   'ctrl+d': duplicatePages,
 };
 

@@ -8,7 +8,6 @@ import {
   type SyntheticEvent,
 } from 'react';
 import type { PageInfo } from '../../../../shared/documents';
-import { anyDialogOpen } from '../../../kit/dialogs/Dialog';
 import { queueOf } from '../../../state/engine';
 import { showPage, tabFor } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
@@ -16,6 +15,7 @@ import { reportFailure } from '../../../state/ui';
 import { nudgePages } from '../commands/movePages';
 import { placeForKey } from '../commands/pageClipboard';
 import { beginPageDrag, usePageDrag } from '../drag/pageDrag';
+import { useQuestion } from '../questions';
 import { alone, clickSelection, indexOf, shownSelection, type PageSelection } from '../selection';
 import { selectionOf, useOrganize } from '../store';
 import { needsList, usesClipboard } from './commandKeys';
@@ -85,7 +85,9 @@ export function usePageList(tab: DocumentTab, showTile: (pageId: number) => void
     press.preventDefault();
     press.stopPropagation();
     const inPlace = usesClipboard(press) ? placeForKey() : (run: () => void) => run();
-    const isLeft = () => anyDialogOpen() || (needsList(press) && !list.contains(document.activeElement));
+    // Behind a key that has asked a question, it would have been for that.
+    const isAsked = () => useQuestion.getState().question?.docId === docId;
+    const isLeft = () => isAsked() || (needsList(press) && !list.contains(document.activeElement));
     const acting = queueOf(docId).follow(() => {
       const isTaken = !isLeft();
       inPlace(isTaken ? act : () => {});

@@ -1,0 +1,95 @@
+// Where a file states the text of Hebrew or Arabic glyphs (its /ActualText), as browsers do, MuPDF drops some of the letters, and
+// puts others at the place of their vowel sign. What is drawn tells both.
+import type { TextChar, TextLine } from '../shared/operations/core';
+import { extentOf } from './linePlaces';
+import { RIGHT_TO_LEFT } from './readFromSight';
+
+/** It only stretches a word, and a file may well say that it isn't read. */
+const STRETCH = '\u0640';
+const MARK = /^\p{M}/u;
+
+/** Letters of a line, from one place to another, that are read otherwise. */
+interface Change {
+  from: number;
+  to: number;
+  chars: TextChar[];
+}
+
+/** `drawn` holds the page's lines without regard to what the file says of them. Lines without such letters stay as they are. */
+export function withDrawnLetters(blocks: TextLine[][], drawn: TextLine[]): TextLine[][] {
+  const placeOf = placesOfGlyphs(blocks.flat(), drawn);
+  const alike = new Map<TextLine, Set<number>>();
+  for (const { line, at } of placeOf.values()) alike.set(line, (alike.get(line) ?? new Set()).add(at));
+  const changes = new Map<TextLine, Change[]>();
+  for (const { chars } of drawn) {
+    for (let start = 0, end = 0; start < chars.length; start = end + 1) {
+      for (end = start; end < chars.length && !placeOf.has(chars[end]!);) end++;
+      const [before, after] = [placeOf.get(chars[start - 1]!), placeOf.get(chars[end]!)];
+      const line = before?.line ?? after?.line;
+      if (start === end || !line || !RIGHT_TO_LEFT.test(line.text)) continue;
+      const isOpen = (at: number) => at >= 0 && at < line.chars.length && !alike.get(line)!.has(at);
+      let [from, to] = before ? [before.at + 1, before.at + 1] : [after!.at, after!.at];
+      if (before) while (isOpen(to)) to++;
+      else while (isOpen(from - 1)) from--;
+      const read = asDrawn(line.chars.slice(from, to), chars.slice(start, end));
+      changes.set(line, [...(changes.get(line) ?? []), { from, to, chars: read }]);
+    }
+  }
+  return blocks.map(lines => lines.map(line => changed(line, changes.get(line))));
+}
+
+interface Place {
+  line: TextLine;
+  at: number;
+}
+
+/** By glyph, where the same letter stands at the same place in `lines`. */
+function placesOfGlyphs(lines: TextLine[], drawn: TextLine[]): Map<TextChar, Place> {
+  const nameOf = ({ c, quad }: TextChar) => `${c} ${quad[4]} ${quad[5]} ${quad[6]}`;
+  const byName = new Map<string, Place[]>();
+  for (const line of lines) {
+    line.chars.forEach((char, at) => {
+      const name = nameOf(char);
+      const same = byName.get(name);
+      if (same) same.push({ line, at });
+      else byName.set(name, [{ line, at }]);
+    });
+  }
+  const places = new Map<TextChar, Place>();
+  for (const glyph of drawn.flatMap(({ chars }) => chars)) {
+    const place = byName.get(nameOf(glyph))?.shift();
+    if (place) places.set(glyph, place);
+  }
+  return places;
+}
+
+/** The letters of `read` at the places of `glyphs`, with those that were dropped. One glyph may stand for several letters. */
+function asDrawn(read: TextChar[], glyphs: TextChar[]): TextChar[] {
+  if (read.length > glyphs.length) return read;
+  const others = [...read];
+  const isKnown = glyphs.map(({ c }) => {
+    const at = others.findIndex(char => char.c === c);
+    if (at >= 0) others.splice(at, 1);
+    return at >= 0;
+  });
+  const letters = glyphs.flatMap((glyph, at) => {
+    const c = isKnown[at] ? glyph.c : others.shift()?.c;
+    return c ? { ...glyph, c } : isLetter(glyph) ? glyph : [];
+  });
+  // Fonts draw the marks of one letter in an order of their own.
+  letters.forEach((letter, at) => {
+    const last = letters[at - 1];
+    if (last && MARK.test(last.c) && (last.c + letter.c).normalize('NFD').startsWith(letter.c))
+      letters.splice(at - 1, 2, letter, last);
+  });
+  return letters;
+}
+
+const isLetter = ({ c }: TextChar) => RIGHT_TO_LEFT.test(c) && c !== STRETCH && c.normalize('NFKC') === c;
+
+function changed(line: TextLine, changes: Change[] = []): TextLine {
+  if (!changes.length) return line;
+  const chars = [...line.chars];
+  for (const { from, to, chars: read } of changes.toSorted((a, b) => b.from - a.from)) chars.splice(from, to - from, ...read);
+  return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: extentOf(chars) };
+}
