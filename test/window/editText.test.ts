@@ -287,16 +287,20 @@ test('however long the engine takes, what is typed behind a click lands there, i
   await editorOf(window).filter({ hasText: '6h4h2h' }).waitFor();
 
   const input = await page.context().newCDPSession(page);
+  const mark = page.locator('.text-opening');
   await window.whileHeldUp('text.preview', async asked => {
     await typeAt(DATE);
     await input.send('Input.imeSetComposition', { text: 'e', selectionStart: 1, selectionEnd: 1 });
     await asked();
+    await mark.waitFor();
+    await page.locator('.work').getByText('Opening…').waitFor();
   });
   // By now the editor would have opened, and broken the word off.
   await page.waitForTimeout(300);
   await input.send('Input.insertText', { text: 'é' });
   await press(window, 'h');
   await editorOf(window).filter({ hasText: 'éh5h3h1hSigned' }).waitFor();
+  expect(await mark.count()).toBe(0);
   expect(await wordsOf(await window.save())).toMatch(/éh5h3h1hSigned .*6h4h2hThe quick/);
 
   // Who has gone on to another field stays there.

@@ -17,8 +17,6 @@ export class TextEditing {
   /** By page key. */
   readonly sessions = new Map<string, TextSession>();
   readonly systemFonts: SystemFonts;
-  /** The paragraph whose editor is on its way, and looks for itself what has become of it. */
-  opening?: SelectionItem;
   readonly readings = new PageReadings(async page => {
     const { docId, pageId } = page;
     const reading = await this.context.engine.call('text.paragraphs', { docId, pageId }, { priority: PRIORITY.text });
@@ -26,6 +24,7 @@ export class TextEditing {
   });
 
   private version = 0;
+  private awaited?: SelectionItem;
   private readonly listeners = new Listeners(reportFailure);
 
   constructor(readonly context: PluginContext) {
@@ -37,6 +36,17 @@ export class TextEditing {
 
   emit(): void {
     this.version++;
+    this.listeners.notify();
+  }
+
+  /** The paragraph whose editor is on its way, and looks for itself what has become of it. */
+  get opening(): SelectionItem | undefined {
+    return this.awaited;
+  }
+
+  set opening(item: SelectionItem | undefined) {
+    this.awaited = item;
+    // In the same version: an open editor isn't drawn anew for it.
     this.listeners.notify();
   }
 

@@ -3,6 +3,7 @@ import { lazy } from 'react';
 import type { Matrix, Point } from '../../../shared/pageSpaces';
 import { transformRect } from '../../geometry';
 import type { EditProvider, PageGeometry, SelectionItem } from '../../host/types';
+import { showWhileLong } from '../../state/longWork';
 import { KeysAhead } from '../../viewer/edit-overlay/KeysAhead';
 import { whenPressEnds } from '../../viewer/edit-overlay/pressOutcome';
 import { findAgain } from '../../viewer/edit-overlay/selectionItems';
@@ -36,7 +37,7 @@ export function paragraphProvider(editing: TextEditing): EditProvider {
     const keys = KeysAhead.current!;
     return openForKeys(keys, async () => {
       const [outcome, { openParagraph }] = await Promise.all([whenPressEnds(), import('./session/openSession')]);
-      return outcome === 'click' ? openParagraph(editing, page, item, { keys, point }) : undefined;
+      return outcome === 'click' ? showWhileLong('Opening…', openParagraph(editing, page, item, { keys, point })) : undefined;
     });
   }
 

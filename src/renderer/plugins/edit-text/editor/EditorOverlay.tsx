@@ -2,7 +2,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { clamp } from '../../../../shared/clamp';
 import type { TextStyle } from '../../../../shared/text/paragraphs';
-import { fullViewMatrix, pctRect, transformPoint } from '../../../geometry';
+import { fullViewMatrix, pctRect, transformPoint, transformRect } from '../../../geometry';
 import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
 import { rgbToHex } from '../../../kit/colors';
@@ -10,6 +10,7 @@ import { declareBundledFaces, fontLook } from '../../../services/fonts/bundledFa
 import { tabFor, useApp } from '../../../state/store';
 import { useUnsavedMark } from '../../../state/unsavedWork';
 import { fieldElsewhere } from '../../../viewer/edit-overlay/KeysAhead';
+import { isOnPage } from '../../../viewer/edit-overlay/selectionItems';
 import { CSS_DPI } from '../../../viewer/layout/rows';
 import { useBarPlace } from '../bar-placement/useBarPlace';
 import { fontStack } from '../fonts/editorFaces';
@@ -45,7 +46,20 @@ export function EditorOverlay({ editing, page }: EditorProps) {
     void Promise.allSettled([editing.systemFonts.fontEntries(), import('../session/openSession')]);
   }, [editing]);
   const session = editing.sessionOn(page);
-  return session && <Editor key={session.preview?.address} editing={editing} page={page} session={session} />;
+  if (!session) return <OpeningMark editing={editing} page={page} />;
+  return <Editor key={session.preview?.address} editing={editing} page={page} session={session} />;
+}
+
+/** In the frame of the clicked paragraph, while its editor is on its way. The status bar says it in words. */
+function OpeningMark({ editing, page }: EditorProps) {
+  const item = useSyncExternalStore(editing.subscribe, () => editing.opening);
+  const isAwaited = item && isOnPage(item, page) && editing.context.selection.get().some(({ id }) => id === item.id);
+  if (!isAwaited) return null;
+  return (
+    <div className="progress text-opening" style={pctRect(page, transformRect(page.pageToView, item.bounds))} aria-hidden>
+      <div className="bar endless" />
+    </div>
+  );
 }
 
 function Editor({ editing, page, session }: EditorProps & { session: TextSession }) {
