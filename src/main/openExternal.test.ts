@@ -4,6 +4,7 @@ import { withoutAttachments } from './openExternal';
 test.each([
   ['a@b', 'a@b'],
   ['a@b,c@d?Subject=Hello%20World&BODY=How+are%20you?', 'a@b,c@d?Subject=Hello%20World&BODY=How+are%20you%3F'],
+  ['50%off@b?subject=100%', '50%25off@b?subject=100%25'],
   ['a@b?cc=o%27neil@c&attach=/home/a/b&ATTACHMENT=/c&%61ttach=/d&body=x', 'a@b?cc=o%27neil@c&body=x'],
   ['a@b&attach=/home/a', 'a@b'],
   ['a@b#&attach=/home/a&bcc=c@d', 'a@b?bcc=c@d'],

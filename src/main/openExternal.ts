@@ -28,7 +28,8 @@ export async function openExternal({ dialogs, system }: Pick<Desktop, 'dialogs' 
  * follows a comma in another field. What passes keeps its spelling: a plus for each blank would be shown as one.
  */
 export function withoutAttachments(mailAddress: string): string {
-  const [, address, rest] = /^mailto:([^?&#]*)[?&#]?(.*)$/is.exec(mailAddress)!;
+  const wellFormed = mailAddress.replace(/%(?![\da-f]{2})/gi, '%25');
+  const [, address, rest] = /^mailto:([^?&#]*)[?&#]?(.*)$/is.exec(wellFormed)!;
   const fields = rest!.split('&').flatMap(field => {
     const [, name, value] = /^(to|cc|bcc|subject|body)=(.*)$/is.exec(field) ?? [];
     if (!name) return [];

@@ -6,8 +6,11 @@ import type { Quad } from '../shared/pageSpaces';
 /** With these options MuPDF looks at each glyph, which takes as long again as reading the page. */
 export const AS_DRAWN = 'accurate-bboxes,use-cid-for-unknown-unicode';
 
-/** Of its size, no letter is so wide or so tall. */
-const LARGEST = 2.5;
+/**
+ * No letter covers so many squares of its size. Its height alone tells nothing: in recognised text and on maps, letters are squeezed
+ * to their places, by which their size shrinks.
+ */
+const LARGEST = 4;
 
 /** Above and below the baseline, as shares of the stated size. */
 interface Heights {
@@ -22,9 +25,8 @@ export function fontsOfUntrueSize(lines: TextLine[]): Set<string> {
   const fonts = new Set<string>();
   for (const { chars } of lines) {
     for (const { c, quad, size, font } of chars) {
-      const width = Math.abs(quad[2] - quad[0]) + Math.abs(quad[3] - quad[1]);
-      const height = Math.abs(quad[4] - quad[0]) + Math.abs(quad[5] - quad[1]);
-      if ((width > LARGEST * size || height > LARGEST * size) && size > 0 && c.trim()) fonts.add(font);
+      const area = (quad[2] - quad[0]) * (quad[5] - quad[1]) - (quad[3] - quad[1]) * (quad[4] - quad[0]);
+      if (Math.abs(area) > LARGEST * size * size && size > 0 && c.trim()) fonts.add(font);
     }
   }
   return fonts;

@@ -75,6 +75,17 @@ test('a letter whose text the file states has the place of its glyph', () => {
   expect([text, Math.round(chars.at(-1)!.quad[0]), Math.round(chars.at(-1)!.quad[2])]).toEqual(['HELLO', 77, 87]);
 });
 
+test('letters beside some that are squeezed, as in recognised text, keep their height', () => {
+  const heightOf = (content: string) => {
+    const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
+    const { quad } = readText(pdf.loadPage(0))[0]!.chars.at(-1)!;
+    return Math.round(quad[5] - quad[1]);
+  };
+  expect(heightOf('BT /F1 18 Tf 40 50 Td 10 Tz (moment) Tj 100 Tz (ous) Tj ET')).toBe(
+    heightOf('BT /F1 18 Tf 40 50 Td (momentous) Tj ET'),
+  );
+});
+
 describe('fonts that draw their letters', () => {
   /** All glyphs are a box, 5 points wide and 7 high at this size. Their names tell the places in the font. */
   function drawnText(content: string, { matrix = '.001 0 0 .001 0 0', unit = 1, nameOf = (code: number) => `a${code}` } = {}) {

@@ -37,12 +37,16 @@ export function mayLackLetters(line: TextLine): boolean {
   return (RIGHT_TO_LEFT.test(line.text) && /\p{M}/u.test(line.text)) || uncovered(placed(line)).length > 0;
 }
 
+const areNear = (a: TextLine['bbox'], b: TextLine['bbox'], distance: number) =>
+  [0, 1].every(axis => Math.max(a[axis]!, b[axis]!) - Math.min(a[axis + 2]!, b[axis + 2]!) < distance);
+
 /** `drawn` holds the page's lines without regard to what the file says of them. */
 export function withTrueWidths(line: TextLine, drawn: TextLine[]): TextLine {
   const read = placed(line);
   const letters = uncovered(read);
   if (!letters.length) return line;
   const glyphs = drawn
+    .filter(({ bbox }) => areNear(bbox, line.bbox, NEAR * line.chars[0]!.size))
     .flatMap(other => placed({ ...other, direction: line.direction }))
     .filter(({ char, from, isWide }) => isWide && char.c.trim() && !startsAt(read, from));
   const quads = new Map<TextChar, TextChar['quad']>();

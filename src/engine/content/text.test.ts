@@ -112,12 +112,23 @@ describe('codes without text', () => {
     expect(model.warnings).toEqual(['Unsupported font codes use MuPDF structured-text fallback; these runs are not editable']);
   });
 
+  test('keep their places where the file states their text, which the library gives places of its own', () => {
+    const content = 'BT /Odd 10 Tf 50 50 Td /Span<</ActualText(abc)>>BDC (f\x01te) Tj EMC ET';
+    const placesOf = (fallback: boolean) =>
+      readContent(content, sketch, { fallback }).runs.flatMap(run => run.glyphs.map(({ origin }) => origin));
+    expect(placesOf(true)).toEqual(placesOf(false));
+  });
+
   test("beyond the page's edge take no character of another glyph", () => {
     expect(texts('50 -90 Td (\x01) Tj 0 200 Td (\x02) Tj')).toEqual(['¬', '¦']);
   });
 
   test('printed over themselves take no character of another glyph', () => {
     expect(texts('50 50 Td (\x01) Tj .2 0 Td (\x01) Tj 20 0 Td (\x02) Tj')).toEqual(['¬', '¬', '¦']);
+  });
+
+  test('leave the sign below them, as the stroke of "≠" does', () => {
+    expect(texts('/F1 10 Tf 50 50 Td (=) Tj 0 0 Td /Odd 10 Tf (\x01) Tj')).toEqual(['=', '¬']);
   });
 
   test('on a page without size stay without text, and the page is still read', () => {

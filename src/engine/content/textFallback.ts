@@ -52,11 +52,13 @@ function extractCharacters(page: PDFPage, pageToUser: Matrix): ExtractedCharacte
     });
 }
 
-/** Marks the characters that a readable run explains, so that no unread glyph takes them. */
+/**
+ * Marks the characters that a readable run explains, so that no unread glyph takes them. Beside unread text only those that lie
+ * exactly where the run draws them: the stroke of "\u2260" would else become a second "=".
+ */
 function reserveCharacters(run: TextRun, isKeptOut: (at: Point) => boolean, find: CharacterFinder<ExtractedCharacter>): void {
   for (const { origin, unicode } of run.glyphs) {
-    if (isKeptOut(origin)) continue;
-    const character = find(origin, unicode, sizeOf(run) * 0.3);
+    const character = find(origin, unicode, sizeOf(run) * (isKeptOut(origin) ? 0.01 : 0.3));
     if (character) character.used = true;
   }
 }

@@ -7,7 +7,7 @@ import { forgetXfa } from '../base/forgetXfa';
 import { elements, get, identityOf, isPresent, nameOf } from '../base/pdfObjects';
 import { OFF, onStateOf, statesOf } from './describeWidget';
 import { drawWidget, holdStatesInPlace, lacksLetters } from './drawing/drawWidget';
-import { leaveToReaders } from './drawing/takeOverDrawing';
+import { hasDrawnStates, leavesDrawingToReaders, leaveToReaders } from './drawing/takeOverDrawing';
 import { fieldOf, inherited, isToggle, lineageOf, type Field, type Widget } from './fieldTree';
 
 /** `value` is null for none. `indexes` are those of a list box's chosen options. */
@@ -61,7 +61,9 @@ function placesOfValue({ widgets }: Field): { holders: PDFObject[]; others: PDFO
 function showState(pdf: PDFDocument, fonts: BoxFonts, widget: Widget, state: string): void {
   const { dictionary } = widget;
   const shown = [...statesOf(dictionary), onStateOf(dictionary)].find(candidate => candidate.asName() === state);
+  const wasLeftToReaders = leavesDrawingToReaders(pdf) && !hasDrawnStates(dictionary);
   dictionary.put('AS', shown ?? OFF);
-  if (shown && state !== OFF && !(statesOf(dictionary).length && appearanceOf(dictionary))) drawWidget(pdf, widget, fonts);
+  const lacksState = shown && state !== OFF && !(statesOf(dictionary).length && appearanceOf(dictionary));
+  if (wasLeftToReaders || lacksState) drawWidget(pdf, widget, fonts);
   holdStatesInPlace(pdf, dictionary);
 }

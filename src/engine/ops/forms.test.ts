@@ -189,7 +189,7 @@ test.each([
   expect([left, ticked].map(box => !pdf.newIndirect(box).get('AP').get('N').isIndirect())).toEqual(options.inPlace);
 });
 
-test('a form from LaTeX keeps its ticks, its choice and its underlined fields when one of them is filled in', async () => {
+test('a form from LaTeX keeps its ticks, its choice and its underlined fields when it is filled in', async () => {
   const first = pageObject(1);
   const [tick, chosen, other, name, blot] = [0, 1, 2, 3, 4].map(number => first + number) as [
     number,
@@ -219,6 +219,13 @@ test('a form from LaTeX keeps its ticks, its choice and its underlined fields wh
   expect([ticked, one, two].map(widget => widget!.get('AS').asName())).toEqual(['Yes', 'One', 'Off']);
   expect(ticked!.get('AP', 'N', 'Yes').isStream()).toBe(true);
   expect(two!.get('AP', 'N', 'Off').isStream()).toBe(true);
+  await engine.call('core.gotoHistory', { docId, position: 0 });
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: other, checked: true });
+  expect([one, two].map(widget => [widget!.get('AS').asName(), widget!.get('AP', 'N', 'Off').isStream()])).toEqual([
+    ['Off', true],
+    ['Two', true],
+  ]);
+  await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: name, value: 'Łódź' });
   expect(text!.get('AP', 'N').readStream().asString()).toContain('.5 .5 m 69.5 .5 l');
 });
 

@@ -477,6 +477,48 @@ describe('figures', () => {
     expect(found).toEqual(rows.map(([label, text, more, deputy]) => [label, `${text} ${more}`, deputy]));
   });
 
+  test.each([
+    {
+      why: 'of a data sheet, one of which is long',
+      step: 20,
+      rows: [
+        ['Noise', '< 52 dB'],
+        ['Protection', 'IP 54'],
+        ['Weight', '7.8 kg'],
+        ['Material', 'cast iron, brass and a seal of rubber that withstands', 'diesel and weak acids'],
+        ['Colour', 'blue'],
+      ],
+    },
+    {
+      why: 'of a career, beside its dates',
+      step: 14,
+      rows: [
+        ['2019 \\226 today', 'Head of Translation, Lumen Publishers, Porto', 'Leads a team of six people and its budget'],
+        ['2014 \\226 2019', 'Translator of novels and plays, freelance'],
+        ['2011 \\226 2014', 'Editor of the weekend pages, Porto News'],
+      ],
+    },
+    {
+      why: 'that begin small',
+      step: 14,
+      rows: [
+        ['Software', 'two editors, a spreadsheet'],
+        ['Licence', 'B'],
+        ['Interests', 'chess, sailing, old maps'],
+      ],
+    },
+  ])('the values $why, stay beside their labels', async ({ step, rows }) => {
+    let y = 700;
+    const content = rows.map(([label = '', ...value]) => {
+      const row = line(label, 72, y) + value.map((text, index) => line(text, 190, y - 12.5 * index)).join('');
+      y -= step + 12.5 * (value.length - 1);
+      return row;
+    });
+    const { texts } = await convert([{ content: content.join('') }]);
+    const expected = rows.map(([label = '', ...value]) => `${label.replace('\\226', '–')}|${value.join(' ')}`).join('|');
+    expect(texts.join('|').replaceAll('\t', '|')).toBe(expected);
+  });
+
   test('that stand level with the end of a long label leave it whole', async () => {
     const rows = [
       ['Paint on all of the outer walls, with', 'the ladder', '2,400.00'],

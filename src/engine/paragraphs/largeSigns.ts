@@ -15,7 +15,9 @@ const HANGING = 2;
 
 function hangs(model: PageModel, { run }: PlacedRun): boolean {
   const { ascent, descent } = model.fonts.get(run.fontKey)!;
-  return -descent > HANGING * Math.max(ascent, 1);
+  // The bitmap fonts of older documents are upside down in themselves.
+  const upright = ascent < 0 && descent > 0 ? -1 : 1;
+  return -upright * descent > HANGING * Math.max(upright * ascent, 1);
 }
 
 export function withLargeSignsInLine(model: PageModel, runs: readonly PlacedRun[]): PlacedRun[] {

@@ -19,6 +19,7 @@ const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
 /** In text sizes. */
 const NO_WIDTH = 0.01;
+const OVERHANG = 0.4;
 const JOINER = /^[\u200c\u200d]$/;
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
 const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
@@ -66,7 +67,7 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
 export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const clusters = clustersOf(runs);
-  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return withSpaces(clusters, spaceAfter);
+  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return withSpaces(withSignsInPlace(clusters), spaceAfter);
   const fromTheLeft = withMarksJoined(clusters)
     .sort((a, b) => b.start - a.start)
     .reverse();
@@ -158,6 +159,22 @@ function isStrikeOf(a: Cluster, b: Cluster): boolean {
   return a.end > a.start && Math.abs(one[0] - other[0]) <= reach && Math.abs(one[1] - other[1]) <= reach;
 }
 
+/** Where another font has a line's blanks and full stops, some programs draw them all in one run, between the words of others. */
+function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
+  const isSign = ({ run }: Cluster) => run.glyphs.length > 1 && !LETTER_OR_NUMBER.test(run.text);
+  const signs = clusters.filter(isSign);
+  const words = clusters.filter(cluster => !isSign(cluster));
+  const isAmongWords = (sign: Cluster, at: number) =>
+    signs[at + 1]?.run === sign.run && words.some(({ start }) => sign.start < start && start < signs[at + 1]!.start);
+  if (!signs.some(isAmongWords)) return clusters;
+  const placed = [...words];
+  for (const sign of signs) {
+    const next = placed.findIndex(({ start }) => start > (sign.start + sign.end) / 2);
+    placed.splice(next < 0 ? placed.length : next, 0, sign);
+  }
+  return placed;
+}
+
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
   const spaced: Cluster[] = [];
   let last: Cluster | undefined;
@@ -209,16 +226,23 @@ const joinedTo = (letter: Cluster, mark: Cluster): Cluster => ({
   glyphs: [...letter.glyphs, ...mark.glyphs],
 });
 
-/** A vowel sign that is drawn somewhere over a letter is read after that letter. The clusters come from left to right. */
+/** A vowel sign is read after the letter over which it is drawn, or over whose left edge it hangs. The clusters come from left to right. */
 function withLooseMarksJoined(clusters: readonly Cluster[]): Cluster[] {
   const joined: Cluster[] = [];
+  let hanging: Cluster | undefined;
   for (const cluster of clusters) {
     const letter = joined.at(-1);
-    if (letter && /^\p{M}+$/u.test(cluster.text) && cluster.start < letter.end)
-      joined[joined.length - 1] = joinedTo(letter, cluster);
-    else joined.push(cluster);
+    const isMark = /^\p{M}+$/u.test(cluster.text);
+    if (isMark && letter?.text.trim() && cluster.start < letter.end) joined[joined.length - 1] = joinedTo(letter, cluster);
+    else if (isMark && !hanging) hanging = cluster;
+    else {
+      const isOfThis = hanging && cluster.text.trim() && cluster.start - hanging.start < OVERHANG * cluster.run.userSize;
+      if (hanging && !isOfThis) joined.push(hanging);
+      joined.push(hanging && isOfThis ? joinedTo(cluster, hanging) : cluster);
+      hanging = undefined;
+    }
   }
-  return joined;
+  return hanging ? [...joined, hanging] : joined;
 }
 
 /** The clusters come from left to right. Hebrew and Arabic words among them are read the other way. */

@@ -5,6 +5,9 @@ import { lineDirection } from './lineText';
 import { boxAround, dominantOf, leftToRight, type PlacedRun } from './runs';
 import { firstOf, within } from './sortedLists';
 
+/** Those of Hebrew and Arabic. */
+const VOWEL_SIGN = /^[\u0591-\u05c7\u0610-\u061a\u064b-\u065f\u0670\u06d6-\u06ed]+$/;
+
 export type Row = PlacedRun[];
 /** By tag, the frame in which each of our own text boxes stood before it was first set anew. */
 export type StoodPlaces = ReadonlyMap<string, Rect>;
@@ -15,6 +18,8 @@ export const SAME_BASELINE = 0.3;
 export const MARK_SIZE = 0.85;
 /** In text sizes: how far a mark may stand over the letter before it. */
 const DEEPEST_OVERLAP = 0.4;
+/** In text sizes, above the baseline. Only the limits of a sum stand higher. */
+const HIGHEST_MARK = 0.7;
 
 /** The runs must be sorted by baseline, then by left edge. */
 export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
@@ -25,12 +30,27 @@ export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
     if (row) row.push(run);
     else rows.push([run]);
   }
-  return attachMarks(rows);
+  return attachMarks(withVowelSigns(rows));
+}
+
+/** Some fonts have the vowel signs of Arabic drawn well above or below their letter's baseline. */
+function withVowelSigns(rows: Row[]): Row[] {
+  const isSign = ({ run }: PlacedRun) => run.glyphs.length > 0 && run.glyphs.every(({ unicode }) => VOWEL_SIGN.test(unicode));
+  const [signs, others] = [rows.filter(row => row.every(isSign)), rows.filter(row => !row.every(isSign))];
+  if (!signs.length) return rows;
+  for (const sign of signs.flat()) {
+    const isUnder = ({ left, right }: PlacedRun) => left - sign.size / 2 < sign.left && sign.left < right + sign.size / 2;
+    const distance = (row: Row) => Math.abs(row[0]!.baseline - sign.baseline);
+    const near = others.filter(row => distance(row) < sign.size && row.some(isUnder));
+    if (near.length) near.reduce((best, row) => (distance(row) < distance(best) ? row : best)).push(sign);
+    else others.push([sign]);
+  }
+  return others.sort((a, b) => a[0]!.baseline - b[0]!.baseline);
 }
 
 export function isMarkText(text: string): boolean {
   return (
-    text !== '' && /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,.\-–′]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3
+    text !== '' && /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,./\-–′]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3
   );
 }
 
@@ -47,11 +67,12 @@ function attachMarks(rows: Row[]): Row[] {
     .filter(({ size }) => size > 0)
     .sort((a, b) => a.baseline - b.baseline);
   const moved = new Set<PlacedRun>();
-  // A mark may follow another mark, in either reading direction.
-  for (const inOrder of [leftToRight, (row: Row) => leftToRight(row).reverse()]) {
+  // A mark may follow another mark, in either reading direction. Above a sum may stand a fraction of the line before, which
+  // is only seen once its parts have been found.
+  for (const isTurned of [false, true]) {
     for (const row of rows) {
-      for (const run of inOrder(row)) {
-        const target = !moved.has(run) && bestTarget(run, row, targets, moved);
+      for (const run of isTurned ? leftToRight(row).reverse() : leftToRight(row)) {
+        const target = !moved.has(run) && bestTarget(run, row, targets, moved, isTurned);
         if (!target) continue;
         row.splice(row.indexOf(run), 1);
         target.row.push(run);
@@ -69,12 +90,19 @@ function followsLarger(mark: PlacedRun, row: Row): boolean {
   );
 }
 
-function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[], moved: ReadonlySet<PlacedRun>): Target | undefined {
+function bestTarget(
+  mark: PlacedRun,
+  ownRow: Row,
+  targets: Target[],
+  moved: ReadonlySet<PlacedRun>,
+  mayBeLimit: boolean,
+): Target | undefined {
   if (followsLarger(mark, ownRow)) return undefined;
   const near = within(targets, target => target.baseline, mark.baseline - 2.2 * mark.size, mark.baseline + 2.8 * mark.size);
   const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
+  const isLimit = ({ baseline, size }: Target) => baseline - mark.baseline > HIGHEST_MARK * size;
   return [...near]
-    .filter(target => target.row !== ownRow && isMarkOf(mark, target, moved))
+    .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)) && isMarkOf(mark, target, moved))
     .sort((a, b) => score(a) - score(b))[0];
 }
 
@@ -87,7 +115,7 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: Reado
   const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);
   if (row.some(word => word.isLargeSign && sharedWidth(word) > 0)) return above <= 2 * size && -above <= 1.5 * size;
   if (row.some(word => word.isLargeSign && sharedWidth(word) > -0.3 * size)) return above <= size && -above <= 0.6 * size;
-  if (above > 0.7 * size || -above > 0.4 * size) return false;
+  if (above > HIGHEST_MARK * size || -above > 0.4 * size) return false;
   const isClose = (gap: number) => gap >= -DEEPEST_OVERLAP * size && gap <= 0.5 * size;
   const follows =
     lineDirection(row) === 'ltr'
@@ -100,7 +128,9 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: Reado
   // Small lines beside a title share its row, but the letters above them are no marks of theirs.
   const takesMarks = (word: PlacedRun) =>
     isLowered || mark.size <= MARK_SIZE * word.size || moved.has(word) || followsLarger(word, row);
-  return row.some(word => follows(word) && takesMarks(word)) && !row.some(covers);
+  // The shorter part of a fraction stands over the middle of the other.
+  const isOfFraction = (word: PlacedRun) => moved.has(word) && standsOpposite(word) && sharedWidth(word) > 0;
+  return row.some(word => (follows(word) && takesMarks(word)) || isOfFraction(word)) && !row.some(covers);
 }
 
 /** The runs of our own boxes, by tag. */

@@ -3,11 +3,24 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { watchReading } from '../../mupdf/diagnostics';
 import { extractedLines } from '../../mupdf/lines';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
-import type { TextChar } from '../../shared/operations/core';
+import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionOptions } from '../../shared/operations/redact';
-import { bounds, concat, contains, expand, IDENTITY, invert, point, type Matrix, type Point, type Rect } from '../base/geometry';
+import {
+  bounds,
+  concat,
+  contains,
+  expand,
+  IDENTITY,
+  intersect,
+  invert,
+  point,
+  type Matrix,
+  type Point,
+  type Rect,
+} from '../base/geometry';
 import { quadBounds, SLACK } from '../base/quads';
 import { Usage } from '../content/changing/pruneResources';
 import { contentRefs } from '../content/contentStreams';
@@ -21,8 +34,8 @@ import { redactPage, type PageOptions } from './page/redactPage';
 import { isBlank, quadsOfRange } from './textLines';
 
 const WITH_UNSEEN_TEXT = `${TEXT_OPTIONS},clip=no`;
-/** Fewer letters may stand within any word. */
-const SHORTEST_PART = 3;
+/** Fewer letters stand within any word, and on a map for a sign. Most scripts without capitals need only two for a name. */
+const FEWEST_LETTERS = 3;
 
 /** Where a page holds these words and doesn't show them. */
 function unseenWords(page: PDFPage, words: string[]): RedactionArea[] {
@@ -32,8 +45,9 @@ function unseenWords(page: PDFPage, words: string[]): RedactionArea[] {
   const lines = readText(page, WITH_UNSEEN_TEXT).filter(({ chars }) => chars.some(isUnseen));
   const letters = lettersOf(lines.map(({ text }) => text).join(''));
   return words
-    .filter(word => letters.includes(lettersOf(word)))
-    .flatMap(word => compileSpec({ kind: 'literal', query: word, wholeWord: lettersOf(word).length < SHORTEST_PART })(lines))
+    .filter(word => isTelling(lettersOf(word)) && letters.includes(lettersOf(word)))
+    .flatMap(word => compileSpec({ kind: 'literal', query: word })(lines))
+    .filter(({ line, start, end }) => charsWithin(lines[line]!, start, end).some(isUnseen))
     .flatMap(({ line, start, end }) => quadsOfRange(lines[line]!, start, end))
     .map(quad => ({ rect: quadBounds(quad), quads: [quad] }));
 }
@@ -41,6 +55,19 @@ function unseenWords(page: PDFPage, words: string[]): RedactionArea[] {
 function letterCount(page: PDFPage, options: string): number {
   const lines = destroyAfter(page.toStructuredText(options), text => extractedLines(text)).flat();
   return lines.reduce((sum, { text }) => sum + text.replace(/\s/g, '').length, 0);
+}
+
+function charsWithin({ chars }: TextLine, start: number, end: number): TextChar[] {
+  let next = 0;
+  return chars.filter(({ c }) => {
+    const at = next;
+    next += c.length;
+    return at >= start && at < end;
+  });
+}
+
+function isTelling(letters: string): boolean {
+  return new Set(letters).size > 1 && (letters.length >= FEWEST_LETTERS || /^\p{Lo}{2}/u.test(letters));
 }
 
 const placeOf = ({ c, origin }: TextChar) => `${c} ${origin.join(' ')}`;
@@ -65,34 +92,46 @@ interface CoveredPart extends Pick<Patch, 'isFromText'> {
   corners: Point[];
 }
 
-/** By the key of the drawing. */
-type CoveredParts = Map<string, CoveredPart[]>;
+/** By the key of the drawing, then by what tells them apart: a sign of a map may be drawn, and covered, a thousand times. */
+type CoveredParts = Map<string, Map<string, CoveredPart>>;
 
-function partsUnderMarks(pdf: PDFDocument, marks: MarkedPages, takesWholePictures: boolean): CoveredParts {
+function partsUnderMarks(drawn: Map<number, Drawn[]>, marks: MarkedPages, takesWholePictures: boolean): CoveredParts {
   const parts: CoveredParts = new Map();
   for (const [index, areas] of marks) {
     const patches = patchesOf(areas);
-    for (const { key, isPicture, toPage, outline } of drawnOn(pdf, index) ?? []) {
+    for (const { key, isPicture, toPage, outline } of drawn.get(index) ?? []) {
       const fromPage = attempt(() => invert(toPage));
-      const near = fromPage ? patches.filter(patch => touches(patch, outline)) : [];
-      const found = near.map(({ corners, isFromText }) => {
-        const covered = isPicture && takesWholePictures ? outline : corners;
-        return { isFromText, corners: covered.map(corner => point(corner, fromPage!)) };
-      });
-      if (found.length) parts.set(key, [...(parts.get(key) ?? []), ...found]);
+      for (const patch of fromPage ? patches.filter(near => touches(near, outline)) : []) {
+        const covered = isPicture && takesWholePictures ? outline : within(patch, outline);
+        const corners = covered.map(corner => point(corner, fromPage!));
+        const ofDrawing = parts.get(key) ?? new Map<string, CoveredPart>();
+        parts.set(key, ofDrawing.set(String(corners.flat().map(value => value.toPrecision(4))), { ...patch, corners }));
+      }
     }
   }
   return parts;
 }
 
+/** What a patch covers of a drawing, and nothing beside it. */
+function within(patch: Patch, outline: Point[]): Point[] {
+  const [box, drawing] = [patch.box, bounds(outline)];
+  return contains(drawing, box) ? patch.corners : mappedCorners(intersect(box, drawing), IDENTITY);
+}
+
 /** Where a page draws these parts and doesn't show them whole. Nothing for a page that may, and can't be read. */
-function unseenParts(pdf: PDFDocument, index: number, parts: CoveredParts, marks: RedactionArea[]): RedactionArea[] | undefined {
+function unseenParts(
+  pdf: PDFDocument,
+  index: number,
+  parts: CoveredParts,
+  marks: RedactionArea[],
+  drawn?: Drawn[],
+): RedactionArea[] | undefined {
   const usage = new Usage();
   usage.read(drawingOfPage(pdf.findPage(index)));
   if (!parts.has(contentKey(pdf, index)) && ![...usage.objects].some(number => parts.has(String(number)))) return [];
   const marked = patchesOf(marks);
-  return drawnOn(pdf, index)?.flatMap(({ key, toPage, seen }) =>
-    (parts.get(key) ?? []).flatMap(({ isFromText, corners }) => {
+  return (drawn ?? drawnOn(pdf, index))?.flatMap(({ key, toPage, seen }) =>
+    [...(parts.get(key)?.values() ?? [])].flatMap(({ isFromText, corners }) => {
       const here = corners.map(corner => point(corner, toPage)) as [Point, Point, Point, Point];
       const rect = bounds(here);
       if (contains(expand(seen, SLACK), rect) || marked.some(patch => covers(patch, here))) return [];
@@ -132,7 +171,7 @@ type MarkedPages = Map<number, RedactionArea[]>;
 
 interface Unseen {
   areas: MarkedPages;
-  /** The pages that couldn't be looked at. */
+  /** The pages that couldn't be looked at, or not whole. */
   unread: number[];
 }
 
@@ -144,13 +183,17 @@ export function findOutOfSight(
   { images }: Pick<RedactionOptions, 'images'>,
   isBlocked: (index: number) => boolean,
 ): Unseen {
-  const parts = partsUnderMarks(pdf, marks, images === 'remove');
+  const drawn = new Map([...marks.keys()].map(index => [index, drawnOn(pdf, index) ?? []]));
+  const parts = partsUnderMarks(drawn, marks, images === 'remove');
   const unseen: Unseen = { areas: new Map(), unread: [] };
   for (let index = 0, count = pdf.countPages(); index < count; index++) {
-    const found = isBlocked(index) ? undefined : attempt(() => unseenParts(pdf, index, parts, marks.get(index) ?? []));
-    const written = found && attempt(() => destroyAfter(pdf.loadPage(index), page => unseenWords(page, words)));
-    if (!written) unseen.unread.push(index);
-    const areas = [...(found ?? []), ...(written ?? [])];
+    const found = isBlocked(index)
+      ? undefined
+      : attempt(() => unseenParts(pdf, index, parts, marks.get(index) ?? [], drawn.get(index)));
+    const written =
+      found && attempt(() => watchReading(() => destroyAfter(pdf.loadPage(index), page => unseenWords(page, words))));
+    if (!written || written.breaksOff) unseen.unread.push(index);
+    const areas = [...(found ?? []), ...(written?.result ?? [])];
     if (areas.length) unseen.areas.set(index, areas);
   }
   return unseen;

@@ -129,6 +129,7 @@ export interface TextOperations {
   /** `scale` is pixels a point, from 0.25 to 4. With `area`, only that part of the page is drawn. */
   'text.preview'(args: OnPage & { paragraphId: string; scale?: number; area?: Rect<'shown'> }): TextPreview;
   'text.commit'(args: TextEditRequest): TextCommitResult;
+  /** How the edit would be set: where its lines end, and in which fonts. */
   'text.fonts'(args: TextEditRequest): FontPlan;
   /** The room of a new box of automatic width. */
   'text.room'(args: OnPage & { bbox: Rect<'shown'>; size?: number }): GrowthRoom;

@@ -34,6 +34,7 @@ test.each([
   { why: 'a heading, less far apart than words', drawing: 'S:K:I:L:L:S', read: 'SKILLS' },
   { why: 'numbers of two columns', drawing: 'a_total_of-50=7_things', read: 'a total of 50 7 things' },
   { why: 'a short word that is spaced out', drawing: 'dear_D-O-E_and_sons', read: 'dear D?O?E and sons' },
+  { why: 'digits that an office program sets off from Korean', drawing: '보낸_12-일자', read: '보낸 12?일자' },
   { why: 'a short word first', drawing: 'I-am', read: 'I am' },
 ])('$why', ({ drawing, read }) => {
   const letters = lettersOf(drawing);

@@ -32,6 +32,8 @@ export function sharesBaseline(a: PlacedLetter, b: PlacedLetter): boolean {
   return Math.abs(b.baseline - a.baseline) < SAME_BASELINE * Math.max(a.size, b.size);
 }
 
+const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+
 interface Gap {
   /** The letter behind it. */
   at: number;
@@ -43,8 +45,10 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const found = letters.map((): GapBefore => 'none');
   const words = gapsBetweenBlanks(letters);
   const all = words.flat();
-  const usualOfLine = usualGap(all);
   const drawsBlanks = letters.some(isBlank);
+  // Most lines are such, and need no more looking at.
+  if (drawsBlanks && all.every(({ width }) => width <= WIDER_BESIDE_DRAWN)) return found;
+  const usualOfLine = usualGap(all);
   if (!drawsBlanks && all.every(({ width }) => width < usualOfLine + WIDER)) {
     // They may be words, as in "a b c", or the letters of one that is spaced out.
     if (usualOfLine > NARROWEST_BLANK) for (const { at } of all) found[at] = 'doubtful';
@@ -59,8 +63,14 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const isBetweenWords = (at: number) =>
     found[at] !== 'none' || [letters[at - 1], letters[at]].some(letter => !letter || isBlank(letter));
   const standsAlone = (at: number) => isBetweenWords(at) && isBetweenWords(at + 1);
-  return found.map((gap, at) => (gap === 'blank' && standsAlone(at - 1) && standsAlone(at) ? 'doubtful' : gap));
+  const isDoubtful = (at: number) =>
+    (standsAlone(at - 1) && standsAlone(at)) || isBesideEastAsian(letters[at - 1]!, letters[at]!);
+  return found.map((gap, at) => (gap === 'blank' && isDoubtful(at) ? 'doubtful' : gap));
 }
+
+/** Office programs leave room between Chinese, Japanese or Korean letters and others, such as digits, where nobody typed a blank. */
+const isBesideEastAsian = (before: PlacedLetter, after: PlacedLetter) =>
+  EAST_ASIAN.test(before.text) !== EAST_ASIAN.test(after.text);
 
 const isBlank = ({ text }: PlacedLetter) => !text.trim();
 

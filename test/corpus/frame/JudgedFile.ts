@@ -131,6 +131,17 @@ export class JudgedFile {
     return textOfPieces(await this.pieces(pageIndex));
   }
 
+  /** The text of every page, and of what lies beyond its edges and clips: pdf.js reads that too. */
+  texts(): Promise<string[]> {
+    return this.once('texts', () =>
+      this.ask(async document => {
+        const texts: string[] = [];
+        for (const index of this.pages.keys()) texts.push(textOfPieces(await textPieces(document, index)));
+        return texts;
+      }),
+    );
+  }
+
   /** The whole file with its streams unpacked by qpdf, unused objects too. Pictures with a loss stay packed. */
   unpacked(): Promise<Buffer> {
     const options = ['--qdf', '--decrypt', '--object-streams=disable', '--preserve-unreferenced', '--normalize-content=n'];

@@ -49,16 +49,17 @@ async function redact(trial: FileTrial, original: JudgedFile, pages: PageInfo[])
   }
   await trial.act('redact.apply', { docId, options: OPTIONS });
   await trial.engine.call('core.undo', { docId });
-  const { residuals } = await trial.engine.call('redact.apply', { docId, options: OPTIONS });
+  const { residuals, unseenCopies } = await trial.engine.call('redact.apply', { docId, options: OPTIONS });
   for (const { pageIndex, source, text } of residuals)
     console.log(`WARNS   ${file.name}, page ${pageIndex + 1}, ${source}: ${text}`);
+  for (const index of unseenCopies) console.log(`WARNS   ${file.name}, page ${index + 1}, out of sight`);
 
   const [before, after] = [await trial.unchanged(), await trial.save()];
   await assertNotGrown(before, after, report, file.name);
   await trial.act('security.sanitize', { docId, options: EVERYTHING });
   const sanitised = await trial.save();
   for (const target of targets) {
-    const warns = residuals.some(({ pageIndex }) => pageIndex === target.page.index);
+    const warns = unseenCopies.length > 0 || residuals.some(({ pageIndex }) => pageIndex === target.page.index);
     report.measure('pages that warn', warns);
     await assertLinksAndTagsStay(before, after, target);
     if (!warns) await assertGone(before, sanitised, target, report);

@@ -136,16 +136,13 @@ export async function assertGone(before: JudgedFile, after: JudgedFile, target: 
   if (!word || !hits.length) return;
   if ((await after.text(page.index)).includes(word)) throw new Error(`pdf.js still reads "${word}" on page ${page.index + 1}.`);
   report.measure('words that stood on one page only, and are sought in the whole file', isOnlyHere);
-  if (!isOnlyHere || !(await after.holds(word)) || (await isCroppedOffElsewhere(before, word, page.index))) return;
+  if (!isOnlyHere) return;
+  const holding = (await after.texts()).findIndex(text => text.includes(word));
+  if (holding >= 0) throw new Error(`Page ${holding + 1} still holds "${word}" of page ${page.index + 1}, out of sight.`);
+  if (!(await after.holds(word))) return;
   // A word in a bookmark, a name, a field or a font is under no mark. That excuses no copy in a page or a description.
   const [had, has] = [await placesOf(before, word), await placesOf(after, word)];
   if (has.inContent || !had.elsewhere) throw new Error(`The saved file still holds "${word}" of page ${page.index + 1}.`);
-}
-
-/** The search sees what pages show, while poppler also reads their hidden margins. */
-async function isCroppedOffElsewhere(file: JudgedFile, word: string, pageIndex: number): Promise<boolean> {
-  const pages = (await runReader('pdftotext', [file.path, '-'])).output.toString().split('\f');
-  return pages.some((text, index) => index !== pageIndex && text.includes(word));
 }
 
 /** Whether the word stands in content and its descriptions, and whether in anything else. */

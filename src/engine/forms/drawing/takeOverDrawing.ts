@@ -59,7 +59,7 @@ function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): 
 }
 
 /** LaTeX writes ticks that are empty, and radio buttons that don't say which state they are in: readers would show all as chosen. */
-function hasDrawnStates(toggle: PDFObject): boolean {
+export function hasDrawnStates(toggle: PDFObject): boolean {
   const states = toggle.get('AP', 'N');
   return states.isStream() || (isPresent(get(toggle, 'AS')) && states.get(onStateOf(toggle)).isStream());
 }

@@ -37,7 +37,7 @@ export function typedLetters(
 ): TypedLetter[] {
   const old = lines.flatMap(line => line.letters);
   const letters = splitLetters(text, old, matchLetters(lines.map(textOf), text));
-  const drawsBlanks = old.some(letter => letter.blanks.length > 0);
+  const drawsBlanks = lines.slice(0, -1).some(line => Boolean(line.letters.at(-1)?.blanks.length));
   const isInOnePiece = !flows && !/[\n\u2028]/.test(text.trim());
   const ends = isInOnePiece ? endsByLetters(text, letters, lines) : new Map<number, number>();
   letters.forEach((letter, index) => {
@@ -73,7 +73,8 @@ const textOf = ({ letters }: OldLine) => letters.map(letter => ' '.repeat(letter
 
 /** Whether nothing stands between the two when they meet on one line. */
 function joinsWithoutSpace(before: TypedLetter, after: TypedLetter, drawsBlanks: boolean): boolean {
-  // Korean has spaces between its words, and may be broken within them: the blank that was drawn there tells.
+  // Korean has spaces between its words, and may be broken within them. Office programs draw the blank at a line's end; browsers
+  // don't, so that nothing tells: then there is one, as the editor shows it.
   if (HANGUL.test(before.text) && HANGUL.test(after.text)) return drawsBlanks && before.old?.blanks.length === 0;
   if (JOINS_WORDS.test(before.text)) return before.spaces === 0 && !before.after;
   return IDEOGRAPH.test(before.text) && IDEOGRAPH.test(after.text);

@@ -7,7 +7,7 @@ export const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
 /** Latin, Arabic-Indic or Extended Arabic-Indic. */
 export const DIGIT = '[0-9\u0660-\u0669\u06f0-\u06f9]';
 /** Amounts, dates and the like. */
-export const FIGURES = /^[\d\s.,:%£$€¥₹₪+\-()]+$/;
+export const FIGURES = /^[\d\s.,:%£$€¥₹₪+\-\u2212\u2013()]+$/;
 export const ENDS_IN_HYPHEN = /[-\u2010\u00ad]$/;
 
 export const lineText = (line: WordLine) => line.runs.map(run => run.text).join('');

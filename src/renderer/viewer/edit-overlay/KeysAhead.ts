@@ -64,7 +64,8 @@ export class KeysAhead {
     row.push(this);
     this.endHold = holdTyping(
       page.docId,
-      () => (this.isTyped ? this.whenOver : undefined),
+      // Keys that are handed on were pressed before all that still waits here.
+      () => (this.isTyped && !isHandingOn ? this.whenOver : undefined),
       () => (this.isComplete = true),
     );
     const options = { capture: true, signal: this.listening.signal };

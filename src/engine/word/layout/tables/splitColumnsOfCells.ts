@@ -3,7 +3,7 @@ import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout
 import { byLeft } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
 import { isNear, largest, sum } from '../../measures/numbers';
-import { ENDS_IN_HYPHEN, FIGURES, isFigure, lineText, wordCount } from '../../measures/texts';
+import { ENDS_IN_HYPHEN, FIGURES, isFigure, lineText, paragraphText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { cutParagraph, emsToSpare, isPlainText, remake, withOwnLeading } from '../paragraphs/lineMeasures';
@@ -24,6 +24,9 @@ const SAME_LINE = 0.15;
 /** Letters of other scripts stand a little higher or lower in their cells. */
 const SAME_ROW = 0.2;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
+/** As in "2014 – 2019" or "since May 2021". */
+const YEAR = /\b(19|20)\d\d\b/;
+const MOST_DATE_WORDS = 5;
 const ENDS_IN_COLON = /:\s*$/;
 
 export function splitColumnsOfCells(detected: WordParagraph[], nextId: NextId): WordParagraph[] {
@@ -56,7 +59,8 @@ class Surroundings {
   private readonly all: OwnedLine[];
 
   constructor(paragraphs: WordParagraph[]) {
-    this.columns = new Set(paragraphs.filter(cellLines));
+    const labels = paragraphs.filter(paragraph => cellLines(paragraph) && hasShortEntries(paragraph));
+    this.columns = new Set(paragraphs.filter(own => cellLines(own) || labels.some(label => areRows(label, own))));
     this.all = ownedLines(paragraphs);
   }
 
@@ -85,6 +89,16 @@ class Surroundings {
   hasFigures(own: WordLine, owner: WordParagraph): boolean {
     return this.onRight(own, owner).some(line => isFigure(lineText(line)));
   }
+}
+
+/** Whether each line is the value of one label, however it reads: text that runs on would have filled its lines. */
+function areRows(labels: WordParagraph, { lines, ...values }: WordParagraph): boolean {
+  if (lines.length < 2 || lines.length !== labels.lines.length || !isPlainText({ lines, ...values })) return false;
+  const edge = largest(lines.map(({ bbox }) => bbox[2]));
+  const isParted = ([line, next]: [WordLine, WordLine]) => (emsToSpare(edge - line.bbox[2], line, next) ?? 0) > 0;
+  const isValue = (line: WordLine, row: number) =>
+    line.bbox[0] > labels.bbox[2] && standsBeside(labels.lines[row]!, line, Math.max(1.5, SAME_ROW * values.size));
+  return lines.every(isValue) && 2 * neighbours(lines).filter(isParted).length >= lines.length - 1;
 }
 
 function isColumn(paragraph: WordParagraph, around: Surroundings): boolean {
@@ -146,8 +160,15 @@ function beginsRow(own: WordLine, owner: WordParagraph, around: Surroundings): b
   const others = around.beside(own, owner);
   if (owner.lines.every(line => FIGURES.test(lineText(line)))) return others.length > 0;
   const [value] = around.onRight(own, owner);
-  const followsColon = others.some(({ line }) => line.bbox[0] < own.bbox[0] && ENDS_IN_COLON.test(lineText(line)));
-  return isFigureLabel(own, value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon;
+  const before = others.filter(({ line }) => line.bbox[0] < own.bbox[0]);
+  const followsColon = before.some(({ line }) => ENDS_IN_COLON.test(lineText(line)));
+  const followsDate = !BEGINS_SMALL.test(lineText(own)) && before.some(({ paragraph }) => paragraph.lines.every(isDate));
+  return isFigureLabel(own, value) || (value !== undefined && ENDS_IN_COLON.test(lineText(own))) || followsColon || followsDate;
+}
+
+function isDate(line: WordLine): boolean {
+  const text = lineText(line);
+  return YEAR.test(text) && wordCount(text) <= MOST_DATE_WORDS;
 }
 
 /** Figures may stand level with the middle or the end of their label, whose earlier lines have none. */
@@ -156,10 +177,14 @@ function goesOnFrom(own: WordLine, above: WordLine, owner: WordParagraph, around
   return isWrapped && around.beside(above, owner).length === 0 && wordCount(lineText(above)) >= WORDS_OF_PROSE;
 }
 
-/** However long an entry is, it begins level with its row's label, and further down than a line of its own text would. */
+/**
+ * However long an entry is, it begins level with its row's label, and further down than a line of its own text would. So does
+ * the label, whatever stands beside it.
+ */
 function beginsEntry(own: WordLine, above: WordLine, owner: WordParagraph, around: Surroundings): boolean {
   const isFarBelow = own.baseline - above.baseline >= LEAST_ROW_STEP * owner.size;
-  return isFarBelow && around.cellsBeside(own, owner).some(({ line }) => /\p{L}/u.test(lineText(line)));
+  const others = around.hasCells(owner) ? around.beside(own, owner) : around.cellsBeside(own, owner);
+  return isFarBelow && others.some(({ line }) => /\p{L}/u.test(lineText(line)));
 }
 
 /** What runs on below the figures is no part of the last row's label. */
@@ -180,7 +205,10 @@ export function cellLines(paragraph: WordParagraph): boolean {
   if (texts.some(text => wordCount(text) > MOST_WORDS) || texts.join(' ').split(/\s+/).length > MEAN_WORDS * texts.length)
     return false;
   // Values such as "fluent" and "very good" often begin small.
-  if (texts.join(' ').split(/\s+/).length <= SHORT_ENTRY * texts.length) return true;
+  if (hasShortEntries(paragraph)) return true;
   const goingOn = neighbours(texts).filter(([above, text]) => /^\p{Ll}/u.test(text) || ENDS_IN_HYPHEN.test(above));
   return goingOn.length <= 0.3 * (texts.length - 1);
 }
+
+const hasShortEntries = (paragraph: WordParagraph) =>
+  paragraphText(paragraph).trim().split(/\s+/).length <= SHORT_ENTRY * paragraph.lines.length;

@@ -13,7 +13,7 @@ import { fieldElsewhere } from '../../../viewer/edit-overlay/KeysAhead';
 import { CSS_DPI } from '../../../viewer/layout/rows';
 import { useBarPlace } from '../bar-placement/useBarPlace';
 import { fontStack } from '../fonts/editorFaces';
-import { planFonts } from '../fonts/planFonts';
+import { planLayout } from '../session/planLayout';
 import { toggleByKey } from '../session/restyle';
 import { isReady, type TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
@@ -88,7 +88,7 @@ function Editor({ editing, page, session }: EditorProps & { session: TextSession
       onEdit() {
         setWasTypedIn(true);
         placeBarSoon();
-        planFonts(editing, session);
+        planLayout(editing, session);
       },
       onRestore: () => editing.emit(),
       onToggle: flag => toggleByKey(editing, session, flag),

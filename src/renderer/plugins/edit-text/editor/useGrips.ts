@@ -3,7 +3,7 @@ import { useRef, type PointerEvent, type RefObject } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
 import { eventToP, inverse, pageSize, transformPoint, transformRect, withinReach } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
-import { planFonts } from '../fonts/planFonts';
+import { planLayout } from '../session/planLayout';
 import { moveParagraph } from '../session/commitSession';
 import type { TextSession } from '../session/TextSession';
 import type { TextEditing } from '../TextEditing';
@@ -71,7 +71,7 @@ function beginMove(editing: TextEditing, session: TextSession, page: PageGeometr
         session.grow &&
         (await engine.call('text.room', { docId, pageId, bbox, size: session.style.size }).catch(() => undefined));
       editing.update(session, { box: { ...box, bbox }, grow, offset: undefined, baseline: undefined, dirty: true });
-      planFonts(editing, session);
+      planLayout(editing, session);
     },
   };
 }
@@ -87,6 +87,6 @@ function beginResize(editing: TextEditing, session: TextSession, startWidth: num
       const box = session.box && { bbox: transformRect(session.toPage, [left, top, left + width, bottom]), autoWidth: false };
       editing.update(session, { width, box, lines: [], edits: [], dirty: true });
     },
-    onEnd: () => planFonts(editing, session),
+    onEnd: () => planLayout(editing, session),
   };
 }

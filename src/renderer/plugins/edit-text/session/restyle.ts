@@ -2,7 +2,7 @@
 import type { TextStyle } from '../../../../shared/text/paragraphs';
 import { looseLines } from '../editor/shownLines';
 import { marksAt, restyled, type Marks } from '../editor/styledText';
-import { planFonts } from '../fonts/planFonts';
+import { planLayout } from './planLayout';
 import type { TextEditing } from '../TextEditing';
 import type { TextSession } from './TextSession';
 
@@ -24,7 +24,7 @@ export function restyle(editing: TextEditing, session: TextSession, patch: Marks
     dirty: true,
   };
   editing.update(session, range ? changed : { ...changed, style: { ...style, ...patch } });
-  planFonts(editing, session);
+  planLayout(editing, session);
 }
 
 export function toggleStyle(editing: TextEditing, session: TextSession, flag: 'bold' | 'italic'): void {
@@ -50,7 +50,7 @@ export function changeWhole(
   if (!session.editing) return;
   session.surface?.rememberForUndo(Object.keys(patch).join());
   editing.update(session, { ...patch, ...(patch.alignment && { lines: [] }), edits: [], dirty: true });
-  planFonts(editing, session);
+  planLayout(editing, session);
 }
 
 function rangeOf(session: TextSession) {

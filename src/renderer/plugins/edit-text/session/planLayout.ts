@@ -3,10 +3,10 @@ import type { FontPlan } from '../../../../shared/operations/text';
 import { bundledName } from '../../../services/fonts/bundledFaces';
 import { placeLines } from '../editor/frameGeometry';
 import { retypedLines } from '../editor/shownLines';
-import { requestFor } from '../session/editRequest';
-import { swapKey, untold, type FontSwap, type TextSession } from '../session/TextSession';
+import { requestFor } from './editRequest';
+import { swapKey, untold, type FontSwap, type TextSession } from './TextSession';
 import type { TextEditing } from '../TextEditing';
-import { facesAtHand } from './editorFaces';
+import { facesAtHand } from '../fonts/editorFaces';
 
 const PAUSE_MILLISECONDS = 250;
 /** Whoever types without a pause still sees the text flow on. */
@@ -18,7 +18,7 @@ let newestTurn = 0;
 let queue: Promise<void> = Promise.resolve();
 
 /** Failures are not told: applying will tell them. */
-export function planFonts(editing: TextEditing, session: TextSession): void {
+export function planLayout(editing: TextEditing, session: TextSession): void {
   clearTimeout(timer);
   waitingSince ??= performance.now();
   const longest = waitingSince + LONGEST_WAIT_MILLISECONDS - performance.now();
