@@ -310,4 +310,15 @@ test('a key behind a press means what that has selected, however soon the next p
     await window.page.keyboard.press('Delete');
   });
   expect(coloursAt(await window.save(), [120, 400], [440, 600])).toEqual(['0000ff', PAPER]);
+
+  // Nor does a key that has waited take hold of a later press.
+  await window.whileHeldUp('objects.edit', async () => {
+    await window.drag([120, 400], [120, 300]);
+    await window.click([120, 300]);
+    await window.page.keyboard.press('Delete');
+    await window.page.keyboard.press('Control+z');
+    await window.drag([120, 300], [300, 300]);
+  });
+  await window.expectBox([280, 280, 40, 40], 6);
+  expect(coloursAt(await window.save(), [120, 300], [300, 300])).toEqual([PAPER, '0000ff']);
 });

@@ -136,7 +136,7 @@ const apply: HandlerOf<'redact.apply'> = (context, { docId, options }, request) 
         reportPage(request, done + 1, marked.length);
       });
       const left = [...areas].filter(([index, places]) => !clearOutOfSight(changing, index, places, words, options, leftovers));
-      report.unseenCopies = [...unread, ...left.map(([index]) => index)].sort((a, b) => a - b);
+      report.unseenCopies = [...new Set([...unread, ...left.map(([index]) => index)])].sort((a, b) => a - b);
     });
     dropPlaceNames(changing, namesAnyOf(covered, { glued: true }));
     report.named = clearElsewhere(changing, covered);

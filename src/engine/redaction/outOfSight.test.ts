@@ -1,7 +1,7 @@
 // Pages that hold more than they show: halves of a double page, and of a scan.
 import { beforeAll, expect, test } from 'vitest';
 import { form } from '../../../test/support/fixtures/contentFixture';
-import { pageObject, pdfOfPages, stream, type PageSketch } from '../../../test/support/fixtures/pdfFile';
+import { pageObject, pdfOfPages, stream, streamThatBreaksOff, type PageSketch } from '../../../test/support/fixtures/pdfFile';
 import { holdsText, unpackedText } from '../../../test/support/holdsText';
 import { textsInSecondReader } from '../../../test/support/secondReader';
 import { startTestEngine, type TestEngine } from '../../../test/support/testEngine';
@@ -60,6 +60,15 @@ test.each<Spread>([
   const unpacked = unpackedText(bytes);
   expect(report).toMatchObject({ residuals: [], unseenCopies: [] });
   expect([...stays, 'Secret', '23.45'].filter(text => holdsText(unpacked, text))).toEqual(stays);
+});
+
+test('a page whose data breaks off is told', async () => {
+  const lines = Array.from({ length: 3000 }, (_, at) => show(String(at * 7919)));
+  const pages = [{ content: show('Secret') }, { entries: `/Contents ${pageObject(2)} 0 R` }];
+  const { docId } = await engine.open(pdfOfPages(pages, { objects: [streamThatBreaksOff(lines.join(' '))] }));
+  const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Secret' } });
+  await engine.call('redact.markHits', { docId, hits });
+  expect(await engine.call('redact.apply', { docId, options: OPTIONS })).toMatchObject({ residuals: [], unseenCopies: [1] });
 });
 
 test('what another page shows and nobody marked stays', async () => {

@@ -3,6 +3,7 @@
 import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
+import { watchReading } from '../../mupdf/diagnostics';
 import { extractedLines } from '../../mupdf/lines';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
@@ -170,7 +171,7 @@ type MarkedPages = Map<number, RedactionArea[]>;
 
 interface Unseen {
   areas: MarkedPages;
-  /** The pages that couldn't be looked at. */
+  /** The pages that couldn't be looked at, or not whole. */
   unread: number[];
 }
 
@@ -189,9 +190,10 @@ export function findOutOfSight(
     const found = isBlocked(index)
       ? undefined
       : attempt(() => unseenParts(pdf, index, parts, marks.get(index) ?? [], drawn.get(index)));
-    const written = found && attempt(() => destroyAfter(pdf.loadPage(index), page => unseenWords(page, words)));
-    if (!written) unseen.unread.push(index);
-    const areas = [...(found ?? []), ...(written ?? [])];
+    const written =
+      found && attempt(() => watchReading(() => destroyAfter(pdf.loadPage(index), page => unseenWords(page, words))));
+    if (!written || written.breaksOff) unseen.unread.push(index);
+    const areas = [...(found ?? []), ...(written?.result ?? [])];
     if (areas.length) unseen.areas.set(index, areas);
   }
   return unseen;

@@ -45,8 +45,10 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const found = letters.map((): GapBefore => 'none');
   const words = gapsBetweenBlanks(letters);
   const all = words.flat();
-  const usualOfLine = usualGap(all);
   const drawsBlanks = letters.some(isBlank);
+  // Most lines are such, and need no more looking at.
+  if (drawsBlanks && all.every(({ width }) => width <= WIDER_BESIDE_DRAWN)) return found;
+  const usualOfLine = usualGap(all);
   if (!drawsBlanks && all.every(({ width }) => width < usualOfLine + WIDER)) {
     // They may be words, as in "a b c", or the letters of one that is spaced out.
     if (usualOfLine > NARROWEST_BLANK) for (const { at } of all) found[at] = 'doubtful';

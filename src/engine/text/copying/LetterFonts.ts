@@ -20,6 +20,8 @@ export interface LetterCode {
   width: number;
 }
 
+/** Such as the half-space of Persian. Subsets draw it as a blank, which would part the word. */
+const JOINER = /[\u200c\u200d]/;
 /** How many pages before and behind are searched for another subset of a font. */
 const NEARBY_PAGES = 4;
 
@@ -41,7 +43,7 @@ export class LetterFonts {
   /** As the page writes the letter itself, else as the font says, when that draws something. See `shapeOf`. */
   codeFor(info: FontInfo, letter: string): LetterCode | undefined {
     const font = cachedFont(this.pdf, info);
-    if (!font || info.wmode === 1) return undefined;
+    if (!font || info.wmode === 1 || JOINER.test(letter)) return undefined;
     const code = ARABIC.test(letter)
       ? mostUsed(this.joinedLetters().get(info.key)?.get(letter))
       : (this.usualCode(info, letter) ?? this.untriedCode(font, letter));

@@ -31,7 +31,7 @@ const NEVER_FIXED = /^(arial|helvetica|times)/i;
 const CJK_SERIF = /SimSun|Song|Ming|Mincho|KozMin|HeiseiMin|Ryumin|Batang|My[eu]o?ngjo/i;
 const NO_CJK_FONT =
   'No font on this computer has the Chinese, Japanese or Korean letters of this text. Choose a font that has them.';
-export const NO_INDIC_FONT =
+const NO_INDIC_FONT =
   'No font on this computer has all the letters of this text. Install one for its script, and open the document again.';
 const UNNAMED_LETTERS =
   'Some letters of this text have no name in the file (they show as \ufffd), so the text cannot be written again.';

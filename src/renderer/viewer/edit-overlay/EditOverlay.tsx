@@ -36,7 +36,7 @@ function leaveFocusToViewer(layer: HTMLDivElement): () => void {
 export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: PageGeometry; scale: number }) {
   const version = useHostVersion();
   const candidates = useCandidates(page, version);
-  const { gesture, cancel, ...pointer } = useGesture(page, scale, candidates);
+  const { gesture, cancel, cancelByKey, ...pointer } = useGesture(page, scale, candidates);
   const [hoverPoint, setHoverPoint] = useState<Point<'page'>>();
   const [menu, setMenu] = useState<OpenMenu>();
   const selected = useMemo(() => selectedOn(page), [page, host.selected]);
@@ -56,7 +56,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     // The bar of an open editor lies on the page too, and what is selected is just being edited.
     if (takesOwnKeys(target) || !event.currentTarget.contains(target) || target.closest(OPEN_EDITORS)) return;
     if (event.key === 'Escape') {
-      cancel();
+      cancelByKey();
       return host.ctx.selection.set([]);
     }
     if (event.key === 'Enter' && event.target === event.currentTarget && selected.length === 1 && !host.activeTool)
@@ -67,7 +67,7 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     event.stopPropagation();
     if (!step) {
       // The release would otherwise move what is gone.
-      cancel();
+      cancelByKey();
       return void deleteSelection(page);
     }
     const distance = withinReach(boundsOf(selected), step, [0, 0, page.width, page.height]);

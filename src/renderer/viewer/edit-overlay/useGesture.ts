@@ -103,6 +103,8 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
   return {
     gesture,
     cancel: () => cancel(),
+    /** For a key, which may have waited: a press that has no gesture yet came behind it. */
+    cancelByKey: () => press.current?.gesture && cancel(),
     onPointerDown,
     onPointerMove: (event: PointerEvent) => follow(event, false),
     onPointerUp: (event: PointerEvent) => follow(event, true),
