@@ -319,5 +319,6 @@ test('a key behind a press means what that has selected, however soon the next p
     await window.page.keyboard.press('Control+z');
     await window.drag([120, 300], [300, 300]);
   });
+  await window.expectBox([280, 280, 40, 40], 6);
   expect(coloursAt(await window.save(), [120, 300], [300, 300])).toEqual([PAPER, '0000ff']);
 });

@@ -135,6 +135,14 @@ describe('a correction', () => {
     expect(rounded(places.map(({ origin }) => origin[0] - places[0]!.origin[0]))).toEqual([0, 0, 15]);
   });
 
+  test('says when its words move away from a sign that stays, and only then', async () => {
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>';
+    const content = '93 700 8 6 re f BT /F2 10 Tf 50 700 Td (one two) Tj 52 0 Td (three four) Tj ET';
+    const overlapAfter = async (text: string) => (await (await open(textPage(content, { fonts }))).retype(text)).overlap;
+    expect(await overlapAfter('one two three more four')).toBe(false);
+    expect(await overlapAfter('one more two three four')).toBe(true);
+  });
+
   test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {
     const row = (down: number) =>
       (linesAt(50, down, 'Removal of the old slates') + linesAt(222, down, '120')).replaceAll('F1', 'F2');

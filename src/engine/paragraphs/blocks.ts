@@ -2,6 +2,7 @@
 import { areCentred, endsInDots, type Line } from './lines';
 import { isListStart } from './listMarkers';
 import { lookChanges } from './looks';
+import { MARK_SIZE } from './rows';
 import { drawnLeading } from './runs';
 import { firstOf, indexBy } from './sortedLists';
 import { CJK } from '../base/scripts';
@@ -22,6 +23,9 @@ const STEP_REACH = 30;
 const MOST_OPEN = 64;
 /** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it or any ragged one. */
 export const DEEPEST_INDENT = 5;
+const LEAST_INDENT = 0.6;
+/** In text sizes: about how high the number of a footnote stands, and how far before its text. */
+const RAISED = 0.35;
 const LONGEST_FIRST_STEP = 1.6;
 /** In text sizes: narrower lines are no running text. */
 export const NARROWEST_TEXT = 12;
@@ -44,6 +48,7 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers = ()
   const isFull = (first: Line, next: Line) => first.box[2] + firstWordWidth(next) > columnEnd(startsNear(next.box[0], 1), next);
   const beginsInColumn = (line: Line) =>
     firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
+  const beginsNote = footnotes(lines);
   const areHeldTogether = textHeldElsewhere(lines);
   const stepNear = proseSteps(lines);
   for (const line of lines) {
@@ -52,7 +57,9 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers = ()
     const takesLine = (block: Block) => {
       const last = block.at(-1)!;
       const isSecond = block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && isFull(last, line);
-      return (isSecond || continues(block, line, usualStep, areHeldTogether(last, line))) && !areDivided(last, line);
+      const endsHere = () => beginsNote(line) || ((lookApart(last, line) || beginsFurtherIn(last, line)) && !isFull(last, line));
+      const goesOn = isSecond || (continues(block, line, usualStep, areHeldTogether(last, line)) && !endsHere());
+      return goesOn && !areDivided(last, line);
     };
     const continued = line.boxTag ? boxes.get(line.boxTag) : open.findLast(takesLine);
     if (continued) {
@@ -104,6 +111,31 @@ function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) =
       return around.length > 1 && most <= Math.max(1, MOST_ALIKE * around.length);
     });
   };
+}
+
+/** Tells whether a line is the first of a footnote: its number stands raised before it. */
+function footnotes(lines: readonly Line[]): (line: Line) => boolean {
+  const numbers = lines.filter(({ text }) => /^\s*(\d{1,3}|[*\u2020\u2021])\s*$/.test(text));
+  const numbersNear = indexBy(numbers, number => number.box[2]);
+  return ({ box: [left], baseline, text, mainRun: { userSize } }) =>
+    BEGINS_SENTENCE.test(text) &&
+    firstOf(numbersNear(left, RAISED * userSize), ({ baseline: own, mainRun }) => {
+      const rise = (baseline - own) / userSize;
+      return mainRun.userSize <= MARK_SIZE * userSize && rise > 0.5 * RAISED && rise < 2 * RAISED;
+    }) !== undefined;
+}
+
+/** One may be the heading of the other, at the text's own distance. */
+function lookApart(above: Line, below: Line): boolean {
+  const isText = isRunningText(above) || isRunningText(below) || ENDS_SENTENCE.test(above.text);
+  return isText && lookChanges(above.look, below.look) > 0 && BEGINS_SENTENCE.test(below.text);
+}
+
+/** As the first line of a paragraph does in a book. */
+function beginsFurtherIn(above: Line, below: Line): boolean {
+  const indent = above.direction === 'rtl' ? above.box[2] - below.box[2] : below.box[0] - above.box[0];
+  const isIndented = indent > LEAST_INDENT * below.mainRun.userSize && !isListStart(above.text) && !hangsAtStop(above, below);
+  return isIndented && ENDS_SENTENCE.test(above.text) && BEGINS_SENTENCE.test(below.text) && isRunningText(below);
 }
 
 const isRunningText = ({ text }: Line) => isProse(text) && text.trim().split(/\s+/).length >= WORDS_OF_PROSE;
@@ -181,6 +213,7 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
 }
 
+export const ENDS_SENTENCE = /[.:;!?\u2026][\p{Pf}\p{Pe}"']*\s*$/u;
 const BEGINS_SENTENCE = new RegExp(
   `^\\s*["'\\u201c\\u201e\\u00ab\\u2018(\\u300c\\u2014\\u2013-]*([\\p{Lu}\\p{Lt}\\p{N}]|${CJK.source})`,
   'u',

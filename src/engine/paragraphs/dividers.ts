@@ -3,7 +3,7 @@
 import { transformRect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { firstWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
+import { ENDS_SENTENCE, firstWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
@@ -37,7 +37,6 @@ const LETTERED = 1000;
 /** In usual steps: a longer one leaves room between paragraphs. */
 const SPACED_STEP = 1.15;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
-const ENDS_SENTENCE = /[.:;!?\u2026][\p{Pf}\p{Pe}"']*\s*$/u;
 
 /**
  * Blank lines divide, which a word processor draws as a space; so do the rules between a table's rows, figures in each, bullets

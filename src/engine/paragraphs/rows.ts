@@ -18,6 +18,8 @@ export const SAME_BASELINE = 0.3;
 export const MARK_SIZE = 0.85;
 /** In text sizes: how far a mark may stand over the letter before it. */
 const DEEPEST_OVERLAP = 0.4;
+/** In text sizes, above the baseline. Only the limits of a sum stand higher. */
+const HIGHEST_MARK = 0.7;
 
 /** The runs must be sorted by baseline, then by left edge. */
 export function baselineRowsOf(runs: readonly PlacedRun[]): Row[] {
@@ -48,7 +50,7 @@ function withVowelSigns(rows: Row[]): Row[] {
 
 export function isMarkText(text: string): boolean {
   return (
-    text !== '' && /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,.\-–′]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3
+    text !== '' && /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,./\-–′]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3
   );
 }
 
@@ -65,11 +67,12 @@ function attachMarks(rows: Row[]): Row[] {
     .filter(({ size }) => size > 0)
     .sort((a, b) => a.baseline - b.baseline);
   const moved = new Set<PlacedRun>();
-  // A mark may follow another mark, in either reading direction.
-  for (const inOrder of [leftToRight, (row: Row) => leftToRight(row).reverse()]) {
+  // A mark may follow another mark, in either reading direction. Above a sum may stand a fraction of the line before, which
+  // is only seen once its parts have been found.
+  for (const isTurned of [false, true]) {
     for (const row of rows) {
-      for (const run of inOrder(row)) {
-        const target = !moved.has(run) && bestTarget(run, row, targets, moved);
+      for (const run of isTurned ? leftToRight(row).reverse() : leftToRight(row)) {
+        const target = !moved.has(run) && bestTarget(run, row, targets, moved, isTurned);
         if (!target) continue;
         row.splice(row.indexOf(run), 1);
         target.row.push(run);
@@ -87,12 +90,19 @@ function followsLarger(mark: PlacedRun, row: Row): boolean {
   );
 }
 
-function bestTarget(mark: PlacedRun, ownRow: Row, targets: Target[], moved: ReadonlySet<PlacedRun>): Target | undefined {
+function bestTarget(
+  mark: PlacedRun,
+  ownRow: Row,
+  targets: Target[],
+  moved: ReadonlySet<PlacedRun>,
+  mayBeLimit: boolean,
+): Target | undefined {
   if (followsLarger(mark, ownRow)) return undefined;
   const near = within(targets, target => target.baseline, mark.baseline - 2.2 * mark.size, mark.baseline + 2.8 * mark.size);
   const score = ({ baseline, size }: Target) => Math.abs(baseline - mark.baseline) / size + (baseline < mark.baseline ? 1 : 0);
+  const isLimit = ({ baseline, size }: Target) => baseline - mark.baseline > HIGHEST_MARK * size;
   return [...near]
-    .filter(target => target.row !== ownRow && isMarkOf(mark, target, moved))
+    .filter(target => target.row !== ownRow && (mayBeLimit || !isLimit(target)) && isMarkOf(mark, target, moved))
     .sort((a, b) => score(a) - score(b))[0];
 }
 
@@ -105,7 +115,7 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: Reado
   const sharedWidth = (word: PlacedRun) => Math.min(word.right, mark.right) - Math.max(word.left, mark.left);
   if (row.some(word => word.isLargeSign && sharedWidth(word) > 0)) return above <= 2 * size && -above <= 1.5 * size;
   if (row.some(word => word.isLargeSign && sharedWidth(word) > -0.3 * size)) return above <= size && -above <= 0.6 * size;
-  if (above > 0.7 * size || -above > 0.4 * size) return false;
+  if (above > HIGHEST_MARK * size || -above > 0.4 * size) return false;
   const isClose = (gap: number) => gap >= -DEEPEST_OVERLAP * size && gap <= 0.5 * size;
   const follows =
     lineDirection(row) === 'ltr'
@@ -118,7 +128,9 @@ function isMarkOf(mark: PlacedRun, { row, size, baseline }: Target, moved: Reado
   // Small lines beside a title share its row, but the letters above them are no marks of theirs.
   const takesMarks = (word: PlacedRun) =>
     isLowered || mark.size <= MARK_SIZE * word.size || moved.has(word) || followsLarger(word, row);
-  return row.some(word => follows(word) && takesMarks(word)) && !row.some(covers);
+  // The shorter part of a fraction stands over the middle of the other.
+  const isOfFraction = (word: PlacedRun) => moved.has(word) && standsOpposite(word) && sharedWidth(word) > 0;
+  return row.some(word => (follows(word) && takesMarks(word)) || isOfFraction(word)) && !row.some(covers);
 }
 
 /** The runs of our own boxes, by tag. */

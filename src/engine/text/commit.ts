@@ -18,6 +18,8 @@ const STALE = 'The document changed while this paragraph was open. Cancel and re
 const SCAN_UNCHANGED = 'Only the searchable text layer changed. The visible scan is unchanged.';
 const OVERLAP =
   'The text now comes too close to what is below it, or reaches past its box. Move what is below, make the box wider or the text smaller.';
+const SIGN_LEFT =
+  "A sign or formula among these words can't move with them and stays where it was. Undo the correction, or move the sign to its place.";
 
 type Outcome = Omit<TextCommitResult, 'elapsedMs'>;
 
@@ -68,8 +70,9 @@ async function commitInPlace(context: EngineContext, request: TextEditRequest, s
   const { paragraph } = edit;
   const plan = await attemptLater(() => planCopy(state, edit));
   if (!plan || !paragraph) return undefined;
-  const notices = plan.collides ? [...plan.notices, OVERLAP] : plan.notices;
-  const facts = { tier: 1 as const, notices, overlap: plan.collides, lineCount: plan.lines.length };
+  const leavesSign = plan.runs.size > 0 && plan.leavesSign();
+  const notices = [...plan.notices, ...(plan.collides ? [OVERLAP] : []), ...(leavesSign ? [SIGN_LEFT] : [])];
+  const facts = { tier: 1 as const, notices, overlap: plan.collides || leavesSign, lineCount: plan.lines.length };
   if (plan.runs.size === 0) return { ...context.result(request.docId, []), ...facts, paragraphId: paragraph.id };
 
   const newIds = new Set<string>();

@@ -35,9 +35,9 @@ interface Companions {
 }
 
 // In text sizes.
-/** How high a rule is at most, and how far above and below the baseline it may lie: formulas have some over their letters. */
+/** How high a rule is at most, and how far above and below the baseline it may lie: a root has one over its fraction. */
 const THICKEST = 0.15;
-const [HIGHEST, LOWEST] = [1, 0.25];
+const [HIGHEST, LOWEST] = [1.3, 0.25];
 const HIGHEST_LINK = 2;
 /** How much further than its letters it may reach. A blank behind them may be underlined as well. */
 const [AT_START, AT_END] = [0.2, 0.5];
@@ -67,13 +67,15 @@ function companionsIn(
 ): Companions {
   const companion = (box: Rect, top: number, bottom: number): Companion | undefined => {
     const [left, , right] = box;
-    const line = lines.find(({ baseline }) => baseline >= top && baseline <= bottom);
-    const letters = line?.letters.filter(({ x, width }) => x + width / 2 > left && x + width / 2 < right) ?? [];
-    if (!line || letters.length === 0) return undefined;
-    const before = Math.min(...letters.map(({ x }) => x)) - left;
-    const behind = right - Math.max(...letters.map(({ x, width }) => x + width));
-    const isTheirs = Math.abs(before) <= AT_START * size && behind >= -AT_START * size && behind <= AT_END * size;
-    return isTheirs ? { box, line, letters, before, behind } : undefined;
+    for (const line of lines.filter(({ baseline }) => baseline >= top && baseline <= bottom)) {
+      const letters = line.letters.filter(({ x, width }) => x + width / 2 > left && x + width / 2 < right);
+      if (letters.length === 0) continue;
+      const before = Math.min(...letters.map(({ x }) => x)) - left;
+      const behind = right - Math.max(...letters.map(({ x, width }) => x + width));
+      const isTheirs = Math.abs(before) <= AT_START * size && behind >= -AT_START * size && behind <= AT_END * size;
+      if (isTheirs) return { box, line, letters, before, behind };
+    }
+    return undefined;
   };
 
   const rules = new Map<string, Companion>();

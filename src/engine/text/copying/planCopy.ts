@@ -16,6 +16,7 @@ import { withDotsFitted } from './dotLeaders';
 import { drawnRuns, type DrawnRuns, type LetterFacts } from './drawnRuns';
 import { fitParagraph } from './fitParagraph';
 import type { FlownLine } from './flowLines';
+import { leavesSignBehind } from './leftBehind';
 import type { SetLetter } from './LineSpacing';
 import { shapeOf } from './joinedForms';
 import { LetterFonts } from './LetterFonts';
@@ -36,8 +37,10 @@ export interface CopyPlan extends DrawnRuns {
   notices: string[];
   /** It now runs into something else, or out of its room. */
   collides: boolean;
-  /** Only asked for when the plan is carried out. */
+  /** Only asked for when the plan is carried out, as is the next one. */
   along(): MovedAlong;
+  /** Words move away from a sign that stays, or onto it. */
+  leavesSign(): boolean;
 }
 
 const ONE_WAY: Level = { level: 0, gapLevel: 0 };
@@ -101,11 +104,17 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
     if (typeof drawn !== 'object') return drawn;
     const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
-    const along = () => {
-      const companions = findCompanions(pdf, model)(space, paragraph.dominantStyle.size, lines);
-      return movedAlong(companions, space, flow, letter => facts.get(letter)!.look.like);
-    };
-    return { ...drawn, ...told, box, collides, along };
+    let found: MovedAlong | undefined;
+    const along = () =>
+      (found ??= movedAlong(
+        findCompanions(pdf, model)(space, paragraph.dominantStyle.size, lines),
+        space,
+        flow,
+        letter => facts.get(letter)!.look.like,
+      ));
+    const leavesSign = () =>
+      !paragraph.invisible && leavesSignBehind(model, space, paragraph, lines, flow, id => along().rules.has(id));
+    return { ...drawn, ...told, box, collides, along, leavesSign };
   };
   const planned = planWithin();
   // A cell's border or a field that is painted later may stand beside the text.
