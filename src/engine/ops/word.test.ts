@@ -1134,6 +1134,35 @@ test('signs without a character are known by their shape; others stand as boxes,
   expect(page.unreadSigns).toBe(1);
 });
 
+test.each([
+  { why: 'a decimal point', code: 58, drawn: '86 0 105 105 re f', around: ['0', '05'], text: '0.05' },
+  { why: 'a range', code: 123, drawn: '0 250 500 30 re f', around: ['5', '10'], text: '5–10' },
+])("$why of TeX's bitmap fonts reads as it looks, and not as its code", async ({ code, drawn, around, text }) => {
+  const { resources, objects } = muteFont({ [code]: `500 0 d0 ${drawn}` });
+  const sign = `BT /T 11 Tf 78.1 700 Td <${code.toString(16)}> Tj ET `;
+  const content = line(around[0]!, 72, 700) + sign + line(around[1]!, 83.6, 700);
+  const { texts } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(texts.map(found => found.replace(/\s/g, ''))).toEqual([text]);
+});
+
+test('a sign and the stroke that is drawn over it are one', async () => {
+  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <36> <0338> endbfchar';
+  const font = `<</Subtype/Type1/BaseFont/Helvetica/FirstChar 54/LastChar 54/Widths[0]/ToUnicode ${reference()}>>`;
+  const content = `${line('a', 72, 700)}BT /T 11 Tf 81 700 Td (6) Tj ET ${line('= b', 81, 700)}`;
+  const { texts } = await convert([{ content, resources: `/Font<</F1 3 0 R/T ${font}>>` }], { objects: [stream(map)] });
+  expect(texts).toEqual(['a ≠ b']);
+});
+
+test('letters and lines that are both turned over stay in their line', async () => {
+  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <00> <7f> <0000> endbfrange';
+  const font = `<</Type/Font/Subtype/Type3/FontBBox[0 -200 600 800]/FontMatrix[.001 0 0 -.001 0 0]/FirstChar 65/LastChar 65/Widths[600]
+    /Encoding<</Differences[65/A]>>/CharProcs<</A ${reference(1)}>>/ToUnicode ${reference(2)}>>`;
+  const content = `${line('The grades', 72, 700)}BT /T 11 Tf 1 0 0 -1 130 700 Tm (AAA) Tj ET ${line('and what they cost', 153, 700)}${line(SENTENCE, 72, 687)}`;
+  const page = { content, resources: `/Font<</F1 3 0 R/T ${reference()}>>` };
+  const { texts } = await convertFile(pdfOfPages([page], { objects: [font, stream('600 0 d0 0 0 500 700 re f'), stream(map)] }));
+  expect(texts).toEqual(['The grades AAA and what they cost', SENTENCE]);
+});
+
 test('a page of letters that nobody can tell is a picture', async () => {
   const { resources, objects } = muteFont(
     Object.fromEntries([1, 2, 3, 4, 5].map(code => [code, `500 0 d0 0 0 ${80 * code} 500 re f`])),

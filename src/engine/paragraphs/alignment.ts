@@ -2,7 +2,7 @@
 import type { Alignment, TextDirection } from '../../shared/text/paragraphs';
 import { union, type Rect } from '../base/geometry';
 import { DEEPEST_INDENT, NARROWEST_TEXT } from './blocks';
-import { FIGURES } from './dividers';
+import { ONE_FIGURE } from './dividers';
 import { areCentred, type Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
 
@@ -84,7 +84,7 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
     // Running text ends at one place by itself.
     const isLabel = box[2] - box[0] <= LONGEST_LABEL * (box[3] - box[1]);
     if (isLabel && telling(box, start) === 0) {
-      if (sharing(box, end, 1) === 'sure' && (telling(box, end) > 0 || FIGURES.test(text))) return end;
+      if (sharing(box, end, 1) === 'sure' && (telling(box, end) > 0 || ONE_FIGURE.test(text))) return end;
       if (telling(box, 'centre') > 1) return 'centre';
     }
     if (sharing(box, start, 2) !== 'none') return start;

@@ -21,6 +21,8 @@ const SAME_STEP = 1.08;
 /** In text sizes. */
 const STEP_REACH = 30;
 const MOST_OPEN = 64;
+/** Of the closest step in a block: a longer one between two sentences is the room between paragraphs. */
+const SPACED_STEP = 1.25;
 /** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it or any ragged one. */
 export const DEEPEST_INDENT = 5;
 const LEAST_INDENT = 0.6;
@@ -39,13 +41,13 @@ const MOST_ALIKE = 0.4;
 const WORDS_OF_PROSE = 5;
 
 /** The lines must be sorted by baseline. The blocks come in the order in which they began. */
-export function blocksOf(lines: readonly Line[], findDividers: FindDividers = () => () => false): Block[] {
+export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Block[] {
   const areDivided = findDividers(lines);
   const blocks: Block[] = [];
   const boxes = new Map<string, Block>();
   let open: Block[] = [];
   const startsNear = indexBy(lines, line => line.box[0]);
-  const isFull = (first: Line, next: Line) => first.box[2] + firstWordWidth(next) > columnEnd(startsNear(next.box[0], 1), next);
+  const isFull = (first: Line, next: Line) => first.box[2] + likelyWordWidth(next) > columnEnd(startsNear(next.box[0], 1), next);
   const beginsInColumn = (line: Line) =>
     firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
   const beginsNote = footnotes(lines);
@@ -71,7 +73,7 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers = ()
     if (line.boxTag) boxes.set(line.boxTag, block);
     else open.push(block);
   }
-  return blocks.flatMap(block => (block[0]!.boxTag ? [block] : cutAtHeadings(block)));
+  return blocks.flatMap(block => (block[0]!.boxTag ? [block] : cutAtHeadings(block).flatMap(cutAtRoom)));
 }
 
 /** The mean step between the baselines of at least two lines. */
@@ -213,8 +215,8 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
 }
 
-export const ENDS_SENTENCE = /[.:;!?\u2026][\p{Pf}\p{Pe}"']*\s*$/u;
-const BEGINS_SENTENCE = new RegExp(
+export const ENDS_SENTENCE = /[.:;!?\u2026\u061f][\p{Pf}\p{Pe}"']*\s*$/u;
+export const BEGINS_SENTENCE = new RegExp(
   `^\\s*["'\\u201c\\u201e\\u00ab\\u2018(\\u300c\\u2014\\u2013-]*([\\p{Lu}\\p{Lt}\\p{N}]|${CJK.source})`,
   'u',
 );
@@ -225,7 +227,7 @@ function isProse(text: string): boolean {
   return letters >= 0.6 * text.replace(/\s/g, '').length && !/(\.\s?){4}|\u2026{2}|\s\d{1,4}\s*$/.test(text);
 }
 
-export function firstWordWidth({ text, box: [left, , right] }: Line): number {
+export function likelyWordWidth({ text, box: [left, , right] }: Line): number {
   const length = CJK.test(text.trim()[0] ?? '') ? 1 : (/^\s*\S+/.exec(text)?.[0].length ?? 0);
   return ((right - left) * (length + 1)) / Math.max(1, text.length);
 }
@@ -260,6 +262,18 @@ function cutAtHeadings(block: Block): Block[] {
     rest = rest.slice(cut);
   }
   return [...pieces, rest];
+}
+
+/** Paragraphs whose last lines happen to be full are parted by their distance alone. */
+function cutAtRoom(block: Block): Block[] {
+  if (block.length < 3) return [block];
+  const stepTo = (index: number) => block[index]!.baseline - block[index - 1]!.baseline;
+  const closest = Math.min(...block.slice(1).map((_, index) => stepTo(index + 1)));
+  const longest = SPACED_STEP * Math.max(closest, 0.9 * block[0]!.mainRun.userSize);
+  const beginsAnew = (line: Line, index: number) =>
+    index === 0 || (stepTo(index) > longest && ENDS_SENTENCE.test(block[index - 1]!.text) && BEGINS_SENTENCE.test(line.text));
+  const starts = block.flatMap((line, index) => (beginsAnew(line, index) ? index : []));
+  return starts.map((start, part) => block.slice(start, starts[part + 1]));
 }
 
 function headingCut(lines: Block): number {

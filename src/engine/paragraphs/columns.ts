@@ -23,7 +23,7 @@ const COLUMN_WIDTH = 6;
 const NEARBY_ROWS = 4;
 const TABLE_REACH = 8;
 /** In points. */
-const SAME_END = 0.3;
+const IN_LINE = 0.3;
 const SAME_START = 0.1;
 
 interface Gap {
@@ -49,8 +49,8 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   const isMarginNote = (before: PlacedRun, after: PlacedRun) => {
     if (!standApart(before, after) || !/^[^[]*\p{L}{2}/u.test(before.text) || isNumberMarker(before.text.trim())) return false;
     const isOtherRow = (top: number, other: number) => top !== other && Math.abs(top - other) <= TABLE_REACH * after.size;
-    const begins = [...stretchStartsNear(after.left, SAME_END)].filter(([{ top }]) => isOtherRow(top, after.top));
-    const ends = [...stretchEndsNear(before.right, SAME_END)].filter(([, { top }]) => isOtherRow(top, before.top));
+    const begins = [...stretchStartsNear(after.left, IN_LINE)].filter(([{ top }]) => isOtherRow(top, after.top));
+    const ends = [...stretchEndsNear(before.right, IN_LINE)].filter(([, { top }]) => isOtherRow(top, before.top));
     return Math.max(begins.length, ends.length) >= ROWS_OF_TEXT;
   };
   return (before, after) => {
@@ -70,7 +70,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
     const isIndented =
       left - before.right > LEAST_GUTTER * size && nearby.filter(({ x }) => x > before.right && x < left - 0.3 * size).length > 1;
     // Figures are held at their ends: there, the columns show where they end. So do rows of dots, which lead to a page's number.
-    const ends = [...endsNear(before.right, SAME_END)].filter(({ y }) => Math.abs(y - top) <= TABLE_REACH * size);
+    const ends = [...endsNear(before.right, IN_LINE)].filter(({ y }) => Math.abs(y - top) <= TABLE_REACH * size);
     if (
       left - before.right > NARROW_GAP * size &&
       !/\.\s*$/.test(before.text) &&

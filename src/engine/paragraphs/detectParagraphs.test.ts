@@ -4,7 +4,6 @@ import { stream } from '../../../test/support/fixtures/pdfFile';
 import { startMuPDFInNode } from '../../mupdf/node';
 import { interpretPage } from '../content/interpretPage';
 import { detectParagraphs } from './detectParagraphs';
-import { dividersOf } from './dividers';
 import { layoutBasis } from './layoutBasis';
 import { textRuns } from './runs';
 import { trueTextColours } from './trueTextColours';
@@ -82,7 +81,7 @@ test.each([
   ['text that lies on other text is no one line with it', at(50, 100, 'A sentence that has grown into') + at(80, 100, 'Best regards,'), ['A sentence that has grown into', 'Best regards,']],
   ['lines that stand twice as far apart as usual are one paragraph, with its indented first', at(65, 100, 'Everything that is said up here,') + ['goes on in the line below it there', 'and in the one that comes after', 'it as well.'].map((line, row) => at(50, 122 + 22 * row, line)).join(''), ['Everything that is said up here, goes on in the line below it there and in the one that comes after it as well.']],
   ['a minus sign does not', at(50, 100, '-') + at(62, 100, '5.00'), ['- 5.00']],
-  ['small lines beside a title are read one after the other, also letter by letter', at(50, 100, 'Title', '/F2 20') + [...'12'].map((letter, i) => at(200 + 5 * i, 100, letter, '/F2 8')).join('') + [...'ab'].map((letter, i) => at(201 + 5 * i, 89, letter, '/F2 8')).join(''), ['ab 12', 'Title']],
+  ['small lines beside a title are read one after the other, also letter by letter', at(50, 100, 'Title', '/F2 20') + [...'cd'].map((letter, i) => at(200 + 5 * i, 100, letter, '/F2 8')).join('') + [...'ab'].map((letter, i) => at(201 + 5 * i, 89, letter, '/F2 8')).join(''), ['ab cd', 'Title']],
   ['an item goes on below its text, however far that stands from its number', at(50, 100, '\\(b\\)') + at(80, 100, 'the second') + at(80, 112, 'case'), ['(b) the second case']],
   ['a raised mark follows its word', at(50, 100, 'word') + at(74, 97, '1', '/F2 6'), ['word1']],
   ['gaps read as spaces, kerning does not', at(50, 100, 'Trace)-250(ba)-40(sed )-300(JIT'), ['Trace based JIT']],
@@ -139,7 +138,7 @@ test.each([
   ['nor a rule in another column', '200 696 m 400 696 l S', ['one two three']],
 ])('for the editor, %s', (_, between, texts) => {
   const { model } = readContent(at(50, 100, 'one two') + at(50, 114, 'three') + between, FONTS);
-  expect(detectParagraphs(model, undefined, dividersOf(model)).map(({ text }) => text)).toEqual(texts);
+  expect(detectParagraphs(model).map(({ text }) => text)).toEqual(texts);
 });
 
 test('for the editor, room between paragraphs parts them, unless a line runs on below it', () => {
@@ -153,11 +152,23 @@ test('for the editor, room between paragraphs parts them, unless a line runs on 
   ];
   const steps = [0, 19, 32, 51, 70, 89];
   const { model } = readContent(lines.map((line, index) => at(50, 100 + steps[index]!, line, '/F2 11')).join(''), FONTS);
-  expect(detectParagraphs(model, undefined, dividersOf(model)).map(({ text }) => text)).toEqual([
+  expect(detectParagraphs(model).map(({ text }) => text)).toEqual([
     'Dear Sir,',
     'We have read all of it and agree with you.',
     'Please call us on the Monday after that.',
     'Yours',
+  ]);
+});
+
+test('paragraphs whose last lines are full are parted by their distance, and clauses by their numbers', () => {
+  const sentences = [100, 113, 132, 145].map(y => at(50, y, 'All of it is said here.', '/F2 11'));
+  expect(paragraphsOf(sentences.join('')).map(({ lines }) => lines.length)).toEqual([2, 2]);
+  const clauses = [100, 130].map(
+    (y, index) => at(50, y, `1.${index + 1}`) + at(80, y, 'The seller') + at(80, y + 13, 'And buyer'),
+  );
+  expect(paragraphsOf(clauses.join('')).map(({ text }) => text)).toEqual([
+    '1.1 The seller And buyer',
+    '1.2 The seller And buyer',
   ]);
 });
 

@@ -3,7 +3,8 @@ import { joinLines } from '../../shared/text/paragraphs';
 import { concat, point, transformRect, union } from '../base/geometry';
 import type { PageModel, TextRun } from '../content/model';
 import { classifyAlignment, singleLineAligner } from './alignment';
-import { blocksOf, hangsAtStop, meanStep, type FindDividers, type Block } from './blocks';
+import { blocksOf, hangsAtStop, meanStep, type Block } from './blocks';
+import { dividersOf } from './dividers';
 import { layoutBasis, LEVEL_SLOPE } from './layoutBasis';
 import { linesOfPage, type Line } from './lines';
 import { firstStrong } from './lineText';
@@ -17,12 +18,12 @@ const CLIPPING = 'This text is used to cut out what is drawn under it, so it can
 const TILTED = 'Text that runs at an angle cannot be changed yet. It can be moved or deleted.';
 
 /** Never fails, and changes nothing. */
-export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(), findDividers?: FindDividers): PageParagraph[] {
+export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map()): PageParagraph[] {
   const { layoutToPage, width } = layoutBasis(model);
   const lines = linesOfPage(model, stood);
   const alignSingleLine = singleLineAligner(lines, width);
 
-  return blocksOf(lines, findDividers).map(block => {
+  return blocksOf(lines, dividersOf(model)).map(block => {
     const first = block[0]!;
     const runs = block.flatMap(line => line.runs);
     const dominant = dominantRun(runs);

@@ -3,7 +3,7 @@
 import { transformRect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { ENDS_SENTENCE, firstWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
+import { ENDS_SENTENCE, likelyWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
 import { firstOf, indexBy } from './sortedLists';
@@ -26,7 +26,7 @@ const OVERHANG = 1;
 const SAME_ROW = 0.3;
 const COLUMN_REACH = 8;
 /** With a full stop behind it, it ends a sentence. */
-export const FIGURES = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
+export const ONE_FIGURE = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
 
 /** In text sizes: how large a bullet is that is drawn as a shape, and how far before its item it may stand. */
 const [SMALLEST_BULLET, LARGEST_BULLET, BULLET_REACH] = [0.15, 0.8, 2.5];
@@ -36,6 +36,7 @@ const NUMBER_SHIFT = 0.6;
 const LETTERED = 1000;
 /** In usual steps: a longer one leaves room between paragraphs. */
 const SPACED_STEP = 1.15;
+const BEGINS_WITH_TICK_BOX = /^\s*[\u2610-\u2612]/;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
 
 /**
@@ -57,6 +58,7 @@ export function dividersOf(model: PageModel): FindDividers {
     return (above, below) =>
       !above.text.trim() ||
       !below.text.trim() ||
+      isTickBox(above, below) ||
       hasBullet(below) ||
       isItem(below) ||
       areSpaced(above, below) ||
@@ -65,13 +67,17 @@ export function dividersOf(model: PageModel): FindDividers {
   };
 }
 
+/** Each begins a paragraph, in which later lines stand under the text. */
+const isTickBox: AreDivided = (above, below) =>
+  BEGINS_WITH_TICK_BOX.test(below.text) || (BEGINS_WITH_TICK_BOX.test(above.text) && below.box[0] < above.box[0] + OVERHANG);
+
 type RowIndex = ReturnType<typeof indexBy<Line>>;
 
 /** Answers whether two lines stand in rows of a table, of which the lower has a figure below something of the upper. */
 function figureRows(lines: readonly Line[]): AreDivided {
   const linesNear = indexBy(lines, line => line.baseline);
   const figuresNear = indexBy(
-    lines.filter(line => FIGURES.test(line.text)),
+    lines.filter(line => ONE_FIGURE.test(line.text)),
     line => line.baseline,
   );
   const rowOf = ({ baseline, mainRun }: Line, near: RowIndex) => [...near(baseline, SAME_ROW * mainRun.userSize)];
@@ -88,11 +94,11 @@ function figureRows(lines: readonly Line[]): AreDivided {
   };
   const standInRows = (above: Line, below: Line) =>
     rowOf(below, figuresNear).some(figure => rowOf(above, linesNear).some(head => standInColumn(head, figure)));
-  return (above, below) => standInRows(above, below) && !isRunningText(above) && !(FIGURES.test(below.text) && runsOn(above));
+  return (above, below) => standInRows(above, below) && !isRunningText(above) && !(ONE_FIGURE.test(below.text) && runsOn(above));
 }
 
 /** A figure alone on its line may still end a sentence that began above. */
-const runsOn = ({ text }: Line) => !FIGURES.test(text) && (text.trim().split(/\s+/).length > 2 || /\p{Pd}\s*$/u.test(text));
+const runsOn = ({ text }: Line) => !ONE_FIGURE.test(text) && (text.trim().split(/\s+/).length > 2 || /\p{Pd}\s*$/u.test(text));
 
 /** The lines of a contract or a draft are often numbered, and no table for that. */
 function standInColumn(above: Line, below: Line): boolean {
@@ -123,7 +129,7 @@ function spacedLines(lines: readonly Line[]): AreDivided {
         undefined,
       );
     if (!usual || below.baseline - above.baseline <= SPACED_STEP * usual.step) return false;
-    return ENDS_SENTENCE.test(above.text) || widthOf(above) + firstWordWidth(below) < usual.width;
+    return ENDS_SENTENCE.test(above.text) || widthOf(above) + likelyWordWidth(below) < usual.width;
   };
 }
 

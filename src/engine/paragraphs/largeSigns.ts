@@ -1,7 +1,7 @@
 // Sums, unions, integrals and large brackets of formulas hang from the point at which they are drawn, high above the line that
 // they stand in. Here they get the baseline of the text beside them.
 import type { PageModel } from '../content/model';
-import type { PlacedRun } from './runs';
+import { drawnMatrix, type PlacedRun } from './runs';
 import { indexBy } from './sortedLists';
 
 // All in text sizes.
@@ -15,9 +15,10 @@ const HANGING = 2;
 
 function hangs(model: PageModel, { run }: PlacedRun): boolean {
   const { ascent, descent } = model.fonts.get(run.fontKey)!;
-  // The bitmap fonts of older documents are upside down in themselves.
-  const upright = ascent < 0 && descent > 0 ? -1 : 1;
-  return -upright * descent > HANGING * Math.max(upright * ascent, 1);
+  const [a, b, c, d] = drawnMatrix(run);
+  // Files printed by way of PostScript turn both the letters over and the lines that they stand in.
+  const [above, below] = a * d < b * c ? [-descent, ascent] : [ascent, -descent];
+  return below > HANGING * Math.max(above, 1);
 }
 
 export function withLargeSignsInLine(model: PageModel, runs: readonly PlacedRun[]): PlacedRun[] {

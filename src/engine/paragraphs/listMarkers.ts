@@ -5,12 +5,14 @@ import type { PlacedRun } from './runs';
 const BULLET_SIGN = /^[•◦▪‣●○■□▸►▶◆◇✓✔➢➤⁃∙\uf021-\uf0ff]$/;
 const DASH_OR_STAR = /^[*\-–—]$/;
 const LONGEST_MARKER = 6;
+const CLAUSE_NUMBER = /^\d{1,2}(\.\d{1,2})+\.?$/;
+/** In text sizes: no gap behind a figure in a sentence is as wide. */
+const CLAUSE_GAP = 0.9;
 
 export const isBulletMarker = (token: string) => DASH_OR_STAR.test(token) || BULLET_SIGN.test(token);
 export const isNumberMarker = (token: string) => /^\(?(\d{1,3}|[a-z]|[ivxlc]{2,5})[.)]$/i.test(token);
 /** What an item may begin with: the gap behind it is a tab, also in a line that was stretched. */
-export const isItemStart = (text: string) =>
-  /^\d{1,2}(\.\d{1,2})+\.?$/.test(text) || isBulletMarker(text) || isNumberMarker(text);
+export const isItemStart = (text: string) => CLAUSE_NUMBER.test(text) || isBulletMarker(text) || isNumberMarker(text);
 /** Stricter than a marker, since it looks at running text. A year that ends a bracket there is no number of an item. */
 export const isListStart = (text: string) => /^([•◦▪‣*-]|\d{1,3}[.)])\s/.test(text);
 
@@ -36,10 +38,12 @@ export function detachedMarker(runs: readonly PlacedRun[], rtl: boolean): Marker
     const token = collected.trim();
     if (token.length > LONGEST_MARKER) return undefined;
     reach = Math.max(reach, rtl ? -run.left : run.right);
-    if ((rtl ? -body.right : body.left) - reach < 0.4 * Math.min(run.size, body.size)) continue;
+    const gap = ((rtl ? -body.right : body.left) - reach) / Math.min(run.size, body.size);
+    if (gap < 0.4) continue;
 
     const isMinusSign = DASH_OR_STAR.test(token) && /^\s*[\d.,(]/.test(body.text);
-    if (isMinusSign || !(isBulletMarker(token) || isNumberMarker(token))) return undefined;
+    const isClause = CLAUSE_NUMBER.test(token) && gap >= CLAUSE_GAP && /^\P{N}*\p{L}/u.test(body.text);
+    if (isMinusSign || !(isBulletMarker(token) || isNumberMarker(token) || isClause)) return undefined;
     return { runs: runs.slice(0, index + 1), isBullet: isBulletMarker(token), body };
   }
   return undefined;

@@ -1,6 +1,8 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
 import type { Matrix, Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
+import { isAddress } from './addresses';
+import { BEGINS_SENTENCE, ENDS_SENTENCE } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import { clustersAsRead } from './lineText';
 import { isListStart, startsItem } from './listMarkers';
@@ -36,7 +38,7 @@ const SHARE_IN_LISTING = 0.5;
 const LEAST_FILLED = 0.6;
 const WORDS_OF_PROSE = 4;
 const WORDS_OF_LONG_LINE = 10;
-const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?'"\u2018-\u201f\u2013\u2014-]+$/u;
+const PROSE = /^[\p{L}\p{M}\p{N}\s.,;:!?()/_'"\u2018-\u201f\u2013\u2014-]+$/u;
 /** Behind a hyphen, a dash or a slash without a blank. */
 const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 /** In leadings: how far away a neighbour may stand whose lines tell how wide the column is. */
@@ -83,7 +85,8 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   if (boxTag) return typedEnds(paragraph);
   const { userToLayout } = layoutBasis(model);
   const room = lineRoom(model, paragraph, all);
-  if (isShortList(model, paragraph, all)) return lines.slice(1).map(() => false);
+  const texts = lines.map(({ text }) => text);
+  if (isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts)) return texts.slice(1).map(() => false);
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
     const [width, most] = [widthOf(line, userToLayout), room.widthOf(line)];
@@ -102,6 +105,10 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
     return !isRaggedOnPurpose || /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(next.text) || ENDS_IN_WORD.test(line.text);
   });
 }
+
+/** A sentence in each line, as in a list without signs. Two may end at one place by chance. */
+const areSentences = (texts: readonly string[]) =>
+  texts.length > 2 && texts.every(text => BEGINS_SENTENCE.test(text) && ENDS_SENTENCE.test(text));
 
 /** Running text, and no list, verse or code. */
 function isAmidSentence(line: PageLine, next: PageLine): boolean {

@@ -9,7 +9,7 @@ import { boxAround, dominantOf, leftToRight, lettersOf, type PlacedRun } from '.
 import { indexBy } from './sortedLists';
 
 /** In points: how far apart the ends of lines in one column may lie. */
-const SAME_END = 1.5;
+const COLUMN_EDGE = 1.5;
 // All others in text sizes.
 const NARROWEST_COLUMN = 6;
 const DEEPEST_INDENT = 3;
@@ -139,10 +139,10 @@ function areAlike(words: readonly Word[], size: number): boolean {
 
 /** All that stand in the column, if they reach from its one end to its other. The first line of a paragraph begins further in. */
 function wordsFilling(words: readonly Word[], { start, end }: Stretch, size: number): Word[] | undefined {
-  const inside = words.filter(word => word.end > start + SAME_END && word.start < end - SAME_END);
+  const inside = words.filter(word => word.end > start + COLUMN_EDGE && word.start < end - COLUMN_EDGE);
   const [first, last] = [inside[0], inside.at(-1)];
-  if (!first || first.start < start - SAME_END || first.start > start + DEEPEST_INDENT * size) return undefined;
-  if (Math.abs(last!.end - end) > SAME_END) return undefined;
+  if (!first || first.start < start - COLUMN_EDGE || first.start > start + DEEPEST_INDENT * size) return undefined;
+  if (Math.abs(last!.end - end) > COLUMN_EDGE) return undefined;
   // Else the line goes on, or began before.
   const [before, after] = [words[words.indexOf(first) - 1], words[words.indexOf(last!) + 1]];
   const standsFree = (!before || first.start - before.end > CLOSE * size) && (!after || after.start - last!.end > CLOSE * size);
@@ -155,7 +155,7 @@ function isStretched(words: Word[], column: Stretch, below: readonly Words[], si
     words.shift();
   if (words.length < 2 || !areAlike(words, size) || !isText(words)) return false;
   const next = below
-    .map(({ words }) => words.find(word => word.end > column.start + SAME_END && word.start < column.end - SAME_END))
+    .map(({ words }) => words.find(word => word.end > column.start + COLUMN_EDGE && word.start < column.end - COLUMN_EDGE))
     .find(word => word !== undefined);
   const width = words.reduce((sum, { start, end }) => sum + end - start + SPACE * size, 0);
   if (!next) return words.length > 2 && width >= LEAST_FILLED * (column.end - column.start);

@@ -4,7 +4,7 @@ import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
-import { extractedLines } from '../../mupdf/lines';
+import { letterCount } from '../../mupdf/lines';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionOptions } from '../../shared/operations/redact';
@@ -39,7 +39,8 @@ const FEWEST_LETTERS = 3;
 
 /** Where a page holds these words and doesn't show them. */
 function unseenWords(page: PDFPage, words: string[]): RedactionArea[] {
-  if (!words.length || letterCount(page, WITH_UNSEEN_TEXT) === letterCount(page, TEXT_OPTIONS)) return [];
+  const lettersOn = (options: string) => destroyAfter(page.toStructuredText(options), letterCount);
+  if (!words.length || lettersOn(WITH_UNSEEN_TEXT) === lettersOn(TEXT_OPTIONS)) return [];
   const shown = new Set(readText(page).flatMap(({ chars }) => chars.map(placeOf)));
   const isUnseen = (char: TextChar) => !isBlank(char.c) && !shown.has(placeOf(char));
   const lines = readText(page, WITH_UNSEEN_TEXT).filter(({ chars }) => chars.some(isUnseen));
@@ -50,11 +51,6 @@ function unseenWords(page: PDFPage, words: string[]): RedactionArea[] {
     .filter(({ line, start, end }) => charsWithin(lines[line]!, start, end).some(isUnseen))
     .flatMap(({ line, start, end }) => quadsOfRange(lines[line]!, start, end))
     .map(quad => ({ rect: quadBounds(quad), quads: [quad] }));
-}
-
-function letterCount(page: PDFPage, options: string): number {
-  const lines = destroyAfter(page.toStructuredText(options), text => extractedLines(text)).flat();
-  return lines.reduce((sum, { text }) => sum + text.replace(/\s/g, '').length, 0);
 }
 
 function charsWithin({ chars }: TextLine, start: number, end: number): TextChar[] {

@@ -12,7 +12,6 @@ import { hiddenLayers } from '../document/layerVisibility';
 import { fontRefusals } from '../edit/validateTextTargets';
 import { cachedFont, invalidateFontCache } from '../fonts/resolveFont';
 import { detectParagraphs } from '../paragraphs/detectParagraphs';
-import { dividersOf } from '../paragraphs/dividers';
 import { layoutBasis, shareBasis } from '../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../paragraphs/runs';
 import { stoodPlaces, storedBoxes, withStoredFrame } from '../paragraphs/storedBoxes';
@@ -78,7 +77,7 @@ function paragraphsOf(pdf: PDFDocument, model: PageModel): PageParagraph[] {
   const isRefusedForFont = fontRefusals();
   // Letters are copied and removed without being read.
   const isStuck = (run: TextRun) => !run.editability.delete && !isRefusedForFont(objects.get(run.id)!);
-  return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn), dividersOf(shown))).map(detected => {
+  return withNextLines(detectParagraphs(shown, stoodPlaces(boxes, turn))).map(detected => {
     const box = boxes.get(detected.boxTag ?? '');
     const paragraph = box ? withStoredFrame(detected, box, turn) : detected;
     const { dominantStyle, readOnly } = paragraph;

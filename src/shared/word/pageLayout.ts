@@ -45,6 +45,8 @@ export interface WordLine {
   baseline: number;
   runs: WordRun[];
   rtl: boolean;
+  /** It ended only because it was full, and its words go on in the next line. */
+  softEnd?: true;
 }
 
 export type NumberFormat = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman';

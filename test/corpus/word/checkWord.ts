@@ -6,12 +6,14 @@ import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { blocksOf, paragraphsOf } from '../../../src/engine/word/measures/blocks';
+import { paragraphText } from '../../../src/engine/word/measures/texts';
 import { programFolder } from '../../../src/main/programFolder';
 import type { PageLayout } from '../../../src/shared/word/pageLayout';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
 import type { FileTrial } from '../frame/FileTrial';
 import { JudgedFile, runReader } from '../frame/JudgedFile';
 import { COARSE_SIDE, isBlank, wrongGrounds } from './compareLooks';
+import { compareParagraphs, editorParagraphs } from './compareParagraphs';
 import { compareWords, lostNeighbours, lostSigns } from './compareWords';
 
 const COMPARED_PAGES = 5;
@@ -34,7 +36,10 @@ export async function checkWord(trial: FileTrial): Promise<void> {
     const paragraphs = wordParagraphs(text).map(({ text }) => text);
     const laidOut = await layOut(bytes, trial);
     const result = await Promise.all(laidOut.pages.map((_, index) => laidOut.words(index)));
-    const figures = compareWords(source, result, paragraphs);
+    const figures = {
+      ...compareWords(source, result, paragraphs),
+      'paragraphs as in the editor': await agreement(trial, layouts),
+    };
 
     const pictures = await Promise.all(layouts.map(({ index }) => original.picture(index, COARSE_SIDE)));
     const seen = await Promise.all(laidOut.pages.map((_, index) => laidOut.picture(index, COARSE_SIDE)));
@@ -55,6 +60,18 @@ export async function checkWord(trial: FileTrial): Promise<void> {
     const found = Object.entries(faults).flatMap(([fault, count]) => (count > 0 ? `${fault} ${Number(count.toFixed(2))}` : []));
     console.log(`${shares.join('')}  ${file.name}  ${layouts.map(waysSideBySide).join(' ')}  ${found.join(', ')}`);
   });
+}
+
+/** The share of the paragraphs of running text. */
+async function agreement({ engine, docId, info }: FileTrial, layouts: PageLayout[]): Promise<number> {
+  let [alike, all] = [0, 0];
+  for (const page of layouts.filter(({ scanned }) => !scanned)) {
+    const { paragraphs } = await engine.call('text.paragraphs', { docId, pageId: info.pages[page.index]!.id });
+    const found = compareParagraphs(editorParagraphs(paragraphs), paragraphsOf(page).map(paragraphText));
+    alike += found.both.length;
+    all += found.both.length + Math.max(found.onlyEditor.length, found.onlyWord.length);
+  }
+  return alike / all;
 }
 
 function tinyLetters(xml: string): number {

@@ -68,7 +68,7 @@ const LEAST_TIGHT = 0.9;
 /** Of the font's own space: so are all lines whose spaces are narrower. */
 const LEAST_SPACED = 0.8;
 /** In points. */
-export const SAME_END = 0.5;
+export const SAME_PLACE = 0.5;
 /** In letters: no number of an item is as long. */
 const LONGEST_START = 10;
 export const HYPHEN = /^[-\u00ad\u2010]$/;
@@ -161,7 +161,9 @@ export class LineSpacing {
   /** Behind an item's number or letter, where its later lines begin as well. */
   private beginsHanging({ line, x }: OldLetter): boolean {
     const [first, second] = this.column.lines;
-    return line === 0 && second !== undefined && second.left > first!.left + SAME_END && Math.abs(x - second.left) <= SAME_END;
+    return (
+      line === 0 && second !== undefined && second.left > first!.left + SAME_PLACE && Math.abs(x - second.left) <= SAME_PLACE
+    );
   }
 
   private isTab(gap: number, letter: OldLetter): boolean {

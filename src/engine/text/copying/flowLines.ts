@@ -1,6 +1,6 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
-import { HYPHEN, LineSpacing, NO_STRAIN, partsAround, SAME_END, type Column, type SetLetter, type Strain } from './LineSpacing';
+import { HYPHEN, LineSpacing, NO_STRAIN, partsAround, SAME_PLACE, type Column, type SetLetter, type Strain } from './LineSpacing';
 import type { LineEnd } from './typedLetters';
 
 export interface FlownLine {
@@ -225,7 +225,7 @@ class Flowing {
     if (frame) return frame.width - (this.leftOf(line) - frame.left);
     if (line === undefined) return rooms.at(-1)! - hangingIndent;
     const before = lines[line]!.right - lines[line]!.left;
-    return isBlock && Math.abs(before - rooms[line]!) <= SAME_END ? before : Math.max(rooms[line]!, before);
+    return isBlock && Math.abs(before - rooms[line]!) <= SAME_PLACE ? before : Math.max(rooms[line]!, before);
   }
 
   /** To which share its spaces may be narrowed: at least to what they were. */

@@ -1,7 +1,7 @@
 // Lets text run on around a box that stands at its side, as around a picture. In one row of a table, neither could break.
 import type { WordParagraph, WordTable } from '../../../shared/word/pageLayout';
 import { boxAround, byTop, height, overlapX, overlapY, width } from '../measures/boxes';
-import { largest, smallest, sum } from '../measures/numbers';
+import { sum } from '../measures/numbers';
 import type { FloatingBlock } from './bands';
 
 /** Of the text's width. */
@@ -36,19 +36,4 @@ export function boxesBesideText(
   });
   const taken = new Set(floats.map(({ block }) => block.id));
   return { rest: tables.filter(({ id }) => !taken.has(id)), floats };
-}
-
-/** How far the lines of a paragraph may run that stands beside such boxes; nothing when its last lines run on below one. */
-export function roomBeside(
-  { lines }: WordParagraph,
-  [x0, x1]: [number, number],
-  floats: FloatingBlock[],
-): [number, number] | undefined {
-  const boxes = floats.map(({ block }) => block).filter(block => block.type === 'table');
-  const near = boxes.filter(({ bbox }) => lines.some(line => overlapY(line.bbox, bbox) > 0));
-  if (!near.length) return [x0, x1];
-  if (lines.some(line => near.some(({ bbox }) => overlapX(line.bbox, bbox) > 0))) return undefined;
-  const after = near.filter(({ bbox }) => bbox[0] >= lines[0]!.bbox[0]).map(({ bbox }) => bbox[0]);
-  const before = near.filter(({ bbox }) => bbox[0] < lines[0]!.bbox[0]).map(({ bbox }) => bbox[2]);
-  return [largest([x0, ...before]), smallest([x1, ...after])];
 }

@@ -1,16 +1,16 @@
 // Lays out one scanned page: runs the passes in their order, and cuts what they leave into bands.
 import type { Box, LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
-import { isParagraph, paragraphsInCells, paragraphsOf } from '../measures/blocks';
+import { isParagraph, paragraphsOf } from '../measures/blocks';
 import { byTop, inside, isEmpty } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
-import { best, largest, smallest } from '../measures/numbers';
+import { best } from '../measures/numbers';
 import { paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
 import { wordFont } from '../scan/wordFonts';
-import { bandsOf, singleBand, type FloatingBlock } from './bands';
-import { boxesBesideText, roomBeside } from './boxesBesideText';
+import { bandsOf, singleBand } from './bands';
+import { boxesBesideText } from './boxesBesideText';
 import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
@@ -18,18 +18,16 @@ import { takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
-import { splitAtBlankLines, splitAtHardBreaks, splitAtShortLines, splitAtWideSteps, splitFigures } from './paragraphs/cuts';
 import { dropCaps } from './paragraphs/dropCaps';
 import { fillBlanks } from './paragraphs/fillBlanks';
 import { hangingLabels } from './paragraphs/hangingLabels';
 import { indexEntries } from './paragraphs/indexEntries';
-import { joinLines } from './paragraphs/joinLines';
 import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
-import { joinSetLines } from './paragraphs/joinSetLines';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
-import { bodySize, cutParagraph, justifiedLines, remake } from './paragraphs/lineMeasures';
+import { bodySize, cutParagraph, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
 import { partColumns } from './paragraphs/partColumns';
+import { splitAtMeantEnds } from './paragraphs/splitAtMeantEnds';
 import { shadeTextOnLostGrounds, placePictures } from './placePictures';
 import { kindOfPage } from './scannedPages';
 import { inArea } from './sideBySide';
@@ -112,7 +110,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const boxes = boxesBesideText(work.taken.tables, flow, work.body);
   const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...boxes.rest, ...placed.inline];
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body: work.body, pageWidth: width, nextId });
-  rebreakParagraphs(bands, boxes.floats, work.body, nextId);
+  splitLinesThatEndOnPurpose(bands, work.body, nextId);
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
 
   const overlays = [
@@ -136,17 +134,11 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
 /** Such a value follows the page's text, a paragraph for each of its lines: in a cell it keeps a word processor busy for minutes. */
 const isOverlong = (field: WordParagraph) => paragraphText(field).length > LONGEST_PLACED_VALUE;
 
-/** Joins what the detection has cut too finely, and cuts what it has left too coarse. */
+/** The detection tells where paragraphs end. What lies on one line belongs together in Word, or stands in cells. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const inked = withNoteNumbers(detected, rules, nextId).flatMap(paragraph => splitAtBlankLines(paragraph, nextId));
-  const parted = joinPageNumbers(partColumns(inked, rules, nextId), nextId);
+  const parted = joinPageNumbers(partColumns(withNoteNumbers(detected, rules, nextId), rules, nextId), nextId);
   const pieced = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
-  const whole = hangingLabels(pieced, rules, nextId);
-  for (const paragraph of whole) if (justifiedLines(paragraph)) paragraph.align = 'justified';
-  return joinLines(whole, rules, nextId)
-    .flatMap(paragraph => splitLeaders(paragraph, nextId))
-    .flatMap(paragraph => splitAtWideSteps(paragraph, nextId))
-    .flatMap(paragraph => splitAtShortLines(paragraph, nextId));
+  return hangingLabels(pieced, rules, nextId).flatMap(paragraph => splitLeaders(paragraph, nextId));
 }
 
 function renderTurnedText(work: PageWork, watermarks: Box[]): WordPicture[] {
@@ -204,36 +196,21 @@ function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
     });
 }
 
-/** Now that the columns are known, it shows which lines were wrapped and which were broken on purpose. */
-function rebreakParagraphs(bands: LayoutBand[], floats: FloatingBlock[], body: number, nextId: NextId): void {
-  const widest = bands.flatMap(({ blocks }) => blocks.flatMap(textBoxesOf));
-  const textArea: Span = [smallest(widest.map(box => box[0])), largest(widest.map(box => box[2]))];
-
-  function cut(block: WordBlock, room: Span): WordBlock[] {
-    if (isParagraph(block)) {
-      const left = block.side ? undefined : roomBeside(block, room, floats);
-      return left ? splitAtHardBreaks(block, left, nextId) : [block];
-    }
+/** Changes the bands. */
+function splitLinesThatEndOnPurpose(bands: LayoutBand[], body: number, nextId: NextId): void {
+  function cut(block: WordBlock, room?: Span): WordBlock[] {
+    if (isParagraph(block)) return splitAtMeantEnds(block, nextId, room);
     if (block.type === 'picture') return [block];
     for (const cell of block.cells) {
       const inside: Span = [block.xs[cell.col]! + 2, block.xs[cell.col + cell.colSpan]! - 2];
-      const entries = cell.blocks.flatMap<WordBlock>(entry => (isParagraph(entry) ? splitFigures(entry, nextId) : entry));
-      cell.blocks = inArea(entries, inside, body, nextId).flatMap(entry => cut(entry, inside));
+      cell.blocks = inArea(cell.blocks, inside, body, nextId).flatMap(entry => cut(entry, inside));
     }
     return [block];
   }
 
   for (const band of bands) {
-    const areaOf = (column: number) => (band.columns.length > 1 ? band.columns[column]! : textArea);
-    joinSetLines(band, areaOf, nextId);
-    const parts = band.blocks.map((block, index) => cut(block, areaOf(band.column[index]!)));
+    const parts = band.blocks.map(block => cut(block));
     band.column = parts.flatMap((blocks, index) => blocks.map(() => band.column[index]!));
     band.blocks = parts.flat();
   }
-}
-
-/** What shows how wide the page's text may run. */
-function textBoxesOf(block: WordBlock): Box[] {
-  if (block.type === 'table') return paragraphsInCells(block).map(({ bbox }) => bbox);
-  return isParagraph(block) && !block.side ? block.lines.map(({ bbox }) => bbox) : [];
 }

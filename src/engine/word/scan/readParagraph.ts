@@ -26,8 +26,16 @@ const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 const OUTLINE_MODES = [1, 5];
 const FILL_AND_STROKE_MODE = 2;
 
-export function readParagraph(detected: PageParagraph, setting: TextSetting, id: number): WordParagraph | undefined {
-  const lines = detected.lines.map(line => readLine(line, setting)).filter(line => line.runs.length);
+/** `soft` tells for each line but the last whether its end is. */
+export function readParagraph(
+  detected: PageParagraph,
+  soft: readonly boolean[],
+  setting: TextSetting,
+  id: number,
+): WordParagraph | undefined {
+  const lines = detected.lines
+    .map((line, index): WordLine => ({ ...readLine(line, setting), ...(soft[index] && { softEnd: true }) }))
+    .filter(line => line.runs.some(hasInk));
   if (!lines.length) return undefined;
 
   const { size, fontKey = '' } = detected.dominantStyle;

@@ -12,6 +12,7 @@ import { getPageDetails, keepPageDetails } from '../../content/pageDetails';
 import { detectParagraphs } from '../../paragraphs/detectParagraphs';
 import { layoutBasis, shareBasis } from '../../paragraphs/layoutBasis';
 import { INVISIBLE_MODE } from '../../paragraphs/runs';
+import { softEnds } from '../../paragraphs/softEnds';
 import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { blackoutsToText } from './blackouts';
@@ -64,9 +65,10 @@ export function scanPage<Result>(
     const primitives: PagePrimitives = {
       width,
       height,
-      paragraphs: apartFromHidden(model)
-        .flatMap(layer => detectParagraphs(layer))
-        .flatMap(detected => readParagraph(detected, setting, nextId()) ?? []),
+      paragraphs: apartFromHidden(model).flatMap(layer => {
+        const detected = detectParagraphs(layer);
+        return detected.flatMap(one => readParagraph(one, softEnds(layer, one, detected), setting, nextId()) ?? []);
+      }),
       ...drawing,
       fills,
       watermarks,

@@ -8,6 +8,7 @@ import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { best, largest, sum } from '../measures/numbers';
+import { TEX_ENCODINGS } from './texEncodings';
 
 /** Stands for a sign that leaves ink, and that nobody can tell. No text holds it. */
 export const UNREAD = '\ufffe';
@@ -39,13 +40,16 @@ interface Shape {
 /** Of a page's letters, those from fonts that tell nothing of theirs; and of those, the ones that read as Latin letters or digits. */
 const [MUCH, READABLE] = [0.5, 0.6];
 
+/** Whether a run's font draws its letters itself, and doesn't say which they are. */
+const isMuteIn =
+  ({ fonts }: PageModel) =>
+  ({ fontKey }: TextRun) =>
+    fonts.get(fontKey)?.subtype === 'Type3' && !fonts.get(fontKey)!.hasToUnicode;
+
 /** Whether most of its text comes from bitmap fonts with codes of their own, and so reads as gibberish. */
 export function isUnreadable(model: PageModel): boolean {
   const runs = textRuns(model).filter(({ renderMode }) => renderMode !== INVISIBLE_MODE);
-  const isMute = ({ fontKey }: TextRun) => {
-    const font = model.fonts.get(fontKey);
-    return font?.subtype === 'Type3' && !font.hasToUnicode;
-  };
+  const isMute = isMuteIn(model);
   const glyphsOf = (some: TextRun[]) => some.flatMap(({ glyphs }) => glyphs).filter(({ unicode }) => unicode !== ' ');
   const [all, mute] = [glyphsOf(runs), glyphsOf(runs.filter(isMute))];
   const read = mute.filter(({ unicode }) => /^[\p{Script=Latin}\d]+$/u.test(unicode));
@@ -53,10 +57,24 @@ export function isUnreadable(model: PageModel): boolean {
 }
 
 let known: { sign: string; shape: Shape }[] | undefined;
+const shapesOf = new Map<string, { sign: string; shape: Shape }[]>();
+
+const STROKE = '\u0338';
+/** Codes that only a font for text has one after the other. */
+const WORD = /[a-z]{4}/;
+const PLAIN = /[A-Za-z\d]/;
+/** Signs of the encoding that a font has differ by up to 0.57, and those of others mostly by more. */
+const MOST_UNLIKE = 0.6;
 
 /** Changes the model. The sizes of its text must be true. */
 export function readUnknownSigns(pdf: PDFDocument, model: PageModel): void {
   const runs = textRuns(model).filter(run => run.renderMode !== INVISIBLE_MODE && run.actualText === undefined);
+  readMuteFonts(pdf, model, runs.filter(isMuteIn(model)));
+  readByShape(pdf, model, runs);
+  strikeSigns(runs);
+}
+
+function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
   const unknown = runs.filter(run => run.glyphs.some(isUnknown));
   if (!unknown.length) return;
   readLigaturesInWords(runs.flatMap(({ glyphs }) => glyphs));
@@ -70,6 +88,68 @@ export function readUnknownSigns(pdf: PDFDocument, model: PageModel): void {
     glyph.unicode = read.get(key)!;
   });
   for (const run of unknown) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+}
+
+/**
+ * TeX's bitmap fonts read as "0:05" and "5{10" what shows as "0.05" and "5–10". Which of TeX's encodings a font has, its shapes
+ * tell.
+ */
+function readMuteFonts(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
+  for (const key of new Set(runs.map(({ fontKey }) => fontKey))) {
+    const own = runs.filter(({ fontKey }) => fontKey === key);
+    const isText = own.some(({ glyphs }) => WORD.test(String.fromCharCode(...glyphs.map(({ code }) => code))));
+    const isSure = ({ code, unicode }: Glyph) => isText && (unicode.length > 1 || PLAIN.test(String.fromCharCode(code)));
+    const glyphs = own.flatMap(run => run.glyphs);
+    const shapes = new Map<number, Shape>();
+    const doubtful = glyphs.filter(glyph => !isSure(glyph));
+    visitDrawnGlyphs(pdf, model, doubtful, ({ code }, font, gid) => {
+      if (gid !== code || shapes.has(code)) return;
+      const shape = shapeOf(font, gid, statedSize(own[0]!));
+      if (shape) shapes.set(code, shape);
+    });
+
+    const read = readingOf(shapes);
+    for (const { code, unicode } of glyphs) if (isText && unicode.length > 1) read.set(code, unicode);
+    for (const glyph of glyphs) glyph.unicode = read.get(glyph.code) ?? glyph.unicode;
+    for (const run of own) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  }
+}
+
+/** By the encoding whose signs are most like the shapes. What is like none of its signs, or much more like another, stays out. */
+function readingOf(shapes: Map<number, Shape>): Map<number, string> {
+  const readings = TEX_ENCODINGS.map(encoding =>
+    Array.from(shapes, ([code, shape]) => {
+      const sign = encoding.get(code) ?? String.fromCharCode(code);
+      return { code, sign, unlikeness: Math.min(unlikeness(shape, sign), 1) };
+    }),
+  );
+  const nearest = best(readings, signs => -sum(signs.map(sign => sign.unlikeness)))!;
+  const isLike = ({ code, unlikeness: own }: (typeof nearest)[number]) =>
+    own <= MOST_UNLIKE && [...SIGNS].every(sign => own <= unlikeness(shapes.get(code)!, sign) + MOST_DIFFERENT);
+  return new Map(nearest.filter(isLike).map(({ code, sign }) => [code, sign]));
+}
+
+/** From the same sign in the built-in font that has the most alike. */
+function unlikeness(shape: Shape, sign: string): number {
+  const shown = sign === STROKE ? '/' : sign;
+  if (!shapesOf.has(shown))
+    shapesOf.set(
+      shown,
+      [...FAMILIES, 'Times-Italic'].flatMap(family => shapesIn(family, shown)),
+    );
+  return Math.min(...shapesOf.get(shown)!.map(other => difference(shape, other.shape)));
+}
+
+/** TeX draws the stroke of "≠" first, and by itself. */
+function strikeSigns(runs: TextRun[]): void {
+  const glyphs = runs.flatMap(run => run.glyphs.map(glyph => ({ glyph, run })));
+  for (const [index, { glyph: stroke, run }] of glyphs.entries()) {
+    const next = glyphs[index + 1];
+    const struck = stroke.unicode === STROKE && next ? (next.glyph.unicode + STROKE).normalize('NFC') : '';
+    if ([...struck].length !== 1) continue;
+    [stroke.unicode, next!.glyph.unicode] = ['', struck];
+    for (const changed of [run, next!.run]) changed.text = changed.glyphs.map(({ unicode }) => unicode).join('');
+  }
 }
 
 /** Of the size at which it draws: a bitmap font may state a tenth, or letters that stand on their heads. */
@@ -92,15 +172,15 @@ function readLigaturesInWords(glyphs: Glyph[]): void {
 /** Empty for what leaves no ink. */
 function signOf(shape: Shape | undefined): string {
   if (!shape) return '';
-  known ??= FAMILIES.flatMap(shapesIn);
+  known ??= FAMILIES.flatMap(family => shapesIn(family, SIGNS + OTHERS));
   const nearest = best(known, ({ shape: other }) => -difference(shape, other))!;
   const most = SIGNS.includes(nearest.sign) ? MOST_DIFFERENT : SAME_LETTER;
   return difference(shape, nearest.shape) <= most ? nearest.sign : UNREAD;
 }
 
-function shapesIn(family: string): { sign: string; shape: Shape }[] {
+function shapesIn(family: string, signs: string): { sign: string; shape: Shape }[] {
   return destroyAfter(new mupdf.Font(family), font =>
-    [...SIGNS, ...OTHERS].flatMap(sign => {
+    [...signs].flatMap(sign => {
       const gid = font.encodeCharacter(sign.codePointAt(0)!);
       const shape = gid > 0 ? shapeOf(font, gid) : undefined;
       return shape ? { sign, shape } : [];

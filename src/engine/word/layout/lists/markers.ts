@@ -113,14 +113,14 @@ function splitItems(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const areInSequence = (a: number, b: number) =>
     a !== b && areAlike(a, b) && Math.abs(signs[a]!.sign.value! - signs[b]!.sign.value!) === Math.abs(a - b);
 
-  function startsItem(index: number): boolean {
+  function isNextItem(index: number): boolean {
     const found = signs[index];
     if (!found) return false;
     if (areAlike(0, index)) return true;
     if (found.sign.kind === 'bullet') return !found.isWeak;
     return starts[index]! < starts[index - 1]! - 2 || signs.some((_, other) => areInSequence(index, other));
   }
-  return cutParagraph(paragraph, (_line, _above, index) => startsItem(index), nextId);
+  return cutParagraph(paragraph, (_line, _above, index) => isNextItem(index), nextId);
 }
 
 function markerOf(item: WordParagraph, { sign, isWeak, length }: LineSign): ListMarker | undefined {

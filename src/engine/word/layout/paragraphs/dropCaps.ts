@@ -43,7 +43,7 @@ function moveIntoText(drop: WordRun, line: WordLine, allLines: WordLine[]): Word
   first.xs = first.xs?.length === first.text.length ? [drop.x0, ...first.xs] : undefined;
   first.text = drop.text.trim() + first.text;
   first.x0 = drop.x0;
-  for (const moved of beside) moved.bbox = [drop.x0, moved.bbox[1], moved.bbox[2], moved.bbox[3]];
+  for (const moved of beside) Object.assign(moved, { bbox: [drop.x0, ...moved.bbox.slice(1)], softEnd: true });
   return beside;
 }
 

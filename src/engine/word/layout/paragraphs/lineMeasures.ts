@@ -1,10 +1,10 @@
 // Measures of lines and paragraphs in their reading direction, and the making of a paragraph from lines.
 import type { Alignment } from '../../../../shared/text/paragraphs';
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
-import { boxAround, middleX, type Boxed } from '../../measures/boxes';
+import { boxAround, type Boxed } from '../../measures/boxes';
 import { stretches } from '../../measures/groups';
-import { commonest, largest, spread, toHalfPoints } from '../../measures/numbers';
-import { hasInk, lineText, runsOf } from '../../measures/texts';
+import { commonest, toHalfPoints } from '../../measures/numbers';
+import { hasInk, runsOf } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 
 /** Places along the reading direction: a larger one lies further on, also where the text reads from the right. */
@@ -16,16 +16,9 @@ export const farAligned = (rtl: boolean): Alignment => (rtl ? 'left' : 'right');
 export const lineSize = ({ runs }: WordLine) => runs.reduce((size, run) => Math.max(size, run.size), 0);
 export const byBaseline = (a: WordLine, b: WordLine) => a.baseline - b.baseline;
 export const meanStep = (lines: WordLine[]) => (lines.at(-1)!.baseline - lines[0]!.baseline) / (lines.length - 1);
-export const beginsSentence = (line: WordLine) => /^[\p{Lu}\p{Lo}\p{N}"'(«“‘]/u.test(lineText(line).trim());
-
-export const endsSentence = (line: WordLine) => /[.!?:؟]["'”’)»]?$/.test(lineText(line).trim());
 
 /** Level text of the page itself. */
 export const isPlainText = ({ lines, rule, field, turned }: WordParagraph) => lines.length > 0 && !rule && !field && !turned;
-
-export function lookKey(run?: WordRun): string {
-  return run ? [run.font, toHalfPoints(run.size), run.bold, run.italic].join() : '';
-}
 
 export function remake(source: WordParagraph, lines: WordLine[], id: number): WordParagraph {
   const bbox = boxAround(lines);
@@ -66,7 +59,7 @@ export function bodySize(paragraphs: WordParagraph[]): number {
   return main ? sizeOf(main) : 11;
 }
 
-function firstWordWidth({ runs, rtl }: WordLine): number | undefined {
+function wordWidth({ runs, rtl }: WordLine): number | undefined {
   const run = runs.find(hasInk);
   if (!run) return undefined;
   const letters = [...run.text];
@@ -79,32 +72,6 @@ function firstWordWidth({ runs, rtl }: WordLine): number | undefined {
 
 /** How many ems would be left of `room` behind `line`, had the first word of `next` been set there. */
 export function emsToSpare(room: number, line: WordLine, next: WordLine): number | undefined {
-  const word = firstWordWidth(next);
+  const word = wordWidth(next);
   return word === undefined ? undefined : (room - word) / lineSize(line) - 0.28;
-}
-
-/** The alignment that the edges of the lines show. */
-export function lineAlign({ lines, rtl, align }: WordParagraph): Alignment {
-  if (lines.length < 2) return align;
-  // An indented first line says nothing against the others.
-  const starts = spread(lines.slice(lines.length > 2 ? 1 : 0).map(line => startOf(line, rtl)));
-  const ends = spread(lines.map(line => endOf(line, rtl)));
-  if (ends <= 1 && starts > 3) return farAligned(rtl);
-  return spread(lines.map(line => middleX(line.bbox))) <= 1 && starts > 3 && ends > 3 ? 'centre' : align;
-}
-
-export function justifiedLines(paragraph: WordParagraph): boolean {
-  const { lines, rtl, size, align, side } = paragraph;
-  if (align === 'justified') return true;
-  if (lines.length < 3 || !isPlainText(paragraph) || side) return false;
-
-  const tolerance = Math.max(1, 0.1 * size);
-  const edge = largest(lines.map(line => endOf(line, rtl)));
-  const afterFull: WordLine[] = [];
-  for (const [index, next] of lines.slice(1).entries()) {
-    const line = lines[index]!;
-    if (edge - endOf(line, rtl) <= tolerance) afterFull.push(next);
-    else if (!endsSentence(line) || !beginsSentence(next)) return false;
-  }
-  return afterFull.length >= 2 && spread(afterFull.map(line => startOf(line, rtl))) <= tolerance;
 }

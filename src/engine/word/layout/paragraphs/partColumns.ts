@@ -2,7 +2,7 @@
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
 import { overlapX } from '../../measures/boxes';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
-import { isNear, largest, smallest } from '../../measures/numbers';
+import { isNear, smallest } from '../../measures/numbers';
 import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { segments, type Segment } from '../tables/grid';
@@ -36,27 +36,21 @@ export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: 
   const allLines = paragraphs.flatMap(({ lines }) => lines);
   const wallsOf = (line: WordLine) =>
     gapsOf(line).flatMap(
-      gap => ruleIn(gap, line, upright) ?? gutterIn(gap, line, allLines) ?? channelIn(gap, line, allLines) ?? [],
+      gap =>
+        ruleIn(gap, line, upright) ??
+        (isStretched(line) ? undefined : (gutterIn(gap, line, allLines) ?? channelIn(gap, line, allLines))) ??
+        [],
     );
   return paragraphs.flatMap(paragraph =>
-    paragraph.rtl || !isPlainText(paragraph) || hasStretchedLines(paragraph)
+    paragraph.rtl || !isPlainText(paragraph)
       ? paragraph
       : byColumn(paragraph, wallsOf, nextId).flatMap(column => byCell(column, nextId)),
   );
 }
 
-/** In narrow columns, a few words are set far apart to fill a line. Other than in a table, most lines around it are close. */
-function hasStretchedLines({ lines, bbox }: WordParagraph): boolean {
-  if (lines.length < 3) return false;
-  const widest = lines.map(line => largest([0, ...gapsOf(line).map(({ from, to }) => to - from)]) / lineSize(line));
-  const stretched = lines.filter((_, index) => widest[index]! > NARROWEST_CHANNEL);
-  const fillsColumn = (line: WordLine) => isNear(line.bbox[0], bbox[0], 2) && isNear(line.bbox[2], bbox[2], 2);
-  if (2 * stretched.length > lines.length || 2 * lines.filter(fillsColumn).length < lines.length) return false;
-  return stretched.length > 0 && stretched.every(fillsColumn) && !stretched.some(hasFigureBehindGap);
-}
-
-const hasFigureBehindGap = (line: WordLine) =>
-  gapsOf(line).some(({ from, to, after }) => to - from > NARROWEST_GUTTER * lineSize(line) && isFigure(after));
+/** A full line was stretched: its wide gaps are spaces, unless a figure stands behind them. */
+const isStretched = (line: WordLine) =>
+  line.softEnd && !gapsOf(line).some(({ from, to, after }) => to - from > NARROWEST_CHANNEL * lineSize(line) && isFigure(after));
 
 function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[], nextId: NextId): WordParagraph[] {
   const walls = paragraph.lines.map(wallsOf);
@@ -78,7 +72,7 @@ function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[
 function byCell(paragraph: WordParagraph, nextId: NextId): WordParagraph[] {
   const cellStarts = (line: WordLine) =>
     gapsOf(line).flatMap(({ from, to, widest }) => (to - from >= widest * lineSize(line) ? to : []));
-  const rows = paragraph.lines.map(line => piecesOf(line, cellStarts(line)));
+  const rows = paragraph.lines.map(line => piecesOf(line, isStretched(line) ? [] : cellStarts(line)));
   if (rows.every(row => row.length === 1)) return [paragraph];
 
   return stretches(rows, row => row.length === 1).flatMap(([first = [], ...later]) => {

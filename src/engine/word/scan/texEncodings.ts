@@ -1,0 +1,49 @@
+// What TeX's own fonts hold at each code. Their bitmaps come without names, and are read as if they held plain Latin text.
+
+/** Without the ligatures, which are read with the letters around them. */
+const OLD_TEXT: [from: number, signs: string][] = [
+  [0x00, 'ΓΔΘΛΞΠΣΥΦΨΩ'],
+  [0x19, 'ßæœøÆŒØ'],
+  [0x22, '”'],
+  [0x27, '’'],
+  [0x5c, '“'],
+  [0x60, '‘'],
+  [0x7b, '–—'],
+];
+const NEW_TEXT: [from: number, signs: string][] = [
+  [0x0d, '‚‹›“”„«»–—'],
+  [0x27, '’'],
+  [0x60, '‘'],
+  [0x80, 'ĂĄĆČĎĚĘĞĹĽŁŃŇŊŐŔŘŚŠŞŤŢŰŮŸŹŽŻĲİđ§ăąćčďěęğĺľłńňŋőŕřśšşťţűůÿźžżĳ¡¿£'],
+  [0xd7, 'Œ'],
+  [0xf7, 'œ'],
+  [0xff, 'ß'],
+];
+const LETTERS_OF_FORMULAS: [from: number, signs: string][] = [
+  [0x00, 'ΓΔΘΛΞΠΣΥΦΨΩαβγδεζηθικλμνξπρστυφχψω'],
+  [0x3a, '.,</>'],
+  [0x40, '∂'],
+];
+const SIGNS_OF_FORMULAS: [from: number, signs: string][] = [
+  [0x00, '−·×∗÷'],
+  [0x06, '±'],
+  [0x0e, '◦•'],
+  [0x11, '≡⊆⊇≤≥'],
+  [0x18, '∼≈⊂⊃'],
+  [0x20, '←→↑↓↔'],
+  [0x28, '⇐⇒⇑⇓⇔'],
+  [0x2f, '∝′∞∈'],
+  [0x36, '\u0338'],
+  [0x38, '∀∃¬∅'],
+  [0x5b, '∪∩'],
+  [0x5e, '∧∨'],
+  [0x66, '{}⟨⟩|'],
+  [0x70, '√'],
+  [0x78, '§†‡¶'],
+];
+
+/** One for each kind of font: what a code means there. Other codes are those of Latin text. */
+export const TEX_ENCODINGS = [OLD_TEXT, NEW_TEXT, LETTERS_OF_FORMULAS, SIGNS_OF_FORMULAS].map(
+  ranges =>
+    new Map(ranges.flatMap(([from, signs]) => Array.from(signs, (sign, index): [number, string] => [from + index, sign]))),
+);
