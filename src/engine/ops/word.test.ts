@@ -1145,6 +1145,17 @@ test.each([
   expect(texts.map(found => found.replace(/\s/g, ''))).toEqual([text]);
 });
 
+test("a ligature in a word of TeX's bitmap fonts is no Greek letter", async () => {
+  const letters = [...'deti'].map(letter => [letter.charCodeAt(0), '500 0 d0 60 0 360 450 re f']);
+  const { resources, objects } = muteFont({
+    ...Object.fromEntries(letters),
+    11: '500 0 d0 30 0 520 450 re 120 80 340 290 re f*',
+  });
+  const content = `${line('He', 72, 700)}BT /T 11 Tf 72 680 Td (di\\013eted edited) Tj ET`;
+  const { texts } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  expect(texts.join(' ')).toContain('diffeted');
+});
+
 test('a sign and the stroke that is drawn over it are one', async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <36> <0338> endbfchar';
   const font = `<</Subtype/Type1/BaseFont/Helvetica/FirstChar 54/LastChar 54/Widths[0]/ToUnicode ${reference()}>>`;

@@ -42,8 +42,9 @@ const SIGNS_OF_FORMULAS: [from: number, signs: string][] = [
   [0x78, '§†‡¶'],
 ];
 
-/** One for each kind of font: what a code means there. Other codes are those of Latin text. */
-export const TEX_ENCODINGS = [OLD_TEXT, NEW_TEXT, LETTERS_OF_FORMULAS, SIGNS_OF_FORMULAS].map(
-  ranges =>
-    new Map(ranges.flatMap(([from, signs]) => Array.from(signs, (sign, index): [number, string] => [from + index, sign]))),
-);
+const byCode = (ranges: [from: number, signs: string][]) =>
+  new Map(ranges.flatMap(([from, signs]) => Array.from(signs, (sign, index): [number, string] => [from + index, sign])));
+
+/** What a code means in each kind of font for words, and in all kinds. Other codes are those of Latin text. */
+export const TEXT_ENCODINGS = [OLD_TEXT, NEW_TEXT].map(byCode);
+export const TEX_ENCODINGS = [...TEXT_ENCODINGS, ...[LETTERS_OF_FORMULAS, SIGNS_OF_FORMULAS].map(byCode)];

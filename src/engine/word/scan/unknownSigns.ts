@@ -8,7 +8,7 @@ import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { best, largest, sum } from '../measures/numbers';
-import { TEX_ENCODINGS } from './texEncodings';
+import { TEX_ENCODINGS, TEXT_ENCODINGS } from './texEncodings';
 
 /** Stands for a sign that leaves ink, and that nobody can tell. No text holds it. */
 export const UNREAD = '\ufffe';
@@ -108,7 +108,7 @@ function readMuteFonts(pdf: PDFDocument, model: PageModel, runs: TextRun[]): voi
       if (shape) shapes.set(code, shape);
     });
 
-    const read = readingOf(shapes);
+    const read = readingOf(shapes, isText ? TEXT_ENCODINGS : TEX_ENCODINGS);
     for (const { code, unicode } of glyphs) if (isText && unicode.length > 1) read.set(code, unicode);
     for (const glyph of glyphs) glyph.unicode = read.get(glyph.code) ?? glyph.unicode;
     for (const run of own) run.text = run.glyphs.map(({ unicode }) => unicode).join('');
@@ -116,8 +116,8 @@ function readMuteFonts(pdf: PDFDocument, model: PageModel, runs: TextRun[]): voi
 }
 
 /** By the encoding whose signs are most like the shapes. What is like none of its signs, or much more like another, stays out. */
-function readingOf(shapes: Map<number, Shape>): Map<number, string> {
-  const readings = TEX_ENCODINGS.map(encoding =>
+function readingOf(shapes: Map<number, Shape>, encodings: typeof TEX_ENCODINGS): Map<number, string> {
+  const readings = encodings.map(encoding =>
     Array.from(shapes, ([code, shape]) => {
       const sign = encoding.get(code) ?? String.fromCharCode(code);
       return { code, sign, unlikeness: Math.min(unlikeness(shape, sign), 1) };
