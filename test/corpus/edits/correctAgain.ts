@@ -1,12 +1,13 @@
 // Corrects each paragraph several times in a row, as people do over the weeks: saved and opened in between. What the program
 // warned of is taken back, as a person would, and counted apart. So is what went wrong, so that each correction answers for itself.
+import { ARABIC_OR_HEBREW } from '../../../src/engine/base/scripts';
 import { paragraphContent } from '../../../src/renderer/plugins/edit-text/editor/paragraphContent';
 import type { PageInfo } from '../../../src/shared/documents';
 import type { PageParagraphs } from '../../../src/shared/operations/text';
 import type { Paragraph } from '../../../src/shared/text/paragraphs';
 import { Unjudged, type FileTrial } from '../frame/FileTrial';
 import type { JudgedFile } from '../frame/JudgedFile';
-import { collisions, corrected } from './correctParagraphs';
+import { collisions, corrected, USUAL_WORD } from './correctParagraphs';
 import {
   FAULTS,
   faultsOfLook,
@@ -23,7 +24,6 @@ const PARAGRAPHS_A_PAGE = 4;
 const LONGEST_PARAGRAPH = 1500;
 /** Fewer don't show how the paragraph is set. */
 const FEWEST_LINES = 3;
-const USUAL_WORD = /^\p{L}{4,12}$/u;
 const WORDS_A_SENTENCE = 9;
 
 interface Round {
@@ -59,7 +59,8 @@ export async function correctAgain(trial: FileTrial): Promise<void> {
 
 function isSuited({ readOnly, invisible, turned, direction, layoutToPage, lines, text }: Paragraph): boolean {
   const isLevel = !turned && direction === 'ltr' && layoutToPage[0] > 0.99;
-  return !readOnly && !invisible && isLevel && lines.length >= FEWEST_LINES && text.length <= LONGEST_PARAGRAPH;
+  const isReadByOthers = !ARABIC_OR_HEBREW.test(text);
+  return !readOnly && !invisible && isLevel && isReadByOthers && lines.length >= FEWEST_LINES && text.length <= LONGEST_PARAGRAPH;
 }
 
 /** A word that goes takes a blank along. */

@@ -1,6 +1,7 @@
 // Makes the small corrections that people make most, and measures whether the paragraph looks as if it had always been so.
 import { ok, strictEqual } from 'node:assert';
 import { area, intersect, type Rect } from '../../../src/engine/base/geometry';
+import { ARABIC_OR_HEBREW } from '../../../src/engine/base/scripts';
 import { paragraphContent } from '../../../src/renderer/plugins/edit-text/editor/paragraphContent';
 import {
   marksAt,
@@ -19,6 +20,12 @@ import { changedPixels } from '../frame/Picture';
 const PAGES_SEARCHED = 3;
 const PARAGRAPHS_A_PAGE = 3;
 const LONGEST_PARAGRAPH = 1500;
+/** With its marks, and the joiner or half-space behind it. */
+const LETTER = /\p{L}[\p{M}\u200c\u200d]*/gu;
+const LETTERS = `(?:${LETTER.source}){4,12}`;
+export const USUAL_WORD = new RegExp(`^${LETTERS}$`, 'u');
+/** Chinese and Japanese have no blanks between words. */
+const WORD_OR_PIECE = new RegExp(`(?<=\\s)${LETTERS}(?=\\s)|[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}]{4}`, 'gu');
 /** Pixels along the page's longer side. */
 const PICTURE_SIZE = 1600;
 /** Of a word's own width. */
@@ -65,15 +72,18 @@ function isCorrectable({ readOnly, invisible, text }: Paragraph): boolean {
 
 /** All letters are ones that the paragraph has. */
 function correctionsOf(text: string): Correction[] {
-  const words = [...text.matchAll(/(?<=\s)\p{L}{4,12}(?=\s)/gu)];
+  const words = [...text.matchAll(WORD_OR_PIECE)];
   const word = words[words.length >> 1];
   if (!word) return [];
   const [[letters], from] = [word, word.index];
+  const [first, second] = letters.match(LETTER)!;
+  const [start, end] = [from + first!.length, from + first!.length + second!.length];
+  const blank = /^\s/.test(text.slice(from + letters.length)) ? ' ' : '';
   return [
-    { name: 'one letter more', from: from + 2, to: from + 2, text: letters[1]! },
-    { name: 'one letter less', from: from + 1, to: from + 2, text: '' },
-    { name: 'one word more', from, to: from, text: `${letters} ` },
-    { name: 'one word less', from, to: from + letters.length + 1, text: '' },
+    { name: 'one letter more', from: end, to: end, text: second! },
+    { name: 'one letter less', from: start, to: end, text: '' },
+    { name: 'one word more', from, to: from, text: `${letters}${blank}` },
+    { name: 'one word less', from, to: from + letters.length + blank.length, text: '' },
   ];
 }
 
@@ -106,17 +116,29 @@ async function correct(
   );
   measure('share of corrections without a new line', result.lineCount <= paragraph.lines.length);
 
-  const near = ({ box }: Word) => area(intersect(box, paragraph.bbox)) > 0;
-  const [words, wordsBefore] = [await after.words(page.index), await before.words(page.index)];
-  measure('share of corrections clear of other text', collisions(words) <= collisions(wordsBefore));
-  const widths = widthsKept(wordsBefore.filter(near), words.filter(near));
-  if (widths !== undefined) measure('share of words that keep their width', widths);
-  const now = (await engine.call('text.paragraphs', onPage)).paragraphs.flatMap(found => found.lines);
+  const { paragraphs } = await engine.call('text.paragraphs', onPage);
+  const due = spans.map(({ text }) => text).join('');
+  // Others misread these scripts where they were set anew, also on a page that is right.
+  if (ARABIC_OR_HEBREW.test(paragraph.text)) {
+    const isRight = paragraphs.some(({ text }) => signsOf(text) === signsOf(due));
+    measure('share of corrections that change no other letter', isRight);
+  } else {
+    const near = ({ box }: Word) => area(intersect(box, paragraph.bbox)) > 0;
+    const [words, wordsBefore] = [await after.words(page.index), await before.words(page.index)];
+    measure('share of corrections clear of other text', collisions(words) <= collisions(wordsBefore));
+    const widths = widthsKept(wordsBefore.filter(near), words.filter(near));
+    if (widths !== undefined) measure('share of words that keep their width', widths);
+    const reads = (all: Word[], text: string) => signsOf(all.map(word => word.text).join('')).includes(signsOf(text));
+    if (reads(wordsBefore, paragraph.text)) measure('share of corrections that change no other letter', reads(words, due));
+  }
+  const now = paragraphs.flatMap(found => found.lines);
   for (const line of paragraph.lines)
     if (now.some(other => isSameLine(line, other)))
       measure('share of lines left alone that look the same', await looksSame(before, after, page.index, line));
   ok(now.length > 0, 'The page has no text any more.');
 }
+
+const signsOf = (text: string) => text.normalize('NFKC').replace(/[^\p{L}\p{M}\p{N}\u200c]/gu, '');
 
 function isSameLine(a: ParagraphLine, b: ParagraphLine): boolean {
   const isNear = (value: number, other: number) => Math.abs(value - other) < 0.05;
@@ -137,8 +159,10 @@ async function looksSame(before: JudgedFile, after: JudgedFile, index: number, {
 
 /** By what lies in the middle of their lines: the boxes of close lines reach into each other. */
 export function collisions(words: Word[]): number {
-  const cores = words.map(({ box: [left, top, right, bottom] }): Rect => {
-    const [across, down] = right - left > bottom - top ? [0, 0.3 * (bottom - top)] : [0.3 * (right - left), 0];
+  const cores = words.map(({ text, box: [left, top, right, bottom] }): Rect => {
+    // Two letters say nothing of their line's direction: the boxes of Korean ones are higher than wide.
+    const isLevel = text.length <= 2 || right - left > bottom - top;
+    const [across, down] = isLevel ? [0, 0.3 * (bottom - top)] : [0.3 * (right - left), 0];
     return [left + across, top + down, right - across, bottom - down];
   });
   return cores.filter((core, place) =>

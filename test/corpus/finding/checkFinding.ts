@@ -10,8 +10,8 @@ const PHRASES_A_PAGE = 6;
 const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 /** Without signs at their ends: in Hebrew and Arabic lines poppler puts those on the other side. */
 const PHRASE = /(?<!\S)[\p{L}\p{N}]\S*[\p{L}\p{N}\p{M}] [\p{L}\p{N}]\S*[\p{L}\p{N}\p{M}](?!\S)/gu;
-/** poppler turns the letters of this ligature round. Where it may have, it is no measure. */
-const MAYBE_TURNED = /[أإآ]ل|\p{L}ال/u;
+/** poppler turns the letters of this ligature round, as in االحمدي for الاحمدي, but not where two glyphs draw them. */
+const MAYBE_TURNED = /([أإآ]|(?<=\p{L})ا)ل/u;
 /** With narrow letters, wide ones and a blank. */
 const TYPED = 'Will M Iliff';
 
@@ -35,7 +35,12 @@ async function findPhrases(trial: FileTrial, page: PageInfo, kind: string, phras
   if (!phrases.length) throw new Unjudged(`poppler reads no ${kind}.`);
   const wrong: string[] = [];
   for (const phrase of phrases) {
-    const searches = await searchesThatMiss((method, args) => trial.act(method, args), trial.docId, page, phrase);
+    let searches = ['Find', 'Find and redact'];
+    for (const reading of readingsOf(phrase)) {
+      const missing = await searchesThatMiss((method, args) => trial.act(method, args), trial.docId, page, reading);
+      searches = searches.filter(search => missing.includes(search));
+      if (searches.length === 0) break;
+    }
     for (const search of ['Find', 'Find and redact'])
       trial.report.measure(`${kind}, found by ${search}`, !searches.includes(search));
     if (isThere ? searches.length : searches.length < 2) wrong.push(`"${phrase}" (${searches.join(', ')})`);
@@ -63,7 +68,15 @@ async function phrasesOn({ file }: FileTrial, { index }: PageInfo): Promise<stri
   const number = String(index + 1);
   const { output } = await runReader('pdftotext', ['-f', number, '-l', number, '-upw', file.password, file.path, '-']);
   const lines = output.toString().replace(DIRECTION_MARKS, '').split('\n');
-  return lines.flatMap(line => line.match(PHRASE) ?? []).filter(phrase => !MAYBE_TURNED.test(phrase));
+  return lines.flatMap(line => line.match(PHRASE) ?? []);
+}
+
+/** What may stand on the page where poppler reads this: each such ligature as it is, or turned back. */
+function readingsOf(phrase: string): string[] {
+  const turned = MAYBE_TURNED.exec(phrase);
+  if (!turned) return [phrase];
+  const [before, end] = [phrase.slice(0, turned.index), turned.index + turned[0].length];
+  return readingsOf(phrase.slice(end)).flatMap(rest => [`${before}ل${turned[1]}${rest}`, `${before}${turned[0]}${rest}`]);
 }
 
 function evenly<Item>(items: Item[], count: number): Item[] {
