@@ -53,7 +53,7 @@ export function findText(
   for (let start = page.text.indexOf(wanted[0]!); start >= 0;) {
     const end = endOfMatch(page.text, start + 1, wanted, 1, leaps);
     const match = end !== undefined &&
-      coversWholeLetters(page, start, end) && { first: page.from[start]!, last: page.from[end - 1]! };
+      coversWholeLetters(page, start, end) && { first: page.from[start]!, last: withMarks(letters, page.from[end - 1]!) };
     const counts = match && !(wholeWord && touchesWord(letters, match));
     if (counts) matches.push(match);
     start = page.text.indexOf(wanted[0]!, counts ? end : start + 1);
@@ -95,6 +95,12 @@ function endOfMatch(text: string, at: number, wanted: string, done: number, leap
 /** So that "e" finds no "é", and "f" no half of a ligature. */
 function coversWholeLetters({ text, from }: FoldedText, start: number, end: number): boolean {
   return from[start - 1] !== from[start] && from[end] !== from[end - 1] && !MARK.test(text.slice(end, end + 2));
+}
+
+/** Those of its last letter that folding has left out. */
+function withMarks(letters: Letter[], last: number): number {
+  while (MARK.test(letters[last + 1]?.c ?? '')) last++;
+  return last;
 }
 
 function touchesWord(letters: Letter[], { first, last }: Match): boolean {

@@ -8,8 +8,11 @@ export interface FoldedText {
 
 const DOT_ABOVE = '\u0307';
 const SPACE = /^\p{White_Space}$/u;
-/** Nobody sees them: soft hyphens, joiners and marks of direction. Nor does the stretch of an Arabic word change it. */
-const UNSEEN = /[\p{Default_Ignorable_Code_Point}\u0640]/gu;
+/**
+ * Nobody sees them: soft hyphens, joiners and marks of direction. Nor does the stretch of an Arabic word change it, and the vowel
+ * signs of Arabic and Hebrew are mostly left out.
+ */
+const UNSEEN = /[\p{Default_Ignorable_Code_Point}\u0640\u064b-\u0652\u0670\u0591-\u05bd\u05bf\u05c1\u05c2\u05c7]/gu;
 /** Hebrew and Arabic letters by their shape in a word. */
 const SHAPED = /[\ufb1d-\ufdff\ufe70-\ufefc]/;
 const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
