@@ -1156,6 +1156,14 @@ test("a ligature in a word of TeX's bitmap fonts is no Greek letter", async () =
   expect(texts.join(' ')).toContain('diffeted');
 });
 
+test("TeX's large signs are no letters, whatever the file says", async () => {
+  const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <50> <5a> <0050> endbfrange';
+  const font = `<</Subtype/Type1/BaseFont/ABCDEF+CMEX10/FirstChar 88/LastChar 90/Widths[600 600 600]/ToUnicode ${reference()}>>`;
+  const content = `${line('S =', 72, 700)}BT /T 11 Tf 92 700 Td (X) Tj ET ${line('a +', 102, 700)}BT /T 11 Tf 122 700 Td (Z) Tj ET`;
+  const { texts } = await convert([{ content, resources: `/Font<</F1 3 0 R/T ${font}>>` }], { objects: [stream(map)] });
+  expect(texts.join('').replace(/\s/g, '')).toBe('S=∑a+∫');
+});
+
 test('a sign and the stroke that is drawn over it are one', async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <36> <0338> endbfchar';
   const font = `<</Subtype/Type1/BaseFont/Helvetica/FirstChar 54/LastChar 54/Widths[0]/ToUnicode ${reference()}>>`;

@@ -41,6 +41,13 @@ const SIGNS_OF_FORMULAS: [from: number, signs: string][] = [
   [0x70, '√'],
   [0x78, '§†‡¶'],
 ];
+/** Of these, files say that they are the letters of their codes: a sum is an X. */
+const LARGE_SIGNS: [from: number, signs: string][] = [
+  [0x00, '()[]⌊⌋⌈⌉{}⟨⟩|‖/\\()()[]⌊⌋⌈⌉{}⟨⟩/\\()[]⌊⌋⌈⌉{}⟨⟩/\\/\\'],
+  [0x30, '⎛⎞⎡⎤⎣⎦⎢⎥⎧⎫⎩⎭⎨⎬⎪⏐⎝⎠⎜⎟⟨⟩⨆⨆∮∮⨀⨀⨁⨁⨂⨂'],
+  [0x50, '∑∏∫⋃⋂⨄⋀⋁∑∏∫⋃⋂⨄⋀⋁∐∐'],
+  [0x68, '[]⌊⌋⌈⌉{}√√√√√'],
+];
 
 const byCode = (ranges: [from: number, signs: string][]) =>
   new Map(ranges.flatMap(([from, signs]) => Array.from(signs, (sign, index): [number, string] => [from + index, sign])));
@@ -48,3 +55,4 @@ const byCode = (ranges: [from: number, signs: string][]) =>
 /** What a code means in each kind of font for words, and in all kinds. Other codes are those of Latin text. */
 export const TEXT_ENCODINGS = [OLD_TEXT, NEW_TEXT].map(byCode);
 export const TEX_ENCODINGS = [...TEXT_ENCODINGS, ...[LETTERS_OF_FORMULAS, SIGNS_OF_FORMULAS].map(byCode)];
+export const LARGE_TEX_SIGNS = byCode(LARGE_SIGNS);

@@ -8,7 +8,7 @@ import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
 import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { best, largest, sum } from '../measures/numbers';
-import { TEX_ENCODINGS, TEXT_ENCODINGS } from './texEncodings';
+import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS } from './texEncodings';
 
 /** Stands for a sign that leaves ink, and that nobody can tell. No text holds it. */
 export const UNREAD = '\ufffe';
@@ -59,6 +59,8 @@ export function isUnreadable(model: PageModel): boolean {
 let known: { sign: string; shape: Shape }[] | undefined;
 const shapesOf = new Map<string, { sign: string; shape: Shape }[]>();
 
+/** TeX's font of sums, integrals and tall brackets. */
+const LARGE_SIGNS = /^([A-Z]{6}\+)?CMEX\d/;
 const STROKE = '\u0338';
 /** Codes that only a font for text has one after the other. */
 const WORD = /[a-z]{4}/;
@@ -70,8 +72,16 @@ const MOST_UNLIKE = 0.6;
 export function readUnknownSigns(pdf: PDFDocument, model: PageModel): void {
   const runs = textRuns(model).filter(run => run.renderMode !== INVISIBLE_MODE && run.actualText === undefined);
   readMuteFonts(pdf, model, runs.filter(isMuteIn(model)));
+  readLargeSigns(runs.filter(({ fontKey }) => LARGE_SIGNS.test(model.fonts.get(fontKey)?.baseName ?? '')));
   readByShape(pdf, model, runs);
   strikeSigns(runs);
+}
+
+function readLargeSigns(runs: TextRun[]): void {
+  for (const run of runs) {
+    for (const glyph of run.glyphs) glyph.unicode = LARGE_TEX_SIGNS.get(glyph.code) ?? UNREAD;
+    run.text = run.glyphs.map(({ unicode }) => unicode).join('');
+  }
 }
 
 function readByShape(pdf: PDFDocument, model: PageModel, runs: TextRun[]): void {
