@@ -1319,17 +1319,17 @@ describe('formulas', () => {
     expect(page.formulas).toBe(1);
   });
 
-  test.each([
-    {
-      why: 'a fraction within a sentence',
-      content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700),
-    },
-    {
-      why: 'a sum that is drawn under its parts',
-      content: `${line('40.00', 200, 700)}200 696 28 .4 re f ${line('40.00', 200, 684)}`,
-    },
-  ])('$why is none', async ({ content }) => {
-    const { page } = await convert([{ content }]);
+  test('within a sentence stand in it as pictures, at their height', async () => {
+    const { texts, page, paragraphs } = await convert([
+      { content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700) },
+    ]);
+    expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The speed is v = in all of these cases']);
+    expect(paragraphs[0]!.xml).toMatch(/<w:position w:val="-\d+"\/>.*?<w:drawing>/);
+    expect(page.formulas).toBe(1);
+  });
+
+  test('are no sums that are drawn under their parts', async () => {
+    const { page } = await convert([{ content: `${line('40.00', 200, 700)}200 696 28 .4 re f ${line('40.00', 200, 684)}` }]);
     expect(page.formulas).toBeUndefined();
   });
 
