@@ -132,8 +132,6 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlef
   const isAlefOf = ({ c, size, font }: TextChar, from: number, glyph: Glyph) =>
     ALEF.test(c) && looseAlefs.has(font) && /^ل\p{M}*$/u.test(textOf(glyph)) && Math.abs(from - glyph.from) < NO_WIDTH * size;
   for (const [at, char] of chars.entries()) {
-    // Where a file states its text, MuPDF may tell a vowel sign twice.
-    if (MARK.test(char.c) && chars[at - 1]?.c === char.c && chars[at - 1]!.quad.join() === char.quad.join()) continue;
     const { from, to } = spanOf(char.quad, direction);
     const near = NO_WIDTH * char.size;
     const last = glyphs.at(-1);
