@@ -35,14 +35,21 @@ export function firstStrong(text: string): TextDirection {
   return RIGHT_TO_LEFT.test(STRONG.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr';
 }
 
-export function lineDirection(runs: readonly PlacedRun[]): TextDirection {
+/** Where its letters leave that open, `near` tells: the direction of the text above and below. */
+export function lineDirection(runs: readonly PlacedRun[], near?: () => TextDirection): TextDirection {
   if (!runs.some(({ text }) => RIGHT_TO_LEFT.test(text))) return 'ltr';
   // Where a line begins with a name or a number, its other words tell.
+  if (turnedShare(runs) > CLEAR_MAJORITY) return 'rtl';
+  const strong = runs.toSorted((a, b) => b.right - a.right).filter(({ text }) => STRONG.test(text));
+  const [first, last] = [strong[0], strong.at(-1)].map(run => firstStrong(run?.text ?? ''));
+  return near && first === 'ltr' && last === 'rtl' ? near() : first!;
+}
+
+/** How many of their letters are Hebrew or Arabic, for each other one. */
+export function turnedShare(runs: readonly PlacedRun[]): number {
   const letters = runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? []);
   const turned = letters.filter(letter => RIGHT_TO_LEFT.test(letter)).length;
-  if (turned > CLEAR_MAJORITY * (letters.length - turned)) return 'rtl';
-  const fromTheRight = runs.toSorted((a, b) => b.right - a.right);
-  return firstStrong(fromTheRight.map(({ text }) => text).join(''));
+  return turned / (letters.length - turned);
 }
 
 /** A glyph with its marks, or all glyphs of a span that says how it reads. `start` and `end` lie along the line. */
@@ -69,7 +76,8 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
 export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const clusters = clustersOf(runs);
-  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return withSpaces(withSignsInPlace(clusters), spaceAfter);
+  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text)))
+    return withSpaces(withGapsFilled(withSignsInPlace(clusters)), spaceAfter);
   const fromTheLeft = withMarksJoined(withMarksBetweenLettersJoined(clusters))
     .sort((a, b) => b.start - a.start)
     .reverse();
@@ -173,6 +181,29 @@ function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
   for (const sign of signs) {
     const next = placed.findIndex(({ start }) => start > (sign.start + sign.end) / 2);
     placed.splice(next < 0 ? placed.length : next, 0, sign);
+  }
+  return placed;
+}
+
+/** Where another font has some letters of a word, such as an umlaut, some programs draw them after the others. */
+function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
+  const goesBack = (cluster: Cluster, at: number) => {
+    const last = clusters[at - 1];
+    return last !== undefined && last.run !== cluster.run && cluster.start < last.start;
+  };
+  const late = new Set(clusters.filter(goesBack).map(({ run }) => run));
+  let placed = clusters;
+  for (const run of late) {
+    const own = clusters.filter(cluster => cluster.run === run);
+    const others = placed.filter(cluster => cluster.run !== run);
+    const near = WORD_GAP * run.userSize;
+    const isFree = ({ start, end }: Cluster) => others.every(other => other.end < start + near || other.start > end - near);
+    if (!own.every(isFree)) continue;
+    for (const cluster of own) {
+      const next = others.findIndex(({ start }) => start > (cluster.start + cluster.end) / 2);
+      others.splice(next < 0 ? others.length : next, 0, cluster);
+    }
+    placed = others;
   }
   return placed;
 }
