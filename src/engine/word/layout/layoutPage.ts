@@ -1,7 +1,7 @@
 // Lays out one scanned page: runs the passes in their order, and cuts what they leave into bands.
 import type { Box, LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
-import { isParagraph, paragraphsOf } from '../measures/blocks';
+import { isParagraph, paragraphsOf, picturesOf } from '../measures/blocks';
 import { byTop, inside, isEmpty } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
@@ -17,6 +17,7 @@ import { fitIntoWord } from './fitIntoWord';
 import { takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
+import { numberedFormulas } from './numberedFormulas';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
 import { dropCaps } from './paragraphs/dropCaps';
 import { fillBlanks } from './paragraphs/fillBlanks';
@@ -44,7 +45,7 @@ const LONGEST_PLACED_VALUE = 5000;
 
 /** Uses the primitives up: their records are changed on the way. */
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  return fitIntoWord(showUnreadSigns(layoutAsDrawn(primitives, index, tools)));
+  return fitIntoWord(withFormulas(showUnreadSigns(layoutAsDrawn(primitives, index, tools))));
 }
 
 /** Those within pictures are seen as they are. Changes the page. */
@@ -56,6 +57,11 @@ function showUnreadSigns(page: PageLayout): PageLayout {
     run.text = pieces.join('□');
   }
   return unreadSigns ? { ...page, unreadSigns } : page;
+}
+
+function withFormulas(page: PageLayout): PageLayout {
+  const formulas = picturesOf(page).filter(({ formula }) => formula).length;
+  return formulas ? { ...page, formulas } : page;
 }
 
 function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
@@ -93,6 +99,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   markLines(lines, rules, work.used);
   markLinks(lines, primitives.links);
 
+  const formulas = numberedFormulas(work);
   const diagramPictures = diagrams(work);
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
   levelRuledTables(work);
@@ -108,7 +115,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   shadeTextOnLostGrounds(flow, placed, work);
   const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
   const boxes = boxesBesideText(work.taken.tables, flow, work.body);
-  const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...boxes.rest, ...placed.inline];
+  const blocks = isBlank ? [] : [...flow, ...formulas, ...separators(work, drawn.pictures), ...boxes.rest, ...placed.inline];
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body: work.body, pageWidth: width, nextId });
   splitLinesThatEndOnPurpose(bands, work.body, nextId);
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
