@@ -1412,3 +1412,47 @@ test('signs in a row are a mark that somebody gives, and no bullets', async () =
   const { texts } = await convert([{ content: line('\\225\\225\\225 Budgets', 72, 700), resources: '' }]);
   expect(texts).toEqual(['••• Budgets']);
 });
+
+describe('formulas', () => {
+  const sum = (x: number, y: number) => `${line('v =', x, y)}${line('2s', x + 24, y + 7)}${line('t', x + 28, y - 8)}
+    ${x + 23} ${y + 3} 14 .4 re f `;
+
+  test('that stand by themselves and are more than a line are pictures, beside their numbers', async () => {
+    const text = [700, 640].map(y => line(SENTENCE, 72, y)).join('');
+    const { texts, page } = await convert([{ content: text + sum(190, 670) + line('(1)', 335, 670) }]);
+    expect(texts).toEqual([SENTENCE, '(1)', SENTENCE]);
+    expect(blocksOf(page).map(({ type }) => type)).toEqual(['paragraph', 'table', 'paragraph']);
+    expect(page.formulas).toBe(1);
+  });
+
+  test.each([
+    {
+      why: 'a fraction within a sentence',
+      content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700),
+    },
+    {
+      why: 'a sum that is drawn under its parts',
+      content: `${line('40.00', 200, 700)}200 696 28 .4 re f ${line('40.00', 200, 684)}`,
+    },
+  ])('$why is none', async ({ content }) => {
+    const { page } = await convert([{ content }]);
+    expect(page.formulas).toBeUndefined();
+  });
+
+  test('on one line keep their marks: those close below the line, those on others, and rings for degrees', async () => {
+    const marks = [
+      line('CO', 72, 700),
+      line('2', 88.5, 698.4, 7),
+      line('x', 200, 700),
+      line('y', 205.6, 704, 7),
+      line('2', 209.2, 707, 5),
+    ];
+    const ring = `${line('at 20', 300, 700)}BT /D 7 Tf 325.5 704 Td (A) Tj ET ${line('C', 329.5, 700)}`;
+    const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[65/openbullet]>>>>';
+    const { paragraphs } = await convert([{ content: marks.join('') + ring, resources: `/Font<</F1 3 0 R/D ${font}>>` }]);
+    const xml = paragraphs.map(paragraph => paragraph.xml).join('');
+    const runs = [...xml.matchAll(/<w:vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>(.*?)</g)];
+    expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
+    expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
+  });
+});

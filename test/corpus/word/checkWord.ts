@@ -5,13 +5,14 @@
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { blocksOf, paragraphsOf } from '../../../src/engine/word/measures/blocks';
+import { blocksOf, paragraphsOf, picturesOf } from '../../../src/engine/word/measures/blocks';
+import { holdsCentre } from '../../../src/engine/word/measures/boxes';
 import { paragraphText } from '../../../src/engine/word/measures/texts';
 import { programFolder } from '../../../src/main/programFolder';
 import type { PageLayout } from '../../../src/shared/word/pageLayout';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
 import type { FileTrial } from '../frame/FileTrial';
-import { JudgedFile, runReader } from '../frame/JudgedFile';
+import { JudgedFile, runReader, type Word } from '../frame/JudgedFile';
 import { COARSE_SIDE, isBlank, wrongGrounds } from './compareLooks';
 import { lostEmphasis, wordsByLook } from './compareEmphasis';
 import { compareParagraphs, editorParagraphs } from './compareParagraphs';
@@ -31,8 +32,7 @@ export async function checkWord(trial: FileTrial): Promise<void> {
   await trial.attempt('lay out the first pages', async () => {
     const { bytes, layouts } = await convert(COMPARED_PAGES);
     const { original, report, file } = trial;
-    // Pages that are pictures have no words to compare.
-    const source = await Promise.all(layouts.map(({ index, scanned }) => (scanned ? [] : original.words(index))));
+    const source = await Promise.all(layouts.map(page => writtenWords(page, original)));
     const text = unpackWordFile(bytes).get('word/document.xml')!.toString();
     const paragraphs = wordParagraphs(text).map(({ text }) => text);
     const laidOut = await layOut(bytes, trial);
@@ -65,6 +65,13 @@ export async function checkWord(trial: FileTrial): Promise<void> {
     const found = Object.entries(faults).flatMap(([fault, count]) => (count > 0 ? `${fault} ${Number(count.toFixed(2))}` : []));
     console.log(`${shares.join('')}  ${file.name}  ${layouts.map(waysSideBySide).join(' ')}  ${found.join(', ')}`);
   });
+}
+
+/** Pages and formulas that are pictures have no words to compare. */
+async function writtenWords(page: PageLayout, original: JudgedFile): Promise<Word[]> {
+  if (page.scanned) return [];
+  const formulas = picturesOf(page).filter(({ formula }) => formula);
+  return (await original.words(page.index)).filter(({ box }) => !formulas.some(({ bbox }) => holdsCentre(bbox, box)));
 }
 
 /** The share of the paragraphs of running text. */

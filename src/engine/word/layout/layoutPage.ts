@@ -10,7 +10,7 @@ import type {
   WordTable,
 } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
-import { isParagraph, paragraphsOf } from '../measures/blocks';
+import { isParagraph, paragraphsOf, picturesOf } from '../measures/blocks';
 import { byTop, inside, isEmpty } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
@@ -26,6 +26,7 @@ import { fitIntoWord } from './fitIntoWord';
 import { takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
+import { numberedFormulas } from './numberedFormulas';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
 import { byPanel, panelEdges, type PanelEdge } from './panels';
 import { dropCaps } from './paragraphs/dropCaps';
@@ -54,7 +55,7 @@ const LONGEST_PLACED_VALUE = 5000;
 
 /** Uses the primitives up: their records are changed on the way. */
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  return fitIntoWord(showUnreadSigns(layoutAsDrawn(primitives, index, tools)));
+  return fitIntoWord(withFormulas(showUnreadSigns(layoutAsDrawn(primitives, index, tools))));
 }
 
 /** Those within pictures are seen as they are. Changes the page. */
@@ -66,6 +67,11 @@ function showUnreadSigns(page: PageLayout): PageLayout {
     run.text = pieces.join('□');
   }
   return unreadSigns ? { ...page, unreadSigns } : page;
+}
+
+function withFormulas(page: PageLayout): PageLayout {
+  const formulas = picturesOf(page).filter(({ formula }) => formula).length;
+  return formulas ? { ...page, formulas } : page;
 }
 
 function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
@@ -104,6 +110,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   markLines(lines, rules, work.used);
   markLinks(lines, primitives.links);
 
+  const formulas = numberedFormulas(work);
   const diagramPictures = diagrams(work);
   const frame = best(ruledTables(work), ({ rect }) => area(rect));
   levelRuledTables(work);
@@ -119,7 +126,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   shadeTextOnLostGrounds(flow, placed, work);
   const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
   const boxes = boxesBesideText(work.taken.tables, flow, work.body);
-  const blocks = isBlank ? [] : [...flow, ...separators(work, drawn.pictures), ...boxes.rest, ...placed.inline];
+  const blocks = isBlank ? [] : [...flow, ...formulas, ...separators(work, drawn.pictures), ...boxes.rest, ...placed.inline];
   const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body: work.body, pageWidth: width, panels, nextId });
   splitLinesThatEndOnPurpose(bands, work.body, nextId);
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));

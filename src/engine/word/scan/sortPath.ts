@@ -95,7 +95,7 @@ function withoutRoundCorners(subpath: Subpath): Subpath {
   return areStraight && reachesSides && enclosed(points) >= LEAST_FILLED * area(box) ? around(box) : subpath;
 }
 
-function around([left, top, right, bottom]: Box): Subpath {
+export function around([left, top, right, bottom]: Box): Subpath {
   const points: Point[] = [
     [left, top],
     [right, top],
