@@ -28,8 +28,10 @@ const COLUMN_REACH = 8;
 /** With a full stop behind it, it ends a sentence. */
 export const ONE_FIGURE = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
 
-/** In text sizes: how large a bullet is that is drawn as a shape, and how far before its item it may stand. */
-const [SMALLEST_BULLET, LARGEST_BULLET, BULLET_REACH] = [0.15, 0.8, 2.5];
+/** In text sizes: how large a bullet is that is drawn as a shape. */
+const [SMALLEST_BULLET, LARGEST_BULLET] = [0.15, 0.8];
+/** In text sizes: how far before its item a drawn bullet or a box to tick may stand. */
+export const BULLET_REACH = 2.5;
 /** In text sizes: how much further in the item before the tenth may begin. */
 const NUMBER_SHIFT = 0.6;
 /** Above all numbers of items. */

@@ -35,12 +35,12 @@ interface Run {
 
 const MOST_COLUMNS = 4;
 const MOST_LABEL_WORDS = 4;
-/** In text sizes. */
+/** In text sizes: a line of a ragged column reaches no further into the gutter. */
 const RAGGED_EDGE = 3;
 /** In text sizes. What follows a wider one, as a page number does, is in no column. */
 const WIDEST_BREAK = 10;
-/** In text sizes. */
-const LOWEST_COLUMNS = 8;
+/** In text sizes: lower ones are entries beside each other, and no text that flows on from column to column. */
+export const LOWEST_COLUMNS = 8;
 /** Of the widest of Word's columns. */
 const NARROWEST_COLUMN = 2 / 3;
 /** In points. */
