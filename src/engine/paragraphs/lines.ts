@@ -8,7 +8,7 @@ import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
 import { lineDirection, linePieces, textOfPieces } from './lineText';
-import { detachedMarker, startsItem, type Marker } from './listMarkers';
+import { detachedMarker, isNumberMarker, startsItem, type Marker } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
 import type { Row, StoodPlaces } from './rows';
@@ -93,12 +93,14 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
 function linesOfRow(model: PageModel, row: Row, isParted: IsParted): Line[] {
   const pageRuns = row.filter(isPageRun).flatMap(withParts);
   const rtl = pageRuns.length > 1 && lineDirection(pageRuns) === 'rtl';
-  const marker = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
-  const numberEnd = marker && !marker.isBullet && !rtl ? marker.runs.at(-1)!.run : undefined;
-  const groups = groupsOf(row, marker?.isBullet ? marker.runs : [], isParted);
-  const lines = groups.map(group => lineOf(model, group.flatMap(withParts), numberEnd));
+  const first = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
+  const groups = groupsOf(row, first?.isBullet ? first.runs : [], isParted).map(group => group.flatMap(withParts));
+  // Further columns have items too.
+  const numbers = rtl ? [] : groups.map(group => detachedMarker(group, false)).filter(marker => marker && !marker.isBullet);
+  const lines = groups.map(group => lineOf(model, group, numbers.find(marker => group.includes(marker!.body))?.runs.at(-1)!.run));
   for (const line of lines) if (startsItem(line.text)) line.role = 'item';
-  if (marker) noteMarker(lines, marker, rtl);
+  if (first) noteMarker(lines, first, rtl);
+  for (const number of numbers) noteMarker(lines, number!, rtl);
   return lines;
 }
 
@@ -117,6 +119,10 @@ function noteMarker(lines: Line[], { runs, isBullet, body }: Marker, rtl: boolea
 /** As a line does that leads to a page number, or leaves room to write on. */
 export const endsInDots = (text: string) => /(\.\s?){5}\s*[\divxlc]*\s*$/i.test(text);
 
+/** In later columns, too, the gap behind an item's number is a tab, though the other lines of the column begin behind it. */
+const isNumber = (group: Row) => isNumberMarker(textOf(group).trim());
+const textOf = (group: Row) => group.map(({ text }) => text).join('');
+
 function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): Row[] {
   const groups: Row[] = [];
   let reach = -Infinity;
@@ -132,15 +138,8 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): R
     const beginsLine =
       !last ||
       gap > COLUMN_GAP * Math.min(run.size, last.size) ||
-      (gap > 0 && isParted(last, run)) ||
-      (gap > AFTER_NUMBER * run.size &&
-        /\d\s*$/.test(last.text) &&
-        endsInDots(
-          groups
-            .at(-1)!
-            .map(({ text }) => text)
-            .join(''),
-        )) ||
+      (gap > 0 && !isNumber(groups.at(-1)!) && isParted(last, run)) ||
+      (gap > AFTER_NUMBER * run.size && /\d\s*$/.test(last.text) && endsInDots(textOf(groups.at(-1)!))) ||
       (barrier !== undefined && run.left >= barrier - 0.5) ||
       bullet.includes(run) !== bullet.includes(last);
     if (beginsLine) groups.push([run]);

@@ -1,13 +1,13 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
 import type { Matrix, Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
-import { isAddress } from './addresses';
+import { areEntries, isAddress } from './addresses';
 import { BEGINS_SENTENCE, ENDS_SENTENCE } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import { clustersAsRead } from './lineText';
 import { isListStart, startsItem } from './listMarkers';
 import type { PageLine, PageParagraph } from './runs';
-import { CJK } from '../base/scripts';
+import { CJK, IDEOGRAPH } from '../base/scripts';
 import { growthFrame, lineEnds } from './growthRoom';
 
 /** How far the lines of a paragraph may reach. */
@@ -98,7 +98,8 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   return runsOn.map((one, index) => {
     const [line, next] = [lines[index]!, lines[index + 1]!];
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
-    if (!one || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
+    const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line, userToLayout)) <= SAME_END;
+    if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -121,10 +122,11 @@ function isUnfinished({ text }: PageLine, leastWords: number): boolean {
 
 const isLabel = ({ text }: PageLine) => text.length < SHORT_LINE && /[:\uff1a]\s*$/.test(text);
 
-/** Labels or an address: a few words a line, and much free space beside them. */
+/** Labels or an address: a few words a line, or something new in each, and much free space beside them. */
 function isShortList(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {
   const { text, lines, layoutBBox, alignment, direction } = paragraph;
-  if (text.length >= SHORT_LINE * lines.length || CJK.test(text)) return false;
+  const isShort = text.length < SHORT_LINE * lines.length || areEntries(lines.map(line => line.text));
+  if (!isShort || CJK.test(text)) return false;
   const { left, right } = growthFrame(model, all, paragraph);
   const isHeldAtRight = alignment === 'right' || (alignment !== 'left' && direction === 'rtl');
   const free = isHeldAtRight ? layoutBBox[0] - left : right - layoutBBox[2];
@@ -138,7 +140,7 @@ function typedEnds({ lines, text }: PageParagraph): boolean[] {
   return lines.slice(0, -1).map(line => !gaps[(letters += line.text.replace(/\s/g, '').length)]?.includes('\n'));
 }
 
-const isHeldAtStart = ({ alignment, direction }: PageParagraph) =>
+export const isHeldAtStart = ({ alignment, direction }: PageParagraph) =>
   alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
 
 function beginsAnew(paragraph: PageParagraph, index: number): boolean {
@@ -179,9 +181,8 @@ function reach(line: PageLine, direction: PageParagraph['direction'], userToLayo
   return direction === 'rtl' ? -left : right;
 }
 
-/** Among ideographs, a line may end after each. */
 function firstWordWidth({ text, runs, direction }: PageLine): number {
-  const word = new RegExp(`^\\s*(${CJK.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';
+  const word = new RegExp(`^\\s*(${IDEOGRAPH.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';
   let [length, left, right] = [0, Infinity, -Infinity];
   for (const { text: read, start, end } of clustersAsRead(runs, direction)) {
     if (!read.trim()) continue;

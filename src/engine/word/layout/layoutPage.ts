@@ -203,7 +203,9 @@ function splitLinesThatEndOnPurpose(bands: LayoutBand[], body: number, nextId: N
     if (block.type === 'picture') return [block];
     for (const cell of block.cells) {
       const inside: Span = [block.xs[cell.col]! + 2, block.xs[cell.col + cell.colSpan]! - 2];
-      cell.blocks = inArea(cell.blocks, inside, body, nextId).flatMap(entry => cut(entry, inside));
+      // A table of one row without rules only holds the page's columns, which are as wide as their longest line.
+      const isCell = block.ruled || block.ys.length > 2;
+      cell.blocks = inArea(cell.blocks, inside, body, nextId).flatMap(entry => cut(entry, isCell ? inside : undefined));
     }
     return [block];
   }
