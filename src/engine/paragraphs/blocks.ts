@@ -5,7 +5,7 @@ import { lookChanges } from './looks';
 import { MARK_SIZE } from './rows';
 import { drawnLeading } from './runs';
 import { firstOf, indexBy } from './sortedLists';
-import { IDEOGRAPH } from '../base/scripts';
+import { CJK } from '../base/scripts';
 
 /** From top to bottom; never empty. */
 export type Block = Line[];
@@ -257,7 +257,7 @@ function isProse(text: string): boolean {
 }
 
 export function likelyWordWidth({ text, box: [left, , right] }: Line): number {
-  const length = IDEOGRAPH.test(text.trim()[0] ?? '') ? 1 : (/^\s*\S+/.exec(text)?.[0].length ?? 0);
+  const length = CJK.test(text.trim()[0] ?? '') ? 1 : (/^\s*\S+/.exec(text)?.[0].length ?? 0);
   return ((right - left) * (length + 1)) / Math.max(1, text.length);
 }
 

@@ -42,11 +42,11 @@ export function splitColumnsOfCells(detected: WordParagraph[], nextId: NextId): 
   });
 }
 
-/** Running text, none of whose lines ended on purpose. */
+/** Running text, none of whose lines ended on purpose. Entries mostly begin with a capital. */
 function runsOn({ lines }: WordParagraph): boolean {
   const later = lines.slice(1);
-  const goingOn = later.filter(line => BEGINS_SMALL.test(lineText(line)));
-  return lines.slice(0, -1).every(line => line.softEnd) && 2 * goingOn.length > later.length;
+  const beginning = later.filter(line => /^\s*(\p{Lu}|\d+\s)/u.test(lineText(line)));
+  return lines.slice(0, -1).every(line => line.softEnd) && 2 * beginning.length < later.length;
 }
 
 /** The sentence above a column of labels was read as their first line. */
