@@ -386,6 +386,25 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await edgesOf(page)).slice(0, -1)).toEqual(lines.slice(1).map(() => edge));
   });
 
+  test('spreads the holes that a long word leaves in a block over its neighbours', async () => {
+    const page = await open(textPage(stretched()));
+    await page.retype(soft(BLOCK).replace('eleven', 'eleven incomprehensibilities'));
+    expect((await linesOf(page)).map(line => line.text).slice(0, 3)).toEqual([
+      'one two three four five six',
+      'seven eight nine ten eleven',
+      'incomprehensibilities twelve and so',
+    ]);
+  });
+
+  test('keeps the last line of a block flush as well where the text goes on in the next column', async () => {
+    const page = await open(textPage(stretched().replace(linesAt(50, 136, 'end'), '')));
+    const before = await edgesOf(page);
+    await page.retype(soft(BLOCK.slice(0, 3)).replace('until', 'til'));
+    expect(await edgesOf(page)).toEqual(before);
+    await page.retype(soft(BLOCK.slice(0, 3)).replace('so on and on until', ''));
+    expect((await edgesOf(page)).at(-1)).toBeLessThan(before[2]! - 20);
+  });
+
   test('leaves the words of a line in their places when another line has wider gaps', async () => {
     const page = await open(textPage(linesAt(50, 100, 'one)-900(two)-900(three)-900(four', 'five six seven eight nine ten')));
     const placesOf = () =>
@@ -598,6 +617,32 @@ describe('a correction of text that runs from right to left', () => {
     expect(codes()).toBe('adcb');
     await page.retype('ب بب');
     expect(codes()).toBe('dba');
+    // Of a word with another letter, only that word takes another font.
+    expect(await page.retype('ب بب جبل')).toMatchObject({ tier: 1 });
+    expect(codes().replace(/[^a-d]/g, '')).toBe('dba');
+    expect((await linesOf(page))[0]!.text).toBe('ب بب جبل');
+    // Numbers run from left to right, also in Arabic digits.
+    await page.retype('ب ۲۴ بب');
+    expect((await linesOf(page))[0]!.text).toBe('ب ۲۴ بب');
+    expect((await textsInSecondReader(await saved(page)))[0]).toContain('۲۴');
+  });
+
+  test('keeps its font where the page tells each letter beside its glyph, and tells the new ones too', async () => {
+    const told = (letters: string) =>
+      [...letters].map(letter => `/Span<</ActualText<feff0${letter === 'b' ? '628' : '62f'}>>>BDC (${letter}) Tj EMC`).join(' ');
+    const objects = [stream('2 beginbfchar <62> <fe91> <64> <feaa> endbfchar')];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td ${told('db')} ( ) Tj ${told('db')} ET`, { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe('بد بد');
+    for (const text of ['بد بد بد', 'بد', 'بد بد']) {
+      expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
+      expect((await linesOf(page))[0]!.text).toBe(text);
+    }
+    expect(
+      runsOf(page)
+        .map(run => run.actualText?.trim() ?? '')
+        .join(''),
+    ).toBe('دبدب');
   });
 });
 

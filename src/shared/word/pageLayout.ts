@@ -38,6 +38,8 @@ export interface WordRun {
   link?: string;
   /** Shows the page's number or the count of pages. */
   field?: 'page' | 'pages';
+  /** Shows a formula in place of its one letter. `below` tells how far it reaches under the line. */
+  formula?: { picture: WordPicture; below: number };
 }
 
 export interface WordLine {
@@ -122,6 +124,8 @@ export interface WordPicture {
   behind?: boolean;
   /** A render of vector art. */
   drawing?: boolean;
+  /** A formula that is more than a line of text, and where its number stands. */
+  formula?: { numbers: Box[] };
   /** Stands beside text. */
   float?: boolean;
   /** Is the whole page. */
@@ -193,4 +197,6 @@ export interface PageLayout {
   frame?: PageFrame;
   /** How many signs stand as □, since neither the font nor their shape tells which they are. */
   unreadSigns?: number;
+  /** How many formulas are pictures. */
+  formulas?: number;
 }

@@ -45,7 +45,9 @@ export class LetterFonts {
     const font = cachedFont(this.pdf, info);
     if (!font || info.wmode === 1 || JOINER.test(letter)) return undefined;
     const code = ARABIC.test(letter)
-      ? mostUsed(this.joinedLetters().get(info.key)?.get(letter))
+      ? this.shapesVary(info.key)
+        ? undefined
+        : mostUsed(this.joinedLetters().get(info.key)?.get(letter))
       : (this.usualCode(info, letter) ?? this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
   }
@@ -66,6 +68,11 @@ export class LetterFonts {
     return mostUsed(this.usedIn(info).get(letter));
   }
 
+  /** Whether a font's Arabic letters change with those beside them, and not only with being joined, as calligraphic ones do. */
+  shapesVary(fontKey: string): boolean {
+    return [...(this.joinedLetters().get(fontKey)?.values() ?? [])].some(codes => codes.size > 1);
+  }
+
   private joinedLetters() {
     if (this.joined) return this.joined;
     const fonts = (this.joined = new Map<string, Map<string, Map<number, number>>>());
@@ -79,7 +86,8 @@ export class LetterFonts {
           spaces = cluster.text.trim() ? 0 : spaces + 1;
         }
         letters.forEach(({ text: letter, run, glyphs }, index) => {
-          if (!ARABIC.test(letter) || glyphs.length !== 1) return;
+          // Of some, only a text beside them tells what they are.
+          if (!ARABIC.test(letter) || glyphs.length !== 1 || !isSameText(letter, glyphs[0]!.glyph.unicode)) return;
           const font = fonts.get(run.fontKey) ?? new Map<string, Map<number, number>>();
           fonts.set(run.fontKey, font);
           countCode(font, shapeOf(letters, index), glyphs[0]!.glyph.code);
@@ -183,4 +191,5 @@ function mostUsed(codes: ReadonlyMap<number, number> = new Map()): number | unde
   return [...codes].sort(([, a], [, b]) => b - a)[0]?.[0];
 }
 
+const isSameText = (a: string, b: string) => a.normalize('NFKC') === b.normalize('NFKC');
 const withoutSize = ({ baseName }: FontInfo) => baseName.replace(/\d+/, '#');

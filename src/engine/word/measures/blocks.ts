@@ -10,6 +10,7 @@ import type {
 } from '../../../shared/word/pageLayout';
 import { union } from '../../base/geometry';
 import { isNear } from './numbers';
+import { runsOf } from './texts';
 
 /** The share of a paragraph's leading that lies above the baseline. */
 export const ASCENT = 0.8;
@@ -21,6 +22,21 @@ export const isParagraph = (block: WordBlock): block is WordParagraph => block.t
 export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.blocks);
 export const paragraphsInCells = (table: WordTable) => paragraphsIn(table.cells.flatMap(cell => cell.blocks));
 export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
+
+/** Those that are pictures, also within lines of text. */
+export function formulasOf(page: PageLayout): WordPicture[] {
+  const inText = paragraphsOf(page)
+    .flatMap(runsOf)
+    .flatMap(({ formula }) => formula?.picture ?? []);
+  return [...picturesIn(blocksOf(page)).filter(({ formula }) => formula), ...inText];
+}
+
+function picturesIn(blocks: WordBlock[]): WordPicture[] {
+  return blocks.flatMap(block => {
+    if (block.type === 'table') return picturesIn(block.cells.flatMap(cell => cell.blocks));
+    return block.type === 'picture' ? block : [];
+  });
+}
 
 /** A table that does no more than hold things side by side. */
 export const isRowOfTexts = ({ ruled, ys }: WordTable) => !ruled && ys.length === 2;
