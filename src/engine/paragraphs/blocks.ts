@@ -1,4 +1,5 @@
 // Joins lines into the blocks that become paragraphs: by size, spacing, indent and look.
+import { COLUMN_REACH } from './columns';
 import { areCentred, endsInDots, type Line } from './lines';
 import { isListStart } from './listMarkers';
 import { lookChanges } from './looks';
@@ -14,27 +15,29 @@ export type AreDivided = (above: Line, below: Line) => boolean;
 /** Looks at all lines of the page first. */
 export type FindDividers = (lines: readonly Line[]) => AreDivided;
 
-/** In leadings: a longer step ends a paragraph. */
-const LONGEST_STEP = 1.6;
-/** Of the usual step of running text: a longer one leaves room between paragraphs. */
-const SAME_STEP = 1.08;
-/** In text sizes. */
-const STEP_REACH = 30;
 const MOST_OPEN = 64;
-/** Of the closest step in a block: a longer one between two sentences is the room between paragraphs. */
-const SPACED_STEP = 1.25;
-/** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it or any ragged one. */
-export const DEEPEST_INDENT = 5;
-const LEAST_INDENT = 0.6;
-/** In text sizes: about how high the number of a footnote stands, and how far before its text. */
-const RAISED = 0.35;
-const LONGEST_FIRST_STEP = 1.6;
-/** In text sizes: narrower lines are no running text. */
-export const NARROWEST_TEXT = 12;
-/** In text sizes: how near the lines are that show where their column ends. */
-const COLUMN_REACH = 8;
 
-/** In points. */
+// From one baseline to the next.
+/** In leadings: between lines that stand one and a half apart, and those with an empty line between them. */
+const LONGEST_STEP = 1.6;
+/** In text sizes, where no leading tells: the same. */
+export const LONGEST_FIRST_STEP = 1.6;
+/** In steps of the running text around: rounded baselines differ by less, and the room between paragraphs is more. */
+const SAME_STEP = 1.08;
+/** In steps within the paragraph: superscripts and other fonts push a line down by less than the room between paragraphs. */
+const SPACED_STEP = 1.25;
+
+// All others in text sizes.
+/** About half a page: text that is further away may be set otherwise. */
+const STEP_REACH = 30;
+/** First lines are indented by a letter at least, and in typescripts by half an inch at most. */
+export const [LEAST_INDENT, DEEPEST_INDENT] = [0.6, 5];
+/** About how high the number of a footnote stands, and how far before its text. */
+const RAISED = 0.35;
+/** Four words or so: narrower lines are labels and cells. */
+export const NARROWEST_TEXT = 12;
+
+/** In points: beginnings that differ by less are one place. */
 const SAME_EDGE = 0.75;
 /** The share of lines around that may begin at one place in text that is held elsewhere. */
 const MOST_ALIKE = 0.4;

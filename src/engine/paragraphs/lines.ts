@@ -3,7 +3,7 @@ import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { COLUMN_GAP, columnIndex, rulingIndex } from './columns';
+import { COLUMN_GAP, columnIndex, isRule, rulingIndex, WIDEST_SPACE } from './columns';
 import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
@@ -41,12 +41,6 @@ export interface Line {
   numberStop?: number;
 }
 
-/** In points: many programs fill their rules. */
-const THICKEST_RULE = 3;
-
-/** In text sizes: what stands so far behind a number that dots lead to is another column's. */
-const AFTER_NUMBER = 0.6;
-
 const withParts = (run: PlacedRun) => run.parts ?? [run];
 
 type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
@@ -73,7 +67,7 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     objects.flatMap(object => {
       if (object.kind !== 'path') return [];
       const box = transformRect(seenBox(model, object), userToLayout);
-      return object.paint.stroke || (object.paint.fill && box[2] - box[0] <= THICKEST_RULE) ? [box] : [];
+      return isRule(object, box[2] - box[0]) ? [box] : [];
     }),
   );
   const startsColumn = columnIndex(rows, stood);
@@ -151,7 +145,7 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): R
       !last ||
       gap > COLUMN_GAP * Math.min(run.size, last.size) ||
       (gap > 0 && !isNumber(groups.at(-1)!) && isParted(last, run)) ||
-      (gap > AFTER_NUMBER * run.size && /\d\s*$/.test(last.text) && endsInDots(textOf(groups.at(-1)!))) ||
+      (gap > WIDEST_SPACE * run.size && /\d\s*$/.test(last.text) && endsInDots(textOf(groups.at(-1)!))) ||
       (barrier !== undefined && run.left >= barrier - 0.5) ||
       bullet.includes(run) !== bullet.includes(last);
     if (beginsLine) groups.push([run]);

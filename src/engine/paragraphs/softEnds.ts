@@ -1,13 +1,14 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
+import { IDEOGRAPH } from '../../shared/text/softEnds';
 import type { Matrix, Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
 import { areEntries, isAddress } from './addresses';
-import { BEGINS_SENTENCE, ENDS_SENTENCE } from './blocks';
+import { BEGINS_SENTENCE, ENDS_SENTENCE, LEAST_INDENT } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import { clustersAsRead } from './lineText';
 import { isListStart, startsItem } from './listMarkers';
 import type { PageLine, PageParagraph } from './runs';
-import { CJK, IDEOGRAPH } from '../base/scripts';
+import { CJK } from '../base/scripts';
 import { growthFrame, lineEnds } from './growthRoom';
 
 /** How far the lines of a paragraph may reach. */
@@ -24,9 +25,8 @@ const FLUSH_SHARE = 0.75;
 /** In text sizes: how far careful typesetters let hyphens and stops hang out. */
 const FURTHEST_OUT = 0.2;
 const HANGS_OUT = /[-\u2010.,:;'"\u2019\u201d]\s*$/;
-/** In text sizes. */
+/** In text sizes: a word that would have fitted behind the narrowest space was put on the next line on purpose. */
 const NARROWEST_SPACE = 0.2;
-const FIRST_LINE_INDENT = 0.5;
 /** In letters, and the share of its width that must be free beside a list of short lines. */
 const SHORT_LINE = 25;
 const FREE_SHARE = 0.5;
@@ -150,7 +150,7 @@ function beginsAnew(paragraph: PageParagraph, index: number): boolean {
   if (!isHeldAtStart(paragraph) || lines.length < 3) return false;
   const indents = lines.slice(1).map(({ layoutBBox: [left, , right] }) => (direction === 'rtl' ? -right : left));
   const usual = indents.toSorted((a, b) => a - b)[(indents.length - 1) >> 1]!;
-  return indents[index - 1]! > usual + FIRST_LINE_INDENT * dominantStyle.size;
+  return indents[index - 1]! > usual + LEAST_INDENT * dominantStyle.size;
 }
 
 /** Those that are held at the same place, so that their lines tell how wide the column is. */
