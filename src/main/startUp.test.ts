@@ -1,5 +1,5 @@
 // The main process from its start to its end, on the fake runtime.
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -49,8 +49,10 @@ describe('files', () => {
     expect((await startup).files).toEqual(named('first.pdf', 'second.pdf', 'meanwhile.pdf'));
 
     await ask('window-minimize');
-    desktop.lifetime.emit('second-instance', [pdf('late.pdf'), '/missing.pdf']);
-    await expect.poll(heard).toEqual([['open-files', named('late.pdf')]]);
+    const outOfReach = join(temporaryFolder(), 'out-of-reach.pdf');
+    symlinkSync(outOfReach, outOfReach); // the window is to tell why it can't be read
+    desktop.lifetime.emit('second-instance', [pdf('late.pdf'), '/missing.pdf', outOfReach]);
+    await expect.poll(heard).toEqual([['open-files', named('late.pdf', 'out-of-reach.pdf')]]);
     expect(desktop.window.state.minimized).toBe(false);
   });
 });

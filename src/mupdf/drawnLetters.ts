@@ -7,6 +7,9 @@ import { RIGHT_TO_LEFT } from './readFromSight';
 /** It only stretches a word, and a file may well say that it isn't read. */
 const STRETCH = '\u0640';
 const MARK = /^\p{M}/u;
+const UNKNOWN = /[\ufffd\p{Co}\p{Cc}]/u;
+/** Of the letters' size: marks may be drawn above or below their line. */
+const SAME_HEIGHT = 0.2;
 
 /** Letters of a line, from one place to another, that are read otherwise. */
 interface Change {
@@ -16,7 +19,8 @@ interface Change {
 }
 
 /** `drawn` holds the page's lines without regard to what the file says of them. Lines without such letters stay as they are. */
-export function withDrawnLetters(blocks: TextLine[][], drawn: TextLine[]): TextLine[][] {
+export function withDrawnLetters(given: TextLine[][], drawn: TextLine[]): TextLine[][] {
+  const blocks = withRowsAsDrawn(given, drawn);
   const placeOf = placesOfGlyphs(blocks.flat(), drawn);
   const alike = new Map<TextLine, Set<number>>();
   for (const { line, at } of placeOf.values()) alike.set(line, (alike.get(line) ?? new Set()).add(at));
@@ -36,6 +40,47 @@ export function withDrawnLetters(blocks: TextLine[][], drawn: TextLine[]): TextL
     }
   }
   return blocks.map(lines => lines.map(line => changed(line, changes.get(line))));
+}
+
+/** Where MuPDF has dropped letters of a row, and the fonts name all that is drawn there, it needs no other statement. */
+function withRowsAsDrawn(blocks: TextLine[][], drawn: TextLine[]): TextLine[][] {
+  const asDrawn = new Map<TextLine, TextLine[]>();
+  const rowOf = (line: TextLine, lines: TextLine[]) => lines.filter(other => sharesBaseline(line, other));
+  for (const line of blocks.flat()) {
+    if (asDrawn.has(line) || !RIGHT_TO_LEFT.test(line.text) || !/\p{M}/u.test(line.text)) continue;
+    const row = rowOf(line, blocks.flat());
+    const others = rowOf(line, drawn);
+    if (!namesMore(others, row)) continue;
+    for (const part of row) asDrawn.set(part, []);
+    for (const part of others) asDrawn.get(row.find(({ bbox }) => overlap(bbox, part.bbox)) ?? line)!.push(part);
+  }
+  return asDrawn.size ? blocks.map(lines => lines.flatMap(line => asDrawn.get(line) ?? line)) : blocks;
+}
+
+const overlap = (a: TextLine['bbox'], b: TextLine['bbox']) => a[0] <= b[2] && b[0] <= a[2];
+
+function sharesBaseline(a: TextLine, b: TextLine): boolean {
+  const [first, second] = [a.chars[0], b.chars[0]];
+  if (!first || !second || a.direction.join() !== b.direction.join()) return false;
+  const [dx, dy] = a.direction;
+  const [x, y] = [second.origin[0] - first.origin[0], second.origin[1] - first.origin[1]];
+  return Math.abs(y * dx - x * dy) < SAME_HEIGHT * first.size;
+}
+
+/** Whether `drawn` has all letters of `read` and more, and none that is unknown. */
+function namesMore(drawn: TextLine[], read: TextLine[]): boolean {
+  const lettersOf = (lines: TextLine[]) => lines.flatMap(({ chars }) => chars.flatMap(({ c }) => (c.trim() ? c : [])));
+  const named = lettersOf(drawn);
+  if (named.some(c => UNKNOWN.test(c))) return false;
+  const left = new Map<string, number>();
+  for (const c of named) left.set(c, (left.get(c) ?? 0) + 1);
+  const stated = lettersOf(read);
+  if (stated.length >= named.length) return false;
+  return stated.every(c => {
+    const count = left.get(c) ?? 0;
+    left.set(c, count - 1);
+    return count > 0;
+  });
 }
 
 interface Place {

@@ -4,7 +4,6 @@ import type { TextChar, TextLine } from '../shared/operations/core';
 import { lib, textAt } from './library';
 
 const TEXT_BLOCK = 0;
-const PICTURE_BLOCK = 1;
 const LAST_CODE_POINT = 0x10ffff;
 
 export interface ColouredChar extends TextChar {
@@ -42,27 +41,17 @@ export function colouredChars(text: StructuredText): ColouredChar[] {
     });
 }
 
-/** Where the pictures lie, if the text was extracted with 'preserve-images'. */
-export function pictureBoxes(text: StructuredText): TextLine['bbox'][] {
-  return blocksOf(text, PICTURE_BLOCK).map(block => floatsAt(lib._wasm_stext_block_get_bbox(block), 4));
-}
-
-function blocksOf(text: StructuredText, type: number): number[] {
-  const found: number[] = [];
-  for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
-    if (lib._wasm_stext_block_get_type(block) === type) found.push(block);
-  }
-  return found;
-}
-
 /** Their pointers, for each block of text. */
 function blocksOfLines(text: StructuredText): number[][] {
-  return blocksOf(text, TEXT_BLOCK).map(block => {
-    const found: number[] = [];
+  const blocks: number[][] = [];
+  for (let block = lib._wasm_stext_page_get_first_block(text.pointer); block; block = lib._wasm_stext_block_get_next(block)) {
+    if (lib._wasm_stext_block_get_type(block) !== TEXT_BLOCK) continue;
+    const lines: number[] = [];
     for (let line = lib._wasm_stext_block_get_first_line(block); line; line = lib._wasm_stext_line_get_next(line))
-      found.push(line);
-    return found;
-  });
+      lines.push(line);
+    blocks.push(lines);
+  }
+  return blocks;
 }
 
 function charPointers(line: number): number[] {

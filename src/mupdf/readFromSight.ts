@@ -13,10 +13,19 @@ export function mirrored(char: string): string {
   return (bidi ??= createBidi()).getMirroredCharacter(char) ?? char;
 }
 
-/** Some files name a bracket by its shape on the page, others by what it is: an opening one comes first. */
-export function showsMirrored(texts: string[]): boolean {
-  const bracket = texts.find(text => OPENING.test(text) || CLOSING.test(text));
-  return bracket !== undefined && CLOSING.test(bracket);
+/**
+ * Some files name a bracket by its shape on the page, others by what it is: an opening one comes first. Answers how many pairs of the
+ * texts, which come in reading order, tell the latter, less those that tell the former.
+ */
+export function bracketsLean(texts: string[]): number {
+  const signs = texts.filter(text => OPENING.test(text) || CLOSING.test(text));
+  let lean = 0;
+  for (let at = 1; at < signs.length; at++) {
+    if (signs[at] !== mirrored(signs[at - 1]!)) continue;
+    lean += OPENING.test(signs[at - 1]!) ? 1 : -1;
+    at++;
+  }
+  return lean;
 }
 
 /** `texts` stand from the left to the right. Answers their places in reading order. An odd level runs from right to left. */
@@ -26,7 +35,7 @@ export function readFromSight(texts: string[], isRightToLeft: boolean): { at: nu
   const order = texts.map((_, at) => at);
   if (isRightToLeft) order.reverse();
   const inOrder = order.map(at => classed[at]!);
-  const isMirrored = isRightToLeft && showsMirrored(inOrder);
+  const isMirrored = isRightToLeft && bracketsLean(inOrder) < 0;
   const { levels } = bidi.getEmbeddingLevels(
     (isMirrored ? inOrder.map(mirrored) : inOrder).join(''),
     isRightToLeft ? 'rtl' : 'ltr',
@@ -42,6 +51,13 @@ export function readFromSight(texts: string[], isRightToLeft: boolean): { at: nu
   return read;
 }
 
+/** Only names are joined so, of which a line's end may hide one. */
+function isBesideLatin(texts: string[], at: number): boolean {
+  const isWord = (text: string) => text.trim() !== '';
+  const neighbours = [texts.slice(0, at).findLast(isWord), texts.slice(at + 1).find(isWord)];
+  return neighbours.some(text => text !== undefined && LETTER.test(text) && !RIGHT_TO_LEFT.test(text));
+}
+
 /**
  * A number reads on from the Latin word before it, as in a date, and so does what stands in brackets behind one. And a number
  * reads on from its own "+": that stands there only where whoever wrote it has told the direction with a mark.
@@ -53,7 +69,7 @@ function withLatinRuns(texts: string[]): string[] {
   texts.forEach((text, at) => {
     const beginsNumber = text === '+' && DIGIT.test(texts[at + 1] ?? '') && !DIGIT.test(texts[at - 1] ?? '');
     if (LETTER.test(text) || beginsNumber) readsOn = !RIGHT_TO_LEFT.test(text);
-    if (beginsNumber || (readsOn && DIGIT.test(text))) asLatin(at);
+    if (beginsNumber || (readsOn && DIGIT.test(text)) || (text === '&' && isBesideLatin(texts, at))) asLatin(at);
     if (!readsOn || !OPENING.test(text)) return;
     const end = texts.findIndex((other, place) => place > at && (RIGHT_TO_LEFT.test(other) || other === mirrored(text)));
     if (end > at && !RIGHT_TO_LEFT.test(texts[end]!)) [at, end].forEach(asLatin);

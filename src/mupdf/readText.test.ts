@@ -23,6 +23,7 @@ const LETTERS = {
   '^': 'ˆ',
   '!': 'ı',
   '*': '\uf0b7',
+  '%': 'ी',
 };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
@@ -31,11 +32,14 @@ ${Object.entries(LETTERS)
 
 /** Each piece is drawn from its place on, counted in letters, and on its row. */
 function textOf(pieces: [place: number, codes: string, row?: number][]): string {
+  return textOfContent(
+    pieces.map(([place, codes, row = 0]) => `1 0 0 1 ${50 + 5 * place} ${90 - 12 * row} Tm (${codes}) Tj`).join('\n'),
+  );
+}
+
+function textOfContent(content: string): string {
   const widths = Array(95).fill(500).with(-2, 0).join(' ');
   const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
-  const content = pieces
-    .map(([place, codes, row = 0]) => `1 0 0 1 ${50 + 5 * place} ${90 - 12 * row} Tm (${codes}) Tj`)
-    .join('\n');
   const page = { content: `BT /F2 10 Tf ${content} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
   const file = pdfOfPages([page], { objects: [stream(toUnicode)] });
   const pdf = mupdf.Document.openDocument(file, 'application/pdf').asPDF()!;
@@ -58,6 +62,9 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'a ligature behind its first letter', pieces: [[0, 'L{S']], text: 'سللا' },
   { why: 'the same letters as glyphs of their own', pieces: [[0, 'M}{S {}{S']], text: 'سلال سلام' },
   { why: 'brackets are drawn mirrored', pieces: [[0, '\\(54\\) 321']], text: 'אבג (דה)' },
+  { why: 'one bracket of a pair, beside a whole one', pieces: [[0, '\\(54\\) 321'], [0, '54 \\(321', 1]], text: 'אבג (דה)|אבג) דה' },
+  { why: 'a name with "&" at a line’s end', pieces: [[0, 'Ab & 321']], text: 'אבג Ab &' },
+  { why: 'letters of another font, drawn after those beside them', pieces: [[0, 'B'], [2, 'ller & B'], [11, 'hne'], [1, 'u'], [10, 'o']], text: 'Buller & Bohne' },
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },
   { why: 'an accent drawn before its letter', pieces: [[0, 'na'], [2.1, '^'], [2, '!'], [3, 've']], text: 'naîve' },
   { why: 'an accent beside a letter', pieces: [[0, 'a^b']], text: 'aˆb' },
@@ -67,6 +74,10 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'a table under its title', pieces: [[0, 'Rent and heat'], [0, 'Rent', 1], [7, 'Heat', 1], [0, 'due', 2], [7, 'paid', 2]], text: 'Rent and heat|Rent|Heat|due|paid' },
   { why: 'the bullet of a symbol font', pieces: [[0, '* ab*']], text: '• ab\uf0b7' },
 ])('$why', ({ pieces, text }) => expect(textOf(pieces)).toBe(text));
+
+test('a vowel sign within the text that the file states is told once', () => {
+  expect(textOfContent('/Span<</ActualText<feff0936094d09300940>>>BDC 50 90 Td (?%) Tj EMC')).toBe('श्री');
+});
 
 test('a letter whose text the file states has the place of its glyph', () => {
   const content = 'BT /F1 18 Tf 40 50 Td /Span<</ActualText(HELLO)>>BDC (HeLlo) Tj EMC ET';

@@ -14,6 +14,7 @@ import { RIGHT_TO_LEFT } from './readFromSight';
 import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
 import { withLettersOfLigatures } from './texLigatures';
+import { toldOnce } from './toldTwice';
 
 /** MuPDF's own blanks, by the size that a font states, are left out. */
 export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
@@ -34,7 +35,7 @@ export function readText(
   isWanted?: (bbox: TextLine['bbox']) => boolean,
 ): TextLine[] {
   const extract = (chosen: string, isMeant = isWanted) =>
-    destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant));
+    destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant).map(lines => lines.map(toldOnce)));
   let blocks = extract(options);
   const drawnFonts = fontsOfUntrueSize(blocks.flat());
   if (drawnFonts.size) {

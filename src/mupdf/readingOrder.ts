@@ -4,7 +4,7 @@
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { gapsBefore } from '../shared/text/wordGaps';
 import { blankBetween, extentOf, placed, sharesRow, spanOf, type Span } from './linePlaces';
-import { mirrored, readFromSight, RIGHT_TO_LEFT, showsMirrored } from './readFromSight';
+import { bracketsLean, mirrored, readFromSight, RIGHT_TO_LEFT } from './readFromSight';
 
 /** The letters of one glyph, as they are read, and the marks upon it. */
 interface Glyph extends Span {
@@ -31,7 +31,7 @@ export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
   if (!blocks.some(block => block.some(isMeant))) return blocks.flat();
   const leanOfPage = lettersLean(blocks.flat());
   const looseAlefs = fontsWithLooseAlefs(blocks.flat().filter(isMeant));
-  return joinedRows(blocks, isMeant).flatMap(block => {
+  const read = joinedRows(blocks, isMeant).flatMap((block): (TextLine | ReadLine)[] => {
     const rows = block.map(line => ({ line, glyphs: isMeant(line) ? glyphsInPlace(line, looseAlefs) : [] }));
     const leans = rows.map(({ line, glyphs }) => (isMeant(line) ? endsLean(glyphs) : 0));
     const leanOfBlock = leans.reduce((sum, lean) => sum + lean, 0);
@@ -39,6 +39,9 @@ export function inReadingOrder(blocks: TextLine[][]): TextLine[] {
       glyphs.length ? readLine(line, glyphs, (leans[at] || leanOfBlock || leanOfPage) > 0) : line,
     );
   });
+  // A line may hold only one bracket of a pair.
+  const leanOfBrackets = read.reduce((sum, line) => sum + ('lean' in line ? line.lean : 0), 0);
+  return read.map(line => ('lean' in line ? withBrackets(line, (line.lean || leanOfBrackets) < 0) : line));
 }
 
 /** Above 0 where most letters run from right to left. */
@@ -132,8 +135,6 @@ function glyphsOf(chars: TextChar[], direction: TextLine['direction'], looseAlef
   const isAlefOf = ({ c, size, font }: TextChar, from: number, glyph: Glyph) =>
     ALEF.test(c) && looseAlefs.has(font) && /^ل\p{M}*$/u.test(textOf(glyph)) && Math.abs(from - glyph.from) < NO_WIDTH * size;
   for (const [at, char] of chars.entries()) {
-    // Where a file states its text, MuPDF may tell a vowel sign twice.
-    if (MARK.test(char.c) && chars[at - 1]?.c === char.c && chars[at - 1]!.quad.join() === char.quad.join()) continue;
     const { from, to } = spanOf(char.quad, direction);
     const near = NO_WIDTH * char.size;
     const last = glyphs.at(-1);
@@ -172,16 +173,28 @@ function withStraysJoined(glyphs: Glyph[]): Glyph[] {
   const letters = glyphs.filter(glyph => !strays.includes(glyph) && LETTER.test(textOf(glyph)));
   for (const stray of strays) {
     const letter = letters.find(({ from }) => Math.abs(from - stray.from) < SAME_EDGE * stray.chars[0]!.size);
-    letter?.chars.push(...stray.chars);
+    // The font may name a ligature with its vowel sign, and draw that apart.
+    letter?.chars.push(...stray.chars.filter(({ c }) => !letter.chars.some(char => char.c === c)));
     if (letter) joined.add(stray);
   }
   return glyphs.filter(glyph => !joined.has(glyph));
 }
 
-function readLine(line: TextLine, glyphs: Glyph[], isRightToLeft: boolean): TextLine {
-  const read = readFromSight(glyphs.map(textOf), isRightToLeft).map(({ at, level }) => ({ glyph: glyphs[at]!, level }));
-  const isMirrored = showsMirrored(read.filter(({ level }) => level % 2).map(({ glyph }) => textOf(glyph)));
-  const chars = read.flatMap(({ glyph, level }) =>
+interface ReadLine {
+  line: TextLine;
+  /** In reading order. */
+  glyphs: { glyph: Glyph; level: number }[];
+  /** That of its brackets. */
+  lean: number;
+}
+
+function readLine(line: TextLine, inPlace: Glyph[], isRightToLeft: boolean): ReadLine {
+  const glyphs = readFromSight(inPlace.map(textOf), isRightToLeft).map(({ at, level }) => ({ glyph: inPlace[at]!, level }));
+  return { line, glyphs, lean: bracketsLean(glyphs.filter(({ level }) => level % 2).map(({ glyph }) => textOf(glyph))) };
+}
+
+function withBrackets({ line, glyphs }: ReadLine, isMirrored: boolean): TextLine {
+  const chars = glyphs.flatMap(({ glyph, level }) =>
     glyph.chars.map(char => ({ ...char, c: isMirrored && level % 2 ? mirrored(char.c) : char.c, bidi: level })),
   );
   return { ...line, text: chars.map(({ c }) => c).join(''), chars, bbox: extentOf(chars) };

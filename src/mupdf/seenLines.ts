@@ -2,11 +2,13 @@
 // read a page's text alike.
 import { continuesLine, gapsBefore, sharesBaseline } from '../shared/text/wordGaps';
 import type { PlacedLetter } from '../shared/text/placedLetters';
-import type { TextLine } from '../shared/operations/core';
-import { blankBetween, extentOf, placed, type Span } from './linePlaces';
+import type { TextChar, TextLine } from '../shared/operations/core';
+import { blankBetween, extentOf, placed, spanOf, type Span } from './linePlaces';
 
 /** As the blanks of one line are. */
 const ABOUT_AS_WIDE = 1.15;
+/** Of the letters' size: how far apart those of one word stand at most. */
+const TOUCHING = 0.15;
 
 /** What is one line so far, with the block in which it began. */
 interface Piece {
@@ -18,13 +20,65 @@ interface Piece {
 
 /** Joins the pieces of lines that are listed one after the other. A line that `isApart` stays as it is. */
 export function joinPieces(blocks: TextLine[][], isApart: (line: TextLine) => boolean): TextLine[][] {
-  const pieces = blocks.flatMap((lines, block) =>
-    lines.map((line): Piece => ({ block, lines: [line], ends: isApart(line) ? undefined : endsOf(line) })),
+  const pieces = withGapsFilled(
+    blocks.flatMap((lines, block) => lines.map(line => pieceOf(block, line, isApart(line) ? undefined : endsOf(line)))),
   );
   const joined = blocks.map((): TextLine[] => []);
   for (const { block, lines } of joinStretched(rowsOf(pieces).map(onePiece))) joined[block]!.push(oneLine(lines));
   return joined;
 }
+
+const pieceOf = (block: number, line: TextLine, ends = endsOf(line)): Piece => ({ block, lines: [line], ends });
+
+/**
+ * Where another font has some letters of a line, such as an umlaut or a full stop, office programs draw them after the others: they
+ * fill its gaps.
+ */
+function withGapsFilled(pieces: Piece[]): Piece[] {
+  const filled: Piece[] = [];
+  for (let start = 0, end; start < pieces.length; start = end) {
+    const { ends } = pieces[start]!;
+    for (end = start + 1; ends && end < pieces.length && isOnRow(pieces[end]!, pieces[start]!); end++);
+    filled.push(...rowWithGapsFilled(pieces.slice(start, end)));
+  }
+  return filled;
+}
+
+const isOnRow = (a: Piece, b: Piece) =>
+  a.ends !== undefined && sharesBaseline(a.ends.start, b.ends!.start) && runsAlike(a.lines[0]!, b.lines[0]!);
+
+function rowWithGapsFilled(row: Piece[]): Piece[] {
+  const isInOrder = row.every((piece, at) => !at || piece.ends!.start.start >= row[at - 1]!.ends!.start.start);
+  const isWhole = row.every((piece, at) => !at || piece.ends!.start.start >= row[at - 1]!.ends!.end.end);
+  if (isInOrder && isWhole) return row;
+  let placed = row;
+  for (const piece of row.toSorted((a, b) => b.ends!.start.start - a.ends!.start.start)) {
+    const others = placed.filter(other => other !== piece);
+    const { start, end } = piece.ends!;
+    const near = TOUCHING * start.size;
+    const spans = others.map(({ lines: [line] }) => line!.chars.map(({ quad }) => spanOf(quad, line!.direction)));
+    const all = spans.flat();
+    const isFree = all.every(({ from, to }) => to < start.start + near || from > end.end - near);
+    if (!isFree || !all.some(({ to }) => Math.abs(to - start.start) < near)) continue;
+    const host = spans.findIndex(letters => letters.some(({ from }) => Math.abs(from - end.end) < near));
+    if (host < 0) continue;
+    const at = spans[host]!.findIndex(({ from }) => Math.abs(from - end.end) < near);
+    const { block, lines } = others[host]!;
+    const [before, after] = [lines[0]!.chars.slice(0, at), lines[0]!.chars.slice(at)].map(chars => partOf(lines[0]!, chars));
+    const parts = at
+      ? [pieceOf(block, before!), { ...piece, block }, pieceOf(block, after!)]
+      : [{ ...piece, block }, others[host]!];
+    placed = others.toSpliced(host, 1, ...parts);
+  }
+  return placed;
+}
+
+const partOf = (line: TextLine, chars: TextChar[]): TextLine => ({
+  ...line,
+  text: chars.map(({ c }) => c).join(''),
+  chars,
+  bbox: extentOf(chars),
+});
 
 /** Where a line is stretched to its column, blanks are as wide as the gaps of a table. But its neighbours run on through them. */
 function joinStretched(pieces: Piece[]): Piece[] {

@@ -1,9 +1,10 @@
 // Lets a test step in before every change that the program makes to the disk: to fail it, to race it or to end the process.
 import { promises as disk } from 'node:fs';
+import type { FileHandle } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 
 export interface DiskStep {
-  name: 'create' | 'write' | 'chmod' | 'sync' | 'mkdir' | 'rename' | 'link' | 'rm';
+  name: 'create' | 'write' | 'chown' | 'chmod' | 'sync' | 'mkdir' | 'rename' | 'link' | 'rm';
   /** The name that is written, or the new one of a rename or a link. */
   path: string;
 }
@@ -28,9 +29,15 @@ export function beforeDiskSteps(before: Before): () => void {
   async function open(path: string, flags: string, mode?: number) {
     if (flags !== 'r') await before({ name: 'create', path });
     const file = await real.open(path, flags, mode);
-    const [sync, chmod, write] = [file.sync.bind(file), file.chmod.bind(file), file.writeFile.bind(file)];
+    const [sync, chown, chmod, write] = [file.sync, file.chown, file.chmod, file.writeFile].map(step => step.bind(file)) as [
+      FileHandle['sync'],
+      FileHandle['chown'],
+      FileHandle['chmod'],
+      FileHandle['writeFile'],
+    ];
     return Object.assign(file, {
       sync: () => watched('sync', 0, (_: string) => sync())(path),
+      chown: (uid: number, gid: number) => watched('chown', 0, (_: string) => chown(uid, gid))(path),
       chmod: (bits: number) => watched('chmod', 0, (_: string) => chmod(bits))(path),
       async writeFile(bytes: Uint8Array) {
         await write(bytes.subarray(0, bytes.length >> 1));

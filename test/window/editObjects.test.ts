@@ -321,4 +321,14 @@ test('a key behind a press means what that has selected, however soon the next p
   });
   await window.expectBox([280, 280, 40, 40], 6);
   expect(coloursAt(await window.save(), [120, 300], [300, 300])).toEqual([PAPER, '0000ff']);
+
+  // What was dragged before a save is in the file, though most of it has to wait.
+  await window.whileHeldUp('objects.edit', async () => {
+    await window.drag([300, 300], [300, 400]);
+    await window.drag([100, 75], [100, 175]);
+    await window.drag([300, 400], [300, 600]);
+    await window.drag([100, 175], [100, 475]);
+    await window.page.keyboard.press('Control+s');
+  });
+  await expect.poll(() => coloursAt(readFileSync(window.path), [300, 600], [100, 475])).toEqual(['0000ff', 'ff0000']);
 });

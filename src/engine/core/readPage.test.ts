@@ -150,12 +150,15 @@ describe('searching', () => {
 
   test('both searches tell the pages on which they may have missed something', async () => {
     const picture = stream('\0', '/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray');
+    const shading =
+      '<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 9 9]/Extend[true true]/Function<</FunctionType 2/Domain[0 1]/N 1>>>>';
     const text = Array.from({ length: 3000 }, (_, at) => `BT /F1 9 Tf 9 ${at % 800} Td (${at * 7919}) Tj ET`).join('\n');
     const pages = [
       { text: 'A typed header', content: 'q 595 0 0 700 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(4)} 0 R>>` },
       { text: 'First', entries: `/Contents ${pageObject(4) + 1} 0 R` },
       { text: 'Second', entries: `/Contents ${pageObject(4) + 1} 0 R` },
-      { text: 'Draft.doc', entries: '/CropBox[0 0 595 700]' },
+      // On a shaded ground, which hides no words.
+      { text: 'Draft.doc', entries: '/CropBox[0 0 595 700]', content: '/S sh', resources: `/Shading<</S ${shading}>>` },
     ];
     const file = pdfOfPages(pages, { objects: [picture, streamThatBreaksOff(text)] });
     const { docId } = await engine.open(file);

@@ -1,11 +1,10 @@
 // Deletes objects, and with them what would keep their words or pixels in the saved file.
 import type { PDFDocument } from 'mupdf';
-import { copyEntries, deleteEntries } from '../base/dictionaries';
 import { get, isPresent } from '../base/pdfObjects';
 import { flattenObjects } from '../content/model';
-import { getPageDetails, type ContentSource } from '../content/pageDetails';
-import { hasType, name, serializeName, serializeValue } from '../content/syntax/operands';
+import { hasType, name } from '../content/syntax/operands';
 import { DESCRIPTION_KEYS } from '../content/syntax/vocabulary';
+import { dropProperties, dropUnusedNames } from './dropProperties';
 import { dropTagDescriptions, emptySections, type Section } from './dropDescriptions';
 import { spansAround, type TextSpan } from './markedContent';
 import { retireUndrawn } from './retireUndrawn';
@@ -60,21 +59,6 @@ function isDescribedFigure({ source, open, lost }: Section): boolean {
   return lost.some(({ object }) => object.kind !== 'text') && DESCRIPTION_KEYS.some(has);
 }
 
-/** The marked content keeps its tag and its other properties. */
-function dropProperties(session: EditSession, { source, open }: TextSpan | Section, keys: readonly string[]): void {
-  const [tag, properties] = source.parsed.operations[open]!.operands;
-  const isKept = (key: string) => !keys.includes(key);
-  let opening = 'BMC';
-  if (hasType(properties, 'dict')) {
-    const entries = new Map([...properties.entries].filter(([key]) => isKept(key)));
-    if (entries.size > 0) opening = `${serializeValue({ type: 'dict', entries })} BDC`;
-  } else {
-    const kept = copyEntries(session.doc, get(get(source.resources, 'Properties'), name(properties)), isKept);
-    opening = `${serializeName(session.resource(source).add('PellixSpan', kept))} BDC`;
-  }
-  session.replaceOperation(source, open, `\n${serializeName(name(tag))} ${opening}\n`);
-}
-
 /** Nothing behind such a box relies on its text state, since a Q follows. */
 function isUntouchedBox({ source, open, close, isOwnBox }: TextSpan): boolean {
   if (!isOwnBox || close === undefined) return false;
@@ -90,24 +74,4 @@ function isUntouchedBox({ source, open, close, isOwnBox }: TextSpan): boolean {
 /** Keeping the place of every glyph would make the page slower to read with every retyping. */
 function emptyBox(session: EditSession, { source, open, close = open }: TextSpan): void {
   for (let index = open + 1; index < close; index++) session.replaceOperation(source, index, '');
-}
-
-/** The fonts of emptied boxes, and named properties with the old words, where nothing else on the page names them. */
-function dropUnusedNames(session: EditSession, spans: (TextSpan | Section)[]): void {
-  const { sources } = getPageDetails(session.model);
-  const kinds = [
-    { group: 'Font', operator: 'Tf', place: 0 },
-    { group: 'Properties', operator: 'BDC', place: 1 },
-  ];
-  for (const { group, operator, place } of kinds) {
-    const namesIn = ({ parsed }: ContentSource, replaced: boolean) =>
-      parsed.operations
-        .filter(operation => operation.operator === operator && Boolean(operation.replacement) === replaced)
-        .map(({ operands }) => name(operands[place]));
-    const stillUsed = new Set(sources.flatMap(source => namesIn(source, false)));
-    for (const source of new Set(spans.map(span => span.source))) {
-      const unused = new Set(namesIn(source, true).filter(resName => resName && !stillUsed.has(resName)));
-      if (unused.size > 0) deleteEntries(session.resource(source).list(group), key => unused.has(key));
-    }
-  }
 }

@@ -598,6 +598,32 @@ describe('a correction of text that runs from right to left', () => {
     expect(codes()).toBe('adcb');
     await page.retype('ب بب');
     expect(codes()).toBe('dba');
+    // Of a word with another letter, only that word takes another font.
+    expect(await page.retype('ب بب جبل')).toMatchObject({ tier: 1 });
+    expect(codes().replace(/[^a-d]/g, '')).toBe('dba');
+    expect((await linesOf(page))[0]!.text).toBe('ب بب جبل');
+    // Numbers run from left to right, also in Arabic digits.
+    await page.retype('ب ۲۴ بب');
+    expect((await linesOf(page))[0]!.text).toBe('ب ۲۴ بب');
+    expect((await textsInSecondReader(await saved(page)))[0]).toContain('۲۴');
+  });
+
+  test('keeps its font where the page tells each letter beside its glyph, and tells the new ones too', async () => {
+    const told = (letters: string) =>
+      [...letters].map(letter => `/Span<</ActualText<feff0${letter === 'b' ? '628' : '62f'}>>>BDC (${letter}) Tj EMC`).join(' ');
+    const objects = [stream('2 beginbfchar <62> <fe91> <64> <feaa> endbfchar')];
+    const fonts = '/F2<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>';
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td ${told('db')} ( ) Tj ${told('db')} ET`, { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe('بد بد');
+    for (const text of ['بد بد بد', 'بد', 'بد بد']) {
+      expect(await page.retype(text)).toMatchObject({ tier: 1, notices: [] });
+      expect((await linesOf(page))[0]!.text).toBe(text);
+    }
+    expect(
+      runsOf(page)
+        .map(run => run.actualText?.trim() ?? '')
+        .join(''),
+    ).toBe('دبدب');
   });
 });
 

@@ -11,13 +11,14 @@ import { trueTextColours } from './trueTextColours';
 beforeAll(startMuPDFInNode);
 
 /**
- * F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew. F6 has the large signs of
+ * F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew, d as a
+ * joiner and e as a vowel sign. F6 has the large signs of
  * formulas, which hang from the point where they are drawn.
  */
 const FONTS: ContentSketch = {
   fonts:
     '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>/F6<</Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent 40/Descent -600>>>>',
-  objects: [stream('1 beginbfrange <61> <63> <05d0> endbfrange')],
+  objects: [stream('1 beginbfrange <61> <63> <05d0> endbfrange 2 beginbfchar <64> <200c> <65> <05b8> endbfchar')],
 };
 /** `down` is measured from the top of the page. */
 const at = (x: number, down: number, text: string, font = '/F2 10') => `BT ${font} Tf ${x} ${800 - down} Td [(${text})] TJ ET\n`;
@@ -60,6 +61,10 @@ test.each([
   ['an exponent may have a stroke', at(50, 100, 'so e') + at(74, 96, 't/2', '/F2 7') + at(92, 100, 'is'), ['so et/2 is']],
   ['lines that dots lead to a number stand alone', [0, 1, 2].map(row => at(50, 100 + 12 * row, `Some ${'. '.repeat(9)}${row}`)).join(''), [0, 1, 2].map(row => `Some ${'. '.repeat(9)}${row}`)],
   ['a centred title goes on in its short last line', at(76, 100, 'All We Know of Birds') + at(70, 112, 'And of Every Other One') + at(121, 124, 'Today') + at(151, 120, '*', '/F2 7'), ['All We Know of Birds And of Every Other One Today*']],
+  ['letters of another font, drawn after those beside them', at(50, 100, 'M) -600 (ller) -600 (S) -600 (hne') + at(56, 100, 'u) -3600 (o', '/F3 10'), ['Muller Sohne']],
+  ['a line that begins with a name reads as those around it', at(50, 100, 'cbacba', '/F4 10') + at(50, 112, 'ba', '/F4 10') + at(68, 112, 'xyz'), ['אבגאבג xyz אב']],
+  ['a joiner behind the letter at whose edge it begins', at(50, 100, 'ba', '/F4 10') + at(50.2, 100, 'd', '/F4 10'), ['אב\u200c']],
+  ['a vowel sign between two letters', at(50, 100, 'b', '/F4 10') + at(55.9, 100, 'e', '/F4 10') + at(56, 100, 'a', '/F4 10'), ['א\u05b8ב']],
   ['blanks and full stops of another font, all drawn in one run', at(62, 100, ' ) -1800 ( ) -1800 (.', '/F3 10') + at(50, 100, 'ab) -600 (cde) -600 (fgh'), ['ab cde fgh.']],
   ['an accent that is drawn by itself is read with its letter', at(50, 100, 'Z') + at(56, 100.4, '^') + at(56, 100, 'ahler'), ['Z\u00e2hler']],
   ['a raised and a lowered letter of a logo stay in their word', at(50, 100, 'L') + at(52, 97.9, 'A', '/F2 7') + at(55, 100, 'T') + at(59, 102.2, 'E') + at(64, 100, 'X is'), ['LATEX is']],

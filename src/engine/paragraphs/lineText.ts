@@ -20,7 +20,9 @@ const TAB_EXCESS = 0.75;
 /** In text sizes. */
 const NO_WIDTH = 0.01;
 const OVERHANG = 0.4;
-const JOINER = /^[\u200c\u200d]$/;
+const SAME_EDGE = 0.05;
+const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
+const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
 const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
 /** In text sizes: how far apart the strikes of one letter lie at most. */
@@ -33,14 +35,21 @@ export function firstStrong(text: string): TextDirection {
   return RIGHT_TO_LEFT.test(STRONG.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr';
 }
 
-export function lineDirection(runs: readonly PlacedRun[]): TextDirection {
+/** Where its letters leave that open, `near` tells: the direction of the text above and below. */
+export function lineDirection(runs: readonly PlacedRun[], near?: () => TextDirection): TextDirection {
   if (!runs.some(({ text }) => RIGHT_TO_LEFT.test(text))) return 'ltr';
   // Where a line begins with a name or a number, its other words tell.
+  if (turnedShare(runs) > CLEAR_MAJORITY) return 'rtl';
+  const strong = runs.toSorted((a, b) => b.right - a.right).filter(({ text }) => STRONG.test(text));
+  const [first, last] = [strong[0], strong.at(-1)].map(run => firstStrong(run?.text ?? ''));
+  return near && first === 'ltr' && last === 'rtl' ? near() : first!;
+}
+
+/** How many of their letters are Hebrew or Arabic, for each other one. */
+export function turnedShare(runs: readonly PlacedRun[]): number {
   const letters = runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? []);
   const turned = letters.filter(letter => RIGHT_TO_LEFT.test(letter)).length;
-  if (turned > CLEAR_MAJORITY * (letters.length - turned)) return 'rtl';
-  const fromTheRight = runs.toSorted((a, b) => b.right - a.right);
-  return firstStrong(fromTheRight.map(({ text }) => text).join(''));
+  return turned / (letters.length - turned);
 }
 
 /** A glyph with its marks, or all glyphs of a span that says how it reads. `start` and `end` lie along the line. */
@@ -67,11 +76,12 @@ export function linePieces(runs: readonly TextRun[], direction: TextDirection, s
 export function clustersAsRead(runs: readonly TextRun[], direction: TextDirection, spaceAfter?: TextRun): Cluster[] {
   if (runs.every(run => run.actualTextSpan && boxTagOf(run))) return clustersOf(runs.toSorted((a, b) => a.z - b.z));
   const clusters = clustersOf(runs);
-  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text))) return withSpaces(withSignsInPlace(clusters), spaceAfter);
-  const fromTheLeft = withMarksJoined(clusters)
+  if (!clusters.some(({ text }) => RIGHT_TO_LEFT.test(text)))
+    return withSpaces(withGapsFilled(withSignsInPlace(clusters)), spaceAfter);
+  const fromTheLeft = withMarksJoined(withMarksBetweenLettersJoined(clusters))
     .sort((a, b) => b.start - a.start)
     .reverse();
-  const spaced = withSpaces(withLooseMarksJoined(fromTheLeft), direction === 'ltr' ? spaceAfter : undefined);
+  const spaced = withSpaces(withLooseMarksJoined(withJoinersJoined(fromTheLeft)), direction === 'ltr' ? spaceAfter : undefined);
   return direction === 'ltr' ? withWordsTurned(spaced) : readFromRight(spaced);
 }
 
@@ -175,6 +185,29 @@ function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
   return placed;
 }
 
+/** Where another font has some letters of a word, such as an umlaut, some programs draw them after the others. */
+function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
+  const goesBack = (cluster: Cluster, at: number) => {
+    const last = clusters[at - 1];
+    return last !== undefined && last.run !== cluster.run && cluster.start < last.start;
+  };
+  const late = new Set(clusters.filter(goesBack).map(({ run }) => run));
+  let placed = clusters;
+  for (const run of late) {
+    const own = clusters.filter(cluster => cluster.run === run);
+    const others = placed.filter(cluster => cluster.run !== run);
+    const near = WORD_GAP * run.userSize;
+    const isFree = ({ start, end }: Cluster) => others.every(other => other.end < start + near || other.start > end - near);
+    if (!own.every(isFree)) continue;
+    for (const cluster of own) {
+      const next = others.findIndex(({ start }) => start > (cluster.start + cluster.end) / 2);
+      others.splice(next < 0 ? others.length : next, 0, cluster);
+    }
+    placed = others;
+  }
+  return placed;
+}
+
 function withSpaces(clusters: readonly Cluster[], spaceAfter?: TextRun): Cluster[] {
   const spaced: Cluster[] = [];
   let last: Cluster | undefined;
@@ -200,20 +233,55 @@ function isWordGap(gap: number, before: Cluster, after: Cluster): boolean {
 }
 
 /**
- * A glyph that doesn't advance belongs to the letter at whose place it is drawn. So does a joiner, such as the half-space of
- * Persian: it begins at the left edge of the letter before it, and is drawn as a blank.
+ * A vowel sign may lie over two letters. Drawn from the left it comes just before its own, else just behind it: that is the right
+ * one of the two in any case.
  */
+function withMarksBetweenLettersJoined(clusters: readonly Cluster[]): readonly Cluster[] {
+  if (!clusters.some(isMark)) return clusters;
+  const drawn = clusters.toSorted((a, b) => a.run.z - b.run.z);
+  const marksOf = new Map<Cluster, Cluster[]>();
+  drawn.forEach((mark, at) => {
+    if (!isMark(mark)) return;
+    const isOver = (letter?: Cluster) =>
+      letter &&
+      letter.start - OVERHANG * mark.run.userSize < mark.start &&
+      mark.start < letter.end + NO_WIDTH * mark.run.userSize;
+    const before = drawn.slice(0, at).findLast(cluster => !isMark(cluster));
+    const after = drawn.slice(at).find(cluster => !isMark(cluster));
+    if (!isOver(before) || !isOver(after)) return;
+    if (before!.start > after!.start) marksOf.set(before!, [...(marksOf.get(before!) ?? []), mark]);
+    else marksOf.set(after!, [mark, ...(marksOf.get(after!) ?? [])]);
+  });
+  const joined = new Set([...marksOf.values()].flat());
+  return clusters.filter(cluster => !joined.has(cluster)).map(cluster => (marksOf.get(cluster) ?? []).reduce(joinedTo, cluster));
+}
+
+/** A joiner, such as the half-space of Persian, begins at the left edge of the letter before it, and is drawn as a blank. */
+function withJoinersJoined(fromTheLeft: readonly Cluster[]): readonly Cluster[] {
+  if (!fromTheLeft.some(isJoiner)) return fromTheLeft;
+  const letters = fromTheLeft.filter(cluster => !isJoiner(cluster));
+  for (const joiner of fromTheLeft.filter(isJoiner)) {
+    const distance = (letter?: Cluster) => (letter ? Math.abs(letter.start - joiner.start) : Infinity);
+    const next = letters.findIndex(({ start }) => start >= joiner.start);
+    const behind = next < 0 ? letters.length : next;
+    const at = distance(letters[behind - 1]) < distance(letters[behind]) ? behind - 1 : behind;
+    if (distance(letters[at]) < SAME_EDGE * joiner.run.userSize) letters[at] = joinedTo(letters[at]!, joiner);
+    else letters.splice(behind, 0, joiner);
+  }
+  return letters;
+}
+
+/** A glyph that doesn't advance belongs to the letter at whose place it is drawn. */
 function withMarksJoined(clusters: readonly Cluster[]): Cluster[] {
   const joined: Cluster[] = [];
-  const standsStill = ({ text, start, end, run }: Cluster) => end - start < NO_WIDTH * run.userSize || JOINER.test(text);
+  const standsStill = ({ start, end, run }: Cluster) => end - start < NO_WIDTH * run.userSize;
   const isAt = (a: Cluster, b: Cluster) => Math.abs(a.start - b.start) <= 0.11;
   for (let index = 0; index < clusters.length; index++) {
     const cluster = clusters[index]!;
     const next = clusters[index + 1];
     const last = joined.at(-1);
     const isOfNext = next && standsStill(cluster) && isAt(cluster, next);
-    if (isOfNext && (JOINER.test(cluster.text) || (LOOSE_ALEF.test(cluster.text) && next.text === 'ل')))
-      joined.push(joinedTo(clusters[++index]!, cluster));
+    if (isOfNext && LOOSE_ALEF.test(cluster.text) && next.text === 'ل') joined.push(joinedTo(clusters[++index]!, cluster));
     else if (last && standsStill(cluster) && isAt(cluster, last)) joined[joined.length - 1] = joinedTo(last, cluster);
     else joined.push(cluster);
   }
@@ -232,9 +300,9 @@ function withLooseMarksJoined(clusters: readonly Cluster[]): Cluster[] {
   let hanging: Cluster | undefined;
   for (const cluster of clusters) {
     const letter = joined.at(-1);
-    const isMark = /^\p{M}+$/u.test(cluster.text);
-    if (isMark && letter?.text.trim() && cluster.start < letter.end) joined[joined.length - 1] = joinedTo(letter, cluster);
-    else if (isMark && !hanging) hanging = cluster;
+    if (isMark(cluster) && letter?.text.trim() && cluster.start < letter.end)
+      joined[joined.length - 1] = joinedTo(letter, cluster);
+    else if (isMark(cluster) && !hanging) hanging = cluster;
     else {
       const isOfThis = hanging && cluster.text.trim() && cluster.start - hanging.start < OVERHANG * cluster.run.userSize;
       if (hanging && !isOfThis) joined.push(hanging);

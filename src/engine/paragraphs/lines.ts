@@ -7,7 +7,7 @@ import { COLUMN_GAP, columnIndex, rulingIndex } from './columns';
 import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
-import { lineDirection, linePieces, textOfPieces } from './lineText';
+import { lineDirection, linePieces, textOfPieces, turnedShare } from './lineText';
 import { detachedMarker, startsItem, type Marker } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
@@ -79,24 +79,35 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
   const startsColumn = columnIndex(rows, stood);
   const isParted: IsParted = (before, after) => hasRuling(before, after) || startsColumn(before, after);
 
-  const pageLines = rows.flatMap(row => linesOfRow(model, leftToRight(row), isParted));
+  const around = directionIn(placed);
+  const pageLines = rows.flatMap(row => linesOfRow(model, leftToRight(row), isParted, around));
   const boxLines = [...runsByBox(runs)].flatMap(([boxTag, box]) =>
-    baselineRowsOf(box).map(row => ({ ...lineOf(model, leftToRight(row)), boxTag })),
+    baselineRowsOf(box).map(row => ({ ...lineOf(model, leftToRight(row), around), boxTag })),
   );
   const turnedLines = turned.map(({ runs, isVertical }): Line => {
     const turned = isVertical ? 'vertical' : 'tilted';
-    return { ...lineOf(model, runs), baseline: runs[0]!.baseline, rises: undefined, turned };
+    return { ...lineOf(model, runs, around), baseline: runs[0]!.baseline, rises: undefined, turned };
   });
   return [...pageLines, ...boxLines, ...turnedLines].sort((a, b) => a.baseline - b.baseline || a.box[0] - b.box[0]);
 }
 
-function linesOfRow(model: PageModel, row: Row, isParted: IsParted): Line[] {
+/** Of what stands above and below them. */
+type DirectionAround = (runs: Row) => TextDirection;
+
+const directionIn =
+  (placed: Row): DirectionAround =>
+  runs => {
+    const [left, , right] = boxAround(runs);
+    return turnedShare(placed.filter(run => run.left < right && run.right > left)) > 1 ? 'rtl' : 'ltr';
+  };
+
+function linesOfRow(model: PageModel, row: Row, isParted: IsParted, around: DirectionAround): Line[] {
   const pageRuns = row.filter(isPageRun).flatMap(withParts);
-  const rtl = pageRuns.length > 1 && lineDirection(pageRuns) === 'rtl';
+  const rtl = pageRuns.length > 1 && lineDirection(pageRuns, () => around(pageRuns)) === 'rtl';
   const marker = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
   const numberEnd = marker && !marker.isBullet && !rtl ? marker.runs.at(-1)!.run : undefined;
   const groups = groupsOf(row, marker?.isBullet ? marker.runs : [], isParted);
-  const lines = groups.map(group => lineOf(model, group.flatMap(withParts), numberEnd));
+  const lines = groups.map(group => lineOf(model, group.flatMap(withParts), around, numberEnd));
   for (const line of lines) if (startsItem(line.text)) line.role = 'item';
   if (marker) noteMarker(lines, marker, rtl);
   return lines;
@@ -151,7 +162,7 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): R
   return groups;
 }
 
-function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
+function lineOf(model: PageModel, group: Row, around: DirectionAround, spaceAfter?: TextRun): Line {
   const main = dominantOf(group);
   const isMark = ({ run, size, baseline, text }: PlacedRun) =>
     ownRise(run) !== 0 ||
@@ -161,7 +172,7 @@ function lineOf(model: PageModel, group: Row, spaceAfter?: TextRun): Line {
   const box = boxAround(group);
   const { baseline } = main;
   const runs = group.map(({ run }) => run);
-  const direction = lineDirection(group);
+  const direction = lineDirection(group, () => around(group));
   const pieces = linePieces(runs, direction, spaceAfter);
   return {
     runs,

@@ -50,7 +50,9 @@ function withVowelSigns(rows: Row[]): Row[] {
 
 export function isMarkText(text: string): boolean {
   return (
-    text !== '' && /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,./\-–′]{0,6}[\])]?$/u.test(text) && (text.match(/\p{L}/gu)?.length ?? 0) <= 3
+    text !== '' &&
+    /^[[(]?[\p{N}\p{L}\p{Sm}*∗†‡§¶#,./\-–′°◦∘]{0,6}[\])]?$/u.test(text) &&
+    (text.match(/\p{L}/gu)?.length ?? 0) <= 3
   );
 }
 
@@ -67,12 +69,14 @@ function attachMarks(rows: Row[]): Row[] {
     .filter(({ size }) => size > 0)
     .sort((a, b) => a.baseline - b.baseline);
   const moved = new Set<PlacedRun>();
+  /** An exponent's own exponent may have joined it before it went to its word. */
+  const isLeftBehind = (row: Row) => row.every(run => moved.has(run));
   // A mark may follow another mark, in either reading direction. Above a sum may stand a fraction of the line before, which
   // is only seen once its parts have been found.
   for (const isTurned of [false, true]) {
     for (const row of rows) {
       for (const run of isTurned ? leftToRight(row).reverse() : leftToRight(row)) {
-        const target = !moved.has(run) && bestTarget(run, row, targets, moved, isTurned);
+        const target = (!moved.has(run) || isLeftBehind(row)) && bestTarget(run, row, targets, moved, isTurned);
         if (!target) continue;
         row.splice(row.indexOf(run), 1);
         target.row.push(run);

@@ -1,6 +1,6 @@
 // Files to open and menu commands, on their way to the interface. They wait here until it has asked `startup`.
 import type { FileDescriptor } from '../../shared/files';
-import { inTime } from '../files/disk';
+import { errorCodeOf, inTime, unlessMissing } from '../files/disk';
 import type { Stores } from '../files/stores';
 import type { MainWindow } from './MainWindow';
 
@@ -49,14 +49,20 @@ export class Deliveries {
   }
 
   /**
-   * A path that is missing, a folder or of another kind is dropped without a word. One on a drive that is slow to answer is
-   * handed over all the same: the window then opens the file, or tells that the drive is silent.
+   * A path that is missing, a folder or of another kind is dropped without a word. Any other that can't be looked at, or not soon,
+   * is handed over all the same: the window then opens the file, or tells why it can't, such as a network drive that has gone.
    */
   private async describePending(): Promise<FileDescriptor[]> {
+    const paths = this.pendingPaths.splice(0);
+    return (await Promise.all(paths.map(path => this.describe(path)))).filter(file => file !== null);
+  }
+
+  private async describe(path: string): Promise<FileDescriptor | null> {
     const { files } = this.stores;
-    const results = await Promise.allSettled(
-      this.pendingPaths.splice(0).map(async path => (await inTime(files.descriptor(path), null)) ?? files.undescribed(path)),
-    );
-    return results.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []));
+    try {
+      return await unlessMissing(inTime(files.descriptor(path), files.undescribed(path)));
+    } catch (error) {
+      return errorCodeOf(error) === undefined ? null : files.undescribed(path);
+    }
   }
 }

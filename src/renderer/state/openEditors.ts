@@ -44,7 +44,7 @@ interface Typing {
 }
 const typings = new Set<Typing>();
 
-/** For keys that wait for their editor. `whenTaken` answers nothing while there is none; after `complete`, none is added. */
+/** For keys that wait for their editor, and drags that wait for what they move. `whenTaken` answers nothing while there is none; after `complete`, none is added. */
 export function holdTyping(docId: string, whenTaken: Typing['whenTaken'], complete: Typing['complete']): () => void {
   const typing = { docId, whenTaken, complete };
   typings.add(typing);

@@ -122,6 +122,8 @@ export interface WordPicture {
   behind?: boolean;
   /** A render of vector art. */
   drawing?: boolean;
+  /** A formula that is more than a line of text, and where its number stands. */
+  formula?: { numbers: Box[] };
   /** Stands beside text. */
   float?: boolean;
   /** Is the whole page. */
@@ -193,4 +195,6 @@ export interface PageLayout {
   frame?: PageFrame;
   /** How many signs stand as □, since neither the font nor their shape tells which they are. */
   unreadSigns?: number;
+  /** How many formulas are pictures. */
+  formulas?: number;
 }

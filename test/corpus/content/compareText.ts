@@ -19,6 +19,7 @@ const SWAPPED = "codes without text: the same characters, but some take a neighb
 const ROUNDED = 'MuPDF rounds widths to whole thousandths; with them rounded here too, the places agree';
 const NO_WIDTHS = 'a font that is not a standard one states no widths; MuPDF measures a substitute';
 const CONTROL = "the font's own map gives a control character, which MuPDF replaces";
+const ONLY_HERE = 'MuPDF knows no letter of that code; here it is known by the font of TeX, or by its neighbours';
 const FONT_MISSING = 'a font is missing from the resources; MuPDF puts in another';
 
 type FontGlyph = Glyph & { font: FontInfo };
@@ -49,7 +50,9 @@ export function compareText(doc: PDFDocument, pageIndex: number): Map<string, st
   const hasSameCharacters = sorted(readable.map(glyph => glyph.unicode)) === sorted(theirs.map(glyph => glyph.text));
   const whyOtherText = (index: number) => {
     if (/^\p{Cc}$/u.test(ours[index]!.unicode)) return CONTROL;
-    return ours[index]!.unicode === '' && hasSameCharacters ? SWAPPED : otherwise;
+    if (ours[index]!.unicode === '' && hasSameCharacters) return SWAPPED;
+    const isUnread = ours[index]!.font.subtype === 'Type3' || theirs[index]!.text.includes('\ufffd');
+    return readable[index]!.unicode !== '' && isUnread ? ONLY_HERE : otherwise;
   };
   readable.forEach((glyph, index) => {
     const drawn = theirs[index]!;
@@ -100,7 +103,8 @@ function comparable(text: string): string {
 
 /** MuPDF cuts long names short, names a composite font after its descendant, and makes up names for Type3 fonts. */
 function isSameFont({ baseName, subtype }: FontInfo, theirs: string): boolean {
-  return subtype === 'Type3' || (theirs !== '' && baseName.startsWith(theirs.replace(/^[A-Z]{6}\+/, '')));
+  const name = theirs.replace(/^[A-Z]{6}\+/, '');
+  return subtype === 'Type3' || (name !== '' && baseName.replaceAll(' ', '').startsWith(name.replaceAll(' ', '')));
 }
 
 function describe(ours: FontGlyph, theirs: DrawnGlyph): string {

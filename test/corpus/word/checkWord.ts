@@ -1,18 +1,20 @@
 // Converts every file to Word. LibreOffice lays out the first pages, and they are compared with the source's: their words and
-// signs, what stands beside what, blank pages and grounds. Of a folder with a manifest, only the files tagged "word-conversion"
-// are. Behind each name stands, for each page, how things side by side were written. Small files for it lie in
+// signs, what stands beside what, emphasis, blank pages and grounds. Of a folder with a manifest, only the files tagged
+// "word-conversion" are. Behind each name stands, for each page, how things side by side were written. Small files for it lie in
 // test/fixtures/word.
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { blocksOf, paragraphsOf } from '../../../src/engine/word/measures/blocks';
+import { blocksOf, paragraphsOf, picturesOf } from '../../../src/engine/word/measures/blocks';
+import { holdsCentre } from '../../../src/engine/word/measures/boxes';
 import { paragraphText } from '../../../src/engine/word/measures/texts';
 import { programFolder } from '../../../src/main/programFolder';
 import type { PageLayout } from '../../../src/shared/word/pageLayout';
 import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wordFile';
 import type { FileTrial } from '../frame/FileTrial';
-import { JudgedFile, runReader } from '../frame/JudgedFile';
+import { JudgedFile, runReader, type Word } from '../frame/JudgedFile';
 import { COARSE_SIDE, isBlank, wrongGrounds } from './compareLooks';
+import { lostEmphasis, wordsByLook } from './compareEmphasis';
 import { compareParagraphs, editorParagraphs } from './compareParagraphs';
 import { compareWords, lostNeighbours, lostSigns } from './compareWords';
 
@@ -30,8 +32,7 @@ export async function checkWord(trial: FileTrial): Promise<void> {
   await trial.attempt('lay out the first pages', async () => {
     const { bytes, layouts } = await convert(COMPARED_PAGES);
     const { original, report, file } = trial;
-    // Pages that are pictures have no words to compare.
-    const source = await Promise.all(layouts.map(({ index, scanned }) => (scanned ? [] : original.words(index))));
+    const source = await Promise.all(layouts.map(page => writtenWords(page, original)));
     const text = unpackWordFile(bytes).get('word/document.xml')!.toString();
     const paragraphs = wordParagraphs(text).map(({ text }) => text);
     const laidOut = await layOut(bytes, trial);
@@ -43,6 +44,8 @@ export async function checkWord(trial: FileTrial): Promise<void> {
 
     const pictures = await Promise.all(layouts.map(({ index }) => original.picture(index, COARSE_SIDE)));
     const seen = await Promise.all(laidOut.pages.map((_, index) => laidOut.picture(index, COARSE_SIDE)));
+    const looks = await original.ask(document => wordsByLook(document, readablePages(layouts)));
+    const { italic, bold } = lostEmphasis(looks, text);
     const signs = Object.entries(lostSigns(source, result)).map(([kind, count]) => [`signs lost: ${kind}`, count] as const);
     const faults = {
       'blank pages more': seen.filter(isBlank).length - pictures.filter(isBlank).length,
@@ -51,6 +54,8 @@ export async function checkWord(trial: FileTrial): Promise<void> {
       'letters under four points': tinyLetters(text),
       'signs that could not be read': layouts.reduce((sum, { unreadSigns = 0 }) => sum + unreadSigns, 0),
       'words beside another than before': lostNeighbours(source, result).length,
+      'italic words that are plain': italic.length,
+      'bold words that are plain': bold.length,
       ...Object.fromEntries(signs),
     };
 
@@ -60,6 +65,13 @@ export async function checkWord(trial: FileTrial): Promise<void> {
     const found = Object.entries(faults).flatMap(([fault, count]) => (count > 0 ? `${fault} ${Number(count.toFixed(2))}` : []));
     console.log(`${shares.join('')}  ${file.name}  ${layouts.map(waysSideBySide).join(' ')}  ${found.join(', ')}`);
   });
+}
+
+/** Pages and formulas that are pictures have no words to compare. */
+async function writtenWords(page: PageLayout, original: JudgedFile): Promise<Word[]> {
+  if (page.scanned) return [];
+  const formulas = picturesOf(page).filter(({ formula }) => formula);
+  return (await original.words(page.index)).filter(({ box }) => !formulas.some(({ bbox }) => holdsCentre(bbox, box)));
 }
 
 /** The share of the paragraphs of running text. */
@@ -73,6 +85,8 @@ async function agreement({ engine, docId, info }: FileTrial, layouts: PageLayout
   }
   return alike / all;
 }
+
+const readablePages = (layouts: PageLayout[]) => layouts.flatMap(({ index, scanned }) => (scanned ? [] : index));
 
 function tinyLetters(xml: string): number {
   const tiny = [...xml.matchAll(SIZED_TEXT)].filter(([, size]) => Number(size) < TINY);

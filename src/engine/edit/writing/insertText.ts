@@ -72,7 +72,7 @@ export function insertText(
 }
 
 /** Opens a span that reads as this text. */
-function actualText(text: string): string {
+export function actualText(text: string): string {
   const units = Array.from({ length: text.length }, (_, index) => text.charCodeAt(index));
   return `/Span <</ActualText ${hexString(twoByteCodes([0xfeff, ...units]))}>> BDC\n`;
 }

@@ -17,10 +17,13 @@ import type { GraphicsState } from '../../content/graphicsState';
 import type { ContentSource, ObjectDetail } from '../../content/pageDetails';
 import { serializeName, serializeValue } from '../../content/syntax/operands';
 import { number, nums } from '../contentText';
+import { dropProperties, dropUnusedNames } from '../dropProperties';
 import { ContentEditError, GlyphPositionError } from '../errors';
+import { spansAround } from '../markedContent';
 import { deletion, isolated, offsetInLine, textWrapper } from '../rewriteForms';
 import { EditSession, type ContentEditResult } from '../session/EditSession';
 import { transformation } from '../transformObjects';
+import { actualText } from './insertText';
 
 export interface PlacedLetter {
   /** In user space. */
@@ -38,6 +41,8 @@ export interface PlacedLetter {
   upright?: { size: number; axes: Matrix };
   /** Below 1, it is drawn narrower. */
   stretch: number;
+  /** The text that is written beside it, where its code doesn't tell it. */
+  reads?: string;
 }
 
 /** By the id of a run, all that it draws from now on. */
@@ -51,17 +56,22 @@ const DECIMALS = 4;
 /** In points. */
 const TOLERANCE = 0.01;
 
-/**
- * Fails, inside the change, when any other text of the page would move. Of the runs' clips, those that are `lifted` go.
- * `markTag` is that of new marked content around each.
- */
+interface Placing {
+  /** Of the runs' clips, those that go. */
+  liftedClips?: ReadonlySet<string>;
+  /** The ids of the runs that no longer have a text stored beside them, but read as their letters do. */
+  retold?: ReadonlySet<string>;
+  /** That of new marked content around each run. */
+  markTag?: string;
+  paths?: PathPlaces;
+}
+
+/** Fails, inside the change, when any other text of the page would move. */
 export function placeLetters(
   doc: PDFDocument,
   model: PageModel,
   letters: RunLetters,
-  lifted: ReadonlySet<string> = new Set(),
-  markTag?: string,
-  paths: PathPlaces = new Map(),
+  { liftedClips: lifted = new Set(), retold = new Set(), markTag, paths = new Map() }: Placing = {},
 ): ContentEditResult {
   const session = new EditSession(doc, model.pageIndex, [...letters.keys(), ...paths.keys()], undefined, model);
   for (const detail of session.targets) {
@@ -79,6 +89,12 @@ export function placeLetters(
     const marked = markTag ? `${serializeName(markTag)} BMC\n${shown}EMC\n` : shown;
     session.replace(detail, shown ? textWrapper(detail, marked) : deletion(detail));
   }
+  const spans = spansAround(
+    model,
+    session.targets.filter(({ object }) => retold.has(object.id)),
+  );
+  for (const span of spans) dropProperties(session, span, ['ActualText']);
+  if (spans.length > 0) dropUnusedNames(session, spans);
   const result = session.finish();
   if (!othersStand(model, result, letters)) throw new GlyphPositionError();
   return result;
@@ -151,7 +167,7 @@ function showLetters(
   let inForce = [selectFont(before.fontResName, before.size), '', `${number(before.hScale)} Tz`, before.fillCommand];
   let cursor: Matrix | undefined;
   for (const letter of letters) {
-    const { origin, upright, stretch, width, charSpacing, code } = letter;
+    const { origin, upright, stretch, width, charSpacing, code, reads } = letter;
     const settings = settingsFor(letter);
     const changed = settings.filter((setting, index) => setting !== inForce[index]);
     if (changed.length > 0) {
@@ -177,9 +193,19 @@ function showLetters(
         cursor = concat(translate((-shift / 1000) * gap.scale, 0), cursor);
       }
     }
+    if (reads !== undefined) {
+      const shift = typeof shown.at(-1) === 'number' ? [shown.pop()!] : [];
+      show();
+      content += actualText(reads);
+      shown = shift;
+    }
     const previous = shown.at(-1);
     if (previous instanceof Uint8Array) shown[shown.length - 1] = Uint8Array.of(...previous, ...code);
     else shown.push(code);
+    if (reads !== undefined) {
+      show();
+      content += 'EMC\n';
+    }
     cursor = concat(translate((((width / 1000) * size + charSpacing) * hScale) / 100, 0), cursor);
   }
   show();

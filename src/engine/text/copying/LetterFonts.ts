@@ -79,7 +79,8 @@ export class LetterFonts {
           spaces = cluster.text.trim() ? 0 : spaces + 1;
         }
         letters.forEach(({ text: letter, run, glyphs }, index) => {
-          if (!ARABIC.test(letter) || glyphs.length !== 1) return;
+          // Of some, only a text beside them tells what they are.
+          if (!ARABIC.test(letter) || glyphs.length !== 1 || !isSameText(letter, glyphs[0]!.glyph.unicode)) return;
           const font = fonts.get(run.fontKey) ?? new Map<string, Map<number, number>>();
           fonts.set(run.fontKey, font);
           countCode(font, shapeOf(letters, index), glyphs[0]!.glyph.code);
@@ -183,4 +184,5 @@ function mostUsed(codes: ReadonlyMap<number, number> = new Map()): number | unde
   return [...codes].sort(([, a], [, b]) => b - a)[0]?.[0];
 }
 
+const isSameText = (a: string, b: string) => a.normalize('NFKC') === b.normalize('NFKC');
 const withoutSize = ({ baseName }: FontInfo) => baseName.replace(/\d+/, '#');

@@ -17,7 +17,12 @@ import type { OtherFont } from './newInks';
 import type { CopyPlan } from './planCopy';
 
 /** Call it inside a change. */
-export function applyCopy(pdf: PDFDocument, state: PageState, edit: TextEdit, { runs, liftedClips, box, along }: CopyPlan) {
+export function applyCopy(
+  pdf: PDFDocument,
+  state: PageState,
+  edit: TextEdit,
+  { runs, liftedClips, retold, box, along }: CopyPlan,
+) {
   const { model, index } = state;
   const { textToUser } = layoutBasis(model);
   const runFonts = new RunFonts(pdf, model);
@@ -28,9 +33,21 @@ export function applyCopy(pdf: PDFDocument, state: PageState, edit: TextEdit, { 
     fonts.set(font, object);
     return object;
   };
-  const placed = ({ run, origin, glyph, code, font, stretch, scale, tracking, color }: CopiedLetter): PlacedLetter => {
+  const placed = ({
+    run,
+    origin,
+    glyph,
+    code,
+    font,
+    stretch,
+    scale,
+    tracking,
+    color,
+    isUntold,
+    text,
+  }: CopiedLetter): PlacedLetter => {
     const charSpacing = run.charSpacing * scale + (100 * tracking) / (run.userScale[0] * run.hScale);
-    const common = { origin, stretch, size: run.size * scale, charSpacing, color };
+    const common = { origin, stretch, size: run.size * scale, charSpacing, color, reads: isUntold ? text : undefined };
     if (!code) {
       const own = cachedFont(pdf, model.fonts.get(run.fontKey)!)!;
       return { ...common, code: own.codeBytes(glyph!.code), width: own.width(glyph!.code) };
@@ -46,5 +63,5 @@ export function applyCopy(pdf: PDFDocument, state: PageState, edit: TextEdit, { 
   const newTag = box && !edit.paragraph!.boxTag ? TEXT_BOX_PREFIX + randomHex(32) : undefined;
   if (box) storeBox(pdf, index, newTag ?? edit.paragraph!.boxTag!, describeBox({ ...state, pdf }, edit, box));
   placeLinks(pdf, index, links);
-  return placeLetters(pdf, model, placedRuns, liftedClips, newTag, rules);
+  return placeLetters(pdf, model, placedRuns, { liftedClips, retold, markTag: newTag, paths: rules });
 }

@@ -2,7 +2,8 @@
 import { distance, point, transformRect, type Matrix, type Point, type Rect } from '../../base/geometry';
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
 import type { DrawnGlyph } from '../../paragraphs/lineText';
-import { paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
+import { paragraphRuns, textRuns, type PageParagraph } from '../../paragraphs/runs';
+import { ARABIC } from '../../base/scripts';
 import type { Flow } from './flowLines';
 import type { SetLetter } from './LineSpacing';
 import { FramingClips } from './framingClips';
@@ -10,7 +11,7 @@ import { LaterGrounds } from './LaterGrounds';
 import type { LetterLook } from './letterLooks';
 import type { LetterCode, LetterFonts } from './LetterFonts';
 import type { NewInk, OtherFont } from './newInks';
-import type { OldLetter, OldLine } from './oldLetters';
+import type { OldLine } from './oldLetters';
 import type { ReadingSpace } from './readingSpace';
 
 export interface CopiedLetter {
@@ -28,6 +29,11 @@ export interface CopiedLetter {
   scale: number;
   tracking: number;
   color?: RGB;
+  /** What it stands for, and whether it stands for that alone. */
+  text: string;
+  isWhole: boolean;
+  /** Its font may tell something else, so that the text is written beside it. */
+  isUntold?: boolean;
 }
 
 export interface DrawnRuns {
@@ -35,6 +41,8 @@ export interface DrawnRuns {
   runs: Map<TextRun, CopiedLetter[]>;
   /** Those that only framed the old letters, and would hide new ones. */
   liftedClips: ReadonlySet<string>;
+  /** The ids of runs whose letters tell one by one what was stored beside the whole, and is no longer true. */
+  retold: ReadonlySet<string>;
 }
 
 /** What is known of a flown letter beside its place. */
@@ -65,6 +73,7 @@ export function drawnRuns(
   const clips = new FramingClips(model);
   const grounds = new LaterGrounds(model, own, transformRect(areaOf(flow, paragraph.dominantStyle.size), toUser));
   const liftedClips = new Set<string>();
+  const retold = new Set<string>();
   let hiddenFrom = Infinity;
   const isMixed = isTurned || flow.lines.some(line => line.letters.some(({ letter }) => letter.level > 0));
   const endWithBlanks = oldLines.some(line => line.letters.at(-1)!.blanks.length > 0);
@@ -113,17 +122,21 @@ export function drawnRuns(
         const [oldX, oldY] = point(glyph.origin, fromUser);
         return point([start + (oldX - oldStart) * stretch * scale, baseline + oldY - oldBaseline - lift], toUser);
       };
-      const draw = ({ run, glyph }: OldLetter['glyphs'][number], instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
+      const draw = ({ run, glyph }: DrawnGlyph, text: string, instead?: Pick<CopiedLetter, 'code' | 'font'>) => {
         const host = isUnmoved ? run : hostFor(run, places, x);
         const origin = isUnmoved ? glyph.origin : place(glyph);
         const lent = lentTo(host, run);
         const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
-        runs.get(host)!.push({ run: host, origin, ...written, font: instead?.font ?? lent, stretch, scale, tracking, color });
+        const font = instead?.font ?? lent;
+        // Fonts name the shape of such a letter at best.
+        const isUntold = instead && ARABIC.test(text);
+        const told = { text, isWhole: text === ' ' || old?.glyphs.length === 1 || Boolean(instead), isUntold };
+        runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale, tracking, color, ...told });
       };
       if (old) {
-        for (const glyph of old.glyphs) draw(glyph);
-        if (next ? next.spaces > 0 : endWithBlanks) for (const blank of old.blanks) draw(withNext(blank, next));
-      } else for (const glyph of like.glyphs.slice(0, like.text.length > 1 ? 1 : undefined)) draw(glyph, ink);
+        for (const glyph of old.glyphs) draw(glyph, letter.text);
+        if (next ? next.spaces > 0 : endWithBlanks) for (const blank of old.blanks) draw(withNext(blank, next), ' ');
+      } else for (const glyph of like.glyphs.slice(0, like.text.length > 1 ? 1 : undefined)) draw(glyph, letter.text, ink);
 
       const hadGap = old && next?.old && next.old.line === old.line && next.old.place === old.place + 1 && next.old.spaces > 0;
       // Where the reading turns round, the gap alone tells.
@@ -137,25 +150,33 @@ export function drawnRuns(
         : 0;
       const origin = point([end + spaceWidth, point(place(glyph), fromUser)[1]], toUser);
       const host = hostFor(run, places, x);
-      runs.get(host)!.push({ run: host, origin, code, font: lentTo(host, run), stretch, scale, tracking });
+      const told = { text: ' ', isWhole: true };
+      runs.get(host)!.push({ run: host, origin, code, font: lentTo(host, run), stretch, scale, tracking, ...told });
     });
   }
   if (hiddenFrom < Infinity) return hiddenFrom;
 
+  const spans = textRuns(model).map(run => run.actualTextSpan);
+  const sharedSpans = new Set(spans.filter((span, index) => span !== undefined && span === spans[index - 1]));
   for (const [run, letters] of runs) {
     const keepsGlyphs = letters.length === run.glyphs.length && letters.every(({ glyph }) => glyph && run.glyphs.includes(glyph));
     const isAsBefore = ({ glyph, origin, color }: CopiedLetter) => !color && distance(glyph!.origin, origin) < 1e-6;
     if (!keepsUnchanged && keepsGlyphs && letters.every(letter => letter.scale === 1 && isAsBefore(letter))) runs.delete(run);
-    else if (!keepsGlyphs && run.actualTextSpan !== undefined) return undefined;
+    else if (!keepsGlyphs && run.actualTextSpan !== undefined) {
+      if (sharedSpans.has(run.actualTextSpan) || !letters.every(({ isWhole }) => isWhole)) return undefined;
+      retold.add(run.id);
+      for (const letter of letters) letter.isUntold = true;
+    }
     // Readers expect to find the letters from left to right, whichever way they are read.
-    else if (isMixed) runs.set(run, fromLeftToRight(letters, fromUser, isTurned));
+    if (isMixed && runs.has(run)) runs.set(run, fromLeftToRight(letters, fromUser, isTurned));
   }
-  return { runs, liftedClips };
+  return { runs, liftedClips, retold };
 }
 
 function fromLeftToRight(letters: CopiedLetter[], fromUser: Matrix, isTurned: boolean): CopiedLetter[] {
   const places = new Map(letters.map(letter => [letter, point(letter.origin, fromUser)]));
-  return letters.toSorted((a, b) => {
+  // The two halves of a lam-alef may have one origin.
+  return (isTurned ? letters.toReversed() : letters).toSorted((a, b) => {
     const [[ax, ay], [bx, by]] = [places.get(a)!, places.get(b)!];
     return Math.abs(ay - by) > 0.5 * Math.abs(a.run.userSize) ? ay - by : isTurned ? bx - ax : ax - bx;
   });

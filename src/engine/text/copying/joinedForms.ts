@@ -1,4 +1,5 @@
-// Arabic letters change their shape with their neighbours. A shape is copied from where the page has the letter between such neighbours.
+// Arabic letters change their shape with their neighbours. A shape is copied from where the page has the letter between such neighbours,
+// else written as the character that stands for just this shape, which most fonts have for the sake of old programs.
 import { ARABIC } from '../../base/scripts';
 
 /** A letter in its word, as it is read. */
@@ -27,4 +28,28 @@ export function shapeOf(letters: readonly Neighbour[], index: number): string {
   const isJoinedBefore = before && spaces === 0 && joinsNext(before.text) && joinsLast(text);
   const isJoinedAfter = after?.spaces === 0 && joinsNext(text) && joinsLast(after.text);
   return `${isJoinedBefore ? '<' : ''}${text}${isJoinedAfter ? '>' : ''}`;
+}
+
+/** For each letter: by itself, joined to the last, to the next, and to both. */
+let forms: Map<string, string[]> | undefined;
+
+/** The character of a shape, or the letter itself where it has none. */
+export function formOf(shape: string): string {
+  if (!ARABIC.test(shape)) return shape;
+  if (!forms) {
+    forms = new Map();
+    // In this order, the forms of each letter come as they are told above.
+    for (const [first, last] of [
+      [0xfe80, 0xfefc],
+      [0xfb50, 0xfbff],
+    ] as const) {
+      for (let code = first; code <= last; code++) {
+        const form = String.fromCharCode(code);
+        const letter = form.normalize('NFKC');
+        forms.set(letter, [...(forms.get(letter) ?? []), form]);
+      }
+    }
+  }
+  const [, before, letter, after] = /^(<?)(.+?)(>?)$/su.exec(shape)!;
+  return forms.get(letter!)?.[(before ? 1 : 0) + (after ? 2 : 0)] ?? letter!;
 }

@@ -7,7 +7,7 @@ import { chooseFont, type FontChoice, type FontWish } from '../fonts/chooseFont'
 import { fontStyle } from '../../paragraphs/runs';
 import { ARABIC, CJK } from '../../base/scripts';
 import { loadShaper } from '../shaping/shape';
-import { shapeOf } from './joinedForms';
+import { formOf, shapeOf } from './joinedForms';
 import type { LetterLook } from './letterLooks';
 import type { LetterCode, LetterFonts } from './LetterFonts';
 import type { TypedLetter } from './typedLetters';
@@ -37,6 +37,7 @@ export async function newInks(
   const inks: NewInks['inks'] = typed.map(() => undefined);
   const standIns: NewInks['standIns'] = [];
   const shapes = typed.map((_, place) => shapeOf(typed, place));
+  const restyled = shapes.filter((shape, place) => looks[place]!.font && ARABIC.test(shape));
   for (const places of stretches(typed, looks)) {
     const added = places.filter(place => !typed[place]!.old || looks[place]!.font);
     if (added.length === 0) continue;
@@ -50,14 +51,13 @@ export async function newInks(
     // What is missing isn't mixed into the word: all of it goes elsewhere.
     const letters = places.map(place => typed[place]!.text);
     const info = look.font?.info ?? infoOf(added[0]!);
-    const written = await writtenElsewhere(
-      pdf,
-      fonts,
+    const written = await writtenElsewhere(pdf, fonts, {
       info,
-      look.font?.wish,
+      asked: look.font?.wish,
       letters,
-      places.map(place => shapes[place]!),
-    );
+      shapes: places.map(place => shapes[place]!),
+      restyled,
+    });
     if (!written) return undefined;
     const { font, codes } = written;
     if ('program' in font) standIns.push({ text: letters.join(''), font });
@@ -81,29 +81,39 @@ function stretches(typed: readonly TypedLetter[], looks: readonly LetterLook[]):
   return found;
 }
 
+interface Word {
+  /** The font that it had. */
+  info: FontInfo;
+  asked: FontWish | undefined;
+  letters: string[];
+  shapes: string[];
+  /** All Arabic letters that get another font. A heading's has too few of their shapes to change from word to word. */
+  restyled: string[];
+}
+
 async function writtenElsewhere(
   pdf: PDFDocument,
   fonts: LetterFonts,
-  info: FontInfo,
-  asked: FontWish | undefined,
-  letters: string[],
-  shapes: string[],
+  { info, asked, letters, shapes, restyled }: Word,
 ): Promise<{ font: OtherFont; codes: LetterCode[] } | undefined> {
   const own = { family: familyOf(info.baseName), ...fontStyle(info) };
   const wish = { ...own, ...asked, family: asked?.family ?? own.family };
   const isOwn = familyOf(wish.family) === own.family && wish.bold === own.bold && wish.italic === own.italic;
-  const alike = isOwn ? fonts.relativeWith(info, shapes) : fonts.styledFont(wish, shapes);
+  const alike = isOwn
+    ? fonts.relativeWith(info, shapes)
+    : fonts.styledFont(wish, ARABIC.test(shapes.join('')) ? restyled : shapes);
   // Behind a number, the look is that of a Latin font.
   const relative = alike ?? (letters.every(letter => CJK.test(letter)) ? fonts.anyWith(shapes) : undefined);
   if (relative) return { font: relative, codes: shapes.map(shape => fonts.codeFor(relative, shape)!) };
-  return standIn(pdf, info, wish, letters, !asked);
+  return standIn(pdf, info, wish, shapes, !asked);
 }
 
 /** Letter by letter, so that each can be corrected by itself later on. */
-async function standIn(pdf: PDFDocument, info: FontInfo, wish: FontWish, letters: string[], lacking: boolean) {
+async function standIn(pdf: PDFDocument, info: FontInfo, wish: FontWish, shapes: string[], lacking: boolean) {
+  const letters = shapes.map(formOf);
   const text = letters.join('');
-  // Letters that join or carry marks need the whole word.
-  if (ARABIC.test(text) || /\p{M}/u.test(text)) return undefined;
+  // Marks are placed, and half-spaces told, only where the whole word is shaped.
+  if (/[\p{M}\u200c\u200d]/u.test(text)) return undefined;
   const shaper = await loadShaper();
   const chosen = await chooseFont(pdf, info, text, wish);
   const font: FontChoice = chosen.instead && lacking ? { ...chosen, instead: { ...chosen.instead, lacking } } : chosen;

@@ -25,7 +25,8 @@ export interface Seat {
 
 export function runOneWay(letters: readonly { text: string }[], direction: TextDirection): boolean {
   if (direction === 'ltr') return !letters.some(({ text }) => RIGHT_TO_LEFT.test(text));
-  return letters.every(({ text }) => RIGHT_TO_LEFT.test(text) || !/[\p{L}\p{N}]/u.test(text));
+  // Numbers run from left to right, in Arabic digits too.
+  return letters.every(({ text }) => !/\p{N}/u.test(text) && (RIGHT_TO_LEFT.test(text) || !/\p{L}/u.test(text)));
 }
 
 /** Nothing when all run one way. */

@@ -90,7 +90,8 @@ export class Shaper {
     harfBuzz.shape(
       font,
       buffer,
-      features.map(feature => harfBuzz.Feature.fromString(feature)!),
+      // Nobody tells the text's language, and readers could not name the forms that are special to one.
+      ['-locl', ...features].map(feature => harfBuzz.Feature.fromString(feature)!),
     );
   }
 

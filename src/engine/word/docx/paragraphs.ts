@@ -125,11 +125,13 @@ function hairline(before: number): IParagraphOptions['spacing'] {
   return { before: twips(Math.max(0, before)), after: 0, line: twips(HAIRLINE), lineRule: 'exact' };
 }
 
-function ruleParagraph(writer: Writer, { bbox }: WordParagraph, rule: Border, place: Place): Paragraph {
+function ruleParagraph(writer: Writer, { id, bbox }: WordParagraph, rule: Border, place: Place): Paragraph {
+  // Of neighbours that are alike, as the lines to write on are, only the last would show its border.
+  const right = twips(Math.max(0, place.area.right - bbox[2])) + (id % 2);
   return paragraphWith(writer, place, {
     border: { bottom: { ...borderOf(rule), space: 0 } },
     spacing: hairline(place.before),
-    indent: { left: twips(bbox[0] - place.area.left), right: twips(Math.max(0, place.area.right - bbox[2])) },
+    indent: { left: twips(bbox[0] - place.area.left), right },
     run: TINY_MARK,
   });
 }

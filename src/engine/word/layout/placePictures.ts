@@ -28,6 +28,10 @@ export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { 
   const lines = flow.flatMap(paragraph => paragraph.lines);
   const placed: PlacedPictures = { pinned: [], floats: [], inline: [] };
   for (const picture of pictures) {
+    if (picture.formula) {
+      placed.inline.push(picture);
+      continue;
+    }
     const onIt = picture.drawing ? [] : flow.filter(({ bbox }) => holds(picture.bbox, bbox, 1));
     const beside = flow.filter(({ bbox }) => standsBeside(bbox, picture.bbox) && !areInColumns(bbox, picture.bbox, flow, body));
     const anchor = best(beside, ({ bbox }) => -bbox[1]);

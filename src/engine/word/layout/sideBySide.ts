@@ -57,7 +57,7 @@ function tabStopOf({ bbox, align, tabs }: WordParagraph, span: Span): TabStop {
   return !tabs && isNear(middleX(bbox), mean(span), 6) ? { x: middleX(bbox), align: 'centre' } : { x: bbox[0], align: 'left' };
 }
 
-function rowTable(columns: Span[], byColumn: WordBlock[][], nextId: NextId): WordTable {
+export function rowTable(columns: Span[], byColumn: WordBlock[][], nextId: NextId): WordTable {
   const all = byColumn.flat();
   const [, top, , bottom] = boxAround(all);
   const [left, right] = [columns[0]![0] - 2, columns.at(-1)![1] + 2];

@@ -22,6 +22,15 @@ export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.bl
 export const paragraphsInCells = (table: WordTable) => paragraphsIn(table.cells.flatMap(cell => cell.blocks));
 export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
 
+export const picturesOf = (page: PageLayout) => picturesIn(blocksOf(page));
+
+function picturesIn(blocks: WordBlock[]): WordPicture[] {
+  return blocks.flatMap(block => {
+    if (block.type === 'table') return picturesIn(block.cells.flatMap(cell => cell.blocks));
+    return block.type === 'picture' ? block : [];
+  });
+}
+
 /** A table that does no more than hold things side by side. */
 export const isRowOfTexts = ({ ruled, ys }: WordTable) => !ruled && ys.length === 2;
 

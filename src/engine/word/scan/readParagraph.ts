@@ -1,13 +1,15 @@
 // Turns a detected paragraph into lines of runs, in the look that Word will give them.
 import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
-import { transformRect, type Matrix } from '../../base/geometry';
+import { point, transformRect, type Matrix } from '../../base/geometry';
 import type { PageModel, TextRun } from '../../content/model';
 import { colourGap, fontStyle, INVISIBLE_MODE, type PageLine, type PageParagraph } from '../../paragraphs/runs';
+import { isMarkText, MARK_SIZE } from '../../paragraphs/rows';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { runsBetween } from '../layout/paragraphs/runCuts';
 import { boxAround, holds, holdsCentre } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
+import { stretches } from '../measures/groups';
 import { largest, smallest } from '../measures/numbers';
 import { hasInk, hasLetters, LETTER_OR_DIGIT, lineText, runsOf, withSpaceBehind } from '../measures/texts';
 import { wordFont } from './wordFonts';
@@ -25,6 +27,10 @@ type Placed = Pick<WordRun, 'text' | 'x0' | 'x1' | 'xs'>;
 const UNUSABLE = /[\0-\x08\x0b-\x1f\x7f\ufffd]/;
 const OUTLINE_MODES = [1, 5];
 const FILL_AND_STROKE_MODE = 2;
+/** What TeX raises for a degree sign. */
+const RING = /^[◦∘]$/;
+/** In text sizes: a mark touches its word, and smaller words beside a title don't. */
+const CLOSE = 0.1;
 
 /** `soft` tells for each line but the last whether its end is. */
 export function readParagraph(
@@ -58,7 +64,7 @@ export function readParagraph(
 }
 
 function readLine(detected: PageLine, setting: TextSetting): WordLine {
-  const { rises = {}, pieces } = detected;
+  const { rises = {}, pieces, layoutBaseline: baseline } = detected;
   const rtl = detected.direction === 'rtl';
   const sources = new Map(detected.runs.map(run => [run.id, withItsSpan(run, detected.runs)]));
   const unraised = detected.runs.filter(run => !(run.id in rises));
@@ -72,8 +78,15 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
   });
   if (!rtl && pieces.some(({ text }) => RIGHT_TO_LEFT.test(text))) putFromTheLeft(places.filter(placed => placed !== undefined));
 
+  /** Most subscripts stand so close to their line that the detection doesn't count them as marks. */
+  function slightRise(source: TextRun, { text, x0 }: Placed, word = before): number {
+    const isMark = source.userSize <= MARK_SIZE * mainSize && isMarkText(text.trim());
+    if (!isMark || !word || x0 - word.x1 > CLOSE * mainSize) return 0;
+    return baseline - point(source.glyphs[0]!.origin, setting.userToLayout)[1];
+  }
+
   const runs: WordRun[] = [];
-  let before: { source: TextRun; x1: number } | undefined;
+  let before: { source: TextRun; x1: number; rise: number } | undefined;
   let isCut = false;
   for (const [index, piece] of pieces.entries()) {
     const source = sources.get(piece.runId)!;
@@ -81,12 +94,17 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
     const placed = places[index];
     if (!placed?.text) continue;
 
-    const rise = rises[source.id] ?? 0;
+    const rise = rises[source.id] ?? slightRise(source, placed);
+    const isRaisedRing = rise > 0 && RING.test(placed.text.trim());
+    const script = Math.abs(rise) > 0.1 * source.userSize && !isRaisedRing ? (rise > 0 ? 'super' : 'sub') : undefined;
+    const isOnScript = before?.rise && source.userSize <= MARK_SIZE * before.source.userSize;
+    if (isRaisedRing) placed.text = placed.text.replace(RING, '°');
+    else if (isOnScript) placed.text = rise > before!.rise ? raisedDigits(placed.text) : loweredDigits(placed.text);
     const run: WordRun = {
       ...placed,
       ...lookOf(source, setting.fonts),
-      // Word makes a raised or lowered mark small itself.
-      ...(Math.abs(rise) > 0.1 * source.userSize && { script: rise > 0 ? 'super' : 'sub', size: mainSize }),
+      // Word makes a raised or lowered mark small itself, and a degree sign is one already.
+      ...((script || isRaisedRing) && { script, size: mainSize }),
       rtl: RIGHT_TO_LEFT.test(placed.text) || (rtl && !LETTER_OR_DIGIT.test(placed.text)),
     };
     if (!rtl && before && before.source !== source) {
@@ -94,14 +112,38 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       if (isGap && !/\s$/.test(runs.at(-1)!.text) && !/^\s/.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
     append(runs, run, rtl || before?.source === source);
-    before = { source, x1: run.x1 };
+    before = { source, x1: run.x1, rise: script ? rise : 0 };
   }
 
+  if (!rtl) putLoweredFirst(runs);
   const [left, top, right, bottom] = detected.layoutBBox;
   const [x0, x1] = isCut ? [smallest(runs.map(run => run.x0)), largest(runs.map(run => run.x1))] : [left, right];
-  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline: detected.layoutBaseline, runs, rtl };
+  const line: WordLine = { bbox: [x0, top, x1, bottom], baseline, runs, rtl };
   return rtl ? line : withoutOuterSpaces(line);
 }
+
+/** Marks that stand above each other, as in SO₄²⁻: by their left edges they would read "2 4 −". Changes the list. */
+function putLoweredFirst(runs: WordRun[]): void {
+  const isScript = ({ script, text }: WordRun) => script !== undefined && !/\s$/.test(text);
+  for (const marks of stretches(runs, (run, [first]) => run.script !== undefined && isScript(first!))) {
+    const [lowered, raised] = (['sub', 'super'] as const).map(side => marks.filter(({ script }) => script === side));
+    if (!lowered!.length || !raised!.length || raised![0]!.x0 >= lowered!.at(-1)!.x1) continue;
+    const from = runs.indexOf(marks[0]!);
+    const ordered = [...lowered!, ...raised!];
+    const [x0, x1] = [smallest(marks.map(run => run.x0)), largest(marks.map(run => run.x1))];
+    const step = (x1 - x0) / marks.length;
+    runs.splice(
+      from,
+      marks.length,
+      ...ordered.map((run, index) => ({ ...run, x0: x0 + index * step, x1: x0 + (index + 1) * step, xs: undefined })),
+    );
+  }
+}
+
+/** Word has no raised marks on raised marks, and "x2" would be another exponent than "x²". */
+const digitsAs = (signs: string) => (text: string) => text.replace(/\d/g, digit => signs[Number(digit)]!);
+const raisedDigits = digitsAs('⁰¹²³⁴⁵⁶⁷⁸⁹');
+const loweredDigits = digitsAs('₀₁₂₃₄₅₆₇₈₉');
 
 /** Letters that a file tells together are read with the first run that draws them, and reach as far as the last. */
 function withItsSpan(run: TextRun, runs: readonly TextRun[]): TextRun {

@@ -13,6 +13,8 @@ export type Encoded = Pick<WordPicture, 'data' | 'format'>;
 
 /** Pixels for each point: 200 to the inch. */
 export const RENDER_SCALE = 200 / 72;
+/** Beside real letters, coarser ones look blurred in print. */
+export const FORMULA_SCALE = 400 / 72;
 const MAX_SIDE = 6000;
 const MAX_PIXELS = 16e6;
 const PAGE_QUALITY = 85;
@@ -65,9 +67,10 @@ export function render(
   box: Box,
   format: Encoded['format'],
   leftOut: Box[] = [],
+  scale = RENDER_SCALE,
 ): Encoded {
   return paint(
-    { box, scale: RENDER_SCALE, seeThrough: format === 'png' },
+    { box, scale, seeThrough: format === 'png' },
     (device, toPixels) => page.run(device, concat(pageToLayout, toPixels)),
     pixmap => {
       for (const part of leftOut) clearPart(pixmap, box, part);

@@ -1,5 +1,5 @@
 // Listens to what a page paints, and sorts it into rules, fills, shapes and pictures.
-import type { Device, Path, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
+import type { Device, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
@@ -11,7 +11,7 @@ import { dottedRules } from './dottedRules';
 import { isDrawnComment, isSeenSignature } from './drawnComments';
 import type { Drawing, NextId } from './primitives';
 import { readImage, UNIT_SQUARE, type DrawnImage, type PlacedImage } from './readImage';
-import { emptyDrawing, sortPath, walkPath, type Paint } from './sortPath';
+import { around, emptyDrawing, sortPath, walkPath, type Paint, type Subpath } from './sortPath';
 
 export interface DrawingSetting {
   pageToLayout: Matrix;
@@ -39,13 +39,13 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
     if (depth === 0 && drawing.pictures.length) drawing.paintsOverPictures = true;
   }
 
-  function onPath(path: Path, ctm: Matrix, ownAlpha: number, { color, stroke }: Paint): void {
+  function onPath(subpaths: Subpath[], ownAlpha: number, { color, stroke }: Paint): void {
     const alpha = ownAlpha * opacities.at(-1)!;
     if (depth > 0 || alpha <= FAINTEST) return;
     notePaint();
     const before = drawing.fills.length;
     const onPaper = color.map(channel => 1 - alpha * (1 - channel)) as Colour;
-    sortPath(walkPath(path, ctm), { color: onPaper, stroke }, clip(), drawing);
+    sortPath(subpaths, { color: onPaper, stroke }, clip(), drawing);
     if (masks.length) for (const fill of drawing.fills.slice(before)) fill.isMasked = true;
   }
 
@@ -61,14 +61,19 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
   }
 
   const callbacks: DeviceCallbacks = {
-    fillPath: (path, _evenOdd, ctm, space, colour, alpha) => onPath(path, ctm, alpha, { color: toRGB(space, colour) }),
+    fillPath: (path, _evenOdd, ctm, space, colour, alpha) => onPath(walkPath(path, ctm), alpha, { color: toRGB(space, colour) }),
     strokePath: (path, stroke, ctm, space, colour, alpha) =>
-      onPath(path, ctm, alpha, { color: toRGB(space, colour), stroke: stroke.getLineWidth() * expansion(ctm) }),
+      onPath(walkPath(path, ctm), alpha, { color: toRGB(space, colour), stroke: stroke.getLineWidth() * expansion(ctm) }),
     fillText: notePaint,
     strokeText: notePaint,
     fillShade: (_shade, _ctm, alpha) => alpha > FAINTEST && onShape(clip()),
     fillImage: (image, ctm, alpha) => onImage({ image, ctm, alpha }),
-    fillImageMask: (image, ctm, space, colour, alpha) => onImage({ image, ctm, alpha, stencil: { space, colour } }),
+    fillImageMask(image, ctm, space, colour, alpha) {
+      // Files that TeX printed by way of PostScript draw their lines as stencils of one point.
+      if (image.getWidth() * image.getHeight() === 1) {
+        onPath([around(transformRect(UNIT_SQUARE, ctm))], alpha, { color: toRGB(space, colour) });
+      } else onImage({ image, ctm, alpha, stencil: { space, colour } });
+    },
     clipPath: (path, _evenOdd, ctm) => pushClip(path.getBounds(NO_STROKE, ctm)),
     clipStrokePath: (path, stroke, ctm) => pushClip(path.getBounds(stroke, ctm)),
     clipText: (text, ctm) => pushClip(text.getBounds(NO_STROKE, ctm)),

@@ -17,12 +17,13 @@ import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
+import { takeFormulas, type Formula } from './formulas';
 import { coloursBehind, renderGround } from './ground';
 import type { LayoutTools, Link, PagePrimitives } from './primitives';
 import { readFields } from './readFields';
 import { readParagraph } from './readParagraph';
 import { readTextBoxes } from './readTextBoxes';
-import { render, renderTurned, type Encoded } from './renders';
+import { FORMULA_SCALE, render, renderTurned, type Encoded } from './renders';
 import { scanDrawing } from './scanDrawing';
 import { keepShownText } from './shownText';
 import { tickBoxesToText } from './tickBoxes';
@@ -62,6 +63,7 @@ export function scanPage<Result>(
       fields.map(({ bbox }) => bbox),
     );
     const fills = blackoutsToText(model, drawing.fills);
+    const formulas = isUnread ? [] : takeFormulas(page, model, drawing, pageToLayout);
     const primitives: PagePrimitives = {
       width,
       height,
@@ -83,6 +85,13 @@ export function scanPage<Result>(
     let colourAt: LayoutTools['colourBehind'] | undefined;
     const picture = (bbox: Box, encoded: Encoded): WordPicture => ({ type: 'picture', id: nextId(), bbox, ...encoded });
     try {
+      const pictureOf = ({ bbox, numbers, strangers }: Formula): WordPicture => {
+        return {
+          ...picture(bbox, render(recorded(), pageToLayout, bbox, 'png', strangers, FORMULA_SCALE)),
+          formula: { numbers },
+        };
+      };
+      primitives.pictures = [...primitives.pictures, ...formulas.map(pictureOf)];
       return use(primitives, {
         nextId,
         render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),

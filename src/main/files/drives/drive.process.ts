@@ -28,6 +28,6 @@ async function run({ id, work, args }: DriveCall): Promise<DriveAnswer> {
 stayHere();
 process.on('message', async call => {
   const answer = await run(call as DriveCall);
-  if (process.connected) process.send!(answer);
+  if (process.connected) process.send!(answer, undefined, undefined, () => {}); // the program may end at this moment
 });
 process.on('disconnect', () => setTimeout(() => process.kill(process.pid, 'SIGKILL'), LAST_WORK_MS).unref());

@@ -1,3 +1,4 @@
+import { execFileSync, spawnSync } from 'node:child_process';
 import {
   chmodSync,
   chownSync,
@@ -48,6 +49,30 @@ test.runIf(process.getuid?.() === 0)('a replaced file keeps its owner and group'
   chownSync(target, 1234, 5678);
   await save(target);
   expect(statSync(target)).toMatchObject({ uid: 1234, gid: 5678 });
+});
+
+const hasLists = spawnSync('setfacl', ['--version']).status === 0;
+test.runIf(hasLists)('who was named one by one for a file can still read it, and nobody else can', async () => {
+  writeFileSync(target, 'old', { mode: 0o600 });
+  const list = () => execFileSync('getfacl', ['-cp', target], { encoding: 'utf8' }).trim().split('\n');
+  execFileSync('setfacl', ['-m', 'u:1234:rw', target]);
+  const before = list();
+  await save(target, { isDocument: true });
+  expect([textOf(target), list()]).toEqual(['new', before]);
+});
+
+test.runIf(process.getuid?.() === 0)('where the group cannot be kept, the new one gets what everyone has', async () => {
+  onTestFinished(beforeDiskSteps(({ name }) => name === 'chown' && Promise.reject(diskError('EPERM'))));
+  for (const [before, after] of [
+    [0o660, 0o600],
+    [0o664, 0o644],
+    [0o666, 0o666],
+  ] as const) {
+    writeFileSync(target, 'old');
+    chmodSync(target, before);
+    await save(target, { isDocument: true });
+    expect(modeOf(target)).toBe(after);
+  }
 });
 
 test('a file is replaced also where the file system takes no permissions', async () => {

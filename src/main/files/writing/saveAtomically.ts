@@ -1,7 +1,9 @@
 // Writes a file so that, whatever fails, the target is either as it was or whole and verified.
+import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { access, constants, link, open, readFile, rename, rm, stat, writeFile, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import { cutToBytes } from '../../../shared/fileNames';
 import { deleteFiles, errorCodeOf, isReadOnly, namesIn, realPathOf, unlessMissing } from '../disk';
 import { onDrive } from '../drives/onDrive';
@@ -46,7 +48,7 @@ export async function saveAtomically(
   const temporary = temporaryPathFor(path);
   let isSilent = false;
   try {
-    await verify(await writeToDisk(temporary, bytes, existing, isDocument));
+    await verify(await writeToDisk(temporary, bytes, existing && { ...existing, path }, isDocument));
     await beforeRename?.();
     await moveIntoPlace(temporary, path, mustBeNew);
   } catch (error) {
@@ -124,11 +126,11 @@ function temporaryPathFor(path: string, uuid: string = randomUUID()): string {
 /** Answers the bytes as the disk holds them. */
 const writeToDisk = onDrive(
   'writeToDisk',
-  async (path: string, bytes: Uint8Array, existing: Access | undefined, isDocument: boolean): Promise<Buffer> => {
+  async (path: string, bytes: Uint8Array, existing: (Access & { path: string }) | undefined, isDocument: boolean) => {
     const file = await open(path, 'wx', isDocument && !existing ? 0o666 : 0o600);
     try {
       await file.writeFile(bytes);
-      if (existing) await takeOverAccess(file, existing);
+      if (existing) await takeOverAccess(file, existing, isDocument ? () => copyAccessList(existing.path, path) : undefined);
       await file.sync();
     } finally {
       await file.close();
@@ -148,9 +150,22 @@ const moveIntoPlace = onDrive('moveIntoPlace', async (temporary: string, path: s
  * Whoever could use the old file can use the new one, as far as the system lets us see to it: only root gives a file
  * away, and network shares and memory sticks may refuse all of it. The file then stays private, which must not fail the save.
  */
-async function takeOverAccess(file: FileHandle, { uid, gid, mode }: Access): Promise<void> {
+async function takeOverAccess(file: FileHandle, { uid, gid, mode }: Access, copyList?: () => Promise<unknown>): Promise<void> {
   const unchanged = -1;
-  await Promise.allSettled([file.chown(unchanged, gid), file.chown(uid, unchanged), file.chmod(mode & 0o777)]);
+  const [group] = await Promise.allSettled([file.chown(unchanged, gid), file.chown(uid, unchanged)]);
+  const hasGroup = group.status === 'fulfilled';
+  if (hasGroup) await copyList?.().catch(() => {});
+  // Another group than before gets no more than everyone has.
+  const rights = hasGroup ? mode & 0o777 : mode & (0o707 | ((mode & 0o007) << 3));
+  await file.chmod(rights).catch(() => {});
+}
+
+/**
+ * The names that a folder's owner has given rights of their own, which Node can't read, and the tags of the desktop. Where there
+ * are such names, the mode's middle digit is the most that any of them may do: alone it would let the whole group in.
+ */
+function copyAccessList(from: string, to: string): Promise<unknown> {
+  return promisify(execFile)('cp', ['--attributes-only', '--preserve=mode,xattr', '--', from, to]);
 }
 
 /** A rename that waits while the file is held. */

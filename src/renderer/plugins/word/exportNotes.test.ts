@@ -6,6 +6,15 @@ test('scans whose text was recognised are no pictures; pages that were left out 
   expect(exportNotes([{ index: 0 }, { index: 2, unreadSigns: 4 }, { index: 3, unreadSigns: 8 }], [])).toEqual([
     '12 signs could not be read, first on page 3. They stand as □ in the Word file.',
   ]);
+  expect(
+    exportNotes(
+      [
+        { index: 0, formulas: 2 },
+        { index: 1, formulas: 1 },
+      ],
+      [],
+    ),
+  ).toEqual(['3 formulas are in the Word file as pictures.']);
   const scans = [0, 1].map(index => ({ index, scanned: true as const }));
   expect(exportNotes(scans, [2, 5, 9])).toEqual([
     '2 pages are pictures of text: they are in the Word file as pictures.',

@@ -3,13 +3,16 @@ import type { PageLayout } from '../../../shared/word/pageLayout';
 
 /** `leftOut` holds page numbers. */
 export function exportNotes(
-  pages: Pick<PageLayout, 'index' | 'scanned' | 'recognised' | 'unreadSigns'>[],
+  pages: Pick<PageLayout, 'index' | 'scanned' | 'recognised' | 'formulas' | 'unreadSigns'>[],
   leftOut: number[],
 ): string[] {
   const notes: string[] = [];
   const pictures = pages.filter(page => page.scanned && !page.recognised).length;
   if (pictures === 1) notes.push('1 page is a picture of text: it is in the Word file as a picture.');
   if (pictures > 1) notes.push(`${pictures} pages are pictures of text: they are in the Word file as pictures.`);
+  const formulas = pages.reduce((sum, page) => sum + (page.formulas ?? 0), 0);
+  if (formulas === 1) notes.push('1 formula is in the Word file as a picture.');
+  if (formulas > 1) notes.push(`${formulas} formulas are in the Word file as pictures.`);
   const unread = pages.filter(page => page.unreadSigns);
   const signs = unread.reduce((sum, page) => sum + page.unreadSigns!, 0);
   if (unread[0]) {

@@ -51,6 +51,8 @@ export class KeysAhead {
   isOver = false;
   /** Whether its press was the second of a double click. */
   isDoubleClick = false;
+  /** Its press has dragged something, though it isn't known yet what. */
+  isDrag = false;
 
   constructor(
     private readonly page: OnPage,
@@ -65,7 +67,7 @@ export class KeysAhead {
     this.endHold = holdTyping(
       page.docId,
       // Keys that are handed on were pressed before all that still waits here.
-      () => (this.isTyped && !isHandingOn ? this.whenOver : undefined),
+      () => ((this.isTyped || this.isDrag) && !isHandingOn ? this.whenOver : undefined),
       () => (this.isComplete = true),
     );
     const options = { capture: true, signal: this.listening.signal };

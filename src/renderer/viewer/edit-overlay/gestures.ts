@@ -49,10 +49,14 @@ export function beginGesture(
   return { kind, start, current: start, selection, box, matrix: identity, guides: [], dragged: false, rule };
 }
 
+export function isDragged(start: Point<'page'>, current: Point<'page'>, scale: number): boolean {
+  return Math.hypot(current[0] - start[0], current[1] - start[1]) * scale >= CLICK_PIXELS;
+}
+
 export function followPointer(gesture: EditGesture, current: Point<'page'>, shift: boolean, scene: GestureScene): EditGesture {
   const { kind, start, box, selection, rule } = gesture;
   const delta: Point<'page'> = [current[0] - start[0], current[1] - start[1]];
-  if (!gesture.dragged && Math.hypot(...delta) * scene.scale < CLICK_PIXELS) return gesture;
+  if (!gesture.dragged && !isDragged(start, current, scene.scale)) return gesture;
   const moved = { ...gesture, current, dragged: true };
   if (kind === 'rubber') return moved;
   if (kind === 'move') {

@@ -7,7 +7,7 @@ import { queueOf } from '../../state/engine';
 import { host } from '../../state/host';
 import { endEditors } from '../../state/openEditors';
 import { itemsOf, selectedOn, transformSelection } from './editSteps';
-import { bandSelection, beginGesture, followPointer, isIdentity, pick, type EditGesture } from './gestures';
+import { bandSelection, beginGesture, followPointer, isDragged, isIdentity, pick, type EditGesture } from './gestures';
 import { userHandle } from './handles';
 import { KeysAhead } from './KeysAhead';
 import { pointOnPage } from './pageInput';
@@ -15,6 +15,7 @@ import { announcePress, type PressOutcome } from './pressOutcome';
 import { boundsOf, itemKey } from './selectionItems';
 
 interface Press {
+  readonly start: Point<'page'>;
   /** Where the pointer was last; it may move and be released before the hit tests have answered. */
   point: Point<'page'>;
   shift: boolean;
@@ -48,8 +49,10 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
     if (!press.current?.released) cancel();
     event.currentTarget.focus({ preventScroll: true });
     event.currentTarget.setPointerCapture(event.pointerId);
+    const start = pointOf(event);
     const own: Press = {
-      point: pointOf(event),
+      start,
+      point: start,
       shift: event.shiftKey,
       released: false,
       cancelled: false,
@@ -75,7 +78,9 @@ export function useGesture(page: PageGeometry, scale: number, candidates: Select
 
   function follow(event: PointerEvent, released: boolean): void {
     if (!press.current || press.current.released) return;
-    advance(Object.assign(press.current, { point: pointOf(event), shift: event.shiftKey, released }));
+    const own = Object.assign(press.current, { point: pointOf(event), shift: event.shiftKey, released });
+    own.keys.isDrag ||= isDragged(own.start, own.point, scale);
+    advance(own);
   }
 
   function advance(own: Press): void {

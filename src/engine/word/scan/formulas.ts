@@ -1,0 +1,298 @@
+// Finds the formulas that stand by themselves and are more than a line of text: fractions, sums with limits, roots, matrices.
+// As text they would fall apart into loose signs in a false order, so they leave as pictures.
+import type { PDFPage } from 'mupdf';
+import type { Box } from '../../../shared/word/pageLayout';
+import { expand, point, transformRect, union, type Matrix } from '../../base/geometry';
+import { Grid } from '../../base/Grid';
+import type { ContentObject, Glyph, PageModel, TextRun } from '../../content/model';
+import type { FontInfo } from '../../fonts/types';
+import { seenBox } from '../../content/seenBox';
+import { layoutBasis, LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
+import { linesOfPage, type Line } from '../../paragraphs/lines';
+import { drawnMatrix, INVISIBLE_MODE, isLetter, textRuns } from '../../paragraphs/runs';
+import { boxAround, byLeft, height, holds, meet, middleX, middleY, overlapX, overlapY, width } from '../measures/boxes';
+import { joinPairs, stretches } from '../measures/groups';
+import { isNear, largest, smallest } from '../measures/numbers';
+import { partOf } from './drawnLetters';
+import { glyphInk } from './glyphInk';
+import type { Drawing, Rule } from './primitives';
+
+/** A stretch of letters without a gap, and where it leaves ink. */
+interface Piece {
+  run: TextRun;
+  glyphs: Glyph[];
+  text: string;
+  bbox: Box;
+  baseline: number;
+  size: number;
+}
+
+interface Found {
+  bbox: Box;
+  members: Piece[];
+  numbers: Piece[];
+  isSetIn: boolean;
+}
+
+export interface Formula {
+  bbox: Box;
+  /** Where the numbers of its lines stand beside it, which stay text. */
+  numbers: Box[];
+  /** Other text that reaches into its box. */
+  strangers: Box[];
+}
+
+const MATH_FONT = /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|MS[AB]M|EU[FRSE]|RSFS)|math|^([A-Z]{6}\+)?(r?tx|r?px|nx|z)(sy|mi|ex)/i;
+const OPERATOR = /[∑∏∐∫∮⋃⋂⨄⋀⋁⨀⨁⨂⨆]/;
+const LARGE_SIGN = /[∑∏∐∫∮⋃⋂⨄⋀⋁⨀⨁⨂⨆√⎛-⎳]/;
+const RELATION = /[=≠<>≤≥≈∼≡→⇒⇔∈]/;
+/** Signs and names that have others above or below them. */
+const HOLDS_LIMITS = /^(lim|limsup|liminf|sup|inf|max|min|arg|det|gcd|Pr|[=→←↔⇒⟶⟵])$/;
+const NAME_OF_FUNCTION =
+  /^(arc)?(sin|cos|tan|cot|sec|csc)h?$|^(log|exp|lim|sup|inf|max|min|arg|det|gcd|dim|ker|deg|mod|var|cov|diag|rank|sgn|sign)$/i;
+const WORD = /^[("“]?\p{L}{3,}[)”"]?[,.;:]?$/u;
+const ITEM_SIGN = /^([•–∗*·◦▪]|\(?(\d{1,3}|[a-z]|[ivx]+)[.)])$/;
+const EQUATION_NUMBER = /^[([](\p{L}{1,2}[.\d]?)?\d*([.\-–]\d+)*\p{Ll}?[*'′]*[)\]]$/u;
+
+// In text sizes.
+/** A small letter under the line of a fraction leaves half a text size free. */
+const BESIDE_BAR = 0.6;
+/** Between a sum and its limits is less room than between two lines of text. */
+const CLOSE = 0.45;
+/** By so much the line of a fraction may be longer than both its parts. */
+const OVERHANG = 0.4;
+/** No sign within a line of text is so high. */
+const TALL = 1.3;
+/** Within a formula: two of TeX's wide spaces. */
+const WIDEST_GAP = 4.5;
+const BEFORE_NUMBER = 0.8;
+/** In a line of text, it would part two columns. */
+const WIDE_SPACE = 1.5;
+/** A formula that stands by itself begins so far behind the margin, unless it fills the column. */
+const SET_IN = 1.2;
+const WORDS_IN_FORMULA = 2;
+const MOST_WORDS = 8;
+/** Words that make a line one of running text, which tells how wide its column is. */
+const RUNNING_WORDS = 5;
+
+/** Takes them out of the model, whose forms must be dissolved, and out of the drawing. */
+export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, pageToLayout: Matrix): Formula[] {
+  const runs = textRuns(model).filter(run => run.renderMode !== INVISIBLE_MODE);
+  const mathFonts = fontsOfFormulas(model, runs);
+  const isMath = ({ fontKey, text }: TextRun) => mathFonts.has(fontKey) || LARGE_SIGN.test(text);
+  if (!runs.some(run => isMath(run) || RELATION.test(run.text))) return [];
+
+  const pieces = piecesOf(page, model, runs, pageToLayout);
+  const near = new Grid<Piece>(24);
+  for (const piece of pieces) near.add(piece.bbox, piece);
+  const piecesIn = (box: Box) => [...new Set(near.near(box))].filter(({ bbox }) => meet(bbox, box));
+
+  const isMathPiece = ({ run, text }: Piece) => isMath(run) || RELATION.test(text);
+  const seeds = [
+    ...drawing.rules.map(rule => fractionAt(rule, piecesIn, isMathPiece) ?? rootAt(rule, piecesIn)),
+    ...pieces.map(piece => (isMath(piece.run) && height(piece.bbox) > TALL * piece.size ? piece.bbox : undefined)),
+    ...pieces.map(piece => limitsAt(piece, piecesIn)),
+  ].filter(seed => seed !== undefined);
+  const relations = pieces.filter(({ text }) => RELATION.test(text)).map(({ bbox }) => bbox);
+  if (!seeds.length && !relations.length) return [];
+
+  const lines = linesOfPage(model, new Map());
+  const columnAt = columnsOf(lines, layoutBasis(model).width);
+  const walls = drawing.rules.filter(({ vertical }) => vertical);
+  const around = (seed: Box) => formulaAround(seed, between(columnAt(seed), seed, walls), piecesIn) ?? [];
+  const lineOf = new Map(lines.flatMap((line, index) => line.runs.map(run => [run, index])));
+  const isPlain = ({ members }: Found) =>
+    new Set(members.map(({ run }) => lineOf.get(run))).size === 1 && groupsApart(members, WIDE_SPACE).length === 1;
+  const found = [
+    ...seeds.flatMap(around),
+    ...relations.flatMap(around).filter(one => one.isSetIn && one.members.some(({ run }) => isMath(run)) && !isPlain(one)),
+  ];
+  return take(joined(found), pieces, model, drawing);
+}
+
+/** A bitmap font has no name, but one for text has words. */
+function fontsOfFormulas({ fonts }: PageModel, runs: TextRun[]): Set<string> {
+  const withWords = new Set(runs.filter(({ text }) => /\p{Ll}{4}/u.test(text)).map(({ fontKey }) => fontKey));
+  const isOfFormulas = ({ key, baseName, subtype }: FontInfo) =>
+    subtype === 'Type3' ? !withWords.has(key) : MATH_FONT.test(baseName);
+  return new Set([...fonts.values()].filter(isOfFormulas).map(({ key }) => key));
+}
+
+function piecesOf(page: PDFPage, model: PageModel, runs: TextRun[], pageToLayout: Matrix): Piece[] {
+  const { userToLayout } = layoutBasis(model);
+  const inkAt = glyphInk(page, pageToLayout);
+  return runs.flatMap(run => {
+    const [a, b] = drawnMatrix(run);
+    if (Math.abs(b) > LEVEL_SLOPE * Math.abs(a)) return [];
+    const placed = run.glyphs.filter(isLetter).map(glyph => {
+      const at = point(glyph.origin, userToLayout);
+      const [left, , right] = transformRect(glyph.bbox, userToLayout);
+      const body: Box = [left, at[1] - 0.7 * run.userSize, right, at[1]];
+      return { glyph, baseline: at[1], bbox: inkAt(at) ?? body };
+    });
+    const words = stretches(placed, ({ bbox }, word) => bbox[0] - word.at(-1)!.bbox[2] < 0.2 * run.userSize);
+    return words.map((word): Piece => {
+      const glyphs = word.map(({ glyph }) => glyph);
+      const text = glyphs.map(({ unicode }) => unicode).join('');
+      return { run, glyphs, text, bbox: boxAround(word), baseline: word[0]!.baseline, size: run.userSize };
+    });
+  });
+}
+
+type PiecesIn = (box: Box) => Piece[];
+
+/** The line of a fraction is as long as the longer of its parts, and both stand in its middle. */
+function fractionAt(rule: Rule, piecesIn: PiecesIn, isMath: (piece: Piece) => boolean): Box | undefined {
+  const { x0, x1, y0: y, vertical } = rule;
+  if (vertical) return undefined;
+  const sides = [-1, 1].map(side => {
+    const reach: Box = side < 0 ? [x0, y - 12, x1, y] : [x0, y, x1, y + 12];
+    return piecesIn(reach).filter(({ bbox, size }) => {
+      const gap = side < 0 ? y - bbox[3] : bbox[1] - y;
+      return gap > -0.1 * size && gap < BESIDE_BAR * size;
+    });
+  });
+  if (sides.some(side => !side.length)) return undefined;
+  const parts = sides.flat();
+  const size = largest(parts.map(piece => piece.size));
+  const [left, , right] = boxAround(parts);
+  if (left < x0 - 0.15 * size || right > x1 + 0.15 * size || x1 - x0 > right - left + OVERHANG * size) return undefined;
+  if (!sides.every(side => isNear(middleX(boxAround(side)), (x0 + x1) / 2, 0.35 * size))) return undefined;
+  const beside = piecesIn(expand([x0 - 3 * size, y, x1 + 3 * size, y], 1.5 * size));
+  if (![...parts, ...beside].some(isMath)) return undefined;
+  return union(boxAround(parts), [x0, y, x1, y]);
+}
+
+function rootAt({ x0, x1, y0: y, vertical }: Rule, piecesIn: PiecesIn): Box | undefined {
+  if (vertical) return undefined;
+  const sign = piecesIn([x0 - 2, y - 2, x0 + 2, y + 2]).find(
+    ({ text, bbox, size }) => text.endsWith('√') && isNear(bbox[2], x0, 0.1 * size) && isNear(bbox[1], y, 0.15 * size),
+  );
+  return sign && union(sign.bbox, [x0, y, x1, y]);
+}
+
+function limitsAt({ text, bbox, size }: Piece, piecesIn: PiecesIn): Box | undefined {
+  if (!HOLDS_LIMITS.test(text) && !OPERATOR.test(text)) return undefined;
+  const reach = CLOSE * size;
+  const limits = piecesIn([bbox[0], bbox[1] - reach, bbox[2], bbox[3] + reach]).filter(
+    other => other.size < 0.85 * size && (other.bbox[3] < bbox[1] + 0.1 * size || other.bbox[1] > bbox[3] - 0.1 * size),
+  );
+  return limits.length ? boxAround([{ bbox }, ...limits]) : undefined;
+}
+
+/** Answers the edges of the column of running text in which a box stands. */
+function columnsOf(lines: Line[], page: number): (box: Box) => [left: number, right: number] {
+  const running = lines.filter(({ text }) => (text.match(/\p{L}{2,}/gu) ?? []).length >= RUNNING_WORDS);
+  return seed => {
+    const distanceTo = (box: Box) => Math.abs(middleY(box) - middleY(seed));
+    const nearest = running
+      .map(({ box }) => box)
+      .filter(box => overlapX(box, seed) > 0)
+      .sort((a, b) => distanceTo(a) - distanceTo(b))
+      .slice(0, 4);
+    if (!nearest.length) return [0, page];
+    const usual = nearest.map(width).sort((a, b) => a - b)[nearest.length >> 1]!;
+    const column = nearest.filter(box => width(box) <= 1.3 * usual);
+    return [smallest(column.map(box => box[0])), largest(column.map(box => box[2]))];
+  };
+}
+
+/** A table's upright lines part a column. */
+function between([left, right]: [left: number, right: number], seed: Box, walls: Rule[]): Box {
+  const crossing = walls.filter(({ y0, y1 }) => y0 < seed[1] && y1 > seed[3]).map(({ x0 }) => x0);
+  return [
+    largest([left, ...crossing.filter(x => x <= seed[0])]),
+    seed[1],
+    smallest([right, ...crossing.filter(x => x >= seed[2])]),
+    seed[3],
+  ];
+}
+
+/** All that stands level with the seed; nothing where that is a line of text. */
+function formulaAround(seed: Box, column: Box, piecesIn: PiecesIn): Found | undefined {
+  let bbox = seed;
+  for (;;) {
+    const level = piecesIn([column[0] - 1, bbox[1], column[2] + 1, bbox[3]]).filter(
+      piece => overlapY(piece.bbox, bbox) > 0.3 * height(piece.bbox) || holds(bbox, piece.bbox),
+    );
+    const { members, numbers } = withoutNumbers(groupsApart(level.sort(byLeft), BEFORE_NUMBER), seed);
+    if (!members.length) return undefined;
+    const grown = union(bbox, boxAround(members));
+    if (holds(bbox, grown, 0)) {
+      const isSetIn = standsInMiddle(members, column);
+      return isFormula(members, isSetIn) ? { bbox, members, numbers, isSetIn } : undefined;
+    }
+    bbox = grown;
+  }
+}
+
+/** The pieces come from the left. */
+function groupsApart(pieces: Piece[], gap: number): Piece[][] {
+  const reach = (group: Piece[]) => largest(group.map(({ bbox }) => bbox[2]));
+  return stretches(pieces, ({ bbox, size }, group) => bbox[0] - reach(group) < gap * size);
+}
+
+function withoutNumbers(groups: Piece[][], seed: Box): { members: Piece[]; numbers: Piece[] } {
+  const isNumber = (group: Piece[]) => EQUATION_NUMBER.test(group.map(({ text }) => text).join(''));
+  const numbers = [groups[0]!, groups.at(-1)!].filter(
+    group => groups.length > 1 && isNumber(group) && !meet(boxAround(group), seed),
+  );
+  const others = groups.filter(group => !numbers.includes(group)).flat();
+  const members = groupsApart(others, WIDEST_GAP).find(group => meet(boxAround(group), seed)) ?? [];
+  return { members, numbers: numbers.flat() };
+}
+
+/** Of the column, and behind its edge. */
+function standsInMiddle(members: Piece[], column: Box): boolean {
+  const { size } = members[0]!;
+  const [left, , right] = boxAround(members);
+  const [before, behind] = [left - column[0], column[2] - right];
+  return before >= SET_IN * size && isNear(before, behind, 0.1 * width(column) + size);
+}
+
+function isFormula(members: Piece[], isSetIn: boolean): boolean {
+  const [first] = members;
+  if (ITEM_SIGN.test(first!.text)) return false;
+  const words = members.filter(({ text }) => WORD.test(text) && !NAME_OF_FUNCTION.test(text));
+  return isSetIn ? words.length <= MOST_WORDS : words.length <= WORDS_IN_FORMULA && !words.includes(first!);
+}
+
+/** Those whose boxes overlap are one. */
+function joined(found: Found[]): Found[] {
+  return joinPairs(
+    found,
+    (one, other) =>
+      meet(one.bbox, other.bbox)
+        ? {
+            bbox: union(one.bbox, other.bbox),
+            members: [...new Set([...one.members, ...other.members])],
+            numbers: [...new Set([...one.numbers, ...other.numbers])],
+            isSetIn: one.isSetIn,
+          }
+        : undefined,
+    'any order',
+  );
+}
+
+function take(found: Found[], pieces: Piece[], model: PageModel, drawing: Drawing): Formula[] {
+  const { userToLayout } = layoutBasis(model);
+  const taken = new Set(found.flatMap(({ members }) => members.flatMap(({ glyphs }) => glyphs)));
+  const boxes = found.map(({ bbox }) => expand(bbox, 1));
+
+  const isTheirs = (box: Box) => boxes.some(own => holds(own, box));
+  model.objects = model.objects.flatMap<ContentObject>(object => {
+    if (object.kind === 'path') return isTheirs(transformRect(seenBox(model, object), userToLayout)) ? [] : object;
+    if (object.kind !== 'text' || !object.glyphs.some(glyph => taken.has(glyph))) return object;
+    const parts = stretches(object.glyphs, (glyph, part) => taken.has(glyph) === taken.has(part.at(-1)!));
+    const left = parts.filter(part => !taken.has(part[0]!) && part.some(isLetter));
+    return left.map((glyphs, index) => ({ ...partOf(object, glyphs, index), actualText: undefined, actualTextSpan: undefined }));
+  });
+  drawing.rules = drawing.rules.filter(({ x0, y0, x1, y1 }) => !isTheirs([x0, y0, x1, y1]));
+  drawing.shapes = drawing.shapes.filter(({ bbox }) => !isTheirs(bbox));
+
+  const others = pieces.filter(({ glyphs }) => !taken.has(glyphs[0]!)).map(({ bbox }) => bbox);
+  return found.map(({ numbers }, index) => {
+    const bbox = boxes[index]!;
+    return { bbox, numbers: numbers.map(number => number.bbox), strangers: others.filter(other => meet(other, bbox)) };
+  });
+}
