@@ -386,6 +386,25 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await edgesOf(page)).slice(0, -1)).toEqual(lines.slice(1).map(() => edge));
   });
 
+  test('spreads the holes that a long word leaves in a block over its neighbours', async () => {
+    const page = await open(textPage(stretched()));
+    await page.retype(soft(BLOCK).replace('eleven', 'eleven incomprehensibilities'));
+    expect((await linesOf(page)).map(line => line.text).slice(0, 3)).toEqual([
+      'one two three four five six',
+      'seven eight nine ten eleven',
+      'incomprehensibilities twelve and so',
+    ]);
+  });
+
+  test('keeps the last line of a block flush as well where the text goes on in the next column', async () => {
+    const page = await open(textPage(stretched().replace(linesAt(50, 136, 'end'), '')));
+    const before = await edgesOf(page);
+    await page.retype(soft(BLOCK.slice(0, 3)).replace('until', 'til'));
+    expect(await edgesOf(page)).toEqual(before);
+    await page.retype(soft(BLOCK.slice(0, 3)).replace('so on and on until', ''));
+    expect((await edgesOf(page)).at(-1)).toBeLessThan(before[2]! - 20);
+  });
+
   test('leaves the words of a line in their places when another line has wider gaps', async () => {
     const page = await open(textPage(linesAt(50, 100, 'one)-900(two)-900(three)-900(four', 'five six seven eight nine ten')));
     const placesOf = () =>

@@ -6,7 +6,7 @@ import { convertToWord, unpackWordFile, wordParagraphs } from '../../../test/sup
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import type { AnnotationSpec } from '../../shared/operations/annots';
-import type { Box, PageLayout, WordParagraph } from '../../shared/word/pageLayout';
+import type { Box, PageLayout, WordBlock, WordCell, WordParagraph } from '../../shared/word/pageLayout';
 import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
@@ -983,6 +983,24 @@ describe('what the other tools leave on a page', () => {
     expect(texts).toEqual([expect.stringMatching(/^Name: _*Ada_+$/), 'Seen and agreed', 'Signed']);
     expect(page.overlays).toHaveLength(1);
   });
+
+  test('what a see-through pen has marked lies over its colour', async () => {
+    const marker: AnnotationSpec = {
+      type: 'Ink',
+      color: [1, 1, 0],
+      opacity: 0.6,
+      ink: [
+        [
+          [70, 405],
+          [120, 405],
+        ],
+      ],
+    };
+    const { page } = await convertAfter(line('Marked', 72, 400), onPage =>
+      engine.call('annots.create', { ...onPage, spec: marker }),
+    );
+    expect(page.overlays?.map(({ behind }) => behind)).toEqual([true]);
+  });
 });
 
 test('characters that XML forbids are dropped', async () => {
@@ -1137,6 +1155,7 @@ test('signs without a character are known by their shape; others stand as boxes,
 test.each([
   { why: 'a decimal point', code: 58, drawn: '86 0 105 105 re f', around: ['0', '05'], text: '0.05' },
   { why: 'a range', code: 123, drawn: '0 250 500 30 re f', around: ['5', '10'], text: '5–10' },
+  { why: 'a bar, drawn twice as high', code: 106, drawn: '200 -500 90 2000 re f', around: ['n', 'k'], text: 'n|k' },
 ])("$why of TeX's bitmap fonts reads as it looks, and not as its code", async ({ code, drawn, around, text }) => {
   const { resources, objects } = muteFont({ [code]: `500 0 d0 ${drawn}` });
   const sign = `BT /T 11 Tf 78.1 700 Td <${code.toString(16)}> Tj ET `;
@@ -1307,6 +1326,94 @@ test('a chart whose bars have outlines is a picture, with the names beside them'
   expect(picturesOf(page)).toHaveLength(1);
 });
 
+/** A page's tables with the texts of their cells, row by row. */
+function rowsOf(blocks: WordBlock[]): string[][][] {
+  const tables = blocks.filter(block => block.type === 'table');
+  const textOf = (cell: WordCell) =>
+    cell.blocks.flatMap(block => (block.type === 'paragraph' ? paragraphText(block).trim() : []));
+  return tables.flatMap(({ ys, cells }) => [
+    ys.slice(1).map((_, row) => cells.filter(cell => cell.row === row).map(cell => textOf(cell).join(' '))),
+    ...cells.flatMap(cell => rowsOf(cell.blocks)),
+  ]);
+}
+
+test('the table of an invoice begins with its coloured head, not at the line under the name of the firm', async () => {
+  const rows = ['Drawings', 'Visits', 'Postage'].map(
+    (text, row) =>
+      line(text, 76, 560 - 20 * row) +
+      line(`${row + 1}0.00`, 360, 560 - 20 * row) +
+      `72 ${554 - 20 * row} m 400 ${554 - 20 * row} l S `,
+  );
+  const address = ['Billed to', 'Orchard Housing', 'Quay Street 12', 'Galway'].map((text, row) => line(text, 72, 670 - 14 * row));
+  const project = ['Project', 'Six flats', 'Canal Road', 'Phase 2'].map((text, row) => line(text, 250, 670 - 14 * row));
+  const head = `0 .4 .3 rg 72 574 328 20 re f 1 g ${line('Service', 76, 580)}${line('Amount', 355, 580)} 0 g `;
+  const content = `72 690 m 400 690 l S ${[...address, ...project].join('')}${head}${rows.join('')}`;
+  const { page } = await convert([{ content }]);
+  const invoice = blocksOf(page).findLast(block => block.type === 'table')!;
+  expect(rowsOf([invoice])).toEqual([
+    [
+      ['Service', 'Amount'],
+      ['Drawings', '10.00'],
+      ['Visits', '20.00'],
+      ['Postage', '30.00'],
+    ],
+  ]);
+  expect(invoice.cells.map(({ fill }) => fill !== undefined)).toEqual([true, true, ...Array<boolean>(6).fill(false)]);
+});
+
+test("a résumé's coloured side makes no rows with what stands beside it, nor do the lines under its headings", async () => {
+  const titled = (title: string, y: number, x: number, end: number) =>
+    `${line(title, x, y, 13)}${x} ${y - 4} m ${end} ${y - 4} l S `;
+  const skills = ['Languages', 'Skills', 'Tools'].map((title, part) => {
+    const y = 740 - 90 * part;
+    const entries = [1, 2, 3].map(
+      row => line(`${title[0]}${row}`, 20, y - 4 - 15 * row) + line(`good ${part}${row}`, 120, y - 4 - 15 * row),
+    );
+    return titled(title, y, 20, 160) + entries.join('');
+  });
+  const work = ['2019', '2014', '2011', '2007'].map(
+    (year, row) => line(year, 220, 700 - 40 * row) + line(`Firm ${row} in Bristol`, 290, 700 - 40 * row),
+  );
+  const { page } = await convert([
+    { content: `.8 .9 1 rg 0 0 190 842 re f 0 g ${skills.join('')}${titled('Work', 735, 220, 560)}${work.join('')}` },
+  ]);
+  const [whole, ...tables] = rowsOf(blocksOf(page));
+  expect(whole).toHaveLength(1);
+  expect(tables.flat()).toEqual(
+    expect.arrayContaining([
+      ['L1', 'good 01'],
+      ['S2', 'good 12'],
+      ['T3', 'good 23'],
+      ['2019', 'Firm 0 in Bristol'],
+      ['2007', 'Firm 3 in Bristol'],
+    ]),
+  );
+});
+
+test('a coloured panel with its title, and values beside their labels, keeps its colour', async () => {
+  const values = ['Employees', 'Boats', 'Founded'].map(
+    (label, row) => line(label, 350, 670 - 18 * row) + line(`${7 * row + 61}`, 480, 670 - 18 * row),
+  );
+  const text = Array.from({ length: 9 }, (_, row) => line(SENTENCE.slice(0, 40), 72, 700 - 14 * row));
+  const { page } = await convert([
+    { content: `1 .9 .7 rg 340 580 170 130 re f 0 g ${line('In figures', 350, 692)}${values.join('')}${text.join('')}` },
+  ]);
+  const panel = blocksOf(page).find(block => block.type === 'table');
+  expect(panel?.cells.map(({ fill }) => fill?.map(channel => channel.toFixed(1)).join())).toEqual(['1.0,0.9,0.7']);
+});
+
+test('each of several lines to write on is seen', async () => {
+  const { part } = await convert([{ content: `${line('Allergies:', 72, 700)} 72 660 m 400 660 l 72 630 m 400 630 l S` }]);
+  const lines = part('document').match(/(?<=<w:pBdr>.*?)<w:ind [^>]*>/gs)!;
+  // Word draws the border of neighbours that are alike only once.
+  expect(new Set(lines).size).toBe(2);
+});
+
+test('signs in a row are a mark that somebody gives, and no bullets', async () => {
+  const { texts } = await convert([{ content: line('\\225\\225\\225 Budgets', 72, 700), resources: '' }]);
+  expect(texts).toEqual(['••• Budgets']);
+});
+
 describe('formulas', () => {
   const sum = (x: number, y: number) => `${line('v =', x, y)}${line('2s', x + 24, y + 7)}${line('t', x + 28, y - 8)}
     ${x + 23} ${y + 3} 14 .4 re f `;
@@ -1319,17 +1426,17 @@ describe('formulas', () => {
     expect(page.formulas).toBe(1);
   });
 
-  test.each([
-    {
-      why: 'a fraction within a sentence',
-      content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700),
-    },
-    {
-      why: 'a sum that is drawn under its parts',
-      content: `${line('40.00', 200, 700)}200 696 28 .4 re f ${line('40.00', 200, 684)}`,
-    },
-  ])('$why is none', async ({ content }) => {
-    const { page } = await convert([{ content }]);
+  test('within a sentence stand in it as pictures, at their height', async () => {
+    const { texts, page, paragraphs } = await convert([
+      { content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700) },
+    ]);
+    expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The speed is v = in all of these cases']);
+    expect(paragraphs[0]!.xml).toMatch(/<w:position w:val="-\d+"\/>.*?<w:drawing>/);
+    expect(page.formulas).toBe(1);
+  });
+
+  test('are no sums that are drawn under their parts', async () => {
+    const { page } = await convert([{ content: `${line('40.00', 200, 700)}200 696 28 .4 re f ${line('40.00', 200, 684)}` }]);
     expect(page.formulas).toBeUndefined();
   });
 
@@ -1349,4 +1456,11 @@ describe('formulas', () => {
     expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
     expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
   });
+});
+
+test('the few lines of a last right column stay out of the left one', async () => {
+  const text = Array.from({ length: 30 }, (_, row) => line(SENTENCE.slice(0, 42), 72, 700 - 13 * row)).join('');
+  const notes = line('Thanks to all readers.', 316, 700) + line('The data are free.', 316, 687);
+  const { page } = await convert([{ content: text + notes + line('7', 303, 40) }]);
+  expect(page.bands.map(({ columns }) => columns.length)).toEqual([2, 1]);
 });

@@ -1,11 +1,11 @@
 // Converts every file to Word. LibreOffice lays out the first pages, and they are compared with the source's: their words and
-// signs, what stands beside what, blank pages and grounds. Of a folder with a manifest, only the files tagged "word-conversion"
-// are. Behind each name stands, for each page, how things side by side were written. Small files for it lie in
+// signs, what stands beside what, emphasis, blank pages and grounds. Of a folder with a manifest, only the files tagged
+// "word-conversion" are. Behind each name stands, for each page, how things side by side were written. Small files for it lie in
 // test/fixtures/word.
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { blocksOf, paragraphsOf, picturesOf } from '../../../src/engine/word/measures/blocks';
+import { blocksOf, formulasOf, paragraphsOf } from '../../../src/engine/word/measures/blocks';
 import { holdsCentre } from '../../../src/engine/word/measures/boxes';
 import { paragraphText } from '../../../src/engine/word/measures/texts';
 import { programFolder } from '../../../src/main/programFolder';
@@ -14,6 +14,7 @@ import { convertToWord, unpackWordFile, wordParagraphs } from '../../support/wor
 import type { FileTrial } from '../frame/FileTrial';
 import { JudgedFile, runReader, type Word } from '../frame/JudgedFile';
 import { COARSE_SIDE, isBlank, wrongGrounds } from './compareLooks';
+import { lostEmphasis, wordsByLook } from './compareEmphasis';
 import { compareParagraphs, editorParagraphs } from './compareParagraphs';
 import { compareWords, lostNeighbours, lostSigns } from './compareWords';
 
@@ -43,6 +44,8 @@ export async function checkWord(trial: FileTrial): Promise<void> {
 
     const pictures = await Promise.all(layouts.map(({ index }) => original.picture(index, COARSE_SIDE)));
     const seen = await Promise.all(laidOut.pages.map((_, index) => laidOut.picture(index, COARSE_SIDE)));
+    const looks = await original.ask(document => wordsByLook(document, readablePages(layouts)));
+    const { italic, bold } = lostEmphasis(looks, text);
     const signs = Object.entries(lostSigns(source, result)).map(([kind, count]) => [`signs lost: ${kind}`, count] as const);
     const faults = {
       'blank pages more': seen.filter(isBlank).length - pictures.filter(isBlank).length,
@@ -51,6 +54,8 @@ export async function checkWord(trial: FileTrial): Promise<void> {
       'letters under four points': tinyLetters(text),
       'signs that could not be read': layouts.reduce((sum, { unreadSigns = 0 }) => sum + unreadSigns, 0),
       'words beside another than before': lostNeighbours(source, result).length,
+      'italic words that are plain': italic.length,
+      'bold words that are plain': bold.length,
       ...Object.fromEntries(signs),
     };
 
@@ -65,7 +70,7 @@ export async function checkWord(trial: FileTrial): Promise<void> {
 /** Pages and formulas that are pictures have no words to compare. */
 async function writtenWords(page: PageLayout, original: JudgedFile): Promise<Word[]> {
   if (page.scanned) return [];
-  const formulas = picturesOf(page).filter(({ formula }) => formula);
+  const formulas = formulasOf(page);
   return (await original.words(page.index)).filter(({ box }) => !formulas.some(({ bbox }) => holdsCentre(bbox, box)));
 }
 
@@ -80,6 +85,8 @@ async function agreement({ engine, docId, info }: FileTrial, layouts: PageLayout
   }
   return alike / all;
 }
+
+const readablePages = (layouts: PageLayout[]) => layouts.flatMap(({ index, scanned }) => (scanned ? [] : index));
 
 function tinyLetters(xml: string): number {
   const tiny = [...xml.matchAll(SIZED_TEXT)].filter(([, size]) => Number(size) < TINY);

@@ -5,7 +5,7 @@ import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pa
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
 import { isNear, largest } from '../measures/numbers';
-import { flatPictureLine, HAIRLINE, lineFactor, lineStep } from './heights';
+import { flatPictureLine, HAIRLINE, holdsFormula, lineFactor, lineStep } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
@@ -117,7 +117,7 @@ function spacingOf(paragraph: WordParagraph, before: number, after = 0): IParagr
   const factor = lineFactor(paragraph);
   const line = factor
     ? ({ line: Math.round(SINGLE_LINE * factor), lineRule: 'auto' } as const)
-    : ({ line: twips(lineStep(paragraph)), lineRule: 'exact' } as const);
+    : ({ line: twips(lineStep(paragraph)), lineRule: holdsFormula(paragraph) ? 'atLeast' : 'exact' } as const);
   return { before: twips(Math.max(0, before)), after: twips(after), ...line };
 }
 
@@ -125,11 +125,13 @@ function hairline(before: number): IParagraphOptions['spacing'] {
   return { before: twips(Math.max(0, before)), after: 0, line: twips(HAIRLINE), lineRule: 'exact' };
 }
 
-function ruleParagraph(writer: Writer, { bbox }: WordParagraph, rule: Border, place: Place): Paragraph {
+function ruleParagraph(writer: Writer, { id, bbox }: WordParagraph, rule: Border, place: Place): Paragraph {
+  // Of neighbours that are alike, as the lines to write on are, only the last would show its border.
+  const right = twips(Math.max(0, place.area.right - bbox[2])) + (id % 2);
   return paragraphWith(writer, place, {
     border: { bottom: { ...borderOf(rule), space: 0 } },
     spacing: hairline(place.before),
-    indent: { left: twips(bbox[0] - place.area.left), right: twips(Math.max(0, place.area.right - bbox[2])) },
+    indent: { left: twips(bbox[0] - place.area.left), right },
     run: TINY_MARK,
   });
 }

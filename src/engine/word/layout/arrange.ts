@@ -6,6 +6,7 @@ import { boxAround, byLeft, byTopThenLeft, gutters, height, middleX, overlapX, o
 import { neighbours, stretches } from '../measures/groups';
 import { isNear, largest, smallest } from '../measures/numbers';
 import { wordsIn } from '../measures/texts';
+import { byPanel, type PanelEdge } from './panels';
 import { MOST_WORD_COLUMNS } from './tables/grid';
 
 export interface Columns {
@@ -52,12 +53,18 @@ const levelTolerance = ({ size }: WordParagraph) => Math.max(2, 0.15 * size);
 const areApart = (row: WordBlock[]) => neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
 const isRule = (block: WordBlock) => isParagraph(block) && block.rule !== undefined;
 const isEntry = (block: WordBlock) => isParagraph(block) && block.entry === true;
-const isRunningText = (block: WordBlock) =>
+export const isRunningText = (block: WordBlock) =>
   isEntry(block) || (isParagraph(block) && block.lines.length >= 3 && wordsIn(block) > 15);
 
 /** From the top of the page, or of a cell. `body` is the size of most text. */
-export function arrange(blocks: WordBlock[], body: number): Arrangement[] {
-  return runsOfSlabs(blocks, body).flatMap(run => arrangeRun(run, body));
+export function arrange(blocks: WordBlock[], body: number, panels: PanelEdge[] = []): Arrangement[] {
+  const parts = byPanel(blocks, panels);
+  const beside = parts.filter(({ isBeside }) => isBeside).map(({ things }) => things.toSorted(byTopThenLeft));
+  if (beside.length < 2) return runsOfSlabs(blocks, body).flatMap(run => arrangeRun(run, body));
+  const lists = beside.sort(([a], [b]) => byLeft(a!, b!));
+  const columns = lists.map((list): Span => [boxAround(list)[0], boxAround(list)[2]]);
+  const others = parts.flatMap(({ things, isBeside }) => (isBeside ? [] : things));
+  return [{ way: holdFlowingText(columns, lists, body) ? 'columns' : 'row', columns, lists }, ...arrange(others, body)];
 }
 
 /** The groups of blocks whose heights chain into one stretch of the page, from the top. */

@@ -6,6 +6,8 @@ import { stretches } from '../measures/groups';
 import { largest, smallest } from '../measures/numbers';
 import type { NextId } from '../scan/primitives';
 import { arrange, type Columns } from './arrange';
+import type { PanelEdge } from './panels';
+import { shortColumn } from './shortColumn';
 import { inArea, written } from './sideBySide';
 
 export interface FloatingBlock {
@@ -17,13 +19,22 @@ export interface FloatingBlock {
 interface Setting {
   body: number;
   pageWidth: number;
+  panels: PanelEdge[];
   nextId: NextId;
 }
 
-export function bandsOf(blocks: WordBlock[], floats: FloatingBlock[], { body, pageWidth, nextId }: Setting): LayoutBand[] {
+export function bandsOf(
+  blocks: WordBlock[],
+  floats: FloatingBlock[],
+  { body, pageWidth, panels, nextId }: Setting,
+): LayoutBand[] {
   const right = largest([pageWidth - 36, ...blocks.map(({ bbox }) => bbox[2])]);
   const span: Span = [smallest(blocks.map(({ bbox }) => bbox[0])), right];
-  const bands = arrange(blocks, body).map(arrangement =>
+  const parted = shortColumn(blocks, body, pageWidth);
+  const arranged = parted
+    ? [...arrange(parted.above, body, panels), parted.columns, ...arrange(parted.below, body, panels)]
+    : arrange(blocks, body, panels);
+  const bands = arranged.map(arrangement =>
     arrangement.way === 'columns' ? bandOfColumns(arrangement, body, nextId) : singleBand(written(arrangement, span, nextId)),
   );
   for (const float of floats) placeFloat(bands, float);

@@ -5,12 +5,16 @@ import { area, intersect } from '../../base/geometry';
 import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { isNear } from '../measures/numbers';
-import type { Fill, LayoutTools, PagePrimitives } from '../scan/primitives';
+import type { Fill, LayoutTools, PagePrimitives, Rule } from '../scan/primitives';
+import { ruleBox } from '../scan/sortPath';
 import { joinFills } from './joinFills';
 
 /** In points. */
 const EDGE = 1;
 const COVERING = 0.5;
+
+/** The line along a coloured side of the page. A level one is a separator. */
+export const isSideLine = ({ vertical, y0, y1 }: Rule, page: Box) => vertical && y1 - y0 >= COVERING * height(page);
 
 /** Takes it out of the primitives. Pictures without white panels on them need no painting: they are answered as they are. */
 export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutTools): WordPicture[] {
@@ -26,6 +30,7 @@ export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutT
     return touchesEdge || area([left, top, right, bottom]) >= COVERING * area(page);
   }
   const isShown = (box: Box) => !isEmpty(intersect(box, page));
+  const isAlongSide = (rule: Rule) => isSideLine(rule, page) && isLarge(ruleBox(rule));
   const art = [...fills.map(({ rect }) => rect), ...shapes.map(({ bbox }) => bbox)].filter(isShown);
   const ground = art.filter(isLarge);
   // Rings in a corner belong together, though only the outer ones reach the edge.
@@ -40,6 +45,7 @@ export function takeGround(primitives: PagePrimitives, { renderGround }: LayoutT
   primitives.shapes = shapes.filter(({ bbox }) => isShown(bbox) && !isGround(bbox));
   const isOnPicture = (panel: Box) => !holds(panel, page, 1) && behind.some(({ bbox }) => meet(bbox, panel));
   if (!ground.length && !primitives.panels.some(isOnPicture)) return behind.map(picture => ({ ...picture, behind: true }));
+  if (ground.length) primitives.rules = primitives.rules.filter(rule => !isAlongSide(rule));
   const whole = intersect(boxAround([...ground.map(bbox => ({ bbox })), ...behind]), page);
   return [{ ...renderGround(whole, isGround), behind: true }];
 }

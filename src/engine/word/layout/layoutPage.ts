@@ -1,11 +1,21 @@
 // Lays out one scanned page: runs the passes in their order, and cuts what they leave into bands.
-import type { Box, LayoutBand, PageLayout, Span, WordBlock, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type {
+  Box,
+  LayoutBand,
+  PageLayout,
+  Span,
+  WordBlock,
+  WordParagraph,
+  WordPicture,
+  WordTable,
+} from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
-import { isParagraph, paragraphsOf, picturesOf } from '../measures/blocks';
+import { formulasOf, isParagraph, paragraphsOf } from '../measures/blocks';
 import { byTop, inside, isEmpty } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
+import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
-import { paragraphText, runsOf } from '../measures/texts';
+import { lineText, paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
 import { wordFont } from '../scan/wordFonts';
@@ -19,6 +29,7 @@ import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
 import { numberedFormulas } from './numberedFormulas';
 import { freePictures, freeRules, isWhole, takeLines, type PageWork } from './pageWork';
+import { byPanel, panelEdges, type PanelEdge } from './panels';
 import { dropCaps } from './paragraphs/dropCaps';
 import { fillBlanks } from './paragraphs/fillBlanks';
 import { hangingLabels } from './paragraphs/hangingLabels';
@@ -27,6 +38,7 @@ import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
 import { bodySize, cutParagraph, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
+import { runsBetween } from './paragraphs/runCuts';
 import { partColumns } from './paragraphs/partColumns';
 import { splitAtMeantEnds } from './paragraphs/splitAtMeantEnds';
 import { shadeTextOnLostGrounds, placePictures } from './placePictures';
@@ -45,7 +57,8 @@ const LONGEST_PLACED_VALUE = 5000;
 
 /** Uses the primitives up: their records are changed on the way. */
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  return fitIntoWord(withFormulas(showUnreadSigns(layoutAsDrawn(primitives, index, tools))));
+  const page = showUnreadSigns(layoutAsDrawn(primitives, index, tools));
+  return fitIntoWord(showFormulas(page, primitives.formulasInText));
 }
 
 /** Those within pictures are seen as they are. Changes the page. */
@@ -59,13 +72,23 @@ function showUnreadSigns(page: PageLayout): PageLayout {
   return unreadSigns ? { ...page, unreadSigns } : page;
 }
 
-function withFormulas(page: PageLayout): PageLayout {
-  const formulas = picturesOf(page).filter(({ formula }) => formula).length;
+/** Changes the page. */
+function showFormulas(page: PageLayout, inText: PagePrimitives['formulasInText']): PageLayout {
+  for (const line of inText.size ? paragraphsOf(page).flatMap(({ lines }) => lines) : []) {
+    const letters = [...lineText(line)].flatMap((letter, index) => (inText.has(letter) ? index : []));
+    const ends = [0, ...letters.flatMap(index => [index, index + 1]), Infinity];
+    line.runs = neighbours(ends).flatMap(([from, to]) => runsBetween(line, from, to));
+    for (const run of line.runs) {
+      const picture = inText.get(run.text);
+      if (picture) run.formula = { picture, below: picture.bbox[3] - line.baseline };
+    }
+  }
+  const formulas = formulasOf(page).length;
   return formulas ? { ...page, formulas } : page;
 }
 
 function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  const { width, height, rules } = primitives;
+  const { width, height } = primitives;
   const { nextId } = tools;
   primitives.pictures = withoutShadows(primitives);
   primitives.fills = withoutFadedFills(primitives, tools);
@@ -73,8 +96,9 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
 
   primitives.pictures = [...content.backgrounds, ...content.pictures];
+  const panels = panelEdges(primitives);
   const ground = takeGround(primitives, tools);
-  const { fills, shapes, pictures } = primitives;
+  const { rules, fills, shapes, pictures } = primitives;
   const backgrounds = pictures.filter(picture => content.backgrounds.includes(picture));
 
   const fields = primitives.fields.filter(field => !isOverlong(field));
@@ -109,14 +133,14 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const turned = renderTurnedText(work, primitives.watermarks);
   work.pictures = [...work.pictures, ...drawn.pictures];
   filledBoxes(work);
-  const flow = flowOf(work, new Map([...tableBullets, ...drawn.bullets]));
+  const flow = flowOf(work, panels, new Map([...tableBullets, ...drawn.bullets]));
 
   const placed = placePictures(freePictures(work), flow, work);
   shadeTextOnLostGrounds(flow, placed, work);
   const isBlank = !paragraphs.length && !work.pictures.length && !shapes.length && !fills.length;
   const boxes = boxesBesideText(work.taken.tables, flow, work.body);
   const blocks = isBlank ? [] : [...flow, ...formulas, ...separators(work, drawn.pictures), ...boxes.rest, ...placed.inline];
-  const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body: work.body, pageWidth: width, nextId });
+  const bands = bandsOf(blocks, [...placed.floats, ...boxes.floats], { body: work.body, pageWidth: width, panels, nextId });
   splitLinesThatEndOnPurpose(bands, work.body, nextId);
   bands.push(...primitives.fields.filter(isOverlong).map(field => singleBand(cutParagraph(field, () => true, nextId))));
 
@@ -159,7 +183,7 @@ function renderTurnedText(work: PageWork, watermarks: Box[]): WordPicture[] {
 }
 
 /** The text that is left, with its list markers, less what turns out to be a table. The cells get their markers too. */
-function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
+function flowOf(work: PageWork, panels: PanelEdge[], bullets: DrawnBullets): WordParagraph[] {
   const { nextId, taken } = work;
   const left = work.paragraphs.flatMap(paragraph => {
     const lines = paragraph.lines.filter(line => !taken.lines.has(line));
@@ -168,15 +192,29 @@ function flowOf(work: PageWork, bullets: DrawnBullets): WordParagraph[] {
   });
   const marked = markers(left, bullets, nextId);
   const entries = indexEntries(marked, work.body, nextId);
-  const flow = entries ?? splitColumnsOfCells(marked, nextId);
-  if (!entries) unruledTables(flow, work);
+  const flow = entries ?? byPanel(marked, panels).flatMap(({ things }) => withTables(things, work));
 
-  for (const cell of taken.tables.flatMap(table => table.cells)) {
-    const pictures = cell.blocks.filter(block => !isParagraph(block));
-    cell.blocks = [...markers(cell.blocks.filter(isParagraph), bullets, nextId), ...pictures].sort(byTop);
+  for (const table of taken.tables.flatMap(withTablesInside)) {
+    for (const cell of table.cells) {
+      const paragraphs = markers(cell.blocks.filter(isParagraph), bullets, nextId);
+      // A box around text may hold labels and their values, as a page does.
+      const entries = table.cells.length > 1 ? paragraphs : splitColumnsOfCells(paragraphs, nextId);
+      cell.blocks = [...entries, ...cell.blocks.filter(block => !isParagraph(block))].sort(byTop);
+    }
   }
   return flow.filter(paragraph => isWhole(paragraph, work));
 }
+
+function withTables(paragraphs: WordParagraph[], work: PageWork): WordParagraph[] {
+  const entries = splitColumnsOfCells(paragraphs, work.nextId);
+  unruledTables(entries, work);
+  return entries;
+}
+
+const withTablesInside = (table: WordTable): WordTable[] => [
+  table,
+  ...table.cells.flatMap(({ blocks }) => blocks.flatMap(block => (block.type === 'table' ? withTablesInside(block) : []))),
+];
 
 /** The level rules that nothing has used become paragraphs with a border. A white one would only take up room. */
 function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {

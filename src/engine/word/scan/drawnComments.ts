@@ -23,6 +23,16 @@ export const shownDrawings = (page: PDFPage): PDFAnnotation[] =>
 /** Such a shape may hide what somebody typed anew on it. */
 const isFilled = (annotation: PDFAnnotation) => annotation.hasInteriorColor() && annotation.getInteriorColor().length > 0;
 
+/** By its opacity, or by how its appearance blends with the page. */
+function isSeeThrough(annotation: PDFAnnotation): boolean {
+  let blends = false;
+  annotation
+    .getObject()
+    .get('AP', 'N', 'Resources', 'ExtGState')
+    .forEach(state => (blends ||= state.get('BM').isName() && state.get('BM').asName() === 'Multiply'));
+  return blends || annotation.getOpacity() < 1;
+}
+
 export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextId, visible: Box): WordPicture[] {
   const comments = shownDrawings(page)
     .map(annotation => ({ annotation, box: intersect(transformRect(annotation.getBounds(), pageToLayout), visible) }))
@@ -32,8 +42,9 @@ export function drawnComments(page: PDFPage, pageToLayout: Matrix, nextId: NextI
     .filter(annotation => annotation.getType() === 'FreeText')
     .map(annotation => transformRect(annotation.getBounds(), pageToLayout));
 
+  // So does what a see-through pen has marked: a picture in front of the text would take its colour away.
   const isGround = ({ annotation, box }: (typeof comments)[number]) =>
-    isFilled(annotation) && typed.some(text => holdsCentre(box, text));
+    isSeeThrough(annotation) || (isFilled(annotation) && typed.some(text => holdsCentre(box, text)));
   // What lies behind the text may vanish behind a shaded cell, and must not take a signature along.
   return [true, false].flatMap(behind => {
     const layer = comments.filter(comment => isGround(comment) === behind);

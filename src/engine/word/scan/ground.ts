@@ -4,13 +4,14 @@ import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, Colour } from '../../../shared/word/pageLayout';
 import { clamp } from '../../../shared/clamp';
 import { area, concat, intersect, transformRect, type Matrix } from '../../base/geometry';
+import { isSideLine } from '../layout/ground';
 import { expansion, width } from '../measures/boxes';
 import { BLACK, isWhite } from '../measures/colours';
 import { best } from '../measures/numbers';
 import { NO_STROKE, toRGB, withListener } from './devices';
 import { UNIT_SQUARE } from './readImage';
 import { asJpeg, asPng, hasHoles, paint, RENDER_SCALE, type Encoded } from './renders';
-import { emptyDrawing, sortPath, walkPath, type Paint } from './sortPath';
+import { emptyDrawing, ruleBox, sortPath, walkPath, type Paint } from './sortPath';
 
 type BoxTest = (box: Box) => boolean;
 
@@ -83,7 +84,8 @@ function runWithoutText(
     if (look.stroke === undefined && isWhite(look.color)) return true;
     const drawing = emptyDrawing();
     sortPath(walkPath(path, ctm), look, clip(), drawing);
-    return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox)].some(isGround);
+    const sides = drawing.rules.filter(rule => isSideLine(rule, visible)).map(ruleBox);
+    return [...drawing.fills.map(({ rect }) => rect), ...drawing.shapes.map(({ bbox }) => bbox), ...sides].some(isGround);
   }
   const callbacks: DeviceCallbacks = {
     fillPath(path, evenOdd, ctm, space, colour, alpha) {

@@ -177,3 +177,7 @@ export function ruleAlong(box: Box, thickness: number, color: Colour): Rule {
     ? { x0: x, y0: box[1], x1: x, y1: box[3], vertical: true, ...look }
     : { x0: box[0], y0: y, x1: box[2], y1: y, vertical: false, ...look };
 }
+
+/** With its thickness. */
+export const ruleBox = ({ x0, y0, x1, y1, width, vertical }: Rule): Box =>
+  vertical ? [x0 - width / 2, y0, x1 + width / 2, y1] : [x0, y0 - width / 2, x1, y1 + width / 2];

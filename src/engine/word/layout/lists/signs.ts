@@ -19,7 +19,8 @@ export interface LineSign {
 
 const BULLET_SIGNS = '•◦▪▫■□●○◆◇►▸▹➢➤✓✔✗✘‣⁃∙·\x80-\x9f\ue000-\uf8ff';
 const BULLET = new RegExp(`^[${BULLET_SIGNS}–—*-]$`);
-const BULLET_START = new RegExp(`^[${BULLET_SIGNS}]\\s*(?=\\S)`);
+/** Signs in a row, as in "●●●○○", are a mark that somebody gives. */
+const BULLET_START = new RegExp(`^[${BULLET_SIGNS}](?![${BULLET_SIGNS}])\\s*(?=\\S)`);
 const WEAK_START = /^[-–—*o]\s+(?=\S)/;
 
 const bullet = (sign: string): Sign => ({

@@ -1,12 +1,19 @@
-// Makes a table of one shaded cell of each coloured box that holds nothing but its own text.
-import type { Box, WordTable } from '../../../../shared/word/pageLayout';
+// Makes a table of one shaded cell of each coloured box that holds nothing but its own text, and tables of it.
+import type { Border, Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
-import { height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
+import { byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
 import { sameColour } from '../../measures/colours';
+import { stretches } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
 import type { Fill } from '../../scan/primitives';
-import { freeFills, type PageWork } from '../pageWork';
+import { freeFills, freePictures, freeRules, type PageWork } from '../pageWork';
 import { fillCells } from './fillCells';
+import { segments, type Segment } from './grid';
+
+/** In a panel: its title, and values beside their labels. */
+const FEWEST_LEVELS = 4;
+/** In points. */
+const BORDER_REACH = 4;
 
 export function filledBoxes(work: PageWork): void {
   const candidates = freeFills(work)
@@ -15,7 +22,14 @@ export function filledBoxes(work: PageWork): void {
 
   for (const fill of candidates) {
     const { rect, color } = fill;
-    if (work.taken.tables.some(({ bbox }) => meet(bbox, rect)) || isStripe(fill, work.fills) || !holdsOwnText(rect, work))
+    const met = work.taken.tables.filter(({ bbox }) => meet(bbox, rect));
+    const isLaidOver = met.length > 0 && freePictures(work).some(({ bbox }) => holdsCentre(rect, bbox));
+    if (
+      isLaidOver ||
+      !met.every(({ bbox, box }) => !box && holds(rect, bbox, 2)) ||
+      isStripe(fill, work.fills) ||
+      !holdsOwnText(rect, work)
+    )
       continue;
     const table: WordTable = {
       type: 'table',
@@ -23,15 +37,35 @@ export function filledBoxes(work: PageWork): void {
       bbox: rect,
       xs: [rect[0], rect[2]],
       ys: [rect[1], rect[3]],
-      cells: [{ row: 0, col: 0, rowSpan: 1, colSpan: 1, bbox: rect, borders: {}, fill: color, blocks: [] }],
+      cells: [{ row: 0, col: 0, rowSpan: 1, colSpan: 1, bbox: rect, borders: takeBorders(rect, work), fill: color, blocks: [] }],
       ruled: true,
       rtl: false,
       box: true,
     };
     fillCells(table, work);
+    const [cell] = table.cells;
+    cell!.blocks = [...cell!.blocks, ...met].sort(byTop);
     work.usedFills.add(fill);
-    work.taken.tables.push(table);
+    work.taken.tables = [...work.taken.tables.filter(other => !met.includes(other)), table];
   }
+}
+
+/** The lines along its sides, be it only one, as on the left of a note. */
+function takeBorders(box: Box, work: PageWork): WordCell['borders'] {
+  const [left, top, right, bottom] = box;
+  const along = (vertical: boolean, position: number, from: number, to: number): Border | undefined => {
+    const isSide = ({ start, end, ...segment }: Segment) =>
+      isNear(segment.position, position, BORDER_REACH) && isNear(start, from, BORDER_REACH) && isNear(end, to, BORDER_REACH);
+    const side = segments(freeRules(work), vertical).find(isSide);
+    for (const rule of side?.rules ?? []) work.used.add(rule);
+    return side && { width: side.width, color: side.color };
+  };
+  return {
+    top: along(false, top, left, right),
+    bottom: along(false, bottom, left, right),
+    left: along(true, left, top, bottom),
+    right: along(true, right, top, bottom),
+  };
 }
 
 /** One of the stripes of a table, or of the bars of a chart. */
@@ -50,8 +84,16 @@ function isStripe(fill: Fill, fills: Fill[]): boolean {
 function holdsOwnText(rect: Box, { paragraphs, taken }: PageWork): boolean {
   const near = paragraphs.filter(({ bbox, lines }) => meet(rect, bbox, 1) && lines.some(line => !taken.lines.has(line)));
   const own = near.filter(({ bbox }) => holdsCentre(rect, bbox, 1));
-  if (!own.length || !own.every(({ lines }) => lines.every(line => holds(rect, line.bbox, 1)))) return false;
-  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1))) return false;
+  const holdsTable = taken.tables.some(({ bbox }) => holds(rect, bbox, 2));
+  if (!(own.length || holdsTable) || !own.every(({ lines }) => lines.every(line => holds(rect, line.bbox, 1)))) return false;
+  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) && !isHeaded(own)) return false;
   const strangers = near.filter(paragraph => !own.includes(paragraph)).flatMap(({ lines }) => lines);
   return !strangers.some(line => !taken.lines.has(line) && sharedArea(line.bbox, rect) > 1);
+}
+
+/** Shaded rows of a table have entries in several columns from the first on; a panel of labels and values begins with its title. */
+function isHeaded(paragraphs: WordParagraph[]): boolean {
+  const isBeside = ({ bbox }: WordParagraph, level: WordParagraph[]) => level.some(other => overlapY(other.bbox, bbox) > 1);
+  const levels = stretches(paragraphs.toSorted(byTop), isBeside);
+  return levels.length >= FEWEST_LEVELS && levels[0]!.length === 1;
 }

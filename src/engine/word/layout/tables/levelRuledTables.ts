@@ -26,6 +26,10 @@ const COLUMN_GAP = 0.8;
 const WIDEST_SPACE = 0.55;
 const NARROWEST_CHANNEL = 0.15;
 const MOST_CELL_WORDS = 40;
+/** Lines of a letter's head beside each other, for each of the fullest row of the table. */
+const MOST_MORE_ENTRIES = 3;
+/** In text sizes: more than between the lines of one entry. */
+const ROOM_ABOVE_HEADING = 2;
 /** In points. */
 const SAME_EDGE = 3;
 const SAME_LINE = 2;
@@ -51,17 +55,16 @@ export function levelRuledTables(work: PageWork): void {
 function takeTable(found: Segment[], work: PageWork): void {
   const [left, right] = [smallest(found.map(({ start }) => start)), largest(found.map(({ end }) => end))];
   const wordsIn = (box: Box) => freeLinesIn(box, work).flatMap(({ line }) => line.runs.flatMap(run => wordsOf(run, line)));
-  const hasCells = ([above, below]: [Segment, Segment]) =>
-    hasColumnGap(wordsIn([left, above.position, right, below.position]), work.body);
-  // The line above a page's foot may be as long as those of the table.
-  const strips = neighbours(found).map(hasCells);
-  const rules = found.slice(Math.max(0, strips.indexOf(true)), strips.lastIndexOf(true) + 2);
-  if (rules.length < FEWEST_RULES) return;
+  // The lines under a letter's head and above a page's foot may be as long as those of the table.
+  const strips = neighbours(found).map(([above, below]) => wordsIn([left, above.position, right, below.position]));
+  const held = strips.map(strip => isRowOfTable(strip, strips, work.body));
+  const rules = found.slice(Math.max(0, held.indexOf(true)), held.lastIndexOf(true) + 2);
+  if (rules.length < FEWEST_RULES || strips.filter(strip => endsInHeading(strip, work.body)).length > strips.length / 3) return;
 
   const edges = withOuterRows(rules, [left, right], wordsIn, work);
   const bbox: Box = [left, edges[0]!, right, edges.at(-1)!];
-  const held = freeLinesIn(bbox, work);
-  if (held.some(({ paragraph }) => !isPlainText(paragraph) || paragraph.rtl)) return;
+  const inside = freeLinesIn(bbox, work);
+  if (inside.some(({ paragraph }) => !isPlainText(paragraph) || paragraph.rtl)) return;
   const words = wordsIn(bbox);
   const places = columnEdges(words, work.body);
   if (!places.length) return;
@@ -74,7 +77,7 @@ function takeTable(found: Segment[], work: PageWork): void {
   const ys = [...edges, ...inner].sort((a, b) => a - b);
 
   cutLines(
-    held.map(({ line }) => line),
+    inside.map(({ line }) => line),
     places,
     work,
   );
@@ -100,6 +103,20 @@ function takeTable(found: Segment[], work: PageWork): void {
   work.taken.tables.push(table);
 }
 
+/** What stands side by side between two lines. Far more of it than elsewhere is the letter above or below the table. */
+function isRowOfTable(strip: Word[], strips: Word[][], body: number): boolean {
+  const others = strips.filter(other => other !== strip).map(other => levelEntries(other, body));
+  const own = levelEntries(strip, body);
+  return own > 0 && (strips.length < FEWEST_RULES || own <= MOST_MORE_ENTRIES * largest(others));
+}
+
+/** The line below it is the heading's own, as in a résumé. */
+function endsInHeading(strip: Word[], body: number): boolean {
+  const [last, above] = rowsOf(strip).toReversed();
+  if (!last || !above || hasColumnGap(last, body)) return false;
+  return last[0]!.baseline - above[0]!.baseline >= ROOM_ABOVE_HEADING * body;
+}
+
 /** With a line above, one below and one under its head, a table holds many rows between two. */
 function hasLinePerRow(rules: Segment[]): boolean {
   const steps = neighbours(rules).map(([above, below]) => below.position - above.position);
@@ -111,20 +128,34 @@ function withOuterRows(rules: Segment[], [left, right]: Span, wordsIn: (box: Box
   const edges = rules.map(({ position }) => position);
   const [first, last] = [edges[0]!, edges.at(-1)!];
   const steps = neighbours(edges).map(([from, to]) => to - from);
+  const hasCells = (from: number, to: number) => hasColumnGap(wordsIn([left, from, right, to]), work.body);
+  // Between the head's ground and the first line there may be a row.
   const isHead = ({ rect }: Fill) =>
-    isNear(rect[3], first, SAME_EDGE) &&
     height(rect) <= 2 * largest(steps) &&
     rect[0] >= left - SAME_EDGE &&
-    rect[2] <= right + SAME_EDGE;
-  const head = freeFills(work).find(isHead);
+    rect[2] <= right + SAME_EDGE &&
+    (isNear(rect[3], first, SAME_EDGE) ||
+      (rect[3] < first &&
+        first - rect[3] <= largest(steps) + SAME_EDGE &&
+        width(rect) > 0.9 * (right - left) &&
+        hasCells(rect[3], first)));
+  const head = freeFills(work).find(isHead)?.rect;
   const step = smallest(steps);
-  const isRow = (from: number) => hasLinePerRow(rules) && hasColumnGap(wordsIn([left, from, right, from + step]), work.body);
-  const top = head?.rect[1] ?? (isRow(first - step) ? first - step : undefined);
-  return [...(top === undefined ? [] : [top]), ...edges, ...(isRow(last) ? [last + step] : [])];
+  const isRow = (from: number) => hasLinePerRow(rules) && hasCells(from, from + step);
+  const top = head?.[1] ?? (isRow(first - step) ? first - step : undefined);
+  return [
+    ...(top === undefined ? [] : [top]),
+    ...(head && head[3] < first - SAME_EDGE ? [head[3]] : []),
+    ...edges,
+    ...(isRow(last) ? [last + step] : []),
+  ];
 }
 
-const hasColumnGap = (words: Word[], body: number) =>
-  rowsOf(words).some(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= COLUMN_GAP * body));
+const hasColumnGap = (words: Word[], body: number) => levelEntries(words, body) > 0;
+
+/** The lines of text that hold several entries. */
+const levelEntries = (words: Word[], body: number) =>
+  rowsOf(words).filter(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= COLUMN_GAP * body)).length;
 
 function wordsOf({ text, xs, x0, x1 }: WordRun, { baseline, bbox }: WordLine): Word[] {
   const word = (from: number, to: number): Word => ({ bbox: [from, bbox[1], to, bbox[3]], baseline });

@@ -94,8 +94,8 @@ function growGroup(rows: Row[], body: number): Row[] {
 
   for (let index = 1; index < rows.length; index++) {
     const row = rows[index]!;
-    const isLoneCell = row.paragraphs.length === 1 && isCellLike(row.paragraphs[0]!) && rows[index + 1]?.hasCells;
-    if (!row.hasCells && !isLoneCell) break;
+    const isLoneCell = row.paragraphs.length === 1 && isCellLike(row.paragraphs[0]!);
+    if (!row.hasCells && !(isLoneCell && (rows[index + 1]?.hasCells || startsBeside(row, group)))) break;
 
     const pairs = neighbours(group);
     const gap = row.paragraphs[0]!.bbox[1] - group.at(-1)!.bbox[3];
@@ -111,10 +111,12 @@ function growGroup(rows: Row[], body: number): Row[] {
   return group;
 }
 
+/** Beside one of the later lines of an entry. */
+const startsBeside = ({ baseline }: Row, above: Row[]) =>
+  paragraphsOf(above).some(({ lines, size }) => baseline < lines.at(-1)!.baseline + size / 2);
+
 /** A row goes on for as long as one of its entries does: what starts beside the later lines belongs to it. */
 function withWholeEntries(rows: Row[]): Row[] {
-  const startsBeside = ({ baseline }: Row, above: Row[]) =>
-    paragraphsOf(above).some(({ lines, size }) => baseline < lines.at(-1)!.baseline + size / 2);
   return stretches(rows, startsBeside).map(parts => ({ ...parts[0]!, paragraphs: paragraphsOf(parts), bbox: boxAround(parts) }));
 }
 
