@@ -20,6 +20,7 @@ import {
   USUAL_LEADING,
   writesVertically,
 } from './runs';
+import { isHeldAtStart, lineRoom } from './softEnds';
 import type { PageLine, PageParagraph } from './runs';
 
 const VERTICAL = 'Text written from top to bottom cannot be changed yet.';
@@ -32,7 +33,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
   const lines = linesOfPage(model, stood);
   const alignSingleLine = singleLineAligner(lines, width);
 
-  return blocksOf(lines, dividersOf(model)).map(block => {
+  const paragraphs = blocksOf(lines, dividersOf(model)).map((block): PageParagraph => {
     const first = block[0]!;
     const runs = block.flatMap(line => line.runs);
     const dominant = dominantRun(runs);
@@ -59,6 +60,10 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
       ...(numberStop > 0 && { numberStop }),
     };
   });
+  // Hyphens and stops may hang out of the column, and spaces behind the last word do.
+  const isStretched = (paragraph: PageParagraph) =>
+    paragraph.lines.length > 2 && isHeldAtStart(paragraph) && lineRoom(model, paragraph, paragraphs).isBlock;
+  return paragraphs.map(paragraph => (isStretched(paragraph) ? { ...paragraph, alignment: 'justified' } : paragraph));
 }
 
 function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pieces, direction, rises }: Line): PageLine {

@@ -142,7 +142,7 @@ export function styleOf(model: PageModel, run: TextRun): TextStyle {
   };
 }
 
-/** In text sizes, from baseline to baseline: in tighter lines, letters would cover those above. */
+/** In text sizes: where lines would stand closer, the leading is left over from other text. */
 const TIGHTEST_LEADING = 0.8;
 /** In text sizes, where nothing else tells how far lines are apart. */
 export const USUAL_LEADING = 1.2;

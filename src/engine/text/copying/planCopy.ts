@@ -101,7 +101,16 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     });
     const framed = frame && turnedEnds([frame.left, frame.left + frame.width], space.isTurned);
     const box = boxFor(edit, paragraph, shown, flow.added > 0, framed);
-    const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
+    const drawn = drawnRuns({
+      model,
+      fonts,
+      space,
+      paragraph,
+      oldLines: lines,
+      flow,
+      factsOf: facts,
+      keepsUnchanged: box !== undefined && !paragraph.boxTag,
+    });
     if (typeof drawn !== 'object') return drawn;
     const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
     let found: MovedAlong | undefined;
