@@ -855,6 +855,25 @@ describe('a paragraph that is set anew', () => {
     expect(rounded((await linesOf(page))[0]!.stops)).toEqual(rounded({ 7: stops![4], 13: stops![11] }));
   });
 
+  test('lets words flow on over the ends of full lines, and leaves the lines behind alone', async () => {
+    const old = [
+      'one two three four five six seven eight',
+      'nine ten eleven twelve',
+      'thirteen fourteen fifteen sixteen and on',
+      'end',
+    ];
+    const page = await open(textPage(linesAt(50, 100, ...old)));
+    // No font has this letter ready made, so that the whole paragraph is shaped.
+    const text = old.join(SOFT_END).replace('two', 'two x\u030cx\u030cx\u030cx\u030cx\u030cx\u030c');
+    expect((await page.retype(text)).tier).toBe(2);
+    const lines = (await linesOf(page)).map(line => line.text.normalize('NFC').trim());
+    expect(lines).toEqual([
+      old[0]!.replace('two', 'two x̌x̌x̌x̌x̌x̌').replace(' seven eight', ''),
+      `seven eight ${old[1]}`,
+      ...old.slice(2),
+    ]);
+  });
+
   test('draws every kind of hyphen, also in a font that has only one', async () => {
     const page = await open(textPage(linesAt(50, 100, 'ab')));
     await page.retype([{ text: 'a\u2010b\u00ad', style: { family: 'Caladea' } }]);
