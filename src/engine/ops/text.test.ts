@@ -507,6 +507,12 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
   });
 
+  test('leaves entries of a few words apart, also where the longest could not have taken the next word', async () => {
+    const entries = ['Meeting of the third of December', 'Chair: Councillor P. Hargreaves', 'Clerk: Mrs Tolley of Wenning'];
+    const page = await open(textPage(linesAt(50, 100, ...entries)));
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(3).fill(undefined));
+  });
+
   test('leaves the lines of a program apart', async () => {
     const page = await open(
       textPage(
