@@ -141,6 +141,10 @@ describe('a correction', () => {
     const overlapAfter = async (text: string) => (await (await open(textPage(content, { fonts }))).retype(text)).overlap;
     expect(await overlapAfter('one two three more four')).toBe(false);
     expect(await overlapAfter('one more two three four')).toBe(true);
+    // Set anew, the words know of no gap.
+    const anew = await open(textPage(saying('one two three four', content.slice(15)) + content.slice(0, 15), { fonts }));
+    expect(await anew.retype('one more two three four')).toMatchObject({ tier: 2, overlap: true });
+    expect(await anew.retype('one two')).toMatchObject({ tier: 2, overlap: false });
   });
 
   test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {

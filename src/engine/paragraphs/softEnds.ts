@@ -17,6 +17,8 @@ export interface LineRoom {
   widthOf(line: PageLine): number;
   /** Nearly all of its lines end at one place: they were stretched to do so. */
   isBlock: boolean;
+  /** So was its last line, since the text goes on elsewhere, as in the next column. */
+  runsOn: boolean;
 }
 
 /** In points: lines that end so close to each other end at one place. Word processors are off by as much. */
@@ -50,7 +52,7 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   if (!isHeldAtStart(paragraph)) {
     const inColumn = neighbours(paragraph, all, alignment === 'centre' ? 'middle' : 'end').flatMap(other => other.lines);
     const longest = Math.max(...[...lines, ...inColumn].map(line => widthOf(line, userToLayout)));
-    return { widthOf: () => longest, isBlock: false };
+    return { widthOf: () => longest, isBlock: false, runsOn: false };
   }
   const reachOf = (line: PageLine) => reach(line, direction, userToLayout);
   const endOf = (line: PageLine) => ({ end: reachOf(line), mayHangOut: HANGS_OUT.test(line.text) });
@@ -69,13 +71,17 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     (edge: number) =>
     ({ layoutBBox: [left, , right] }: PageLine) =>
       edge - (direction === 'rtl' ? -right : left);
-  if (isBlock) return { widthOf: widthFrom(middle), isBlock };
+  if (isBlock) return { widthOf: widthFrom(middle), isBlock, runsOn: isFlush(endOf(lines.at(-1)!)) };
   const longest = Math.max(...lines.map(reachOf));
   const inColumn = Math.max(...neighbours(paragraph, all).flatMap(other => other.lines.map(reachOf)));
-  if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock };
+  if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock, runsOn: false };
   // The lines around a table's cell may be wider than that.
   const { left, right } = growthFrame(model, all, paragraph);
-  return { widthOf: widthFrom(Math.max(longest, Math.min(inColumn, direction === 'rtl' ? -left : right))), isBlock };
+  return {
+    widthOf: widthFrom(Math.max(longest, Math.min(inColumn, direction === 'rtl' ? -left : right))),
+    isBlock,
+    runsOn: false,
+  };
 }
 
 /** For each line but the last, whether its end is soft. */
