@@ -5,9 +5,11 @@ import { area, intersect } from '../../base/geometry';
 import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { isNear } from '../measures/numbers';
+import { standLevel } from '../measures/rows';
 import type { Fill, LayoutTools, PagePrimitives, Rule } from '../scan/primitives';
 import { ruleBox } from '../scan/sortPath';
 import { joinFills } from './joinFills';
+import { lineSize } from './paragraphs/lineMeasures';
 
 /** In points. */
 const EDGE = 1;
@@ -61,7 +63,7 @@ function isTableRow(fill: Fill, fills: Fill[], paragraphs: WordParagraph[]): boo
     Math.min(Math.abs(rect[1] - bottom), Math.abs(top - rect[3])) <= 1.5 * high;
   if (!fills.some(other => other !== fill && isNextRow(other))) return false;
   const held = paragraphs.flatMap(({ lines }) => lines).filter(({ bbox }) => holdsCentre(fill.rect, bbox));
-  return held.some(line => held.some(other => other !== line && isNear(other.baseline, line.baseline, 2)));
+  return held.some(line => held.some(other => other !== line && standLevel(other.baseline, line.baseline, lineSize(line))));
 }
 
 /** What is painted through a soft mask gets the colour that the page shows there. The shadow around a white card shows none. */

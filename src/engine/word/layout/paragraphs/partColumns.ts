@@ -3,6 +3,7 @@ import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/p
 import { overlapX } from '../../measures/boxes';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
 import { isNear, smallest } from '../../measures/numbers';
+import { COLUMN_GAP } from '../../measures/rows';
 import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { segments, type Segment } from '../tables/grid';
@@ -22,7 +23,6 @@ interface Gap {
 // In text sizes.
 const NEARBY = 6;
 const SHORTEST_WALL = 1.9;
-const NARROWEST_GUTTER = 0.8;
 const NARROWEST_CHANNEL = 1.2;
 const TABLE_REACH = 8;
 /** No justified line is as loose: such a gap was a tab. */
@@ -106,7 +106,7 @@ function gapsOf({ runs, rtl }: WordLine): Gap[] {
 
 function widestGap(before: string, after: string): number {
   if (AMOUNT.test(before.trim()) && AMOUNT.test(after.trim())) return AMOUNT_GAP;
-  return isFigure(before) && isFigure(after) ? NARROWEST_GUTTER : CELL_GAP;
+  return isFigure(before) && isFigure(after) ? COLUMN_GAP : CELL_GAP;
 }
 
 /** A run whose letters' places are unknown counts as one word. */
@@ -132,7 +132,7 @@ function ruleIn({ from, to }: Gap, line: WordLine, upright: Segment[]): number |
 /** A gap in which more lines nearby begin than run across it. */
 function gutterIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): number | undefined {
   const size = lineSize(line);
-  if (to - from < NARROWEST_GUTTER * size) return undefined;
+  if (to - from < COLUMN_GAP * size) return undefined;
   const nearby = allLines.filter(({ baseline }) => isNear(baseline, line.baseline, NEARBY * size)).map(({ bbox }) => bbox);
   const starts = nearby.map(([left]) => left).filter(left => left > from + size / 2 && left <= to + 1);
   const crossing = nearby.filter(([left, , right]) => left < from && right > to);
