@@ -1,7 +1,7 @@
 // Makes a table of one shaded cell of each coloured box that holds nothing but its own text, and tables of it.
 import type { Border, Box, WordCell, WordLine, WordTable } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
-import { byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
+import { byTop, height, holds, holdsCentre, meet, overlapX, overlapY, sharedArea, width } from '../../measures/boxes';
 import { sameColour } from '../../measures/colours';
 import { stretches } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
@@ -100,7 +100,9 @@ function holdsOwnText(rect: Box, { paragraphs, taken, fills }: PageWork): boolea
  */
 function isPanel(rect: Box, lines: WordLine[], fills: Fill[]): boolean {
   const levels = levelsOf(lines.filter(({ bbox }) => holdsCentre(rect, bbox)));
-  if (levels.length >= FEWEST_LEVELS) return levels[0]!.length === 1;
+  // As one high row below columns, it would be sent to the next page.
+  const standsBeside = lines.some(({ bbox }) => overlapY(bbox, rect) > 1 && !overlapX(bbox, rect));
+  if (levels.length >= FEWEST_LEVELS) return levels[0]!.length === 1 && standsBeside;
   const [left, top, right, bottom] = rect;
   const around: Box = [left, top - 2 * height(rect), right, bottom + 2 * height(rect)];
   const isNextRow = (other: Box) =>
