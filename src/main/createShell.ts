@@ -45,7 +45,7 @@ export function createShell(desktop: Desktop, { records, smoke, spelling, window
   const printJobs = new PrintJobs(desktop.printer);
   const smokeRun = smoke && new SmokeRun(smoke, app, stores);
 
-  installProtocol(desktop.scheme, join(programFolder, 'dist/renderer'));
+  const keepCode = installProtocol(desktop.scheme, join(programFolder, 'dist/renderer'));
   installMenu(handle, desktop, command => deliveries.sendMenuCommand(command));
   registerWindowRequests(handle, mainWindow);
   registerPrintRequests(handle, printJobs, desktop.printer);
@@ -70,7 +70,10 @@ export function createShell(desktop: Desktop, { records, smoke, spelling, window
   else reopenAfterCrash(mainWindow, app);
 
   return {
-    start: () => mainWindow.start(),
+    async start() {
+      await mainWindow.start();
+      keepCode().catch(console.error);
+    },
     openPaths: later => deliveries.openPaths(later),
     keepUnsavedWork: () => mainWindow.announceEnd(),
   };

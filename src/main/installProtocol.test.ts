@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../test/support/temporaryFolder';
@@ -29,4 +29,17 @@ test.each([
     body: Buffer.from(text),
     headers: type && expect.objectContaining(headers),
   });
+});
+
+test('an open window gets its own code also after an update', async () => {
+  const root = temporaryFolder();
+  const desktop = new FakeDesktop(root);
+  const keepCode = installProtocol(desktop.scheme, root);
+  for (const name of ['Dialog-1.js', 'worker.js']) writeFileSync(join(root, name), 'old');
+  await keepCode();
+  rmSync(join(root, 'Dialog-1.js'));
+  writeFileSync(join(root, 'worker.js'), 'new');
+  for (const name of ['Dialog-1.js', 'worker.js']) {
+    expect(await desktop.fetch(`app://renderer/${name}`)).toMatchObject({ status: 200, body: Buffer.from('old') });
+  }
 });

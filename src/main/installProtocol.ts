@@ -1,6 +1,6 @@
 // Serves the interface's files on app://renderer/. Every problem becomes a status, never a failure.
-import { readFile } from 'node:fs/promises';
-import { extname, isAbsolute, relative, resolve } from 'node:path';
+import { readdir, readFile } from 'node:fs/promises';
+import { extname, isAbsolute, join, relative, resolve } from 'node:path';
 import type { Scheme, Served } from '../desktop/types';
 
 const SCHEME = 'app';
@@ -41,14 +41,26 @@ const MEDIA_TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
-export function installProtocol(scheme: Scheme, rendererRoot: string): void {
+/** By their paths. */
+type Kept = Map<string, Buffer>;
+
+/**
+ * Answers the function that takes the code into memory. Much of it is fetched only when it is needed, and by then the program may
+ * have been updated under an open window: parts of two versions don't fit together.
+ */
+export function installProtocol(scheme: Scheme, rendererRoot: string): () => Promise<void> {
+  const kept: Kept = new Map();
   scheme.serve(async url => {
     const { host, pathname } = new URL(url);
-    return host === 'renderer' ? serveFile(rendererRoot, pathname) : refusal(404, 'Not found');
+    return host === 'renderer' ? serveFile(rendererRoot, pathname, kept) : refusal(404, 'Not found');
   });
+  return async () => {
+    const files = (await readdir(rendererRoot)).filter(name => /\.(js|css)$/.test(name)).map(name => join(rendererRoot, name));
+    await Promise.all(files.map(async file => kept.set(file, await readFile(file))));
+  };
 }
 
-async function serveFile(root: string, encodedPath: string): Promise<Served> {
+async function serveFile(root: string, encodedPath: string, kept: Kept): Promise<Served> {
   const path = decode(encodedPath);
   if (path === undefined) return refusal(400, 'Bad path');
   if (path.includes('\0') || path.split('/').includes('..')) return refusal(403, 'Forbidden');
@@ -56,7 +68,11 @@ async function serveFile(root: string, encodedPath: string): Promise<Served> {
   const fromRoot = relative(root, file);
   if (fromRoot.startsWith('..') || isAbsolute(fromRoot)) return refusal(403, 'Forbidden');
   try {
-    return { status: 200, headers: { 'Content-Type': mime(file), ...FILE_HEADERS }, body: await readFile(file) };
+    return {
+      status: 200,
+      headers: { 'Content-Type': mime(file), ...FILE_HEADERS },
+      body: kept.get(file) ?? (await readFile(file)),
+    };
   } catch {
     return refusal(404, 'Not found');
   }

@@ -23,6 +23,8 @@ const JOINER = /^[\u200c\u200d]$/;
 const NO_WIDTH = 0.01;
 /** A vowel sign stands so near to the left edge of its letter, since browsers may round places to pixels, or hangs over it. */
 const SAME_EDGE = 0.05;
+/** A sign that was drawn apart from its word, over a letter as narrow as an alef. */
+const BESIDE_EDGE = 0.12;
 const OVERHANG = 0.4;
 
 /** `blocks` holds the lines of each block of text. Lines without such letters stay as they are. */
@@ -172,7 +174,14 @@ function withStraysJoined(glyphs: Glyph[]): Glyph[] {
   const joined = new Set<Glyph>();
   const letters = glyphs.filter(glyph => !strays.includes(glyph) && LETTER.test(textOf(glyph)));
   for (const stray of strays) {
-    const letter = letters.find(({ from }) => Math.abs(from - stray.from) < SAME_EDGE * stray.chars[0]!.size);
+    const [{ c, size }] = stray.chars as [TextChar];
+    const isNear = ({ from }: Glyph) => Math.abs(from - stray.from) < (MARK.test(c) ? BESIDE_EDGE : SAME_EDGE) * size;
+    const letter = letters
+      .filter(isNear)
+      .reduce<Glyph | undefined>(
+        (best, other) => (best && Math.abs(best.from - stray.from) <= Math.abs(other.from - stray.from) ? best : other),
+        undefined,
+      );
     // The font may name a ligature with its vowel sign, and draw that apart.
     letter?.chars.push(...stray.chars.filter(({ c }) => !letter.chars.some(char => char.c === c)));
     if (letter) joined.add(stray);

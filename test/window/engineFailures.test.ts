@@ -106,7 +106,7 @@ test('after a kill the next start tells what the recovery copies lack, and after
   await expect
     .poll(() => notices.allInnerTexts())
     .toEqual([
-      'The last changes to atlas.pdf were made after its snapshot, and are lost.',
+      'The last changes to atlas.pdf are lost: no save and no snapshot holds them.',
       'The unsaved changes to lease.pdf are lost: there is no snapshot of them.',
     ]);
   await button(second.page, 'Restore').click();

@@ -28,6 +28,7 @@ test.each([
   { text: 'a \u00a0 b', query: ' a  b ', found: ['a \u00a0 b'] },
   { text: 'end of\nline two', query: 'of line', found: ['of|line'] },
   { text: 'end of\nline two', query: 'ofline', found: [] },
+  { text: '２０２６年 ＡＢＣ ﾀﾞﾝｽ', query: '2026年 abc ダンス', found: ['２０２６年 ＡＢＣ ﾀﾞﾝｽ'] },
   { text: '日本\n語 日本 語', query: '日本語', found: ['日本|語'] },
   { text: '縦\n書\nき', query: '縦書き', found: ['縦|書|き'] },
   { text: '日本\n語', query: '日本 語', found: ['日本|語'] },

@@ -13,8 +13,8 @@ const SPACE = /^\p{White_Space}$/u;
  * signs of Arabic and Hebrew are mostly left out.
  */
 const UNSEEN = /[\p{Default_Ignorable_Code_Point}\u0640\u064b-\u0652\u0670\u0591-\u05bd\u05bf\u05c1\u05c2\u05c7]/gu;
-/** Hebrew and Arabic letters by their shape in a word. */
-const SHAPED = /[\ufb1d-\ufdff\ufe70-\ufefc]/;
+/** Hebrew and Arabic letters by their shape in a word, and the wide and narrow ones of Chinese, Japanese and Korean. */
+const SHAPED = /[\ufb1d-\ufdff\ufe70-\ufefc\uff01-\uffe6]/;
 const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
 const DOUBLE_QUOTE = /[“”„‟]/;
 const LETTERS_CACHED = 20_000;

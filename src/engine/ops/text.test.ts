@@ -386,6 +386,25 @@ describe('a correction in a paragraph of several lines', () => {
     expect((await edgesOf(page)).slice(0, -1)).toEqual(lines.slice(1).map(() => edge));
   });
 
+  test('spreads the holes that a long word leaves in a block over its neighbours', async () => {
+    const page = await open(textPage(stretched()));
+    await page.retype(soft(BLOCK).replace('eleven', 'eleven incomprehensibilities'));
+    expect((await linesOf(page)).map(line => line.text).slice(0, 3)).toEqual([
+      'one two three four five six',
+      'seven eight nine ten eleven',
+      'incomprehensibilities twelve and so',
+    ]);
+  });
+
+  test('keeps the last line of a block flush as well where the text goes on in the next column', async () => {
+    const page = await open(textPage(stretched().replace(linesAt(50, 136, 'end'), '')));
+    const before = await edgesOf(page);
+    await page.retype(soft(BLOCK.slice(0, 3)).replace('until', 'til'));
+    expect(await edgesOf(page)).toEqual(before);
+    await page.retype(soft(BLOCK.slice(0, 3)).replace('so on and on until', ''));
+    expect((await edgesOf(page)).at(-1)).toBeLessThan(before[2]! - 20);
+  });
+
   test('leaves the words of a line in their places when another line has wider gaps', async () => {
     const page = await open(textPage(linesAt(50, 100, 'one)-900(two)-900(three)-900(four', 'five six seven eight nine ten')));
     const placesOf = () =>
@@ -830,6 +849,25 @@ describe('a paragraph that is set anew', () => {
     const tab = (offset: number) => ({ text: ' ', style: { stop: stops![offset] } });
     await page.retype([{ text: 'Heating' }, tab(4), { text: '1 May' }, tab(11), { text: 'paid' }]);
     expect(rounded((await linesOf(page))[0]!.stops)).toEqual(rounded({ 7: stops![4], 13: stops![11] }));
+  });
+
+  test('lets words flow on over the ends of full lines, and leaves the lines behind alone', async () => {
+    const old = [
+      'one two three four five six seven eight',
+      'nine ten eleven twelve',
+      'thirteen fourteen fifteen sixteen and on',
+      'end',
+    ];
+    const page = await open(textPage(linesAt(50, 100, ...old)));
+    // No font has this letter ready made, so that the whole paragraph is shaped.
+    const text = old.join(SOFT_END).replace('two', 'two x\u030cx\u030cx\u030cx\u030cx\u030cx\u030c');
+    expect((await page.retype(text)).tier).toBe(2);
+    const lines = (await linesOf(page)).map(line => line.text.normalize('NFC').trim());
+    expect(lines).toEqual([
+      old[0]!.replace('two', 'two x̌x̌x̌x̌x̌x̌').replace(' seven eight', ''),
+      `seven eight ${old[1]}`,
+      ...old.slice(2),
+    ]);
   });
 
   test('draws every kind of hyphen, also in a font that has only one', async () => {

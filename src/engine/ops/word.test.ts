@@ -1155,6 +1155,7 @@ test('signs without a character are known by their shape; others stand as boxes,
 test.each([
   { why: 'a decimal point', code: 58, drawn: '86 0 105 105 re f', around: ['0', '05'], text: '0.05' },
   { why: 'a range', code: 123, drawn: '0 250 500 30 re f', around: ['5', '10'], text: '5–10' },
+  { why: 'a bar, drawn twice as high', code: 106, drawn: '200 -500 90 2000 re f', around: ['n', 'k'], text: 'n|k' },
 ])("$why of TeX's bitmap fonts reads as it looks, and not as its code", async ({ code, drawn, around, text }) => {
   const { resources, objects } = muteFont({ [code]: `500 0 d0 ${drawn}` });
   const sign = `BT /T 11 Tf 78.1 700 Td <${code.toString(16)}> Tj ET `;
@@ -1426,17 +1427,17 @@ describe('formulas', () => {
     expect(page.formulas).toBe(1);
   });
 
-  test.each([
-    {
-      why: 'a fraction within a sentence',
-      content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700),
-    },
-    {
-      why: 'a sum that is drawn under its parts',
-      content: `${line('40.00', 200, 700)}200 696 28 .4 re f ${line('40.00', 200, 684)}`,
-    },
-  ])('$why is none', async ({ content }) => {
-    const { page } = await convert([{ content }]);
+  test('within a sentence stand in it as pictures, at their height', async () => {
+    const { texts, page, paragraphs } = await convert([
+      { content: line('The speed is', 72, 700) + sum(140, 700) + line('in all of these cases', 182, 700) },
+    ]);
+    expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The speed is v = in all of these cases']);
+    expect(paragraphs[0]!.xml).toMatch(/<w:position w:val="-\d+"\/>.*?<w:drawing>/);
+    expect(page.formulas).toBe(1);
+  });
+
+  test('are no sums that are drawn under their parts', async () => {
+    const { page } = await convert([{ content: `${line('40.00', 200, 700)}200 696 28 .4 re f ${line('40.00', 200, 684)}` }]);
     expect(page.formulas).toBeUndefined();
   });
 
@@ -1456,4 +1457,11 @@ describe('formulas', () => {
     expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
     expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
   });
+});
+
+test('the few lines of a last right column stay out of the left one', async () => {
+  const text = Array.from({ length: 30 }, (_, row) => line(SENTENCE.slice(0, 42), 72, 700 - 13 * row)).join('');
+  const notes = line('Thanks to all readers.', 316, 700) + line('The data are free.', 316, 687);
+  const { page } = await convert([{ content: text + notes + line('7', 303, 40) }]);
+  expect(page.bands.map(({ columns }) => columns.length)).toEqual([2, 1]);
 });

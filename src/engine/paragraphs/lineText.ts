@@ -116,7 +116,14 @@ export function clustersOf(runs: readonly TextRun[]): Cluster[] {
       const cluster = { text, run, start, end: end + spacing, glyphs: [{ run, glyph }] };
       const span = bySpan.get(run.actualTextSpan ?? '');
       if (span) {
-        Object.assign(span, { start: Math.min(span.start, start), end: Math.max(span.end, cluster.end) });
+        // A vowel sign may hang over the letter beside its own.
+        const isWide = (part: Cluster) => part.end - part.start > NO_WIDTH * part.run.userSize;
+        const wide = [span, cluster].filter(isWide);
+        const parts = wide.length ? wide : [span, cluster];
+        Object.assign(span, {
+          start: Math.min(...parts.map(part => part.start)),
+          end: Math.max(...parts.map(part => part.end)),
+        });
         span.glyphs.push({ run, glyph });
       } else clusters.push(cluster);
       if (run.actualTextSpan && !span) bySpan.set(run.actualTextSpan, cluster);

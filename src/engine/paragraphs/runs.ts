@@ -1,4 +1,5 @@
 // What text editing asks of a text run: where it stands in layout space, and how it looks.
+import { isAccent } from '../../mupdf/accents';
 import { boxTagOf, hasSimulatedItalic } from '../../shared/text/ownBoxes';
 import type { PlacedLetter } from '../../shared/text/placedLetters';
 import type { Paragraph, ParagraphLine, TextStyle } from '../../shared/text/paragraphs';
@@ -76,7 +77,9 @@ export function dominantRun(runs: readonly TextRun[]): TextRun {
 }
 
 export function dominantOf(runs: readonly PlacedRun[]): PlacedRun {
-  const dominant = dominantRun(runs.map(({ run }) => run));
+  // An accent may be a run of its own, and stand higher than its line.
+  const letters = runs.filter(({ text }) => !isAccent(text.trim()));
+  const dominant = dominantRun((letters.length ? letters : runs).map(({ run }) => run));
   return runs.find(({ run }) => run === dominant)!;
 }
 

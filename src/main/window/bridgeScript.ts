@@ -15,8 +15,12 @@ const members = [
   ...Object.entries(events).map(([channel, { member }]): BridgeMember => ({ kind: 'event', path: member, channel, names: [] })),
 ];
 
+let script: Promise<string> | undefined;
+/** One for all windows of a run, also when the program is updated meanwhile. */
+export const bridgeScript = () => (script ??= makeScript());
+
 /** The members go along as data, so that the page need not load the table with its schemas. */
-export async function bridgeScript(): Promise<string> {
+async function makeScript(): Promise<string> {
   const bundle = await readFile(join(programFolder, 'dist/bridge.js'), 'utf8');
   return `(() => {\n${bundle}\nbridge.installBridge(${JSON.stringify(members)});\n})();`;
 }

@@ -38,6 +38,8 @@ export interface WordRun {
   link?: string;
   /** Shows the page's number or the count of pages. */
   field?: 'page' | 'pages';
+  /** Shows a formula in place of its one letter. `below` tells how far it reaches under the line. */
+  formula?: { picture: WordPicture; below: number };
 }
 
 export interface WordLine {

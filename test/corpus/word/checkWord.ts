@@ -5,7 +5,7 @@
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { blocksOf, paragraphsOf, picturesOf } from '../../../src/engine/word/measures/blocks';
+import { blocksOf, formulasOf, paragraphsOf } from '../../../src/engine/word/measures/blocks';
 import { holdsCentre } from '../../../src/engine/word/measures/boxes';
 import { paragraphText } from '../../../src/engine/word/measures/texts';
 import { programFolder } from '../../../src/main/programFolder';
@@ -70,7 +70,7 @@ export async function checkWord(trial: FileTrial): Promise<void> {
 /** Pages and formulas that are pictures have no words to compare. */
 async function writtenWords(page: PageLayout, original: JudgedFile): Promise<Word[]> {
   if (page.scanned) return [];
-  const formulas = picturesOf(page).filter(({ formula }) => formula);
+  const formulas = formulasOf(page);
   return (await original.words(page.index)).filter(({ box }) => !formulas.some(({ bbox }) => holdsCentre(bbox, box)));
 }
 

@@ -45,7 +45,9 @@ export class LetterFonts {
     const font = cachedFont(this.pdf, info);
     if (!font || info.wmode === 1 || JOINER.test(letter)) return undefined;
     const code = ARABIC.test(letter)
-      ? mostUsed(this.joinedLetters().get(info.key)?.get(letter))
+      ? this.shapesVary(info.key)
+        ? undefined
+        : mostUsed(this.joinedLetters().get(info.key)?.get(letter))
       : (this.usualCode(info, letter) ?? this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
   }
@@ -64,6 +66,11 @@ export class LetterFonts {
 
   private usualCode(info: FontInfo, letter: string): number | undefined {
     return mostUsed(this.usedIn(info).get(letter));
+  }
+
+  /** Whether a font's Arabic letters change with those beside them, and not only with being joined, as calligraphic ones do. */
+  shapesVary(fontKey: string): boolean {
+    return [...(this.joinedLetters().get(fontKey)?.values() ?? [])].some(codes => codes.size > 1);
   }
 
   private joinedLetters() {

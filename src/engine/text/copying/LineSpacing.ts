@@ -30,6 +30,8 @@ export interface Column extends WordDivisions {
   hangingIndent: number;
   /** The old lines were stretched to end at one place; and the new ones will be. */
   wasStretched: boolean;
+  /** Its last line was stretched as well, since the text goes on elsewhere, as in the next column. */
+  runsOn: boolean;
   isBlock: boolean;
   side: 'left' | 'centre' | 'right';
   size: number;
@@ -54,6 +56,21 @@ interface Gap {
   fixed: number;
   space: number;
   stop?: number;
+}
+
+/** What a line takes up, or its beginning. */
+export interface Extent {
+  width: number;
+  /** Of it, what may be stretched. */
+  spaces: number;
+  /** Where its last tab leads to. What stands before that is left alone. */
+  fixed: number;
+}
+
+export interface Measured extends Extent {
+  places: number[];
+  /** Up to the end of each letter. */
+  extents: Extent[];
 }
 
 /** In text sizes. A wider gap is a tab's or a table's, and the letter behind it keeps its place. */
@@ -82,7 +99,7 @@ export class LineSpacing {
   readonly widestSpace: number;
 
   constructor(private readonly column: Column) {
-    const { lines, wasStretched, spaceWidth } = column;
+    const { lines, wasStretched, runsOn, spaceWidth } = column;
     const spaces = lines.map(line => this.spacesOf(line));
     const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
     const all = spaces.flat();
@@ -91,16 +108,16 @@ export class LineSpacing {
     if (!wasStretched) {
       const usual = means[means.length >> 1] ?? spaceWidth;
       this.usualSpace = usual < LEAST_SPACED * spaceWidth ? spaceWidth : usual;
-    } else this.usualSpace = spaces.at(-1)!.length > 0 ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...all);
+    } else this.usualSpace = spaces.at(-1)!.length > 0 && !runsOn ? mean(spaces.at(-1)!) : Math.min(spaceWidth, ...all);
     this.meanSpaces = spaces.map(own => (own.length > 0 ? mean(own) : this.usualSpace));
     this.widestSpace = Math.max(this.usualSpace, ...all);
   }
 
-  /** Where each letter stands, from the line's start. `spaces` is the part of the width that may be stretched. */
-  measure(letters: readonly SetLetter[], line: number | undefined, strain: Pick<Strain, 'spaces' | 'letters'>) {
-    let width = 0;
-    let spaces = 0;
+  /** Where each letter stands, from the line's start. */
+  measure(letters: readonly SetLetter[], line: number | undefined, strain: Pick<Strain, 'spaces' | 'letters'>): Measured {
+    const extent = { width: 0, spaces: 0, fixed: 0 };
     const places = new Array<number>(letters.length);
+    const extents = new Array<Extent>(letters.length);
     const seats = this.column.isMixed ? seatsOf(letters) : undefined;
     let before: SetLetter | undefined;
     letters.forEach((_, seat) => {
@@ -108,15 +125,29 @@ export class LineSpacing {
       const letter = letters[index]!;
       if (before) {
         const { fixed, space, stop } = this.gapBetween(before, letter, wanted, line);
-        if (stop !== undefined) width = Math.max(stop, width + Math.min(this.usualSpace, this.column.spaceWidth));
-        else width += fixed * strain.letters + space * strain.spaces;
-        spaces += space * strain.spaces;
+        if (stop !== undefined) {
+          const after = Math.max(stop, extent.width + Math.min(this.usualSpace, this.column.spaceWidth));
+          [extent.width, extent.spaces, extent.fixed] = [after, 0, after];
+        } else {
+          extent.width += fixed * strain.letters + space * strain.spaces;
+          extent.spaces += space * strain.spaces;
+        }
       }
-      places[index] = width;
-      if (!this.isLeftOut(letters, index)) width += letter.width * strain.letters;
+      places[index] = extent.width;
+      const width = letter.width * strain.letters;
+      extents[index] = { ...extent, width: extent.width + width };
+      if (!this.isLeftOut(letters, index)) extent.width += width;
       before = letter;
     });
-    return { places, width, spaces };
+    return { ...extent, places, extents };
+  }
+
+  /** What the line would take up if it ended before one of these letters. */
+  extentsOf(letters: readonly SetLetter[], line: number | undefined): (end: number) => Extent {
+    // Where some words run against the others, the last ones of a line may stand amid it.
+    if (this.column.isMixed) return end => this.measure(letters.slice(0, end), line, NO_STRAIN);
+    const { extents } = this.measure(letters, line, NO_STRAIN);
+    return end => extents[end - 1]!;
   }
 
   /** A hyphen at an old line's end that is not needed any more. */

@@ -54,20 +54,32 @@ export interface LetterFacts {
 /** In text sizes. */
 const UNSEEN_SPACING = 0.005;
 
+interface Drawing {
+  model: PageModel;
+  fonts: LetterFonts;
+  space: ReadingSpace;
+  paragraph: PageParagraph;
+  oldLines: readonly OldLine[];
+  flow: Flow;
+  factsOf: ReadonlyMap<SetLetter, LetterFacts>;
+  /** All its runs are to be marked, also those in which nothing moved. */
+  keepsUnchanged: boolean;
+}
+
 /**
  * Where the first letter stands that would be hidden, when there is one. Nothing when a text that is stored beside the letters
  * would no longer be true.
  */
-export function drawnRuns(
-  model: PageModel,
-  fonts: LetterFonts,
-  { fromUser, toUser, isTurned }: ReadingSpace,
-  paragraph: PageParagraph,
-  oldLines: readonly OldLine[],
-  flow: Flow,
-  factsOf: ReadonlyMap<SetLetter, LetterFacts>,
-  keepsUnchanged = false,
-): DrawnRuns | number | undefined {
+export function drawnRuns({
+  model,
+  fonts,
+  space: { fromUser, toUser, isTurned },
+  paragraph,
+  oldLines,
+  flow,
+  factsOf,
+  keepsUnchanged,
+}: Drawing): DrawnRuns | number | undefined {
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
   const clips = new FramingClips(model);

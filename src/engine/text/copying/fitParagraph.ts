@@ -10,7 +10,7 @@ import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
 import type { WordDivisions } from './dividedWords';
 import { flowLines, type Flow } from './flowLines';
-import { NO_STRAIN, type Column, type SetLetter, type Strain } from './LineSpacing';
+import { type Column, type SetLetter, type Strain } from './LineSpacing';
 import type { OldLine } from './oldLetters';
 import { turnedEnds } from './readingSpace';
 
@@ -24,25 +24,23 @@ export interface FittedParagraph {
 
 /** In text sizes: a line that came closer to the next text would be read as one with it. */
 const KEPT_CLEAR = COLUMN_GAP + 0.2;
-/** Of its width: how much further a ragged line may reach; and of the free space beside it. */
-const MOST_REACH = 0.1;
-const MOST_OF_FREE_SPACE = 0.3;
 /** In leadings: paragraphs that stand further apart are told from each other by that. */
 const LEAST_APART = 1.1;
 /** Of the text size: other text is never read as one with this. */
 const SAME_SIZE = 0.15;
-/** What is tried, one after the other, before a line is added above something else. */
-const TIGHTER: Pick<Strain, 'spaces' | 'letters'>[] = [
-  { spaces: 1, letters: 1 },
-  { spaces: 0.65, letters: 0.985 },
-  { spaces: 0.55, letters: 0.97 },
-];
+/**
+ * What the lines of a block bear without a person seeing it, and those of ragged text: these give no word away for want of a hair's
+ * breadth, and still don't look as if they had been made to fit.
+ */
+const EASY_IN_BLOCK: Strain = { reach: 0, spaces: 0.6, letters: 0.985 };
+const EASY: Strain = { reach: 0, spaces: 0.92, letters: 1 };
+/** What they bear where a new line would harm nothing, but a letter more should not cost one. */
+const HARDLY_TIGHTER = { spaces: 0.8, letters: 0.985 };
 /** Where a new line would lie on other text. A single line has nowhere to send a word to. */
-const TIGHTER_ABOVE_OTHERS = [...TIGHTER, { spaces: 0.55, letters: 0.94 }];
-const TIGHTER_FOR_ONE_LINE = [...TIGHTER, { spaces: 0.55, letters: 0.9 }];
-/** What is tried where a new line would harm nothing, but a letter more should not cost one. */
-const HARDLY_TIGHTER = [TIGHTER[0]!, { spaces: 0.8, letters: 0.985 }];
-const HARDLY_TIGHTER_BLOCK = [{ spaces: 0.65, letters: 0.985 }];
+const TIGHTEST = { spaces: 0.55, letters: 0.94 };
+const TIGHTEST_FOR_ONE_LINE = { spaces: 0.55, letters: 0.9 };
+/** In points: a line of a block that ends so close to its edge was stretched to reach it. */
+const SAME_END = 1;
 /** So many lines can tighter ones save at most. */
 const MOST_SAVED = 2;
 /** In text sizes: how far short of its column's edge ragged text may end. */
@@ -98,17 +96,20 @@ export function fitParagraph(
       : undefined;
   };
   const frame = frameAsked();
+  const rooms = paragraph.lines.map((line, index) =>
+    Math.min(standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line), edge - lines[index]!.left),
+  );
+  const last = lines.at(-1)!;
   const setting: Column = {
     lines,
     full: soft,
     isMixed: letters.some(letter => letter.level > 0),
-    rooms: paragraph.lines.map((line, index) =>
-      Math.min(standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line), edge - lines[index]!.left),
-    ),
+    rooms,
     frame,
     keepsIndents: !isRealigned,
     hangingIndent: lines.length === 1 && side === 'left' ? (paragraph.hangingIndent ?? 0) : 0,
     wasStretched: isBlock,
+    runsOn: isBlock && rooms.at(-1)! - (last.right - last.left) <= SAME_END,
     isBlock: alignment ? alignment === 'justified' : isBlock,
     side,
     size,
@@ -116,7 +117,11 @@ export function fitParagraph(
     keepsSteps: leading === undefined,
     ...writing,
   };
-  const relaxed = flowLines(letters, setting, NO_STRAIN);
+  // Letters that were narrowed before are not narrowed again.
+  const narrowed = Math.min(1, ...paragraphRuns(paragraph).map(run => run.hScale / 100));
+  const flowWith = (strain: Strain) =>
+    flowLines(letters, setting, { ...strain, letters: Math.min(1, strain.letters / narrowed) });
+  const relaxed = flowWith(setting.isBlock ? EASY_IN_BLOCK : EASY);
   const overflows = (flow: Flow) => flow.lines.some(line => line.overflows);
   // What stood apart below would be read as one with this text, and could not be told from it again.
   const takesDistance = ([before, now]: [number, number], [left, right]: [number, number], least: number) =>
@@ -144,18 +149,13 @@ export function fitParagraph(
   const holdsOthers = isBlock && soft.includes(false);
   const isTight = overflows(relaxed) || (relaxed.added > 0 && (isInRow || holdsOthers || meetsOthers(relaxed)));
   if (!frame && relaxed.added <= MOST_SAVED && (isTight || relaxed.added > 0)) {
-    const free = right - (growth ? Math.max(clear, to) : to);
-    const most = Math.max(0, Math.min(MOST_REACH * Math.max(...setting.rooms), MOST_OF_FREE_SPACE * free));
+    const free = right - Math.max(clear, to);
     const beyond = isTurned ? -right : basis.width - right;
     const margin = isInRow ? 0 : Math.min(MOST_INTO_MARGIN * (to - from), Math.max(0, beyond) / 2);
-    const reach = growth ? free + margin : isBlock ? 0 : most;
-    const steps = growth ? TIGHTER_FOR_ONE_LINE : TIGHTER_ABOVE_OTHERS;
-    // Letters that were narrowed before are not narrowed again.
-    const narrowed = Math.min(1, ...paragraphRuns(paragraph).map(run => run.hScale / 100));
-    for (const tighter of isTight ? steps : isBlock ? HARDLY_TIGHTER_BLOCK : HARDLY_TIGHTER) {
-      const flow = flowLines(letters, setting, { reach, ...tighter, letters: Math.min(1, tighter.letters / narrowed) });
-      if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };
-    }
+    const reach = growth ? free + margin : 0;
+    const tighter = !isTight ? HARDLY_TIGHTER : growth ? TIGHTEST_FOR_ONE_LINE : TIGHTEST;
+    const flow = flowWith({ reach, ...tighter });
+    if (flow.added === 0 && !overflows(flow)) return { flow, collides: meetsOthers(flow) };
   }
   return { flow: relaxed, frame, collides: overflows(relaxed) || meetsOthers(relaxed) };
 }

@@ -1,6 +1,16 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
-import { HYPHEN, LineSpacing, NO_STRAIN, partsAround, SAME_PLACE, type Column, type SetLetter, type Strain } from './LineSpacing';
+import {
+  HYPHEN,
+  LineSpacing,
+  NO_STRAIN,
+  partsAround,
+  SAME_PLACE,
+  type Column,
+  type Extent,
+  type SetLetter,
+  type Strain,
+} from './LineSpacing';
 import type { LineEnd } from './typedLetters';
 
 export interface FlownLine {
@@ -30,24 +40,47 @@ interface Piece {
   emptyLines: number;
 }
 
+/** Old lines among which words may wander, and what they hold now. */
+interface Passage {
+  letters: SetLetter[];
+  lines: (number | undefined)[];
+  emptyLines: number;
+  /** Its last line is stretched as the others are. */
+  runsOn: boolean;
+}
+
+/** Of several ways to break a passage up to a letter, the one that looks best. */
+interface Way {
+  /** The letter that begins the next line. */
+  at: number;
+  /** How many lines end before it; all that were added count as one. */
+  lines: number;
+  cost: number;
+  last?: Way;
+}
+
 /** In text sizes: a change of place that nobody sees. */
 const UNSEEN = 0.02;
-/** Of the usual space: a line of a block that is looser takes words from the next. */
-const LOOSEST = 1.6;
-/** Of its room: a ragged line that has become shorter by more takes words from the next. */
-const MOST_SHORTENED = 0.15;
-/** In text sizes: what a word must leave free that a line of a block takes from the next. */
-const TO_SPARE = 0.5;
-const TIGHTEST_OF_BLOCK = 0.75;
-/** A ragged line gives no word away for want of a hair's breadth, and still doesn't look as if it had been made to fit. */
-const TIGHTEST_OF_RAGGED = 0.92;
 /** In text sizes: between words that stand closer, many readers see no space. */
 const NARROWEST_SPACE = 0.2;
-/** Of the usual space: a line that is looser has holes, and how tight a line may be that avoids them. */
-const TOO_LOOSE = 2.5;
-const TIGHT_LINE = { spaces: 0.6, letters: 0.985 };
-/** In letters: more than any page holds. */
-const MOST_IN_LINE = 2000;
+/** Of its room: a line that is less full is never chosen while a fuller one can be had. */
+const LEAST_FILLED = 0.5;
+
+// What it costs to set a line in some way. A space that is wider than usual by a text size costs 1.
+/** To change a line at all. */
+const CHANGED = 0.05;
+/** To add one, or to have a word reach out of it. */
+const ADDED = 10;
+const TOO_LONG = 1000;
+/** Of its room: a ragged line that ends so far from its edge, though the next word would have fitted, costs 1. */
+const SHORT = 0.25;
+/** How many times as much wide spaces cost in a line that had room for the next word. */
+const EARLY = 3;
+/** To leave the last line short of a text that goes on in the next column. */
+const ENDS_EARLY = 1;
+/** To close the spaces altogether. */
+const TIGHT = 1;
+
 const HANGUL = /\p{Script=Hangul}/u;
 
 export function flowLines(letters: readonly SetLetter[], column: Column, strain: Strain): Flow {
@@ -81,6 +114,20 @@ function piecesOf(letters: readonly SetLetter[], { lines, frame }: Column): Piec
   return pieces;
 }
 
+function passagesOf(pieces: readonly Piece[], runsOn: boolean): Passage[] {
+  const passages: Passage[] = [];
+  pieces.forEach(({ letters, line, emptyLines }, index) => {
+    const last = pieces[index - 1]?.end === 'soft' && emptyLines === 0 ? passages.at(-1) : undefined;
+    last?.letters.push(...letters);
+    last?.lines.push(line);
+    if (!last) passages.push({ letters: [...letters], lines: [line], emptyLines, runsOn: false });
+  });
+  passages.at(-1)!.runsOn = runsOn;
+  return passages;
+}
+
+const isOldEnd = (letters: readonly SetLetter[], at: number) => at === 0 || !letters[at] || letters[at].after !== undefined;
+
 class Flowing {
   private readonly flown: (Omit<FlownLine, 'baseline'> & { line: number | undefined; emptyLines: number })[] = [];
   private readonly spacing: LineSpacing;
@@ -96,128 +143,138 @@ class Flowing {
   }
 
   flow(pieces: Piece[]): Flow {
-    let carried: SetLetter[] = [];
-    for (let index = 0; index < pieces.length; index++) {
-      const piece = pieces[index]!;
-      let letters = [...carried, ...piece.letters];
-      const hasCarried = carried.length > 0;
-      carried = [];
-      const isAsBefore = this.isAsBefore(letters, piece.line);
-      if (!isAsBefore) {
-        if (hasCarried) letters = this.withWordsFromAbove(letters, piece.line);
-        const strain = this.strainFor(letters, piece.line);
-        const cut = this.firstThatFitsNot(letters, piece.line, strain);
-        if (cut < letters.length) {
-          const rest = letters.slice(cut);
-          letters = letters.slice(0, cut);
-          if (piece.end === 'soft' && index < pieces.length - 1) {
-            this.set(letters, piece, true, false, strain);
-            carried = rest;
-          } else this.addLines(letters, rest, piece);
-          continue;
-        }
-        if (strain !== this.strain) {
-          this.set(letters, piece, piece.end === 'soft' && index < pieces.length - 1, false, strain);
-          continue;
-        }
-        this.takeWords(letters, piece, pieces, index);
-      }
-      this.set(letters, piece, piece.end === 'soft' && index < pieces.length - 1, isAsBefore);
+    for (const passage of passagesOf(pieces, this.column.runsOn)) {
+      const { letters, lines, emptyLines } = passage;
+      this.waysThrough(passage).forEach(({ at, last }, index) => {
+        const [start, end] = [last!.at, at];
+        const own = letters.slice(start, end);
+        const old = this.oldLineAt(letters, start, lines[index]);
+        const isAsBefore = old !== undefined && end - start === this.column.lines[old]!.letters.length;
+        if (index >= lines.length) this.added++;
+        const line = isAsBefore ? old : lines[index];
+        const place = { line, emptyLines: index === 0 ? emptyLines : 0 };
+        this.set(own, place, end < letters.length || (passage.runsOn && this.reachesEnd(own, line)), isAsBefore);
+      });
     }
     return { lines: this.withBaselines(), added: this.added };
   }
 
-  /** Of a block, a line that would have holes for want of one more word is set tighter. */
-  private strainFor(letters: SetLetter[], line: number | undefined): Strain {
-    const cut = this.firstThatFitsNot(letters, line, this.strain);
-    if (cut === letters.length || this.loosenessOf(letters.slice(0, cut), line) <= TOO_LOOSE) return this.strain;
-    const tight = { ...this.strain, ...TIGHT_LINE };
-    return this.firstThatFitsNot(letters, line, tight) > cut ? tight : this.strain;
+  private reachesEnd(letters: readonly SetLetter[], line: number | undefined): boolean {
+    return this.costOf(this.spacing.measure(letters, line, NO_STRAIN), undefined, this.roomOf(line)) < ENDS_EARLY;
   }
 
-  /** Or it shares the holes with the line above, by taking its last word. */
-  private withWordsFromAbove(letters: SetLetter[], line: number | undefined): SetLetter[] {
-    const cut = this.firstThatFitsNot(letters, line, { ...this.strain, ...TIGHT_LINE });
-    const looseness = cut === letters.length ? 0 : this.loosenessOf(letters.slice(0, cut), line);
-    if (looseness <= TOO_LOOSE) return letters;
-    const above = this.flown.at(-1)!;
-    const own = above.letters.map(({ letter }) => letter);
-    const start = own.findLastIndex((_, place) => place > 0 && this.mayBreakAt(own, place));
-    if (start < 0) return letters;
-    const longer = [...own.slice(start), ...letters];
-    const left = own.slice(0, start);
-    const newCut = this.firstThatFitsNot(longer, line, this.strain);
-    const isLooser = Math.max(this.loosenessOf(left, above.line), this.loosenessOf(longer.slice(0, newCut), line)) >= looseness;
-    if (newCut < cut + own.length - start || isLooser) return letters;
-    this.flown.pop();
-    this.set(left, above, true);
-    return longer;
-  }
-
-  /** How wide its spaces would be, against the usual ones. */
-  private loosenessOf(letters: SetLetter[], line: number | undefined): number {
-    if (!this.column.isBlock) return 0;
-    const { width, spaces } = this.spacing.measure(letters, line, NO_STRAIN);
-    return spaces > 0 ? 1 + (this.roomOf(line) - width) / spaces : Infinity;
-  }
-
-  /** The rest of a text that ends here goes into lines of its own. */
-  private addLines(first: SetLetter[], rest: SetLetter[], piece: Piece): void {
-    this.set(first, piece, true);
-    for (let start = 0; start < rest.length;) {
-      // Of a long text that was pasted, not all that is left is copied for every line.
-      const ahead = rest.slice(start, start + MOST_IN_LINE);
-      const cut = this.firstThatFitsNot(ahead, undefined, NO_STRAIN);
-      const end = cut < ahead.length ? start + cut : start + this.firstThatFitsNot(rest.slice(start), undefined, NO_STRAIN);
-      this.added++;
-      this.set(rest.slice(start, end), { ...piece, line: undefined, emptyLines: 0 }, end < rest.length);
-      start = end;
+  /** For each line, the way that ends with it. */
+  private waysThrough(passage: Passage): Way[] {
+    const { letters, lines } = passage;
+    const reached: Map<number, Way>[] = [];
+    const reach = (way: Way) => {
+      const ways = (reached[way.at] ??= new Map<number, Way>());
+      if (way.cost < (ways.get(way.lines)?.cost ?? Infinity)) ways.set(way.lines, way);
+    };
+    reach({ at: 0, lines: 0, cost: 0 });
+    for (let at = 0; at < letters.length; at++) {
+      for (const last of reached[at]?.values() ?? []) {
+        const isAdded = last.lines === lines.length;
+        for (const [end, cost] of this.linesFrom(passage, at, lines[last.lines]))
+          reach({ at: end, lines: last.lines + Number(!isAdded), cost: last.cost + cost + (isAdded ? ADDED : 0), last });
+      }
     }
+    // A line that goes is a change as well.
+    const whole = ({ cost, lines: ended }: Way) => cost + CHANGED * (lines.length - ended);
+    let way = [...reached[letters.length]!.values()].reduce((best, other) => (whole(other) < whole(best) ? other : best));
+    const ways: Way[] = [];
+    for (; way.last; way = way.last) ways.unshift(way);
+    return ways;
   }
 
-  /** A line that has become much shorter takes words from the next, for as long as they fit. */
-  private takeWords(letters: SetLetter[], piece: Piece, pieces: Piece[], index: number): void {
-    while (piece.end === 'soft' && pieces[index + 1]) {
-      const next = pieces[index + 1]!;
-      const end = next.letters.findIndex((_, place) => place > 0 && this.mayBreakAt(next.letters, place));
-      const word = next.letters.slice(0, end < 0 ? undefined : end);
-      if (!this.isTooShort(letters, piece.line) && !this.hasRoomFor(word, letters, piece.line)) return;
-      if (this.firstThatFitsNot([...letters, ...word], piece.line, NO_STRAIN) < letters.length + word.length) return;
-      letters.push(...word);
-      next.letters.splice(0, word.length);
-      if (next.letters.length > 0) continue;
-      piece.end = next.end;
-      pieces.splice(index + 1, 1);
-    }
-  }
-
-  /** Whoever set the block would have put the word there, however loose its other lines are. */
-  private hasRoomFor(word: SetLetter[], letters: SetLetter[], line: number | undefined): boolean {
-    if (!this.column.isBlock || this.loosenessOf(letters, line) <= LOOSEST) return false;
-    const { width } = this.spacing.measure([...letters, ...word], line, NO_STRAIN);
-    return width + TO_SPARE * this.column.size <= this.roomOf(line);
-  }
-
-  private isTooShort(letters: SetLetter[], line: number | undefined): boolean {
+  /** Where a line may end that begins with a letter, and what each of these ends costs. */
+  private *linesFrom({ letters, runsOn }: Passage, at: number, line: number | undefined): Generator<[end: number, cost: number]> {
     const room = this.roomOf(line);
-    if (this.column.isBlock) {
-      const { width, spaces } = this.spacing.measure(letters, line, NO_STRAIN);
-      const space = spaces > 0 ? (this.spacing.usualSpace * (room - width + spaces)) / spaces : Infinity;
-      return space > LOOSEST * this.spacing.usualSpace && space > this.spacing.widestSpace + 0.01;
+    const ahead: SetLetter[] = [];
+    for (let width = 0; ahead.length < letters.length - at && width <= 2 * room + this.column.size;)
+      width += ahead[ahead.push(letters[at + ahead.length]!) - 1]!.width;
+    const extentTo = this.spacing.extentsOf(ahead, line);
+    const ends: { end: number; extent: Extent }[] = [];
+    for (let end = 1; end <= ahead.length; end++) {
+      if (at + end < letters.length && !this.mayBreakAt(letters, at + end)) continue;
+      ends.push({ end: at + end, extent: extentTo(end) });
+      if (!this.fits(ends.at(-1)!.extent, line)) break;
     }
-    const old = line === undefined ? undefined : this.column.lines[line]!;
-    const before = old ? old.right - old.left : room;
-    return before - this.spacing.measure(letters, line, NO_STRAIN).width > MOST_SHORTENED * room;
+    const fitting = ends.filter(({ extent }) => this.fits(extent, line));
+    if (fitting.length === 0) yield [ends[0]?.end ?? letters.length, TOO_LONG];
+
+    const old = this.oldLineAt(letters, at, line);
+    const oldEnd = old === undefined ? undefined : at + this.column.lines[old]!.letters.length;
+    const costOf = (index: number) => {
+      const { end, extent } = ends[index]!;
+      if (end === letters.length && !runsOn) return this.costOfLast(extent, room);
+      const cost = this.costOf(extent, ends[index + 1]?.extent, room);
+      return end === letters.length ? Math.min(cost, ENDS_EARLY) : cost;
+    };
+    if (oldEnd !== undefined) {
+      const next = letters[oldEnd]?.old;
+      const isFollowedAsBefore = !letters[oldEnd] || (next?.line === old! + 1 && next.place === 0);
+      const index = ends.findIndex(({ end }) => end === oldEnd);
+      const hasRoom = !isFollowedAsBefore && index >= 0 && this.hasRoomFor(ends[index + 1]?.extent, room);
+      yield [oldEnd, hasRoom ? costOf(index) : 0];
+    }
+    for (const [index, { end, extent }] of fitting.entries()) {
+      const isFullest = index === fitting.length - 1;
+      if (!isFullest && extent.width < LEAST_FILLED * room) continue;
+      // A line that has kept its ends may be as loose as it was.
+      const keepsEnds =
+        line !== undefined &&
+        isOldEnd(letters, at) &&
+        isOldEnd(letters, end) &&
+        !ahead.some(({ after }, place) => after && place > 0 && at + place < end);
+      yield [end, CHANGED + Math.max(0, costOf(index) - (keepsEnds ? this.costBefore(line) : 0))];
+    }
   }
 
-  private isAsBefore(letters: readonly SetLetter[], line: number | undefined): boolean {
-    const old = line === undefined || this.column.frame ? [] : this.column.lines[line]!.letters;
-    return (
-      letters.length === old.length &&
-      letters.every(
-        ({ old: own, spaces, isRestyled }, index) => own === old[index] && !isRestyled && (index === 0 || spaces === own!.spaces),
-      )
-    );
+  /** The old line that begins with this letter, when nothing in it has changed, and it would stand as it did. */
+  private oldLineAt(letters: readonly SetLetter[], at: number, line: number | undefined): number | undefined {
+    const first = letters[at]!.old;
+    if (first?.place !== 0 || this.column.frame) return undefined;
+    const index = first.line;
+    const old = this.column.lines[index]!;
+    const isElsewhere = index !== line && this.column.side === 'left' && Math.abs(old.left - this.leftOf(line)) > SAME_PLACE;
+    if (isElsewhere) return undefined;
+    const isAsBefore = old.letters.every((own, place) => {
+      const letter = letters[at + place];
+      return letter?.old === own && !letter.isRestyled && (place === 0 || letter.spaces === own.spaces);
+    });
+    const end = at + old.letters.length;
+    return isAsBefore && (end === letters.length || this.mayBreakAt(letters, end)) ? index : undefined;
+  }
+
+  /** Of a line that goes on in the next one. */
+  private costOf(extent: Extent, next: Extent | undefined, room: number): number {
+    const { isBlock, size } = this.column;
+    const { width, spaces } = extent;
+    const spare = room - width;
+    if (spare < 0) return this.costOfLast(extent, room);
+    const isEarly = this.hasRoomFor(next, room);
+    if (!isBlock) return isEarly ? (spare / (SHORT * room)) ** 3 : 0;
+    const wider = spaces > 0 ? (spare / spaces) * this.spacing.usualSpace : spare;
+    return (isEarly ? EARLY : 1) * (wider / size) ** 2;
+  }
+
+  private costBefore(line: number): number {
+    return this.column.isBlock ? ((this.spacing.meanSpaces[line]! - this.spacing.usualSpace) / this.column.size) ** 2 : 0;
+  }
+
+  private costOfLast({ width, spaces }: Extent, room: number): number {
+    return width > room ? TIGHT * ((width - room) / Math.max(spaces, this.column.size)) ** 2 : 0;
+  }
+
+  /** Whoever set the text would have put the next word there as well. */
+  private hasRoomFor(next: Extent | undefined, room: number): boolean {
+    return next !== undefined && next.width <= room;
+  }
+
+  private fits({ width, spaces, fixed }: Extent, line: number | undefined): boolean {
+    const narrowest = fixed + (width - spaces - fixed) * this.strain.letters + spaces * this.tightestOf(line);
+    return narrowest <= this.roomOf(line) + this.strain.reach + 0.01;
   }
 
   private roomOf(line: number | undefined): number {
@@ -229,28 +286,10 @@ class Flowing {
   }
 
   /** To which share its spaces may be narrowed: at least to what they were. */
-  private tightestOf(line: number | undefined, { spaces }: Strain): number {
+  private tightestOf(line: number | undefined): number {
     const before = line === undefined ? 1 : this.spacing.meanSpaces[line]! / this.spacing.usualSpace;
-    const tightest = Math.min(this.column.isBlock ? TIGHTEST_OF_BLOCK : TIGHTEST_OF_RAGGED, spaces);
-    return Math.min(before, Math.max(tightest, Math.min(1, (NARROWEST_SPACE * this.column.size) / this.spacing.usualSpace)));
-  }
-
-  /** Where the line must end at the latest; at least behind its first word. */
-  private firstThatFitsNot(letters: readonly SetLetter[], line: number | undefined, strain: Strain): number {
-    const room = this.roomOf(line) + strain.reach + 0.01;
-    const spaces = this.tightestOf(line, strain);
-    const fits = (end: number) => this.spacing.measure(letters.slice(0, end), line, { ...strain, spaces }).width <= room;
-    // A long text that was pasted isn't measured to its end for every line.
-    let reach = 0;
-    const isFarTooLong = letters.some(letter => (reach += letter.width) > 2 * room + this.column.size);
-    if (!isFarTooLong && fits(letters.length)) return letters.length;
-    let best = 0;
-    for (let end = 1; end < letters.length; end++) {
-      if (!this.mayBreakAt(letters, end)) continue;
-      if (best > 0 && !fits(end)) break;
-      best = end;
-    }
-    return best || letters.length;
+    const readable = Math.min(1, (NARROWEST_SPACE * this.column.size) / this.spacing.usualSpace);
+    return Math.min(before, Math.max(this.strain.spaces, readable));
   }
 
   /** Behind a word's own hyphen only where the next correction can tell it from one that divides a word. */
@@ -268,10 +307,10 @@ class Flowing {
   private set(
     letters: SetLetter[],
     { line, emptyLines }: Pick<Piece, 'line' | 'emptyLines'>,
-    isInner: boolean,
-    isAsBefore = false,
-    strain = this.strain,
+    goesOn: boolean,
+    isAsBefore: boolean,
   ): void {
+    const { strain } = this;
     const { lines, side, isBlock, size, frame } = this.column;
     const old = line === undefined ? undefined : lines[line]!;
     if (isAsBefore && old) {
@@ -284,12 +323,11 @@ class Flowing {
     let spaces = 1;
     let stretch = 1;
     const spare = room - natural.width;
-    const mayFill = isBlock && isInner && natural.spaces > 0;
-    if (spare < 0 || mayFill)
-      spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, this.tightestOf(line, strain)) : 1;
+    const mayFill = isBlock && goesOn && natural.spaces > 0;
+    if (spare < 0 || mayFill) spaces = natural.spaces > 0 ? Math.max(1 + spare / natural.spaces, this.tightestOf(line)) : 1;
     const narrowed = this.spacing.measure(letters, line, { spaces, letters: 1 });
     if (narrowed.width > room + 0.01)
-      stretch = Math.max(strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces));
+      stretch = Math.max(strain.letters, 1 - (narrowed.width - room) / (narrowed.width - narrowed.spaces - narrowed.fixed));
     const { places, width } = this.spacing.measure(letters, line, { spaces, letters: stretch });
 
     const reference = frame ? { left: frame.left, right: frame.left + frame.width } : (old ?? lines.at(-1)!);

@@ -30,6 +30,12 @@ export function shapeOf(letters: readonly Neighbour[], index: number): string {
   return `${isJoinedBefore ? '<' : ''}${text}${isJoinedAfter ? '>' : ''}`;
 }
 
+/** With the letters that it joins, for fonts in which these tell the shape, too. */
+export function shapeAmong(letters: readonly Neighbour[], index: number): string {
+  const shape = shapeOf(letters, index);
+  return `${shape.startsWith('<') ? letters[index - 1]!.text : ''}${shape}${shape.endsWith('>') ? letters[index + 1]!.text : ''}`;
+}
+
 /** For each letter: by itself, joined to the last, to the next, and to both. */
 let forms: Map<string, string[]> | undefined;
 

@@ -18,7 +18,7 @@ import { fitParagraph } from './fitParagraph';
 import type { FlownLine } from './flowLines';
 import { leavesSignBehind } from './leftBehind';
 import type { SetLetter } from './LineSpacing';
-import { shapeOf } from './joinedForms';
+import { shapeAmong, shapeOf } from './joinedForms';
 import { LetterFonts } from './LetterFonts';
 import { letterLooks, type LetterLook } from './letterLooks';
 import { findCompanions, movedAlong, type MovedAlong } from './movedAlong';
@@ -61,8 +61,8 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   const soft = softEnds(model, paragraph, paragraphs);
   const typed = typedLetters(text, lines, soft, paragraph.boxTag !== undefined);
   if (typed.length === 0) return undefined;
-  dropMisshapen(typed, lines);
   const fonts = new LetterFonts(pdf, model, paragraphs);
+  dropMisshapen(typed, lines, fonts);
   const looks = letterLooks(model, edit, paragraph, lines, typed);
   const written = await newInks(pdf, model, fonts, typed, looks);
   if (!written) return undefined;
@@ -101,7 +101,16 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
     });
     const framed = frame && turnedEnds([frame.left, frame.left + frame.width], space.isTurned);
     const box = boxFor(edit, paragraph, shown, flow.added > 0, framed);
-    const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
+    const drawn = drawnRuns({
+      model,
+      fonts,
+      space,
+      paragraph,
+      oldLines: lines,
+      flow,
+      factsOf: facts,
+      keepsUnchanged: box !== undefined && !paragraph.boxTag,
+    });
     if (typeof drawn !== 'object') return drawn;
     const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
     let found: MovedAlong | undefined;
@@ -124,10 +133,13 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
 }
 
 /** An Arabic letter that has got other neighbours may need another shape. */
-function dropMisshapen(typed: TypedLetter[], lines: readonly OldLine[]): void {
-  const misshapen = typed.filter(
-    ({ text, old }, index) => old && ARABIC.test(text) && shapeOf(typed, index) !== shapeOf(lines[old.line]!.letters, old.place),
-  );
+function dropMisshapen(typed: TypedLetter[], lines: readonly OldLine[], fonts: LetterFonts): void {
+  const misshapen = typed.filter(({ text, old }, index) => {
+    if (!old || !ARABIC.test(text)) return false;
+    const { letters } = lines[old.line]!;
+    const shape = fonts.shapesVary(letters[old.place]!.glyphs[0]!.run.fontKey) ? shapeAmong : shapeOf;
+    return shape(typed, index) !== shape(letters, old.place);
+  });
   for (const letter of misshapen) letter.old = undefined;
 }
 

@@ -63,6 +63,8 @@ export async function chooseFont(
 
   const bundled = await bundledFont(fallback, wish);
   if (!shaper.supports(bundled.program, text)) {
+    const anyWithLetters = nearestFirst(systemFonts(), wish, wanted).find(serves);
+    if (anyWithLetters) return standIn(anyWithLetters, true);
     if (text.includes('\ufffd')) throw new Error(UNNAMED_LETTERS);
     throw new Error(`The font ${fallback} does not have all the letters of this text. Choose another font.`);
   }

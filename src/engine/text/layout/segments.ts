@@ -1,9 +1,10 @@
 // Cuts an edit's text into stretches of one style, script and bidirectional level, and chooses a font for each.
 import type { PDFDocument } from 'mupdf';
+import { INDIC } from '../../../shared/text/indic';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { chooseFont, type FontChoice } from '../fonts/chooseFont';
-import { ARABIC, CJK } from '../../base/scripts';
+import { CJK } from '../../base/scripts';
 import { loadShaper } from '../shaping/shape';
 import type { StyledText } from './styles';
 
@@ -16,7 +17,10 @@ export interface Segment {
   font: FontChoice;
 }
 type Stretch = Omit<Segment, 'font'>;
-type Script = 'arabic' | 'cjk' | 'other';
+const SIGN = /[\p{P}\p{S}]/gu;
+const SIGN_APART = /([\p{P}\p{S}])/u;
+
+type Script = 'arabic' | 'cjk' | 'indic' | 'other';
 
 export async function segmentsOf(
   pdf: PDFDocument,
@@ -25,12 +29,25 @@ export async function segmentsOf(
   levels: Uint8Array,
 ): Promise<Segment[]> {
   const shaper = await loadShaper();
-  const stretches = stretchesOf(texts, levels);
   const choose = ({ text, style }: Stretch) =>
     chooseFont(pdf, model.fonts.get(style.fontKey ?? ''), text.replaceAll('\n', ''), style);
 
   const fonts = new Map<Stretch, FontChoice>();
-  for (const stretch of stretches) if (/\p{L}/u.test(stretch.text)) fonts.set(stretch, await choose(stretch));
+  const stretches: Stretch[] = [];
+  for (const stretch of stretchesOf(texts, levels)) {
+    if (!/\p{L}/u.test(stretch.text)) stretches.push(stretch);
+    else {
+      const font = await choose(stretch).catch(error => {
+        const words = stretch.text.replace(SIGN, '');
+        if (words === stretch.text) throw error;
+        return choose({ ...stretch, text: words });
+      });
+      for (const part of withSignsApart(stretch, sign => !shaper.supports(font.program, sign))) {
+        stretches.push(part);
+        if (/\p{L}/u.test(part.text)) fonts.set(part, font);
+      }
+    }
+  }
 
   // Digits, signs and spaces take the font of the words around them where they can.
   for (const [index, stretch] of stretches.entries()) {
@@ -43,6 +60,21 @@ export async function segmentsOf(
     fonts.set(stretch, borrowed ?? (await choose(stretch)));
   }
   return stretches.map(stretch => ({ ...stretch, font: fonts.get(stretch)! }));
+}
+
+/** Fonts for Arabic may have no brackets. */
+function withSignsApart(stretch: Stretch, isLacking: (sign: string) => boolean): Stretch[] {
+  const lacking = new Set(stretch.text.match(SIGN)?.filter(isLacking));
+  if (!lacking.size) return [stretch];
+  const parts: Stretch[] = [];
+  let start = stretch.start;
+  for (const text of stretch.text.split(SIGN_APART)) {
+    const last = parts.at(-1);
+    if (last && lacking.has(text) === lacking.has(last.text.slice(-text.length))) last.text += text;
+    else if (text) parts.push({ ...stretch, text, start });
+    start += text.length;
+  }
+  return parts;
 }
 
 function haveSameWish(a: TextStyle, b: TextStyle): boolean {
@@ -60,7 +92,7 @@ function stretchesOf(texts: StyledText[], levels: Uint8Array): Stretch[] {
   for (const { text, style } of clusters) {
     const last = stretches.at(-1);
     const level = levels[start]!;
-    const ownScript = scriptOf(text) ?? script;
+    const ownScript = scriptOf(text) ?? (script === 'arabic' && /[!-~]/.test(text) ? 'other' : script);
     if (last?.style === style && last.level === level && ownScript === script) last.text += text;
     else stretches.push({ text, start, style, level });
     script = ownScript;
@@ -69,9 +101,10 @@ function stretchesOf(texts: StyledText[], levels: Uint8Array): Stretch[] {
   return stretches;
 }
 
-/** None for signs and spaces, which go with the text before them. */
+/** None for signs and spaces, which go with the text before them, but for the keyboard's, which many Arabic fonts lack. */
 function scriptOf(cluster: string): Script | undefined {
-  if (ARABIC.test(cluster)) return 'arabic';
+  if (/\p{Script_Extensions=Arabic}/u.test(cluster)) return 'arabic';
   if (CJK.test(cluster)) return 'cjk';
+  if (INDIC.test(cluster)) return 'indic';
   return /[\p{L}\p{N}]/u.test(cluster) ? 'other' : undefined;
 }

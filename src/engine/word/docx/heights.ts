@@ -26,7 +26,10 @@ const COMMON_LETTERS = /^[\0-\u052f\u1e00-\u1eff\u2000-\u2122\u2212\u2588\ufb00-
 /** The spacing of the lines, as a multiple of the font's own. Nothing where that would not give the page's distances. */
 export function lineFactor(paragraph: WordParagraph): number | undefined {
   const { lines, leading, font, size, lineHeight } = paragraph;
-  const isForeseen = isMeasured(font) && runsOf(paragraph).every(run => isMeasured(run.font) && COMMON_LETTERS.test(run.text));
+  const isForeseen =
+    isMeasured(font) &&
+    !holdsFormula(paragraph) &&
+    runsOf(paragraph).every(run => isMeasured(run.font) && COMMON_LETTERS.test(run.text));
   const ownHeights = lines.map(({ runs }) => largest(runs.map(run => run.size * run.lineHeight)));
   const factor = leading / (size * lineHeight);
   const isEven = ownHeights.every(own => isNear(own, size * lineHeight, 0.03 * size));
@@ -63,8 +66,13 @@ function setHeight(block: WordBlock): number {
   if (block.type === 'table') return tableHeight(block);
   if (block.type === 'picture') return flatPictureLine(block) ?? height(block.bbox);
   if (block.rule) return HAIRLINE + block.rule.width;
-  return block.lines.length * lineStep(block);
+  const step = lineStep(block);
+  return sum(
+    block.lines.map(({ runs }) => largest([step, ...runs.map(({ formula }) => (formula ? height(formula.picture.bbox) : 0))])),
+  );
 }
+
+export const holdsFormula = (paragraph: WordParagraph) => runsOf(paragraph).some(({ formula }) => formula);
 
 function tableHeight(table: WordTable): number {
   const rows = neighbours(table.ys).map(([from, to], row) => {

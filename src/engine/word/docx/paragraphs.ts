@@ -5,7 +5,7 @@ import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pa
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { middleX, width } from '../measures/boxes';
 import { isNear, largest } from '../measures/numbers';
-import { flatPictureLine, HAIRLINE, lineFactor, lineStep } from './heights';
+import { flatPictureLine, HAIRLINE, holdsFormula, lineFactor, lineStep } from './heights';
 import { indentsOf, type Indents } from './indents';
 import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
@@ -117,7 +117,7 @@ function spacingOf(paragraph: WordParagraph, before: number, after = 0): IParagr
   const factor = lineFactor(paragraph);
   const line = factor
     ? ({ line: Math.round(SINGLE_LINE * factor), lineRule: 'auto' } as const)
-    : ({ line: twips(lineStep(paragraph)), lineRule: 'exact' } as const);
+    : ({ line: twips(lineStep(paragraph)), lineRule: holdsFormula(paragraph) ? 'atLeast' : 'exact' } as const);
   return { before: twips(Math.max(0, before)), after: twips(after), ...line };
 }
 

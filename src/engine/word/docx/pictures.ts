@@ -1,15 +1,20 @@
 // Writes a picture: in the text, or at its own place on the page.
-import type { IFloating, ImageRun } from 'docx';
+import type { IFloating, ImageRun, IRunOptions } from 'docx';
 import type { WordPicture } from '../../../shared/word/pageLayout';
 import { WRAP_DISTANCE } from '../measures/blocks';
 import { height, width } from '../measures/boxes';
-import { emu } from './units';
+import { emu, halfPoints } from './units';
 import type { Writer } from './writer';
 
 const PIXELS_PER_POINT = 96 / 72;
 
 export function inlineImage(writer: Writer, picture: WordPicture, room: number): ImageRun {
   return image(writer, picture, room > 10 ? Math.min(1, room / width(picture.bbox)) : 1);
+}
+
+/** It reaches `below` the line, in points. Word itself writes this in half points, without a unit. */
+export function imageInLine(writer: Writer, picture: WordPicture, below: number): ImageRun {
+  return image(writer, picture, 1, undefined, { position: String(-halfPoints(below)) as `${number}pt` });
 }
 
 export function floatingImage(writer: Writer, picture: WordPicture): ImageRun {
@@ -34,6 +39,7 @@ function image(
   { bbox, data, format, crop, drawing }: WordPicture,
   scale: number,
   floating?: IFloating,
+  run?: IRunOptions,
 ) {
   const name = drawing ? 'Drawing' : 'Picture';
   counts.pictures++;
@@ -43,6 +49,7 @@ function image(
     transformation: { width: width(bbox) * scale * PIXELS_PER_POINT, height: height(bbox) * scale * PIXELS_PER_POINT },
     crop: crop && { left: crop.left * 100, top: crop.top * 100, right: crop.right * 100, bottom: crop.bottom * 100 },
     floating,
+    run,
     altText: { name, description: name, title: '' },
   });
 }

@@ -6,6 +6,7 @@ import { runsBetween } from '../layout/paragraphs/runCuts';
 import { stretches } from '../measures/groups';
 import { CJK, lineText } from '../measures/texts';
 import type { Hyphens } from './Hyphens';
+import { imageInLine } from './pictures';
 import { halfPoints, hex, xmlSafe } from './units';
 import type { Writer } from './writer';
 
@@ -69,17 +70,21 @@ function areAlike(a: WordRun, b: WordRun): boolean {
   return (
     !a.field &&
     !b.field &&
+    !a.formula &&
+    !b.formula &&
     LOOK.every(key => a[key] === b[key]) &&
     hex(a.color) === hex(b.color) &&
     a.shading?.join() === b.shading?.join()
   );
 }
 
-export function inlines({ docx, hyphens, widths }: Writer, paragraph: WordParagraph, room: Room): ParagraphChild[] {
+export function inlines(writer: Writer, paragraph: WordParagraph, room: Room): ParagraphChild[] {
+  const { docx, hyphens, widths } = writer;
   const flowing = flow(paragraph, hyphens);
   const narrowing = narrowingOf(paragraph, paragraph.hang === undefined ? flowing : afterLabel(flowing), room, widths);
 
   function textRun(run: WordRun) {
+    if (run.formula) return imageInLine(writer, run.formula.picture, run.formula.below);
     const options = runOptions(run, paragraph.heading !== undefined, narrowing);
     if (run.field)
       return new docx.TextRun({ ...options, children: [docx.PageNumber[run.field === 'page' ? 'CURRENT' : 'TOTAL_PAGES']] });

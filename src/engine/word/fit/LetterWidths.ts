@@ -3,6 +3,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import type { WordRun } from '../../../shared/word/pageLayout';
 import { bundledProgram } from '../../text/fonts/catalogue';
+import { width } from '../measures/boxes';
 import { groupBy } from '../measures/groups';
 import { sum, toHalfPoints } from '../measures/numbers';
 import { CJK } from '../measures/texts';
@@ -38,6 +39,7 @@ export class LetterWidths {
 
   /** In points, before any narrowing. What is not measured is guessed. */
   width(text: string, run: WordRun): number {
+    if (run.formula) return width(run.formula.picture.bbox);
     const known = this.emsByFace.get(faceKey(run));
     const ems = sum([...text].map(letter => known?.get(letter) ?? guessedEms(letter)));
     return ems * toHalfPoints(run.size) * (run.script ? SCRIPT_SIZE : 1);

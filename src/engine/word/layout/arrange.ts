@@ -53,7 +53,7 @@ const leastGutter = (body: number) => Math.max(6, COLUMN_GAP * body);
 const areApart = (row: WordBlock[]) => neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
 const isRule = (block: WordBlock) => isParagraph(block) && block.rule !== undefined;
 const isEntry = (block: WordBlock) => isParagraph(block) && block.entry === true;
-const isRunningText = (block: WordBlock) =>
+export const isRunningText = (block: WordBlock) =>
   isEntry(block) || (isParagraph(block) && block.lines.length >= 3 && wordsIn(block) > 15);
 
 /** From the top of the page, or of a cell. `body` is the size of most text. */

@@ -10,11 +10,12 @@ import type {
   WordTable,
 } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
-import { isParagraph, paragraphsOf, picturesOf } from '../measures/blocks';
+import { formulasOf, isParagraph, paragraphsOf } from '../measures/blocks';
 import { byTop, inside, isEmpty } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
+import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
-import { paragraphText, runsOf } from '../measures/texts';
+import { lineText, paragraphText, runsOf } from '../measures/texts';
 import type { LayoutTools, NextId, PagePrimitives, Rule } from '../scan/primitives';
 import { UNREAD } from '../scan/unknownSigns';
 import { wordFont } from '../scan/wordFonts';
@@ -37,6 +38,7 @@ import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
 import { bodySize, cutParagraph, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
+import { runsBetween } from './paragraphs/runCuts';
 import { partColumns } from './paragraphs/partColumns';
 import { splitAtMeantEnds } from './paragraphs/splitAtMeantEnds';
 import { shadeTextOnLostGrounds, placePictures } from './placePictures';
@@ -55,7 +57,8 @@ const LONGEST_PLACED_VALUE = 5000;
 
 /** Uses the primitives up: their records are changed on the way. */
 export function layoutPage(primitives: PagePrimitives, index: number, tools: LayoutTools): PageLayout {
-  return fitIntoWord(withFormulas(showUnreadSigns(layoutAsDrawn(primitives, index, tools))));
+  const page = showUnreadSigns(layoutAsDrawn(primitives, index, tools));
+  return fitIntoWord(showFormulas(page, primitives.formulasInText));
 }
 
 /** Those within pictures are seen as they are. Changes the page. */
@@ -69,8 +72,18 @@ function showUnreadSigns(page: PageLayout): PageLayout {
   return unreadSigns ? { ...page, unreadSigns } : page;
 }
 
-function withFormulas(page: PageLayout): PageLayout {
-  const formulas = picturesOf(page).filter(({ formula }) => formula).length;
+/** Changes the page. */
+function showFormulas(page: PageLayout, inText: PagePrimitives['formulasInText']): PageLayout {
+  for (const line of inText.size ? paragraphsOf(page).flatMap(({ lines }) => lines) : []) {
+    const letters = [...lineText(line)].flatMap((letter, index) => (inText.has(letter) ? index : []));
+    const ends = [0, ...letters.flatMap(index => [index, index + 1]), Infinity];
+    line.runs = neighbours(ends).flatMap(([from, to]) => runsBetween(line, from, to));
+    for (const run of line.runs) {
+      const picture = inText.get(run.text);
+      if (picture) run.formula = { picture, below: picture.bbox[3] - line.baseline };
+    }
+  }
+  const formulas = formulasOf(page).length;
   return formulas ? { ...page, formulas } : page;
 }
 

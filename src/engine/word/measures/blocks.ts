@@ -10,6 +10,7 @@ import type {
 } from '../../../shared/word/pageLayout';
 import { union } from '../../base/geometry';
 import { isNear } from './numbers';
+import { runsOf } from './texts';
 
 /** The share of a paragraph's leading that lies above the baseline. */
 export const ASCENT = 0.8;
@@ -22,7 +23,13 @@ export const blocksOf = (page: PageLayout) => page.bands.flatMap(band => band.bl
 export const paragraphsInCells = (table: WordTable) => paragraphsIn(table.cells.flatMap(cell => cell.blocks));
 export const paragraphsOf = (page: PageLayout) => paragraphsIn(blocksOf(page));
 
-export const picturesOf = (page: PageLayout) => picturesIn(blocksOf(page));
+/** Those that are pictures, also within lines of text. */
+export function formulasOf(page: PageLayout): WordPicture[] {
+  const inText = paragraphsOf(page)
+    .flatMap(runsOf)
+    .flatMap(({ formula }) => formula?.picture ?? []);
+  return [...picturesIn(blocksOf(page)).filter(({ formula }) => formula), ...inText];
+}
 
 function picturesIn(blocks: WordBlock[]): WordPicture[] {
   return blocks.flatMap(block => {

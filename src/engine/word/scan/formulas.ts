@@ -9,11 +9,23 @@ import type { FontInfo } from '../../fonts/types';
 import { seenBox } from '../../content/seenBox';
 import { layoutBasis, LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
 import { linesOfPage, type Line } from '../../paragraphs/lines';
-import { drawnMatrix, INVISIBLE_MODE, isLetter, textRuns } from '../../paragraphs/runs';
-import { boxAround, byLeft, height, holds, meet, middleX, middleY, overlapX, overlapY, width } from '../measures/boxes';
+import { drawnMatrix, INVISIBLE_MODE, isLetter, placeRun, textRuns } from '../../paragraphs/runs';
+import {
+  boxAround,
+  byLeft,
+  height,
+  holds,
+  holdsCentre,
+  meet,
+  middleX,
+  middleY,
+  overlapX,
+  overlapY,
+  width,
+} from '../measures/boxes';
 import { joinPairs, stretches } from '../measures/groups';
-import { isNear, largest, smallest } from '../measures/numbers';
-import { partOf } from './drawnLetters';
+import { best, isNear, largest, smallest } from '../measures/numbers';
+import { partOf, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 import { glyphInk } from './glyphInk';
 import type { Drawing, Rule } from './primitives';
 
@@ -32,6 +44,8 @@ interface Found {
   members: Piece[];
   numbers: Piece[];
   isSetIn: boolean;
+  /** In the line of text in which it stands. */
+  neighbour?: Piece;
 }
 
 export interface Formula {
@@ -40,14 +54,20 @@ export interface Formula {
   numbers: Box[];
   /** Other text that reaches into its box. */
   strangers: Box[];
+  /** Stands for it in a line of text. */
+  letter?: string;
 }
+
+/** No text holds them. */
+const LETTERS = Array.from({ length: 32 }, (_, index) => String.fromCharCode(0xfdd0 + index));
 
 const MATH_FONT = /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|MS[AB]M|EU[FRSE]|RSFS)|math|^([A-Z]{6}\+)?(r?tx|r?px|nx|z)(sy|mi|ex)/i;
 const OPERATOR = /[∑∏∐∫∮⋃⋂⨄⋀⋁⨀⨁⨂⨆]/;
 const LARGE_SIGN = /[∑∏∐∫∮⋃⋂⨄⋀⋁⨀⨁⨂⨆√⎛-⎳]/;
+const PIECE_OF_BRACKET = /^[⎛-⎳]+$/;
 const RELATION = /[=≠<>≤≥≈∼≡→⇒⇔∈]/;
 /** Signs and names that have others above or below them. */
-const HOLDS_LIMITS = /^(lim|limsup|liminf|sup|inf|max|min|arg|det|gcd|Pr|[=→←↔⇒⟶⟵])$/;
+const HOLDS_LIMITS = /^(lim|limsup|liminf|sup|inf|max|min|arg|det|gcd|Pr|[=−]*[=→←↔⇒⟶⟵])$/;
 const NAME_OF_FUNCTION =
   /^(arc)?(sin|cos|tan|cot|sec|csc)h?$|^(log|exp|lim|sup|inf|max|min|arg|det|gcd|dim|ker|deg|mod|var|cov|diag|rank|sgn|sign)$/i;
 const WORD = /^[("“]?\p{L}{3,}[)”"]?[,.;:]?$/u;
@@ -71,7 +91,7 @@ const WIDE_SPACE = 1.5;
 /** A formula that stands by itself begins so far behind the margin, unless it fills the column. */
 const SET_IN = 1.2;
 const WORDS_IN_FORMULA = 2;
-const MOST_WORDS = 8;
+const MOST_WORDS = 3;
 /** Words that make a line one of running text, which tells how wide its column is. */
 const RUNNING_WORDS = 5;
 
@@ -88,11 +108,22 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   const piecesIn = (box: Box) => [...new Set(near.near(box))].filter(({ bbox }) => meet(bbox, box));
 
   const isMathPiece = ({ run, text }: Piece) => isMath(run) || RELATION.test(text);
-  const seeds = [
-    ...drawing.rules.map(rule => fractionAt(rule, piecesIn, isMathPiece) ?? rootAt(rule, piecesIn)),
-    ...pieces.map(piece => (isMath(piece.run) && height(piece.bbox) > TALL * piece.size ? piece.bbox : undefined)),
-    ...pieces.map(piece => limitsAt(piece, piecesIn)),
-  ].filter(seed => seed !== undefined);
+  const isBracket = ({ run, text, bbox, size }: Piece) =>
+    PIECE_OF_BRACKET.test(text) || (isMath(run) && height(bbox) > TALL * size && !OPERATOR.test(text) && !text.includes('√'));
+  const brackets = touching(pieces.filter(isBracket).map(({ bbox }) => bbox));
+  const seeds = touching(
+    [
+      ...brackets,
+      ...drawing.rules.map(
+        rule =>
+          fractionAt(rule, piecesIn, isMathPiece) ??
+          rootAt(rule, piecesIn) ??
+          overlineAt(rule, piecesIn, ({ run }) => isMath(run)),
+      ),
+      ...pieces.map(piece => (isMath(piece.run) && height(piece.bbox) > TALL * piece.size ? piece.bbox : undefined)),
+      ...pieces.map(piece => limitsAt(piece, piecesIn) ?? choiceAt(piece, piecesIn) ?? wideSignAt(piece, piecesIn, isMath)),
+    ].filter(seed => seed !== undefined),
+  );
   const relations = pieces.filter(({ text }) => RELATION.test(text)).map(({ bbox }) => bbox);
   if (!seeds.length && !relations.length) return [];
 
@@ -107,8 +138,44 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
     ...seeds.flatMap(around),
     ...relations.flatMap(around).filter(one => one.isSetIn && one.members.some(({ run }) => isMath(run)) && !isPlain(one)),
   ];
-  return take(joined(found), pieces, model, drawing);
+  const apart = joined(found);
+  const isLeft = (box: Box) => !apart.some(formula => meet(formula.bbox, box));
+  const inText = formulasInText(seeds.filter(isLeft), brackets, piecesIn).slice(0, LETTERS.length);
+  return take([...apart, ...inText], pieces, model, drawing);
 }
+
+/** Within a line of text, only what is drawn above or below it makes a formula more than letters and marks. */
+function formulasInText(seeds: Box[], brackets: Box[], piecesIn: PiecesIn): Found[] {
+  const isWord = ({ text }: Piece) => WORD.test(text) && !NAME_OF_FUNCTION.test(text);
+  /** Brackets belong together with what stands between them. */
+  function join(one: Box, other: Box): Box | undefined {
+    const whole = union(one, other);
+    const areBrackets = [one, other].every(seed => brackets.some(bracket => holds(seed, bracket)));
+    const areLevel = areBrackets && overlapY(one, other) > 0.5 * Math.min(height(one), height(other));
+    return meet(one, other) || (areLevel && width(whole) < 12 * height(whole) && !piecesIn(whole).some(isWord))
+      ? whole
+      : undefined;
+  }
+  return joinPairs(seeds, join, 'any order').flatMap(seed => {
+    const held = piecesIn(seed).filter(({ bbox }) => holdsCentre(seed, bbox));
+    const size = largest(held.map(piece => piece.size));
+    const isMark = (piece: Piece) => piece.size < 0.85 * size && middleY(piece.bbox) > seed[1] && middleY(piece.bbox) < seed[3];
+    const marks = piecesIn([seed[2], seed[1], seed[2] + 0.15 * size, seed[3]]).filter(
+      piece => !held.includes(piece) && isMark(piece),
+    );
+    const members = [...held, ...marks];
+    if (!members.length) return [];
+    const bbox = union(seed, boxAround(members));
+    const beside = piecesIn([bbox[0] - 3 * size, bbox[1], bbox[2] + 3 * size, bbox[3]]).filter(
+      piece => !members.includes(piece) && piece.size >= 0.85 * size && !LARGE_SIGN.test(piece.text),
+    );
+    const gapTo = (piece: Piece) => Math.max(piece.bbox[0] - bbox[2], bbox[0] - piece.bbox[2]);
+    const neighbour = best(beside, piece => -gapTo(piece) - 5 * Math.abs(axisOf(piece) - middleY(seed)));
+    return neighbour ? [{ bbox, members, numbers: [], isSetIn: false, neighbour }] : [];
+  });
+}
+
+const touching = (boxes: Box[]) => joinPairs(boxes, (a, b) => (meet(a, b, 0.5) ? union(a, b) : undefined), 'any order');
 
 /** A bitmap font has no name, but one for text has words. */
 function fontsOfFormulas({ fonts }: PageModel, runs: TextRun[]): Set<string> {
@@ -158,9 +225,45 @@ function fractionAt(rule: Rule, piecesIn: PiecesIn, isMath: (piece: Piece) => bo
   const [left, , right] = boxAround(parts);
   if (left < x0 - 0.15 * size || right > x1 + 0.15 * size || x1 - x0 > right - left + OVERHANG * size) return undefined;
   if (!sides.every(side => isNear(middleX(boxAround(side)), (x0 + x1) / 2, 0.35 * size))) return undefined;
-  const beside = piecesIn(expand([x0 - 3 * size, y, x1 + 3 * size, y], 1.5 * size));
-  if (![...parts, ...beside].some(isMath)) return undefined;
+  const near = piecesIn(expand([x0 - 3 * size, y, x1 + 3 * size, y], 1.5 * size));
+  // Within a line of text, its parts are smaller than the letters beside it.
+  const isInLine = near.some(piece => size <= 0.85 * piece.size && isNear(axisOf(piece), y, 0.08 * piece.size));
+  if (!isInLine && ![...parts, ...near].some(isMath)) return undefined;
   return union(boxAround(parts), [x0, y, x1, y]);
+}
+
+/** On which TeX centres fractions and brackets. */
+const axisOf = ({ baseline, size }: Piece) => baseline - 0.25 * size;
+
+/** The line over a letter of a formula, as for a mean. That under a word of the line above has a word over it. */
+function overlineAt({ x0, x1, y0: y, vertical }: Rule, piecesIn: PiecesIn, isMath: (piece: Piece) => boolean): Box | undefined {
+  if (vertical) return undefined;
+  const letters = piecesIn([x0, y, x1, y + 4]).filter(({ bbox, size }) => bbox[1] - y < 0.25 * size && bbox[1] >= y);
+  if (!letters.length || !letters.every(isMath)) return undefined;
+  const [left, , right] = boxAround(letters);
+  const { size } = letters[0]!;
+  const isOver = isNear(left, x0, 0.2 * size) && isNear(right, x1, 0.2 * size);
+  return isOver && !piecesIn([x0, y - 0.4 * size, x1, y]).length ? union(boxAround(letters), [x0, y, x1, y]) : undefined;
+}
+
+/** A hat, a tilde or a brace over several letters, which no letter of a text has, and what is written at the brace. */
+function wideSignAt({ text, bbox, size, run }: Piece, piecesIn: PiecesIn, isLarge: (run: TextRun) => boolean): Box | undefined {
+  if (!/^[ˆ˜⏞⏟]+$/.test(text) || !isLarge(run)) return undefined;
+  const above = /[⏞⏟]/.test(text) ? 0.6 * size : 0;
+  const beside = piecesIn([bbox[0], bbox[1] - above, bbox[2], bbox[3] + 0.6 * size]);
+  return boxAround([{ bbox }, ...beside]);
+}
+
+/** Two small things one over the other behind a bracket, without a line between them. */
+function choiceAt({ text, bbox, size }: Piece, piecesIn: PiecesIn): Box | undefined {
+  if (text !== '(') return undefined;
+  const inside = piecesIn([bbox[2], bbox[1], bbox[2] + 4 * size, bbox[3]]).sort(byLeft);
+  const end = inside.find(piece => piece.text.startsWith(')') && isNear(height(piece.bbox), height(bbox), 0.1 * size));
+  const parts = end ? inside.filter(piece => piece.bbox[2] <= end.bbox[0] + 0.5) : [];
+  const middle = middleY(bbox);
+  const isSplit = parts.every(part => part.size < 0.85 * size && (part.bbox[3] <= middle + 0.5 || part.bbox[1] >= middle - 0.5));
+  const sides = [true, false].map(isAbove => parts.filter(part => middleY(part.bbox) < middle === isAbove));
+  return end && isSplit && sides.every(side => side.length) ? union(bbox, end.bbox) : undefined;
 }
 
 function rootAt({ x0, x1, y0: y, vertical }: Rule, piecesIn: PiecesIn): Box | undefined {
@@ -189,9 +292,10 @@ function columnsOf(lines: Line[], page: number): (box: Box) => [left: number, ri
       .map(({ box }) => box)
       .filter(box => overlapX(box, seed) > 0)
       .sort((a, b) => distanceTo(a) - distanceTo(b))
-      .slice(0, 4);
+      .slice(0, 8);
     if (!nearest.length) return [0, page];
-    const usual = nearest.map(width).sort((a, b) => a - b)[nearest.length >> 1]!;
+    // Most lines are full, but a title may span two columns.
+    const usual = nearest.map(width).sort((a, b) => a - b)[Math.floor(0.75 * nearest.length)]!;
     const column = nearest.filter(box => width(box) <= 1.3 * usual);
     return [smallest(column.map(box => box[0])), largest(column.map(box => box[2]))];
   };
@@ -290,9 +394,19 @@ function take(found: Found[], pieces: Piece[], model: PageModel, drawing: Drawin
   drawing.rules = drawing.rules.filter(({ x0, y0, x1, y1 }) => !isTheirs([x0, y0, x1, y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isTheirs(bbox));
 
+  const letters = new Map(found.filter(({ neighbour }) => neighbour).map((formula, index) => [formula, LETTERS[index]!]));
+  writeDrawnLetters(
+    model,
+    Array.from(letters, ([{ bbox, neighbour }, text]): DrawnLetters => {
+      const { run, baseline } = neighbour!;
+      return { rect: bbox, text, baseline, neighbour: placeRun(run, userToLayout) };
+    }),
+  );
+
   const others = pieces.filter(({ glyphs }) => !taken.has(glyphs[0]!)).map(({ bbox }) => bbox);
-  return found.map(({ numbers }, index) => {
+  return found.map((formula, index) => {
     const bbox = boxes[index]!;
-    return { bbox, numbers: numbers.map(number => number.bbox), strangers: others.filter(other => meet(other, bbox)) };
+    const strangers = others.filter(other => meet(other, bbox));
+    return { bbox, numbers: formula.numbers.map(number => number.bbox), strangers, letter: letters.get(formula) };
   });
 }

@@ -75,6 +75,7 @@ export function scanPage<Result>(
       fills,
       watermarks,
       isUnreadable: isUnread,
+      formulasInText: new Map(),
       comments: drawnComments(page, pageToLayout, nextId, visible),
       links: readLinks(page, pageToLayout),
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
@@ -91,7 +92,8 @@ export function scanPage<Result>(
           formula: { numbers },
         };
       };
-      primitives.pictures = [...primitives.pictures, ...formulas.map(pictureOf)];
+      primitives.pictures = [...primitives.pictures, ...formulas.filter(({ letter }) => !letter).map(pictureOf)];
+      for (const formula of formulas) if (formula.letter) primitives.formulasInText.set(formula.letter, pictureOf(formula));
       return use(primitives, {
         nextId,
         render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),

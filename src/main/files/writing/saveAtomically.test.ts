@@ -61,6 +61,16 @@ test.runIf(hasLists)('who was named one by one for a file can still read it, and
   expect([textOf(target), list()]).toEqual(['new', before]);
 });
 
+test.runIf(hasLists && process.getuid?.() === 0)('who may change a file by name does not lock its owner out', async () => {
+  writeFileSync(target, 'old', { mode: 0o600 });
+  execFileSync('setfacl', ['-m', `u:0:rw`, target]);
+  chownSync(target, 1234, 1234);
+  onTestFinished(beforeDiskSteps(({ name }) => name === 'chown' && Promise.reject(diskError('EPERM'))));
+  await save(target, { isDocument: true });
+  const list = execFileSync('getfacl', ['-cpn', target], { encoding: 'utf8' }).trim().split('\n');
+  expect(list).toEqual(['user::rw-', 'user:0:rw-', 'user:1234:rw-', 'group::---', 'mask::rw-', 'other::---']);
+});
+
 test.runIf(process.getuid?.() === 0)('where the group cannot be kept, the new one gets what everyone has', async () => {
   onTestFinished(beforeDiskSteps(({ name }) => name === 'chown' && Promise.reject(diskError('EPERM'))));
   for (const [before, after] of [

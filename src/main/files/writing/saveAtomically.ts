@@ -130,7 +130,8 @@ const writeToDisk = onDrive(
     const file = await open(path, 'wx', isDocument && !existing ? 0o666 : 0o600);
     try {
       await file.writeFile(bytes);
-      if (existing) await takeOverAccess(file, existing, isDocument ? () => copyAccessList(existing.path, path) : undefined);
+      if (existing)
+        await takeOverAccess(file, existing, isDocument ? (...kept) => copyAccessList(existing.path, path, ...kept) : undefined);
       await file.sync();
     } finally {
       await file.close();
@@ -150,22 +151,40 @@ const moveIntoPlace = onDrive('moveIntoPlace', async (temporary: string, path: s
  * Whoever could use the old file can use the new one, as far as the system lets us see to it: only root gives a file
  * away, and network shares and memory sticks may refuse all of it. The file then stays private, which must not fail the save.
  */
-async function takeOverAccess(file: FileHandle, { uid, gid, mode }: Access, copyList?: () => Promise<unknown>): Promise<void> {
+async function takeOverAccess(file: FileHandle, { uid, gid, mode }: Access, copyList?: CopyList): Promise<void> {
   const unchanged = -1;
-  const [group] = await Promise.allSettled([file.chown(unchanged, gid), file.chown(uid, unchanged)]);
-  const hasGroup = group.status === 'fulfilled';
-  if (hasGroup) await copyList?.().catch(() => {});
+  const results = await Promise.allSettled([file.chown(unchanged, gid), file.chown(uid, unchanged)]);
+  const [hasGroup, hasOwner] = results.map(({ status }) => status === 'fulfilled');
+  const hasList = await copyList?.(hasGroup!, hasOwner ? undefined : uid).catch(() => false);
   // Another group than before gets no more than everyone has.
-  const rights = hasGroup ? mode & 0o777 : mode & (0o707 | ((mode & 0o007) << 3));
+  const rights = hasGroup || hasList ? mode & 0o777 : mode & (0o707 | ((mode & 0o007) << 3));
   await file.chmod(rights).catch(() => {});
 }
 
+/** Answers whether the new file now names all who may use it. */
+type CopyList = (hasGroup: boolean, formerOwner: number | undefined) => Promise<boolean>;
+
+const run = promisify(execFile);
+
 /**
- * The names that a folder's owner has given rights of their own, which Node can't read, and the tags of the desktop. Where there
- * are such names, the mode's middle digit is the most that any of them may do: alone it would let the whole group in.
+ * A folder's owner may have given people rights by name, which Node can't read. The mode's middle digit is then the most that any
+ * of them may do: alone it would let the whole group in. Who changes another's file by such a right becomes the owner of the new
+ * one, and the former owner must not be locked out.
  */
-function copyAccessList(from: string, to: string): Promise<unknown> {
-  return promisify(execFile)('cp', ['--attributes-only', '--preserve=mode,xattr', '--', from, to]);
+async function copyAccessList(from: string, to: string, ...[hasGroup, formerOwner]: Parameters<CopyList>): Promise<boolean> {
+  if (hasGroup) await run('cp', ['--attributes-only', '--preserve=mode,xattr', '--', from, to]); // with the desktop's tags
+  if (hasGroup && formerOwner === undefined) return true;
+  const { stdout } = await run('getfacl', ['-cpnsE', '--', from]);
+  const entries = stdout
+    .trim()
+    .split('\n')
+    .filter(entry => entry && !entry.startsWith(`user:${formerOwner}:`));
+  if (!entries.length) return false;
+  const rightsOf = (whose: string) => entries.find(entry => entry.startsWith(whose))!.slice(whose.length);
+  const kept = entries.map(entry => (!hasGroup && entry.startsWith('group::') ? `group::${rightsOf('other::')}` : entry));
+  const added = formerOwner === undefined ? [] : [`user:${formerOwner}:${rightsOf('user::')}`];
+  await run('setfacl', ['--set', [...kept, ...added].join(), '--', to]);
+  return true;
 }
 
 /** A rename that waits while the file is held. */

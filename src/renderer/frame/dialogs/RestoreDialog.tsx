@@ -48,7 +48,7 @@ function Losses({ lostWork }: { lostWork: LostWork[] }) {
   return lostWork.map(({ name, hasCopy }, index) => (
     <Notice key={index}>
       {hasCopy
-        ? `The last changes to ${name} were made after its snapshot, and are lost.`
+        ? `The last changes to ${name} are lost: no save and no snapshot holds them.`
         : `The unsaved changes to ${name} are lost: there is no snapshot of them.`}
     </Notice>
   ));
