@@ -141,6 +141,10 @@ describe('a correction', () => {
     const overlapAfter = async (text: string) => (await (await open(textPage(content, { fonts }))).retype(text)).overlap;
     expect(await overlapAfter('one two three more four')).toBe(false);
     expect(await overlapAfter('one more two three four')).toBe(true);
+    // Set anew, the words know of no gap.
+    const anew = await open(textPage(saying('one two three four', content.slice(15)) + content.slice(0, 15), { fonts }));
+    expect(await anew.retype('one more two three four')).toMatchObject({ tier: 2, overlap: true });
+    expect(await anew.retype('one two')).toMatchObject({ tier: 2, overlap: false });
   });
 
   test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {
@@ -501,6 +505,12 @@ describe('a correction in a paragraph of several lines', () => {
       [true, false, false, false],
       [false, false, false],
     ]);
+  });
+
+  test('leaves entries of a few words apart, also where the longest could not have taken the next word', async () => {
+    const entries = ['Meeting of the third of December', 'Chair: Councillor P. Hargreaves', 'Clerk: Mrs Tolley of Wenning'];
+    const page = await open(textPage(linesAt(50, 100, ...entries)));
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(3).fill(undefined));
   });
 
   test('leaves the lines of a program apart', async () => {

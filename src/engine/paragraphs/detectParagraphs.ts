@@ -10,6 +10,7 @@ import { linesOfPage, type Line } from './lines';
 import { firstStrong } from './lineText';
 import { isListStart } from './listMarkers';
 import type { StoodPlaces } from './rows';
+import { isHeldAtStart, lineRoom } from './softEnds';
 import { dominantRun, drawnLeading, drawnMatrix, INVISIBLE_MODE, letterCount, styleOf, writesVertically } from './runs';
 import type { PageLine, PageParagraph } from './runs';
 
@@ -23,7 +24,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
   const lines = linesOfPage(model, stood);
   const alignSingleLine = singleLineAligner(lines, width);
 
-  return blocksOf(lines, dividersOf(model)).map(block => {
+  const paragraphs = blocksOf(lines, dividersOf(model)).map((block): PageParagraph => {
     const first = block[0]!;
     const runs = block.flatMap(line => line.runs);
     const dominant = dominantRun(runs);
@@ -50,6 +51,10 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
       ...(numberStop > 0 && { numberStop }),
     };
   });
+  // Hyphens and stops may hang out of the column, and spaces behind the last word do.
+  const isStretched = (paragraph: PageParagraph) =>
+    paragraph.lines.length > 2 && isHeldAtStart(paragraph) && lineRoom(model, paragraph, paragraphs).isBlock;
+  return paragraphs.map(paragraph => (isStretched(paragraph) ? { ...paragraph, alignment: 'justified' } : paragraph));
 }
 
 function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pieces, direction, rises }: Line): PageLine {

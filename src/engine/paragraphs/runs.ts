@@ -142,7 +142,7 @@ export function styleOf(model: PageModel, run: TextRun): TextStyle {
   };
 }
 
-/** In text sizes. */
+/** In text sizes: where lines would stand closer, the leading is left over from other text. */
 const TIGHTEST_LEADING = 0.8;
 
 /** The leading that the content states, else a usual one. A formula's steps often leave one behind in which no lines could stand. */

@@ -5,7 +5,7 @@ import { isParagraph, leastBox } from '../measures/blocks';
 import { boxAround, byLeft, byTopThenLeft, gutters, height, middleX, overlapX, overlapY, type Boxed } from '../measures/boxes';
 import { neighbours, stretches } from '../measures/groups';
 import { isNear, largest, smallest } from '../measures/numbers';
-import { COLUMN_GAP, standLevel } from '../measures/rows';
+import { NARROWEST_GUTTER, standLevel } from '../measures/rows';
 import { wordsIn } from '../measures/texts';
 import { byPanel, type PanelEdge } from './panels';
 import { MOST_WORD_COLUMNS } from './tables/grid';
@@ -49,7 +49,7 @@ const LEAST_APART = 1;
 /** In points. The lines below make up for less. */
 const LEAST_DISPLACEMENT = 3;
 
-const leastGutter = (body: number) => Math.max(6, COLUMN_GAP * body);
+const leastGutter = (body: number) => Math.max(6, NARROWEST_GUTTER * body);
 const areApart = (row: WordBlock[]) => neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
 const isRule = (block: WordBlock) => isParagraph(block) && block.rule !== undefined;
 const isEntry = (block: WordBlock) => isParagraph(block) && block.entry === true;

@@ -3,8 +3,8 @@ import type { WordLine } from '../../../shared/word/pageLayout';
 import { isNear } from './numbers';
 import { lineText, wordCount } from './texts';
 
-/** In text sizes: the least room between two columns. The spaces of a stretched line are narrower. */
-export const COLUMN_GAP = 0.8;
+/** In text sizes, three usual spaces: the least room between two figures, or between columns that all lines nearby keep to. */
+export const NARROWEST_GUTTER = 0.8;
 /** In words for each line, as of "very good" or "12 March": a column of running text has more. */
 const SHORT_ENTRY = 2.5;
 

@@ -14,7 +14,7 @@ import { countsItem, loneSign, signAt, type LineSign } from './signs';
 /** For a line, the small shape that is drawn in front of it, and the sign that looks like it. */
 export type DrawnBullets = Map<WordLine, Boxed & { text: string }>;
 
-/** In text sizes. */
+/** In text sizes: the next amount of a column stands no further above or below, also with an empty row between. */
 const SAME_COLUMN = 4;
 
 const startEdge = ({ bbox }: Boxed, rtl: boolean) => bbox[rtl ? 2 : 0];

@@ -5,7 +5,7 @@ import { boxAround, byLeft, gutters, height, holdsCentre, overlapX, width, type 
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { isNear, largest, mean, median, smallest, spread } from '../../measures/numbers';
-import { COLUMN_GAP, standLevel } from '../../measures/rows';
+import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
 import { hasInk, lineText } from '../../measures/texts';
 import type { Fill } from '../../scan/primitives';
 import { freeFills, freeRules, type PageWork } from '../pageWork';
@@ -24,7 +24,7 @@ const FEWEST_RULES = 3;
 const TALLEST_STRIP = 16;
 /** In text sizes, some four words: a shorter line stands under a sum or a heading. */
 const LEAST_WIDTH = 12;
-/** In text sizes: what every row leaves free between two columns, while most leave a whole `COLUMN_GAP`. No plain space is as wide. */
+/** In text sizes: what every row leaves free between two columns, while most leave a whole `NARROWEST_GUTTER`. No plain space is as wide. */
 const WIDEST_SPACE = 0.55;
 /** In text sizes: what no word of any row crosses. A wide figure may come this close to the next column. */
 const NARROWEST_CHANNEL = 0.15;
@@ -158,7 +158,8 @@ const hasColumnGap = (words: Word[], body: number) => levelEntries(words, body) 
 
 /** The lines of text that hold several entries. */
 const levelEntries = (words: Word[], body: number) =>
-  rowsOf(words).filter(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= COLUMN_GAP * body)).length;
+  rowsOf(words).filter(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= NARROWEST_GUTTER * body))
+    .length;
 
 function wordsOf({ text, size, xs, x0, x1 }: WordRun, { baseline, bbox }: WordLine): Word[] {
   const word = (from: number, to: number): Word => ({ bbox: [from, bbox[1], to, bbox[3]], baseline, size });
@@ -182,7 +183,7 @@ function columnEdges(words: Word[], body: number): number[] {
         const [before, after] = [row.findLast(({ bbox }) => bbox[2] <= from + 0.1), row.find(({ bbox }) => bbox[0] >= to - 0.1)];
         return before && after ? after.bbox[0] - before.bbox[2] : [];
       });
-      return gaps.length >= 2 && median(gaps) >= COLUMN_GAP * body && smallest(gaps) >= WIDEST_SPACE * body;
+      return gaps.length >= 2 && median(gaps) >= NARROWEST_GUTTER * body && smallest(gaps) >= WIDEST_SPACE * body;
     })
     .map(mean);
 }

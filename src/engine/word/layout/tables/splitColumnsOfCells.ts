@@ -33,12 +33,19 @@ export function splitColumnsOfCells(detected: WordParagraph[], nextId: NextId): 
   const paragraphs = detected.flatMap(paragraph => withoutIntroduction(paragraph, all, nextId));
   const around = new Surroundings(paragraphs);
   return paragraphs.flatMap(paragraph => {
-    if (paragraph.lines.length < 2 || !isPlainText(paragraph) || paragraph.tabs) return paragraph;
+    if (paragraph.lines.length < 2 || !isPlainText(paragraph) || paragraph.tabs || runsOn(paragraph)) return paragraph;
     if (isColumn(paragraph, around) || isListOfLabels(paragraph, around))
       return paragraph.lines.map(line => remake(paragraph, [line], nextId()));
     const rows = cutParagraph(paragraph, rowStarts(paragraph, around), nextId);
     return rows.length > 1 ? rows.map(withOwnLeading) : paragraph;
   });
+}
+
+/** Running text, none of whose lines ended on purpose. Entries mostly begin with a capital. */
+function runsOn({ lines }: WordParagraph): boolean {
+  const later = lines.slice(1);
+  const beginning = later.filter(line => /^\s*(\p{Lu}|\d+\s)/u.test(lineText(line)));
+  return lines.slice(0, -1).every(line => line.softEnd) && 2 * beginning.length < later.length;
 }
 
 /** The sentence above a column of labels was read as their first line. */
