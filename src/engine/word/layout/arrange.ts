@@ -36,12 +36,12 @@ interface Run {
 
 const MOST_COLUMNS = 4;
 const MOST_LABEL_WORDS = 4;
-/** In text sizes: how far a line may reach into the gutter beside its column, whose lines end now here, now there. */
+/** In text sizes: a line of a ragged column reaches no further into the gutter. */
 const RAGGED_EDGE = 3;
 /** In text sizes: the highest gap within a column. What stands below a higher one, as a page number does, is in none. */
 const WIDEST_BREAK = 10;
-/** In text sizes, some six lines: lower ones are things that stand side by side, and no text to go on in the next column. */
-const LOWEST_COLUMNS = 8;
+/** In text sizes: lower ones are entries beside each other, and no text that flows on from column to column. */
+export const LOWEST_COLUMNS = 8;
 /** Of the widest of Word's columns. */
 const NARROWEST_COLUMN = 2 / 3;
 /** In points. */
