@@ -112,11 +112,13 @@ export function createDesktop({ name, version, userData, packaged, suggestions, 
       preferredLanguages: () => preferredLanguages(process.env),
       async requestSingleInstance(argv) {
         makeDataFolder(userData);
-        unlock = await lockInstance(userData, argv, later => {
+        const lock = await lockInstance(userData, argv, later => {
           if (!lifetime.isEnding) lifetime.emit('second-instance', later);
           return !lifetime.isEnding;
         });
-        return unlock !== undefined;
+        if (typeof lock === 'string') return lock;
+        unlock = lock;
+        return 'first';
       },
       ready: async firstWindow => void (await launch(firstWindow)),
       on: (event, listener) => lifetime.on(event, listener),

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../test/support/temporaryFolder';
 import { lockInstance } from './singleInstance';
 
@@ -11,10 +11,17 @@ function leaveDeadSocket(folder: string): void {
   expect(readdirSync(folder)).toEqual(['instance']);
 }
 
+function unlock(lock: Awaited<ReturnType<typeof lockInstance>> | undefined): void {
+  if (typeof lock !== 'function') throw new Error('It has no lock.');
+  lock();
+}
+
 test.each([
   { where: 'in a new folder', prepare: () => {} },
   { where: 'after a killed run', prepare: leaveDeadSocket },
 ])('of five starts at once $where, one gets the lock and hears of the others', async ({ prepare }) => {
+  vi.stubEnv('DISPLAY', ':1.0');
+  onTestFinished(() => void vi.unstubAllEnvs());
   const folder = join(temporaryFolder(), 'too deep for the path of a socket '.repeat(5));
   mkdirSync(folder);
   prepare(folder);
@@ -22,14 +29,14 @@ test.each([
   const names = ['ä', 'b', 'c', 'd', 'e'];
   const locks = await Promise.all(names.map(name => lockInstance(folder, [name], argv => heard.push(...argv) > 0)));
   expect(heard).toHaveLength(4);
-  expect(heard.sort()).toEqual(names.filter((_, index) => !locks[index]).sort());
+  expect(heard.sort()).toEqual(names.filter((_, index) => locks[index] === 'second').sort());
+  vi.stubEnv('DISPLAY', ':99');
+  expect(await lockInstance(folder, ['f'], () => true)).toBe('second, on another screen');
 
-  locks.find(Boolean)!();
+  unlock(locks.find(lock => lock !== 'second'));
   const ending = await lockInstance(folder, [], () => {
-    ending!();
+    unlock(ending);
     return false;
   });
-  const next = await lockInstance(folder, [], () => true);
-  expect(next).toBeDefined();
-  next!();
+  unlock(await lockInstance(folder, [], () => true));
 });

@@ -4,60 +4,66 @@ import { closeSync, lstatSync, openSync, rmSync } from 'node:fs';
 import { createConnection, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { json, text } from 'node:stream/consumers';
-import type { Dispose } from './types';
+import type { Dispose, Instance } from './types';
 
 const SOCKET = 'instance';
 const TAKEN = 'taken';
 const ANSWER_LIMIT_MS = 20_000;
 
 /**
- * Answers the function that gives the lock back, or nothing when another instance has taken `argv`. One that is ending
+ * Answers the function that gives the lock back, or what this instance is when another one has taken `argv`. One that is ending
  * answers false to `onSecond`, and the later start then takes its place.
  */
 export async function lockInstance(
   folder: string,
   argv: string[],
   onSecond: (argv: string[]) => boolean,
-): Promise<Dispose | undefined> {
+): Promise<Dispose | Exclude<Instance, 'first'>> {
   // A socket's path holds about 100 bytes. Through the open folder it is short, however deep that lies.
   const descriptor = openSync(folder, 'r');
   const path = join(process.platform === 'linux' ? `/proc/self/fd/${descriptor}` : folder, SOCKET);
+  // It may have a number behind its name, as in ":1.0".
+  const screen = (process.env.DISPLAY ?? '').replace(/\.\d+$/, '');
   for (let tries = 0; tries < 10; tries++) {
-    const server = createServer({ allowHalfOpen: true }, connection => void takeOver(connection, onSecond)).unref();
+    const server = createServer({ allowHalfOpen: true }, connection => void takeOver(connection, screen, onSecond)).unref();
     try {
       await once(server.listen(path), 'listening');
       return () => server.close(() => closeSync(descriptor));
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
     }
-    if (await handOver(path, argv)) return void closeSync(descriptor);
+    const takenOn = await handOver(path, argv);
+    if (takenOn === undefined) continue;
+    closeSync(descriptor);
+    return [screen, ''].includes(takenOn) ? 'second' : 'second, on another screen';
   }
   throw new Error('The program is already running, but does not answer.');
 }
 
-async function takeOver(connection: Socket, onSecond: (argv: string[]) => boolean): Promise<void> {
+async function takeOver(connection: Socket, screen: string, onSecond: (argv: string[]) => boolean): Promise<void> {
   try {
     connection.on('error', () => {}); // the later start has left; it tells its own user
     const argv = await json(connection.iterator({ destroyOnReturn: false }));
-    connection.end(Array.isArray(argv) && onSecond(argv.map(String)) ? TAKEN : '');
+    connection.end(Array.isArray(argv) && onSecond(argv.map(String)) ? TAKEN + screen : '');
   } catch {
     connection.destroy();
   }
 }
 
-/** False when nobody listens any more. The socket of a killed run is then removed. */
-async function handOver(path: string, argv: string[]): Promise<boolean> {
+/** The screen of the instance that has taken it; nothing when nobody listens any more. The socket of a killed run is then removed. */
+async function handOver(path: string, argv: string[]): Promise<string | undefined> {
   const before = identity(path);
   const connection = createConnection({ path, timeout: ANSWER_LIMIT_MS });
   connection.on('timeout', () => connection.destroy(new Error('The program is already running, but does not answer.')));
   try {
-    return (await text(connection.end(JSON.stringify(argv)))) === TAKEN;
+    const answer = await text(connection.end(JSON.stringify(argv)));
+    return answer.startsWith(TAKEN) ? answer.slice(TAKEN.length) : undefined;
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (!code) throw error;
     // Of several starts at once, another may already have put its own socket there.
     if (code === 'ECONNREFUSED' && identity(path) === before) rmSync(path, { force: true });
-    return false;
+    return undefined;
   }
 }
 

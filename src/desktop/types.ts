@@ -45,8 +45,7 @@ export interface Application {
   /** Empty before `ready`. */
   engineVersion(): Promise<string>;
   preferredLanguages(): string[];
-  /** False when another instance runs; that one has then been given `argv`. */
-  requestSingleInstance(argv: string[]): Promise<boolean>;
+  requestSingleInstance(argv: string[]): Promise<Instance>;
   /** Starts the browser, which brings its first window with it. Switches and the profile's files must be in place before. */
   ready(firstWindow: WindowOptions): Promise<void>;
   on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): Dispose;
@@ -198,6 +197,9 @@ export interface SaveOptions {
   defaultPath?: string;
   filters?: FileFilter[];
 }
+/** When another one runs, that has been given the command line. Its window may be on a screen that this person doesn't see. */
+export type Instance = 'first' | 'second' | 'second, on another screen';
+
 export interface MessageOptions {
   type: 'info' | 'question' | 'warning' | 'error';
   message: string;

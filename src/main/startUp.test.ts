@@ -59,8 +59,15 @@ describe('files', () => {
 
 describe('the start', () => {
   test('a second instance leaves without a browser', async () => {
-    const { desktop } = await startShell({ prepare: fake => (fake.script.isFirstInstance = false) });
+    const { desktop } = await startShell({ prepare: fake => (fake.script.instance = 'second') });
     expect([await desktop.app.ended, desktop.seen.isReady, desktop.seen.windows]).toEqual([0, false, []]);
+    expect(desktop.dialogs.shown.message).toEqual([]);
+  });
+
+  test('who starts it again on another screen hears where the window is', async () => {
+    const { desktop } = await startShell({ prepare: fake => (fake.script.instance = 'second, on another screen') });
+    expect([await desktop.app.ended, desktop.seen.isReady]).toEqual([0, false]);
+    expect(desktop.dialogs.shown.message).toMatchObject([{ message: 'Pellix PDF is already open on another screen.' }]);
   });
 
   test('a page that does not load ends the program with 1', async () => {

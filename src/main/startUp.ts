@@ -22,7 +22,9 @@ export async function startUp(desktop: Desktop, argv: string[]): Promise<Shell |
   if (!smoke) void complaintsAbout(argv).then(lines => lines.forEach(line => console.error(line)));
 
   try {
-    if (!(await app.requestSingleInstance(argv))) return void app.exit(0);
+    const instance = await app.requestSingleInstance(argv);
+    if (instance === 'second, on another screen') await tellOfOtherScreen(desktop);
+    if (instance !== 'first') return void app.exit(0);
     // Only from here on is the browser's profile ours to change, and only until `ready`.
     const spelling = await startSpelling(desktop, records.networkAttempts);
     const options = windowOptions(app.platform, { show: !smoke });
@@ -37,6 +39,12 @@ export async function startUp(desktop: Desktop, argv: string[]): Promise<Shell |
     else await tellFailure(desktop, error);
     return void app.exit(1);
   }
+}
+
+async function tellOfOtherScreen({ dialogs }: Desktop): Promise<void> {
+  const message = `${APP_NAME} is already open on another screen.`;
+  const detail = 'It runs once for each user, and opens your files there. Close it there to use it on this screen.';
+  await dialogs.message({ type: 'info', message, detail, buttons: ['OK'] }).catch(() => {});
 }
 
 /** Who starts the program from a menu sees no terminal. */

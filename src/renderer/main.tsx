@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { followInput } from './app/keyboard';
 import { startWindow } from './app/startWindow';
 import { App } from './frame/App';
-import { giveStrayKeysToViewer } from './frame/focusViewer';
+import { giveStrayKeysToViewer, leadKeysToViewer } from './frame/focusViewer';
 import mark from './frame/mark.svg';
 import { initializePlugins } from './plugins/initializePlugins';
 import { installTextMenu } from './text-menu/installTextMenu';
@@ -13,6 +13,7 @@ import { installTextMenu } from './text-menu/installTextMenu';
 document.querySelector<HTMLLinkElement>('link[rel="icon"]')!.href = mark;
 
 giveStrayKeysToViewer();
+leadKeysToViewer();
 installTextMenu();
 followInput();
 initializePlugins();

@@ -106,3 +106,32 @@ test('keys that have lost their control go to the pages, and Tab to what is on t
   await focused(page, '[aria-label="Note text"]');
   expect(await focusedPage()).toBe('1');
 });
+
+test("who doesn't see the page hears what was found, places a note beside it, and hears what Undo has taken back", async () => {
+  const { page } = await startSmall(book(3));
+  const hears = (text: string) => page.locator('.spoken[aria-live]').getByText(text).waitFor();
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('Line 7 of page 2');
+  await hears('Page 2: Line 7 of page 2: the quick brown fox');
+  await page.keyboard.press('Escape');
+  await focused(page, '.page-box[data-page="2"] > .page');
+
+  // The palette gives the focus back to a field that has a use for Enter, too.
+  await page.getByLabel('Page number').focus();
+  await runCommand(page, 'Sticky note');
+  await hears('beside the words that you have found');
+  await focused(page, '.viewer, .page');
+  await page.keyboard.press('Enter');
+  await focused(page, '[aria-label="Note text"]');
+  await page.keyboard.type('Why a fox?');
+  await page.keyboard.press('Escape');
+  const note = (await page.locator('.annot-hit').boundingBox())!;
+  const line = (await page.getByText('Line 7 of page 2').boundingBox())!;
+  expect(Math.abs(note.y + note.height / 2 - line.y - line.height / 2)).toBeLessThan(line.height);
+
+  await page.keyboard.press('Control+z');
+  await hears('Undone: Add sticky note');
+  await button(page, 'Bookmarks').focus();
+  await page.keyboard.press('Escape');
+  await focused(page, '.viewer');
+});

@@ -5,6 +5,7 @@ import type {
   Application,
   BrowserProfile,
   Desktop,
+  Instance,
   Menu,
   MenuItem,
   NetworkGuard,
@@ -25,7 +26,7 @@ import { FakeWindow } from './FakeWindow';
 export class FakeDesktop implements Desktop {
   /** What a test may change. */
   readonly script = {
-    isFirstInstance: true,
+    instance: 'first' as Instance,
     languages: ['en-US'],
     loadPage: async (): Promise<void> => {},
     print: async (_order: PrintOrder): Promise<boolean> => true,
@@ -64,7 +65,7 @@ export class FakeDesktop implements Desktop {
       userData,
       engineVersion: async () => '100.0',
       preferredLanguages: () => this.script.languages,
-      requestSingleInstance: async () => this.script.isFirstInstance,
+      requestSingleInstance: async () => this.script.instance,
       ready: async () => void (this.seen.isReady = true),
       on: (event, listener) => this.lifetime.on(event, listener),
       quit: () => this.lifetime.quit(),

@@ -1155,6 +1155,7 @@ test('signs without a character are known by their shape; others stand as boxes,
 test.each([
   { why: 'a decimal point', code: 58, drawn: '86 0 105 105 re f', around: ['0', '05'], text: '0.05' },
   { why: 'a range', code: 123, drawn: '0 250 500 30 re f', around: ['5', '10'], text: '5–10' },
+  { why: 'a bar, drawn twice as high', code: 106, drawn: '200 -500 90 2000 re f', around: ['n', 'k'], text: 'n|k' },
 ])("$why of TeX's bitmap fonts reads as it looks, and not as its code", async ({ code, drawn, around, text }) => {
   const { resources, objects } = muteFont({ [code]: `500 0 d0 ${drawn}` });
   const sign = `BT /T 11 Tf 78.1 700 Td <${code.toString(16)}> Tj ET `;
@@ -1210,7 +1211,7 @@ test('a page of letters that nobody can tell is a picture', async () => {
   expect(page.scanned).toBe(true);
 });
 
-test('a pale tint stays pale, and the shadow around a white card is no ground', async () => {
+test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {
   const shadow = stream(
     '.2 g 60 440 300 100 re f',
     '/Type/XObject/Subtype/Form/BBox[0 0 595 842]/Group<</S/Transparency/CS/DeviceGray>>',
@@ -1231,7 +1232,8 @@ test('a pale tint stays pale, and the shadow around a white card is no ground', 
   const fills = blocksOf(page).flatMap(block =>
     block.type === 'table' ? block.cells.map(({ fill }) => fill?.map(value => Math.round(value * 100))) : [],
   );
-  expect(fills).toEqual([[91, 91, 96]]);
+  expect(fills).toEqual([[91, 91, 96], undefined]);
+  expect(part('document').match(/<w:top w:val="single"/g)).toHaveLength(1);
   expect(part('document')).not.toMatch(/w:fill="000000"/);
 });
 
@@ -1455,4 +1457,11 @@ describe('formulas', () => {
     expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
     expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
   });
+});
+
+test('the few lines of a last right column stay out of the left one', async () => {
+  const text = Array.from({ length: 30 }, (_, row) => line(SENTENCE.slice(0, 42), 72, 700 - 13 * row)).join('');
+  const notes = line('Thanks to all readers.', 316, 700) + line('The data are free.', 316, 687);
+  const { page } = await convert([{ content: text + notes + line('7', 303, 40) }]);
+  expect(page.bands.map(({ columns }) => columns.length)).toEqual([2, 1]);
 });

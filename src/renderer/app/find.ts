@@ -1,10 +1,13 @@
 // Searches the active document whenever it or the query changes, and steps through the hits.
 import type { SearchArgs, SearchHit, SearchProgress } from '../../shared/operations/core';
+import { PRIORITY } from '../engine-client/priorities';
+import { contains } from '../geometry';
 import type { Dispose } from '../host/types';
 import { engine } from '../state/engine';
 import { activeTab, useApp } from '../state/store';
 import type { AppState } from '../state/types';
-import { reportFailure } from '../state/ui';
+import { reportFailure, speak } from '../state/ui';
+import { quadBounds } from '../viewer/quadBounds';
 import { revealHit } from '../viewer/viewerHandle';
 import { follow } from './follow';
 import { useFrame } from './frameStore';
@@ -39,6 +42,17 @@ export function showHit(index: number): void {
   current = hits[index];
   useApp.setState({ hitIndex: index });
   revealHit(activeId, current);
+  void sayPlace(activeId, current);
+}
+
+/** For a screen reader, which would otherwise hear only how many there are: the page, and the line that the hit stands in. */
+async function sayPlace(docId: string, hit: SearchHit): Promise<void> {
+  const { pageId, pageIndex, quads } = hit;
+  const text = await engine.call('core.text', { docId, pageId }, { priority: PRIORITY.text }).catch(() => undefined);
+  if (current !== hit) return;
+  const [x0, y0, x1, y1] = quads[0] ? quadBounds(quads[0]) : [NaN, NaN, NaN, NaN];
+  const line = text?.lines.find(({ bbox }) => contains(bbox, [(x0 + x1) / 2, (y0 + y1) / 2]));
+  speak([`Page ${pageIndex + 1}`, line?.text].filter(Boolean).join(': '));
 }
 
 /** From the last hit on to the first, and from the first back to the last. */

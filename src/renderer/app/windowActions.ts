@@ -4,9 +4,9 @@ import { bridge } from '../bridge';
 import { engine, queueOf } from '../state/engine';
 import { host } from '../state/host';
 import type { ActionName } from '../state/windowHooks';
-import { activeTab, setView, useApp } from '../state/store';
+import { activeTab, setView, tabFor, useApp } from '../state/store';
 import type { DocumentTab } from '../state/types';
-import { toast } from '../state/ui';
+import { speak, toast } from '../state/ui';
 import { armMarquee } from '../viewer/viewerHandle';
 import { openFind } from './find';
 import { useFrame } from './frameStore';
@@ -28,10 +28,10 @@ export const windowActions: Record<ActionName, () => unknown> = {
   save: onActiveTab(tab => saveTab(tab)),
   saveAs: onActiveTab(tab => saveTab(tab, true)),
   undo: onActiveTab(({ info: { docId } }) =>
-    queueOf(docId).undo(async () => (await host.undoLocal(docId)) || engine.call('core.undo', { docId })),
+    queueOf(docId).undo(async () => (await host.undoLocal(docId)) || travel('core.undo', docId)),
   ),
   redo: onActiveTab(({ info: { docId } }) =>
-    queueOf(docId).redo(async () => (await host.redoLocal(docId)) || engine.call('core.redo', { docId })),
+    queueOf(docId).redo(async () => (await host.redoLocal(docId)) || travel('core.redo', docId)),
   ),
   find: onActiveTab(openFind),
   print: onActiveTab(printTab),
@@ -46,6 +46,16 @@ export const windowActions: Record<ActionName, () => unknown> = {
   presentation: onActiveTab(beginPresentation),
   marquee: () => armMarquee() && toast('Drag a rectangle over the area to zoom.'),
 };
+
+/** Says which step it was: who doesn't see the page can't tell what has changed there. */
+async function travel(method: 'core.undo' | 'core.redo', docId: string): Promise<void> {
+  const before = tabFor(docId)?.info.revision;
+  const { journal, revision } = await engine.call(method, { docId });
+  const isUndo = method === 'core.undo';
+  const step = journal.steps[isUndo ? journal.position : journal.position - 1];
+  if (step && revision !== before) speak(`${isUndo ? 'Undone' : 'Redone'}: ${step}`);
+  else speak(isUndo ? 'There is nothing to undo.' : 'There is nothing to redo.');
+}
 
 function onActiveTab(action: (tab: DocumentTab) => unknown): () => unknown {
   return () => {

@@ -1,6 +1,10 @@
 // Hands the keyboard to the pages.
 import type { MouseEvent } from 'react';
 import { anyDialogOpen } from '../kit/dialogs/Dialog';
+import { host } from '../state/host';
+import { activeTab } from '../state/store';
+import { isTextField } from '../text-menu/textEntries';
+import { focusPage } from '../viewer/input/usePageFocus';
 import { OPEN_EDITORS } from '../viewer/pageElements';
 
 /** Where a list of pages covers the viewer, that takes it; and so does what is being written on a page. */
@@ -10,6 +14,31 @@ export function focusViewer(): void {
   if (anyDialogOpen()) return;
   const taker = TAKERS.map(selector => document.querySelector<HTMLElement>(selector)).find(element => element !== null);
   taker?.focus({ preventScroll: true });
+}
+
+/** Also for a screen reader, which reads on from the page that is seen. */
+export function focusPageInView(): void {
+  focusViewer();
+  const viewer = document.activeElement;
+  const tab = activeTab();
+  if (tab && viewer?.matches('.viewer')) focusPage(viewer, tab.page);
+}
+
+/** Who works by keys would otherwise walk through every control between the tool and the page. */
+export function leadKeysToViewer(): void {
+  window.addEventListener('keydown', ({ key, target, defaultPrevented, isComposing }) => {
+    if (key !== 'Escape' || defaultPrevented || isComposing || !(target instanceof Element)) return;
+    // The focus may not leave what is typed in a panel: it would go into the document.
+    const isTyping = isTextField(target) && target.closest('.sidebar, .inspector') !== null;
+    if (target.closest('.window') && !target.closest('.viewer-container') && !isTyping) focusViewer();
+  });
+  let tool = host.activeTool;
+  host.subscribe(() => {
+    if (host.activeTool === tool) return;
+    tool = host.activeTool;
+    const worksOnPages = tool !== null && host.tools.get(tool)?.cursor !== 'default';
+    if (worksOnPages && !document.activeElement?.closest('.viewer')) focusViewer();
+  });
 }
 
 /**

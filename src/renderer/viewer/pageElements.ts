@@ -57,15 +57,25 @@ export function shareAboveView(docId: string, index: number): number {
   return clamp((viewer.getBoundingClientRect().top - box.top) / box.height, 0, 1);
 }
 
-/** Whether the viewer shows any of the rectangle. `element` covers the page. */
-export function isInSight(element: Element, page: PageGeometry, rect: Rect<'shown'>): boolean {
-  const room = element.closest('.viewer')?.getBoundingClientRect();
-  if (!room) return false;
+/** The sides of a rectangle of the page in the window's pixels. `element` covers the page. */
+export function sidesInWindow(element: Element, page: PageGeometry, rect: Rect<'shown'>) {
   const box = element.getBoundingClientRect();
   const [width, height] = pageSize(page);
   const turn = page.viewRotation ?? 0;
   const scale = box.width / (turn % 180 === 0 ? width : height);
   const [x0, y0, x1, y1] = transformRect(viewMatrix(width, height, turn), rect);
-  const isAcross = box.left + scale * x1 > room.left && box.left + scale * x0 < room.right;
-  return isAcross && box.top + scale * y1 > room.top && box.top + scale * y0 < room.bottom;
+  return {
+    left: box.left + scale * x0,
+    top: box.top + scale * y0,
+    right: box.left + scale * x1,
+    bottom: box.top + scale * y1,
+  };
+}
+
+/** Whether the viewer shows any of the rectangle. `element` covers the page. */
+export function isInSight(element: Element, page: PageGeometry, rect: Rect<'shown'>): boolean {
+  const room = element.closest('.viewer')?.getBoundingClientRect();
+  if (!room) return false;
+  const { left, top, right, bottom } = sidesInWindow(element, page, rect);
+  return right > room.left && left < room.right && bottom > room.top && top < room.bottom;
 }

@@ -14,6 +14,8 @@ interface ViewerState {
   /** The next drag draws a rectangle to zoom to. */
   marquee: boolean;
   reveal?: Reveal;
+  /** What was last searched for and shown. */
+  found?: { docId: string; hit: SearchHit };
   /** Something else is shown in its place. It keeps its layout, and asks for no images. */
   covered?: boolean;
 }
@@ -40,7 +42,9 @@ export function revealPage(docId: string, index: number): void {
 }
 
 /** Turns to the hit's page, and scrolls on when the hit is outside the view. */
-export function revealHit(docId: string, { pageIndex, quads }: SearchHit): void {
+export function revealHit(docId: string, hit: SearchHit): void {
+  const { pageIndex, quads } = hit;
+  useViewer.setState({ found: { docId, hit } });
   if (quads.length) revealRect(docId, pageIndex, bounds(quads.map(quadBounds)));
   else showPage(docId, pageIndex);
 }

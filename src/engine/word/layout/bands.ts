@@ -7,6 +7,7 @@ import { largest, smallest } from '../measures/numbers';
 import type { NextId } from '../scan/primitives';
 import { arrange, type Columns } from './arrange';
 import type { PanelEdge } from './panels';
+import { shortColumn } from './shortColumn';
 import { inArea, written } from './sideBySide';
 
 export interface FloatingBlock {
@@ -29,7 +30,11 @@ export function bandsOf(
 ): LayoutBand[] {
   const right = largest([pageWidth - 36, ...blocks.map(({ bbox }) => bbox[2])]);
   const span: Span = [smallest(blocks.map(({ bbox }) => bbox[0])), right];
-  const bands = arrange(blocks, body, panels).map(arrangement =>
+  const parted = shortColumn(blocks, body, pageWidth);
+  const arranged = parted
+    ? [...arrange(parted.above, body, panels), parted.columns, ...arrange(parted.below, body, panels)]
+    : arrange(blocks, body, panels);
+  const bands = arranged.map(arrangement =>
     arrangement.way === 'columns' ? bandOfColumns(arrangement, body, nextId) : singleBand(written(arrangement, span, nextId)),
   );
   for (const float of floats) placeFloat(bands, float);

@@ -67,6 +67,7 @@ const WORD = /[a-z]{4}/;
 const PLAIN = /[A-Za-z\d]/;
 /** Signs of the encoding that a font has differ by up to 0.57, and those of others mostly by more. */
 const MOST_UNLIKE = 0.6;
+const FEW_SIGNS = 2;
 
 /** Changes the model. The sizes of its text must be true. */
 export function readUnknownSigns(pdf: PDFDocument, model: PageModel): void {
@@ -125,29 +126,46 @@ function readMuteFonts(pdf: PDFDocument, model: PageModel, runs: TextRun[]): voi
   }
 }
 
-/** By the encoding whose signs are most like the shapes. What is like none of its signs, or much more like another, stays out. */
+/**
+ * By the encoding whose signs are most like the shapes. What is like none of its signs, or much more like another, stays out.
+ * Of a font that shows only a bar or a prime, the true size cannot be told: there the shapes count without it.
+ */
 function readingOf(shapes: Map<number, Shape>, encodings: typeof TEX_ENCODINGS): Map<number, string> {
+  const sized = nearestReading(shapes, encodings);
+  const isLost = sized.size === 0 && shapes.size <= FEW_SIGNS && encodings === TEX_ENCODINGS;
+  return isLost
+    ? nearestReading(new Map(Array.from(shapes, ([code, shape]) => [code, ofOneHeight(shape)])), encodings, ofOneHeight)
+    : sized;
+}
+
+function nearestReading(
+  shapes: Map<number, Shape>,
+  encodings: typeof TEX_ENCODINGS,
+  asCompared = (shape: Shape) => shape,
+): Map<number, string> {
   const readings = encodings.map(encoding =>
     Array.from(shapes, ([code, shape]) => {
       const sign = encoding.get(code) ?? String.fromCharCode(code);
-      return { code, sign, unlikeness: Math.min(unlikeness(shape, sign), 1) };
+      return { code, sign, unlikeness: Math.min(unlikeness(shape, sign, asCompared), 1) };
     }),
   );
   const nearest = best(readings, signs => -sum(signs.map(sign => sign.unlikeness)))!;
   const isLike = ({ code, unlikeness: own }: (typeof nearest)[number]) =>
-    own <= MOST_UNLIKE && [...SIGNS].every(sign => own <= unlikeness(shapes.get(code)!, sign) + MOST_DIFFERENT);
+    own <= MOST_UNLIKE && [...SIGNS].every(sign => own <= unlikeness(shapes.get(code)!, sign, asCompared) + MOST_DIFFERENT);
   return new Map(nearest.filter(isLike).map(({ code, sign }) => [code, sign]));
 }
 
+const ofOneHeight = ({ width, height, cells }: Shape): Shape => ({ width: width / height, height: 1, bottom: 0, cells });
+
 /** From the same sign in the built-in font that has the most alike. */
-function unlikeness(shape: Shape, sign: string): number {
+function unlikeness(shape: Shape, sign: string, asCompared: (shape: Shape) => Shape): number {
   const shown = sign === STROKE ? '/' : sign;
   if (!shapesOf.has(shown))
     shapesOf.set(
       shown,
       [...FAMILIES, 'Times-Italic'].flatMap(family => shapesIn(family, shown)),
     );
-  return Math.min(...shapesOf.get(shown)!.map(other => difference(shape, other.shape)));
+  return Math.min(...shapesOf.get(shown)!.map(other => difference(shape, asCompared(other.shape))));
 }
 
 /** TeX draws the stroke of "≠" first, and by itself. */

@@ -41,7 +41,7 @@ export function CommandPalette() {
           aria-label="Search commands"
           aria-expanded
           aria-controls={listId}
-          aria-activedescendant={listId + chosen}
+          aria-activedescendant={commands.length > 0 ? listId + chosen : undefined}
           placeholder="Search commands..."
           spellCheck={false}
           value={query}
@@ -65,7 +65,7 @@ export function CommandPalette() {
             </li>
           ))}
         </ul>
-        {commands.length === 0 && <EmptyState icon={SearchX}>No command has that name.</EmptyState>}
+        <div aria-live="polite">{commands.length === 0 && <EmptyState icon={SearchX}>No command has that name.</EmptyState>}</div>
       </div>
     </Dialog>
   );

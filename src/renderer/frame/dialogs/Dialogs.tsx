@@ -29,7 +29,8 @@ export function Dialogs() {
       {recoveries.length === 0 && lostWork.length > 0 && <LostWorkDialog lostWork={lostWork} />}
       {printing && <PrintProgressDialog {...printing} />}
       {request && <RequestDialog request={request} />}
-      <div className="toasts">
+      {/* A region that is there before its words: screen readers pass over one that comes with them. */}
+      <div className="toasts" aria-live="polite">
         {notices.map(notice => (
           <Toast key={notice} onClose={() => closeNotice(notice)}>
             {notice}

@@ -54,7 +54,7 @@ function PlaceOverlay({ page, placement }: { page: PageGeometry; placement: Plac
       onHover={setHover}
       onBackgroundMove={point => setHover(point)}
       onLeave={() => setHover(undefined)}
-      onPlace={point => placeAt(page, placement, point)}
+      onPlace={(point, isBeginning) => placeAt(page, placement, isBeginning ? middleFrom(placement, point) : point)}
     >
       {hover && (
         <div className="placing-page">
@@ -65,6 +65,12 @@ function PlaceOverlay({ page, placement }: { page: PageGeometry; placement: Plac
       )}
     </AnnotLayer>
   );
+}
+
+/** Where an item that begins at this point has the point that it is placed by. */
+function middleFrom(placement: Placement, [x, y]: Point<'shown'>): Point<'shown'> {
+  const [left] = placedRect(placement, [x, y]);
+  return [x + (x - left), y];
 }
 
 /** Words are moved onto the page; of everything else, what reaches over its edge is cut off. */

@@ -88,6 +88,8 @@ export const EditOverlay = memo(function EditOverlay({ page, scale }: { page: Pa
     <div
       ref={leaveFocusToViewer}
       className="edit-overlay"
+      role="group"
+      aria-label="Selection"
       tabIndex={-1}
       onPointerDown={pointer.onPointerDown}
       // It would take the focus from the field that waits for what is typed behind the press.

@@ -1,13 +1,19 @@
-// For those without a pointer: Enter on the pages is a click in the middle of what is seen of the current page.
+// For those without a pointer: Enter on the pages is a click beside the words that were found last, while they are seen, else in the
+// middle of what is seen of the current page.
 import { useEffectEvent, useLayoutEffect, type RefObject } from 'react';
 import { shortcutForEvent } from '../../host/shortcuts';
+import { pageModel } from '../../geometry';
 import { activeTab } from '../../state/store';
-import { pageIndexOf } from '../pageElements';
+import { isInSight, pageIndexOf, sidesInWindow } from '../pageElements';
+import { quadBounds } from '../quadBounds';
+import { useViewer } from '../viewerHandle';
 import { isOnPages } from './usePageFocus';
 
 interface Place {
   clientX: number;
   clientY: number;
+  /** What is placed begins there, and doesn't lie around it. */
+  isBeginning?: boolean;
 }
 
 /** `layer` covers one page. */
@@ -18,13 +24,27 @@ export function useEnterAsClick(layer: RefObject<HTMLElement | null>, click: (pl
     const target = event.target as Element;
     if (!(isOnPages(target) || target.matches('.edit-overlay')) || pageIndexOf(layer.current) !== activeTab()?.page) return;
     event.preventDefault(); // or it would begin a line in the editor that opens
-    click(middleOfBoth(layer.current.getBoundingClientRect(), viewer.getBoundingClientRect()));
+    click(besideFound(layer.current) ?? middleOfBoth(layer.current.getBoundingClientRect(), viewer.getBoundingClientRect()));
   });
   useLayoutEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event);
     window.addEventListener('keydown', listener);
     return () => window.removeEventListener('keydown', listener);
   }, []);
+}
+
+/** Nothing while they are out of view. */
+export function besideFound(layer: Element): Place | undefined {
+  const { info, page: index, rotation } = activeTab()!;
+  const { found } = useViewer.getState();
+  const last = found?.hit.quads.at(-1);
+  if (!found || !last || found.docId !== info.docId || found.hit.pageIndex !== index) return undefined;
+  const page = { ...pageModel(info.docId, info.pages[index]!), viewRotation: rotation };
+  if (!isInSight(layer, page, quadBounds(last))) return undefined;
+  const { top, right, bottom } = sidesInWindow(layer, page, quadBounds(last));
+  // A letter or two further on, or what is placed would hide the words.
+  const clientX = Math.min(right + (bottom - top), layer.getBoundingClientRect().right - 1);
+  return { clientX, clientY: (top + bottom) / 2, isBeginning: true };
 }
 
 function middleOfBoth(a: DOMRect, b: DOMRect): Place {

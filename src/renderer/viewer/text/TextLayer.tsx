@@ -3,7 +3,7 @@ import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { pageSize } from '../../geometry';
 import type { PageGeometry } from '../../host/types';
 import { watchSelection } from '../pageElements';
-import { boxesOver, textLineStyle, type PlacedLine } from './textLines';
+import { boxesOver, commonFontSize, isHeading, textLineStyle, type PlacedLine } from './textLines';
 import { beginSelecting, layerContents, selectedRanges } from './textSelection';
 
 interface Props {
@@ -14,6 +14,7 @@ interface Props {
 }
 
 const NO_LINES: PlacedLine[] = [];
+const HEADING = { role: 'heading', 'aria-level': 2 };
 
 /** One outline for all lines, so that the mark is no darker where their boxes overlap. */
 function outlineOfSelection(layer: Element, lines: PlacedLine[]): string {
@@ -21,15 +22,16 @@ function outlineOfSelection(layer: Element, lines: PlacedLine[]): string {
   return boxes.map(corners => `M${corners.join('L')}Z`).join('');
 }
 
-/** Without the breaks, a screen reader would run the words at the lines' ends together. */
-const Lines = memo(({ lines, scale }: { lines: PlacedLine[]; scale: number }) =>
-  lines.map((line, index) => (
-    <span key={index} dir="auto" style={textLineStyle(line, scale)}>
+/** Without the breaks, a screen reader would run the words at the lines' ends together. With headings, it can go from one to the next. */
+const Lines = memo(({ lines, scale }: { lines: PlacedLine[]; scale: number }) => {
+  const bodySize = commonFontSize(lines);
+  return lines.map((line, index) => (
+    <span key={index} dir="auto" style={textLineStyle(line, scale)} {...(isHeading(line, bodySize) && HEADING)}>
       {line.text}
       <br />
     </span>
-  )),
-);
+  ));
+});
 
 export function TextLayer({ page, lines: read, scale }: Props) {
   const lines = read ?? NO_LINES;

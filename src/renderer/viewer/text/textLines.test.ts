@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TextChar } from '../../../shared/operations/core';
-import { boxesOver, hitText, placeLine, textLineStyle, wordAround } from './textLines';
+import { boxesOver, commonFontSize, hitText, isHeading, placeLine, textLineStyle, wordAround } from './textLines';
 
 /** Glyphs 10 high, each given as [character, left, right, bidi level]. */
 function lineOf(glyphs: [string, number, number, number?][], top = 0) {
@@ -106,4 +106,10 @@ test('a selection over a change of direction is marked in pieces', () => {
 
 test('a word ends at punctuation', () => {
   expect(wordAround('So, größer.', 6)).toEqual([4, 10]);
+});
+
+test('lines in larger letters than most are headings, but for bare numbers', () => {
+  const sized = (text: string, fontSize: number) => ({ ...even(text, 0, 0), fontSize });
+  const lines = [sized('Supply agreement', 22), sized('12', 22), sized('The goods are delivered within thirty days.', 11.5)];
+  expect(lines.map(line => isHeading(line, commonFontSize(lines)))).toEqual([true, false, false]);
 });

@@ -19,6 +19,19 @@ export interface PlacedLine {
   row?: RowPlace;
 }
 
+/** Of most letters, in whole points: a page has its text in many sizes that hardly differ. */
+export function commonFontSize(lines: PlacedLine[]): number {
+  const letters = new Map<number, number>();
+  for (const { fontSize, text } of lines)
+    letters.set(Math.round(fontSize), (letters.get(Math.round(fontSize)) ?? 0) + text.length);
+  return [...letters].reduce((most, size) => (size[1] > most[1] ? size : most), [0, 0])[0];
+}
+
+/** A line in clearly larger letters than the text. Page numbers and single signs are none. */
+export function isHeading({ fontSize, text }: PlacedLine, bodySize: number): boolean {
+  return fontSize >= 1.15 * bodySize && /\p{L}{2}/u.test(text);
+}
+
 /** A place between two characters; `offset` counts UTF-16 units. */
 export interface Caret {
   line: number;

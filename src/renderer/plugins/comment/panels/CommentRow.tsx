@@ -33,7 +33,8 @@ export const CommentRow = memo(function CommentRow({
   }
   return (
     <article className={classNames('comment-row', active && 'open')}>
-      <Button className="quiet" aria-expanded={active} onClick={toggle}>
+      {/* Who goes through the rows by Tab hears the text as well. */}
+      <Button className="quiet" aria-expanded={active} aria-description={active ? undefined : item.contents} onClick={toggle}>
         <Icon style={{ '--colour': colour } as CSSProperties} />
         <span className="cut">
           {labelFor(item)}

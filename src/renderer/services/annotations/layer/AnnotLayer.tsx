@@ -1,9 +1,12 @@
 // The layer over a page through which a tool picks, moves and types into annotations, and hears of the empty page.
-import { useCallback, useMemo, useRef, type PointerEvent, type ReactNode } from 'react';
+import { useCallback, useEffect, useMemo, useRef, type PointerEvent, type ReactNode } from 'react';
 import type { Point } from '../../../../shared/pageSpaces';
 import { eventToP, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
-import { useEnterAsClick } from '../../../viewer/input/useEnterAsClick';
+import { activeTab } from '../../../state/store';
+import { speak } from '../../../state/ui';
+import { besideFound, useEnterAsClick } from '../../../viewer/input/useEnterAsClick';
+import { pageIndexOf } from '../../../viewer/pageElements';
 import { NewNotePopup, NotePopup } from '../editors/NotePopup';
 import { NewTextEditor, TextEditor } from '../editors/TextEditor';
 import { findItem, isOnPage, NOTHING_CHOSEN, useAnnots, type Annotation } from '../store/annotationStore';
@@ -22,8 +25,8 @@ interface AnnotLayerProps {
   /** `points` are all that the pointer has passed since the last call. */
   onBackgroundMove?(point: Point<'shown'>, event: PointerEvent, points: Point<'shown'>[]): void;
   onBackgroundUp?(point: Point<'shown'>, event: PointerEvent): void;
-  /** For a tool that needs only one point: a release on the empty page, or Enter. */
-  onPlace?(point: Point<'shown'>): void;
+  /** For a tool that needs only one point: a release on the empty page, or Enter, after which it may be where the thing begins. */
+  onPlace?(point: Point<'shown'>, isBeginning?: boolean): void;
   /** The system has taken the pointer away in the middle of a press. */
   onBackgroundCancel?(): void;
   onBackgroundDoubleClick?(point: Point<'shown'>): void;
@@ -40,7 +43,14 @@ export function AnnotLayer({ page, selectable, capture = false, underlay, childr
   const scale = usePageScale(element, page);
   const pointOf = useCallback((event: { clientX: number; clientY: number }) => eventToP(page, event, element.current!), [page]);
   const { gesture, begin, move, end, cancel } = useAnnotGesture(page, pointOf);
-  useEnterAsClick(element, place => on.onPlace?.(pointOf(place)));
+  useEnterAsClick(element, place => on.onPlace?.(pointOf(place), place.isBeginning));
+  const isPlacing = on.onPlace !== undefined;
+  useEffect(() => {
+    if (!isPlacing || pageIndexOf(element.current!) !== activeTab()?.page) return;
+    speak(
+      `Enter places it ${besideFound(element.current!) ? 'beside the words that you have found' : 'in the middle of the view'}.`,
+    );
+  }, [isPlacing]);
 
   const all = useAnnots(state => state.items);
   const items = useMemo(

@@ -14,7 +14,7 @@ import type { Turn } from '../../../state/DocumentQueue';
 import { queueOf } from '../../../state/engine';
 import { endEditors } from '../../../state/openEditors';
 import { useApp } from '../../../state/store';
-import { toast } from '../../../state/ui';
+import { speak, toast } from '../../../state/ui';
 import {
   annotFollower,
   findItem,
@@ -26,6 +26,7 @@ import {
   type AnnotRef,
   type PageRef,
 } from './annotationStore';
+import { labelFor } from './descriptions';
 import { noteChange } from './listAnnotations';
 
 interface CreateOptions {
@@ -79,6 +80,8 @@ export async function createAndSelect(page: PageRef, spec: AnnotationSpec, optio
   const selectMade = selectOnceMade();
   const made = await createAnnotation(page, spec);
   if (made) selectMade(made, options);
+  const item = made && findItem(made);
+  if (item) speak(`${labelFor(item)} added on page ${item.pageIndex + 1}`);
 }
 
 export async function sendCreation(args: CreateAnnotationRequest, turn?: Turn): Promise<AnnotRef | null> {
@@ -109,15 +112,17 @@ export async function deleteAnnotation(ref: AnnotRef): Promise<void> {
   const key = `${docId} ${pageId} ${id}`;
   if (beingDeleted.has(key)) return;
   beingDeleted.add(key);
+  const item = findItem(ref);
   try {
-    if (findItem(ref)?.locked && !(await annotFollower.context.ui.confirm(LOCKED))) return;
+    if (item?.locked && !(await annotFollower.context.ui.confirm(LOCKED))) return;
     // A change of it that still waits would be sent afterwards, and be refused.
     void endEditors(docId);
-    await change(docId, async engine => {
+    const deleted = await change(docId, async engine => {
       const result = await engine.call('annots.delete', { docId, items: [{ pageId, id }] });
       unselect(ref);
       return result;
     });
+    if (deleted && item) speak(`${labelFor(item)} deleted`);
   } finally {
     beingDeleted.delete(key);
   }

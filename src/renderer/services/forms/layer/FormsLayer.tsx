@@ -1,12 +1,15 @@
 // The controls that lie over a page's form fields. They are see-through: the values are part of the page's picture.
 import { PenLine } from 'lucide-react';
-import { memo, useEffect, useRef } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
+import { PRIORITY } from '../../../engine-client/priorities';
 import { pctRect, usePageScale } from '../../../geometry';
 import type { PageGeometry } from '../../../host/types';
+import { engine } from '../../../state/engine';
 import { textFontsLoaded } from '../../annotations/editors/textBoxes';
 import { hasControl, useForms, type Widget } from '../formsStore';
 import { DropDown, ListBox, TextField, ToggleField, type ControlProps } from './controls';
 import './FormsLayer.css';
+import { stretchesOf, wordsBeside } from './wordsBeside';
 
 /** What the layer needs to offer "Sign here". */
 export interface Signing {
@@ -20,6 +23,7 @@ export function FormsLayer({ page, signing }: { page: PageGeometry; signing?: Si
   const highlight = useForms(state => state.highlight);
   useEffect(() => void textFontsLoaded(''), []);
   const widgets = useForms(state => state.widgets);
+  const texts = useStretches(page);
   const own = widgets.filter(widget => widget.pageId === page.pageId && widget.docId === page.docId && hasControl(widget));
   return (
     <div
@@ -32,7 +36,13 @@ export function FormsLayer({ page, signing }: { page: PageGeometry; signing?: Si
         widget.type === 'signature' ? (
           signing && !widget.signed && <SignHere key={widget.id} widget={widget} page={page} signing={signing} />
         ) : (
-          <Control key={widget.id} widget={widget} page={page} scale={scale} />
+          <Control
+            key={widget.id}
+            widget={widget}
+            page={page}
+            scale={scale}
+            words={wordsBeside(widget.rect, widget.type === 'checkbox' || widget.type === 'radio', texts)}
+          />
         ),
       )}
     </div>
@@ -48,6 +58,20 @@ function ControlOfKind(props: ControlProps) {
 
 /** Every listing brings all widgets anew, and nearly all of them as they were. */
 const Control = memo(ControlOfKind, (before, now) => JSON.stringify(before) === JSON.stringify(now));
+
+/** None until they are read, and where they can't be. */
+function useStretches({ docId, pageId }: PageGeometry) {
+  const [found, setFound] = useState<ReturnType<typeof stretchesOf>>([]);
+  useEffect(() => {
+    const run = new AbortController();
+    engine.call('core.text', { docId, pageId }, { priority: PRIORITY.text, signal: run.signal }).then(
+      ({ lines }) => setFound(stretchesOf(lines)),
+      () => {},
+    );
+    return () => run.abort();
+  }, [docId, pageId]);
+  return found;
+}
 
 function SignHere({ widget, page, signing }: { widget: Widget; page: PageGeometry; signing: Signing }) {
   return (

@@ -8,7 +8,7 @@ import { shortcutForEvent } from '../../../host/shortcuts';
 import type { PageGeometry } from '../../../host/types';
 import { toast } from '../../../state/ui';
 import { lineWidth } from '../../annotations/editors/textBoxes';
-import { formsFollower, showToggle, type Widget } from '../formsStore';
+import { formsFollower, sameRadioField, showToggle, useForms, type Widget } from '../formsStore';
 import { fieldMarks, onFieldKey } from './fieldKeys';
 import { sendValue, useFieldValue } from './useFieldValue';
 
@@ -17,6 +17,8 @@ export interface ControlProps {
   page: PageGeometry;
   /** Pixels a point. */
   scale: number;
+  /** What the page says beside it. */
+  words?: string;
 }
 
 const ALIGNMENTS = ['start', 'center', 'right'] as const;
@@ -59,12 +61,23 @@ function fieldStyle({ widget, page, scale }: ControlProps, fontSize = fontSizeOf
   };
 }
 
-function common(widget: Widget) {
+/** What a screen reader says. The buttons of a radio field mostly share its label, and would all sound the same. */
+function spokenName({ widget, words }: ControlProps) {
+  const label = widget.label || widget.name;
+  const hasOwnLabel = label !== widget.name && !widget.name.endsWith(`.${label}`);
+  if (words && !hasOwnLabel) return { 'aria-label': words, 'aria-description': label };
+  const sharesLabel = (other: Widget) => other.id !== widget.id && sameRadioField(other, widget) && other.label === widget.label;
+  const isAmbiguous = widget.type === 'radio' && useForms.getState().widgets.some(sharesLabel);
+  return { 'aria-label': isAmbiguous ? `${label}: ${words ?? widget.exportValue}` : label };
+}
+
+function common(props: ControlProps) {
+  const { widget } = props;
   return {
     ...fieldMarks(widget),
     className: 'form-control',
     'data-field-name': widget.name,
-    'aria-label': widget.label || widget.name,
+    ...spokenName(props),
     'aria-required': widget.required || undefined,
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => onFieldKey(event, widget),
   };
@@ -81,7 +94,7 @@ export function TextField(props: ControlProps) {
     return text.commit();
   }
   const field = {
-    ...common(widget),
+    ...common(props),
     style: fieldStyle(props, fontSizeOf(widget, text.value)),
     value: text.value,
     maxLength: widget.maxLen || undefined,
@@ -115,7 +128,8 @@ export function TextField(props: ControlProps) {
   );
 }
 
-export function ToggleField({ widget, page }: ControlProps) {
+export function ToggleField(props: ControlProps) {
+  const { widget, page } = props;
   const isRadio = widget.type === 'radio';
   const control = useRef<HTMLInputElement>(null);
   const [changesUnderWay, setChangesUnderWay] = useState(0);
@@ -130,7 +144,7 @@ export function ToggleField({ widget, page }: ControlProps) {
   }
   return (
     <input
-      {...common(widget)}
+      {...common(props)}
       ref={control}
       data-shows-state={changesUnderWay > 0}
       type={widget.type}
@@ -163,7 +177,7 @@ export function DropDown(props: ControlProps) {
   }
   return (
     <select
-      {...common(widget)}
+      {...common(props)}
       style={fieldStyle(props)}
       value={choice.value}
       disabled={widget.readOnly}
@@ -192,7 +206,7 @@ export function ListBox(props: ControlProps) {
   }
   return (
     <select
-      {...common(widget)}
+      {...common(props)}
       multiple
       style={fieldStyle(props, Math.min(fontSizeOf(widget), LARGEST_LIST_SIZE))}
       value={choice.value}

@@ -2,6 +2,7 @@
 import type { Turn } from '../../../state/DocumentQueue';
 import { queueOf } from '../../../state/engine';
 import { tabFor } from '../../../state/store';
+import { speak } from '../../../state/ui';
 import { pageOp } from '../pageOp';
 import { inPageOrder } from '../selection';
 import { useOrganize } from '../store';
@@ -14,6 +15,7 @@ export async function movePages(docId: string, ids: number[], before: number, tu
   useOrganize.getState().startTiming();
   const result = await pageOp('pages.move', { docId, pageIds: inPageOrder(pages, ids), before }, { turn });
   if (!result) useOrganize.setState({ pendingSince: null });
+  else speak(`Moved to page ${result.pages.findIndex(page => ids.includes(page.id)) + 1}`);
   return result !== null;
 }
 

@@ -1,10 +1,12 @@
 // The commands on the pages of a document, without one of that in front. Without ids they act on the pages that show as selected.
 import type { PageInfo } from '../../../../shared/documents';
 import type { PageSize } from '../../../../shared/operations/pages';
+import { pageCountText } from '../../../../shared/plural';
 import type { Turn } from '../../../state/DocumentQueue';
 import { queueOf } from '../../../state/engine';
 import { activeTab, showPage, tabFor, useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
+import { speak } from '../../../state/ui';
 import { notify } from '../pageContext';
 import { pageOp } from '../pageOp';
 import { confirmDelete } from '../questions';
@@ -47,9 +49,10 @@ function withTargets(ids: number[] | undefined, docId: string | undefined, run: 
 
 /** `delta` is in degrees, clockwise. */
 export function rotatePages(delta: number, ids?: number[], inDocument?: string): Promise<void> {
-  return withTargets(ids, inDocument, ({ info: { docId } }, pageIds, turn) =>
-    pageOp('pages.rotate', { docId, pageIds, delta }, { turn }),
-  );
+  return withTargets(ids, inDocument, async ({ info: { docId } }, pageIds, turn) => {
+    const result = await pageOp('pages.rotate', { docId, pageIds, delta }, { turn });
+    if (result) speak(`${pageCountText(pageIds.length)} rotated ${delta > 0 ? 'right' : 'left'}`);
+  });
 }
 
 export function duplicatePages(ids?: number[], inDocument?: string): Promise<void> {
