@@ -12,6 +12,8 @@ const INVISIBLE = /[\u202a-\u202e\u2066-\u2069\u00ad\u200b\u2060\ufeff]/g;
 const REFUSED = /(?!\s)[\p{Control}\p{Surrogate}<>:"/\\|?*]/gu;
 const DEVICE_NAME = /^(con|prn|aux|nul|conin\$|conout\$|clock\$|(com|lpt)[0-9¹²³])$/i;
 
+/** Whether Windows would take the name for a device, whatever its ending. */
+export const isDeviceName = (name: string) => DEVICE_NAME.test(name.split('.')[0]!.trim());
 export const utf8Length = (text: string) => new TextEncoder().encode(text).length;
 /** Some of these turn the reading round: "Bill<U+202E>fdp.desktop" looks like a PDF file. */
 export const withoutInvisible = (text: string) => text.replace(INVISIBLE, '');
@@ -29,7 +31,7 @@ function cleanFileStem(input: string, extension?: string): string {
   let stem = withoutTrailingDots(allowed.replace(/\s+/g, ' '));
   if (extension && stem.toLowerCase().endsWith(extension.toLowerCase())) stem = stem.slice(0, -extension.length);
   stem = withoutLeadingDots(withoutTrailingDots(stem));
-  return DEVICE_NAME.test(stem.split('.')[0]!.trim()) ? `_${stem}` : stem;
+  return isDeviceName(stem) ? `_${stem}` : stem;
 }
 
 /** The leading characters that fit into `budget` bytes together. */

@@ -151,7 +151,7 @@ describe('measuring', () => {
     ['vertical text is not scaled', type0('/Identity-V'), 22],
   ])('%s', (_, entries, advance) => {
     const { doc, info } = fontOf(entries);
-    expect(rounded(measureCodes(doc, info, [65, 32], 10, 1, 3, 50))).toBe(advance);
+    expect(rounded(measureCodes(doc, info, [65, 32], 10, { charSpacing: 1, wordSpacing: 3, hScale: 50 }))).toBe(advance);
   });
 });
 

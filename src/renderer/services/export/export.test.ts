@@ -30,5 +30,5 @@ test.each([
   ['', `${'a'.repeat(200)}.pdf`, '', `${'a'.repeat(116)}-007.png`],
   ['', `${'年'.repeat(100)}.pdf`, '', `${'年'.repeat(63)}-007.png`],
 ])('"%s" of %s with the label "%s" is %s', (pattern, name, label, fileName) => {
-  expect(exportFileName(pattern, name, 6, 120, label, 'png')).toBe(fileName);
+  expect(exportFileName(pattern, { documentName: name, pageIndex: 6, pageCount: 120, label, extension: 'png' })).toBe(fileName);
 });

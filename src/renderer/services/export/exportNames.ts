@@ -34,14 +34,15 @@ export function safeBaseName(name: string): string {
 /** "Report (page 4).pdf" */
 export const partFileName = (documentName: string, part: string) => `${fitted(documentName, name => `${name} (${part})`)}.pdf`;
 
-export function exportFileName(
-  pattern: string,
-  documentName: string,
-  pageIndex: number,
-  pageCount: number,
-  label: string | undefined,
-  extension: string,
-): string {
+interface ExportedPage {
+  documentName: string;
+  pageIndex: number;
+  pageCount: number;
+  label: string | undefined;
+  extension: string;
+}
+
+export function exportFileName(pattern: string, { documentName, pageIndex, pageCount, label, extension }: ExportedPage): string {
   const number = String(pageIndex + 1);
   const values: Record<string, string> = {
     '{page}': number.padStart(String(pageCount).length, '0'),
