@@ -650,7 +650,7 @@ describe('a correction of text that runs from right to left', () => {
 
   test('leaves the "&" at the end of a line behind the name that it belongs to', async () => {
     const page = await open(hebrew('AB & fed cba'));
-    const [{ text }] = (await linesOf(page)) as [{ text: string }];
+    const { text } = (await linesOf(page))[0]!;
     expect(text).toBe(asHebrew('abc def AB &'));
     await page.retype(text.replace(asHebrew('abc'), asHebrew('abcc')));
     expect(
