@@ -6,19 +6,20 @@ import type { AnnotationSummary } from '../../shared/operations/annots';
 import type { Matrix } from '../base/geometry';
 import { annotationsOf, get, nameOf, subtypeOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
-import { fillSignKind, FLAG, hasFlag, isHidden, repliedId, toRGB, withPage } from './annotations';
+import { fillSignKind, FLAG, hasFlag, isComment, isHidden, repliedId, toRGB, withPage } from './annotations';
 import { calloutOf, shownRect, unitOf } from './placement';
 import { textLookOf } from './textLook';
 
-const NO_COMMENTS = ['Popup', 'Link', 'Widget'];
+/** Redaction marks stand among the comments until they are applied. */
+const isListed = (subtype: string) => subtype === 'Redact' || isComment(subtype);
 
 type Details = Partial<AnnotationSummary>;
 
 export function listAnnots(pdf: PDFDocument, { id: pageId, index: pageIndex }: PageInfo, layers: Groups): AnnotationSummary[] {
-  if (annotationsOf(pdf.findPage(pageIndex)).every(entry => NO_COMMENTS.includes(subtypeOf(entry)))) return [];
+  if (!annotationsOf(pdf.findPage(pageIndex)).some(entry => isListed(subtypeOf(entry)))) return [];
   return withPage(pdf, pageIndex, page => {
     const toShown = page.getTransform();
-    const comments = page.getAnnotations().filter(annot => !NO_COMMENTS.includes(annot.getType()));
+    const comments = page.getAnnotations().filter(annot => isListed(annot.getType()));
     return comments.map(annot => summaryOf(annot, { pageId, pageIndex }, toShown, layers));
   });
 }

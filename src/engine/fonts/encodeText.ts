@@ -29,15 +29,20 @@ export function encodeText(doc: PDFDocument, info: FontInfo, text: string): Enco
   return { codes, bytes: joinBytes(codes.map(font.codeBytes)), missing };
 }
 
-/** How far the codes advance in text space. `hScale` is in percent. */
+interface TextSpacing {
+  charSpacing?: number;
+  wordSpacing?: number;
+  /** In percent. */
+  hScale?: number;
+}
+
+/** How far the codes advance in text space. */
 export function measureCodes(
   doc: PDFDocument,
   info: FontInfo,
   codes: number[],
   size: number,
-  charSpacing = 0,
-  wordSpacing = 0,
-  hScale = 100,
+  { charSpacing = 0, wordSpacing = 0, hScale = 100 }: TextSpacing = {},
 ): number {
   const font = cachedFont(doc, info);
   if (!font) throw new Error(`Font ${info.key} was not resolved`);

@@ -48,6 +48,8 @@ describe('describing', () => {
     ['/FontDescriptor<</Ascent 700/Descent 211>>', { ascent: 700, descent: -211 }],
     ['/Subtype/Type3/FontMatrix[.5 0 0 .25 0 0]/FontBBox[0 -1 2 3]', { ascent: 750, descent: -250 }],
     ['/Subtype/Type3/FontMatrix[.5 0 0 -.25 0 0]/FontBBox[0 -3 2 1]', { ascent: 750, descent: -250 }],
+    ['/Subtype/Type3/FontMatrix[.5 0 0 -.25 0 0]/FontDescriptor<</CapHeight 3>>', { ascent: 750 }],
+    ['/Subtype/Type3/FontMatrix[.5 0 0 -.25 0 0]/FontDescriptor<</CapHeight -3>>', { ascent: 750 }],
     ['/Encoding<</BaseEncoding/MacRomanEncoding>>', { encoding: 'MacRomanEncoding' }],
     [type0('/Identity-H'), { baseName: 'Inner', wmode: 0 }],
   ])('%s', (entries, expected) => {
@@ -149,7 +151,7 @@ describe('measuring', () => {
     ['vertical text is not scaled', type0('/Identity-V'), 22],
   ])('%s', (_, entries, advance) => {
     const { doc, info } = fontOf(entries);
-    expect(rounded(measureCodes(doc, info, [65, 32], 10, 1, 3, 50))).toBe(advance);
+    expect(rounded(measureCodes(doc, info, [65, 32], 10, { charSpacing: 1, wordSpacing: 3, hScale: 50 }))).toBe(advance);
   });
 });
 

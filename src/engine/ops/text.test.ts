@@ -141,6 +141,10 @@ describe('a correction', () => {
     const overlapAfter = async (text: string) => (await (await open(textPage(content, { fonts }))).retype(text)).overlap;
     expect(await overlapAfter('one two three more four')).toBe(false);
     expect(await overlapAfter('one more two three four')).toBe(true);
+    // Set anew, the words know of no gap.
+    const anew = await open(textPage(saying('one two three four', content.slice(15)) + content.slice(0, 15), { fonts }));
+    expect(await anew.retype('one more two three four')).toMatchObject({ tier: 2, overlap: true });
+    expect(await anew.retype('one two')).toMatchObject({ tier: 2, overlap: false });
   });
 
   test('makes a cell no wider than leaves it clear of the next, and loosens it again', async () => {
@@ -503,6 +507,12 @@ describe('a correction in a paragraph of several lines', () => {
     ]);
   });
 
+  test('leaves entries of a few words apart, also where the longest could not have taken the next word', async () => {
+    const entries = ['Meeting of the third of December', 'Chair: Councillor P. Hargreaves', 'Clerk: Mrs Tolley of Wenning'];
+    const page = await open(textPage(linesAt(50, 100, ...entries)));
+    expect((await linesOf(page)).map(line => line.softEnd)).toEqual(Array(3).fill(undefined));
+  });
+
   test('leaves the lines of a program apart', async () => {
     const page = await open(
       textPage(
@@ -849,6 +859,25 @@ describe('a paragraph that is set anew', () => {
     const tab = (offset: number) => ({ text: ' ', style: { stop: stops![offset] } });
     await page.retype([{ text: 'Heating' }, tab(4), { text: '1 May' }, tab(11), { text: 'paid' }]);
     expect(rounded((await linesOf(page))[0]!.stops)).toEqual(rounded({ 7: stops![4], 13: stops![11] }));
+  });
+
+  test('lets words flow on over the ends of full lines, and leaves the lines behind alone', async () => {
+    const old = [
+      'one two three four five six seven eight',
+      'nine ten eleven twelve',
+      'thirteen fourteen fifteen sixteen and on',
+      'end',
+    ];
+    const page = await open(textPage(linesAt(50, 100, ...old)));
+    // No font has this letter ready made, so that the whole paragraph is shaped.
+    const text = old.join(SOFT_END).replace('two', 'two x\u030cx\u030cx\u030cx\u030cx\u030cx\u030c');
+    expect((await page.retype(text)).tier).toBe(2);
+    const lines = (await linesOf(page)).map(line => line.text.normalize('NFC').trim());
+    expect(lines).toEqual([
+      old[0]!.replace('two', 'two x̌x̌x̌x̌x̌x̌').replace(' seven eight', ''),
+      `seven eight ${old[1]}`,
+      ...old.slice(2),
+    ]);
   });
 
   test('draws every kind of hyphen, also in a font that has only one', async () => {

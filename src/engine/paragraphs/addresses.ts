@@ -1,7 +1,8 @@
 // Tells the lines of an address, and ways to reach someone: each stands by itself, also where they happen to be equally long.
 import { CJK } from '../base/scripts';
 
-const [MOST_ADDRESS_WORDS, MOST_CONTACT_WORDS] = [5, 7];
+/** More words are no line of an address, and no entry or way to reach someone. */
+const [MOST_ADDRESS_WORDS, MOST_ENTRY_WORDS] = [5, 7];
 /** A telephone number or a mail address. */
 const ENDS_IN_CONTACT = /(\d[\d ()/-]{6,}|\S@\S+\.\p{L}+)$/u;
 /** A postcode before its town, or behind it. */
@@ -10,11 +11,13 @@ const TOWN = /^(\p{Lu}{1,2}-)?\d{4,6} \p{Lu}|\p{Lu}{2} \d{5}$/u;
 export function isAddress(lines: readonly string[]): boolean {
   const texts = lines.map(line => line.trim());
   if (texts.slice(1).some(text => TOWN.test(text)) && areShort(texts, MOST_ADDRESS_WORDS)) return true;
-  return texts.filter(text => ENDS_IN_CONTACT.test(text)).length >= 2 && areShort(texts, MOST_CONTACT_WORDS);
+  return texts.filter(text => ENDS_IN_CONTACT.test(text)).length >= 2 && areEntries(texts);
 }
 
+export const areEntries = (lines: readonly string[]) => areShort(lines, MOST_ENTRY_WORDS);
+
 /** A few words in each line, and none that goes on in small letters. */
-function areShort(texts: string[], mostWords: number): boolean {
+function areShort(texts: readonly string[], mostWords: number): boolean {
   const isShort = (text: string) => (text.match(/\S*[\p{L}\p{N}]\S*/gu) ?? []).length <= mostWords && !CJK.test(text);
   return texts.every(isShort) && !texts.slice(1).some(text => /^\p{Ll}+(?![\p{Ll}.@:])/u.test(text));
 }

@@ -13,8 +13,10 @@ const EDGES = {
 };
 type Edge = keyof typeof EDGES;
 
-/** In heights of the line. */
-const [LONGEST_LABEL, COLUMN_REACH] = [15, 20];
+/** In heights of the line: longer ones are running text, and end at one place by themselves. */
+const LONGEST_LABEL = 15;
+/** In heights of the line: the rows of a table that are further away may be another's. */
+const TABLE_HEIGHT = 20;
 
 const startEdge = (direction: TextDirection): Edge => (direction === 'rtl' ? 'right' : 'left');
 
@@ -72,7 +74,7 @@ export function singleLineAligner(lines: readonly Line[], pageWidth: number) {
   function telling(box: Rect, edge: Edge): number {
     const [length, height] = [box[2] - box[0], box[3] - box[1]];
     return [...near[edge](EDGES[edge](box), 1)].filter(
-      line => Math.abs(line[2] - line[0] - length) > 2 && Math.abs(line[3] - box[3]) <= COLUMN_REACH * height,
+      line => Math.abs(line[2] - line[0] - length) > 2 && Math.abs(line[3] - box[3]) <= TABLE_HEIGHT * height,
     ).length;
   }
 

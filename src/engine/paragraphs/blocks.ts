@@ -1,4 +1,5 @@
 // Joins lines into the blocks that become paragraphs: by size, spacing, indent and look.
+import { COLUMN_REACH } from './columns';
 import { areCentred, endsInDots, type Line } from './lines';
 import { isListStart } from './listMarkers';
 import { lookChanges } from './looks';
@@ -14,27 +15,29 @@ export type AreDivided = (above: Line, below: Line) => boolean;
 /** Looks at all lines of the page first. */
 export type FindDividers = (lines: readonly Line[]) => AreDivided;
 
-/** In leadings: a longer step ends a paragraph. */
-const LONGEST_STEP = 1.6;
-/** Of the usual step of running text: a longer one leaves room between paragraphs. */
-const SAME_STEP = 1.08;
-/** In text sizes. */
-const STEP_REACH = 30;
 const MOST_OPEN = 64;
-/** Of the closest step in a block: a longer one between two sentences is the room between paragraphs. */
-const SPACED_STEP = 1.25;
-/** In text sizes: how far the first line of a paragraph may be indented, and the longest step below it or any ragged one. */
-export const DEEPEST_INDENT = 5;
-const LEAST_INDENT = 0.6;
-/** In text sizes: about how high the number of a footnote stands, and how far before its text. */
-const RAISED = 0.35;
-const LONGEST_FIRST_STEP = 1.6;
-/** In text sizes: narrower lines are no running text. */
-export const NARROWEST_TEXT = 12;
-/** In text sizes: how near the lines are that show where their column ends. */
-const COLUMN_REACH = 8;
 
-/** In points. */
+// From one baseline to the next.
+/** In leadings: between lines that stand one and a half apart, and those with an empty line between them. */
+const LONGEST_STEP = 1.6;
+/** In text sizes, where no leading tells: the same. */
+export const LONGEST_FIRST_STEP = 1.6;
+/** In steps of the running text around: rounded baselines differ by less, and the room between paragraphs is more. */
+const SAME_STEP = 1.08;
+/** In steps within the paragraph: superscripts and other fonts push a line down by less than the room between paragraphs. */
+const SPACED_STEP = 1.25;
+
+// All others in text sizes.
+/** About half a page: text that is further away may be set otherwise. */
+const STEP_REACH = 30;
+/** First lines are indented by a letter at least, and in typescripts by half an inch at most. */
+export const [LEAST_INDENT, DEEPEST_INDENT] = [0.6, 5];
+/** About how high the number of a footnote stands, and how far before its text. */
+const RAISED = 0.35;
+/** Four words or so: narrower lines are labels and cells. */
+export const NARROWEST_TEXT = 12;
+
+/** In points: beginnings that differ by less are one place. */
 const SAME_EDGE = 0.75;
 /** The share of lines around that may begin at one place in text that is held elsewhere. */
 const MOST_ALIKE = 0.4;
@@ -51,6 +54,23 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
   const beginsInColumn = (line: Line) =>
     firstOf(startsNear(line.box[0], 1), other => other !== line && isInColumnReach(other, line)) !== undefined;
   const beginsNote = footnotes(lines);
+  const linesNear = indexBy(lines, line => line.baseline);
+  const lineBelow = (line: Line) => {
+    const { userSize } = line.mainRun;
+    return firstOf(linesNear(line.baseline + 1.5 * userSize, 1.2 * userSize), next => standsBelow(next, line));
+  };
+  /** Whether the text below a line looks otherwise, too, and the line ends before it. */
+  const isHeading = (line: Line) => {
+    const below = lineBelow(line);
+    return !!below && lookChanges(line.look, below.look) > 0 && BEGINS_SENTENCE.test(below.text) && !isFull(line, below);
+  };
+  /** Whether the text below a line goes back to where it stood before, and the line is indented for that reason. */
+  const isFirstLine = (above: Line, line: Line) => {
+    const below = lineBelow(line);
+    return (
+      !!below && beginsFurtherIn(below, line) && [line, below].some(one => Math.abs(startOf(one) - startOf(above)) <= SAME_EDGE)
+    );
+  };
   const areHeldTogether = textHeldElsewhere(lines);
   const stepNear = proseSteps(lines);
   for (const line of lines) {
@@ -59,7 +79,10 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     const takesLine = (block: Block) => {
       const last = block.at(-1)!;
       const isSecond = block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && isFull(last, line);
-      const endsHere = () => beginsNote(line) || ((lookApart(last, line) || beginsFurtherIn(last, line)) && !isFull(last, line));
+      const endsHere = () =>
+        beginsNote(line) ||
+        (lookApart(last, line) && (!isFull(last, line) || (ENDS_SENTENCE.test(last.text) && isHeading(line)))) ||
+        (beginsSentence(last, line) && (isFirstLine(last, line) || (beginsFurtherIn(last, line) && !isFull(last, line))));
       const goesOn = isSecond || (continues(block, line, usualStep, areHeldTogether(last, line)) && !endsHere());
       return goesOn && !areDivided(last, line);
     };
@@ -73,7 +96,7 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     if (line.boxTag) boxes.set(line.boxTag, block);
     else open.push(block);
   }
-  return blocks.flatMap(block => (block[0]!.boxTag ? [block] : cutAtHeadings(block).flatMap(cutAtRoom)));
+  return blocks.flatMap(block => (block[0]!.boxTag ? [block] : cutAtHeadings(block).flatMap(piece => cutAtRoom(piece, isFull))));
 }
 
 /** The mean step between the baselines of at least two lines. */
@@ -95,7 +118,6 @@ function centresGoOn(block: Block, line: Line): boolean {
 
 /** Tells of two lines of running text whether they are held by their middles, or at the side where reading ends. */
 function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) => boolean {
-  const starts = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
   const ends = ({ box, direction }: Line) => (direction === 'rtl' ? -box[0] : box[2]);
   const middles = ({ box }: Line) => (box[0] + box[2]) / 2;
   const near = [ends, middles].map(edgeOf => ({ edgeOf, at: indexBy(lines, edgeOf) }));
@@ -109,7 +131,7 @@ function textHeldElsewhere(lines: readonly Line[]): (above: Line, below: Line) =
       const reach = COLUMN_REACH * above.mainRun.userSize;
       const around = [...at(edgeOf(above), SAME_EDGE)].filter(line => Math.abs(line.baseline - above.baseline) <= reach);
       // In a block most lines also begin at one place.
-      const most = Math.max(...around.map(line => around.filter(other => Math.abs(starts(other) - starts(line)) <= 2).length));
+      const most = Math.max(...around.map(line => around.filter(other => Math.abs(startOf(other) - startOf(line)) <= 2).length));
       return around.length > 1 && most <= Math.max(1, MOST_ALIKE * around.length);
     });
   };
@@ -133,12 +155,23 @@ function lookApart(above: Line, below: Line): boolean {
   return isText && lookChanges(above.look, below.look) > 0 && BEGINS_SENTENCE.test(below.text);
 }
 
-/** As the first line of a paragraph does in a book. */
-function beginsFurtherIn(above: Line, below: Line): boolean {
-  const indent = above.direction === 'rtl' ? above.box[2] - below.box[2] : below.box[0] - above.box[0];
-  const isIndented = indent > LEAST_INDENT * below.mainRun.userSize && !isListStart(above.text) && !hangsAtStop(above, below);
-  return isIndented && ENDS_SENTENCE.test(above.text) && BEGINS_SENTENCE.test(below.text) && isRunningText(below);
+/** Along the line, from where its reading begins. */
+const startOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
+
+/** A last line of one word may end before the first line of its paragraph begins. */
+function standsBelow(below: Line, { box: [left, , right], baseline, mainRun }: Line): boolean {
+  const beginsHere = below.box[0] > left - DEEPEST_INDENT * mainRun.userSize;
+  return below.baseline > baseline + 1 && below.box[0] < right && (below.box[2] > left || beginsHere);
 }
+
+/** As the first line of a paragraph does in a book. */
+function beginsFurtherIn(text: Line, first: Line): boolean {
+  const isIndented = startOf(first) - startOf(text) > LEAST_INDENT * first.mainRun.userSize;
+  return isIndented && !isListStart(text.text) && !hangsAtStop(text, first);
+}
+
+const beginsSentence = (above: Line, { text, ...line }: Line) =>
+  ENDS_SENTENCE.test(above.text) && BEGINS_SENTENCE.test(text) && isRunningText({ text, ...line });
 
 const isRunningText = ({ text }: Line) => isProse(text) && text.trim().split(/\s+/).length >= WORDS_OF_PROSE;
 
@@ -153,10 +186,11 @@ function proseSteps(lines: readonly Line[]): (line: Line) => number {
   const steps = lines.flatMap(line => {
     const { baseline, text, box, mainRun } = line;
     if (!/^\s*\p{Ll}/u.test(text) || !isProse(text)) return [];
-    const nearest = [...linesNear(baseline - 1.6 * mainRun.userSize, 1.1 * mainRun.userSize)].findLast(
-      above =>
-        Math.abs(above.box[0] - box[0]) <= 1 && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize,
-    );
+    const nearest = [...linesNear(baseline - 1.6 * mainRun.userSize, 1.1 * mainRun.userSize)].findLast(above => {
+      const indent = above.box[0] - box[0];
+      const isAbove = indent >= -1 && indent <= DEEPEST_INDENT * mainRun.userSize;
+      return isAbove && Math.abs(above.mainRun.userSize - mainRun.userSize) <= 0.02 * mainRun.userSize;
+    });
     const isText = nearest && isRunningText(nearest) && nearest.box[2] - nearest.box[0] >= NARROWEST_TEXT * mainRun.userSize;
     return isText ? [{ line, step: baseline - nearest.baseline }] : [];
   });
@@ -203,11 +237,11 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
     Math.abs(next.mainRun.userSize - size) > 0.06 * size
   )
     return false;
-  const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
-  if (areCentred || isListStart(next.text)) return false;
+  if (isListStart(next.text)) return false;
   // A sentence goes on in whatever font. Without one, a line that stands further in may begin a paragraph of its own.
   const goesOn = isRunningText(first) && /^\s*\p{Ll}{2}/u.test(next.text);
-  if (indent < 0) return goesOn;
+  const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
+  if (indent < 0 || areCentred) return goesOn;
   if (first.role || isListStart(first.text) || !BEGINS_SENTENCE.test(first.text)) return false;
   if (goesOn) return true;
   if (lookChanges(first.look, next.look) > 0 || !isProse(first.text) || !isProse(next.text)) return false;
@@ -215,11 +249,9 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
   return first.box[2] - first.box[0] >= NARROWEST_TEXT * size || /\p{L}-\s*$/u.test(first.text) || beginsInColumn(next);
 }
 
-export const ENDS_SENTENCE = /[.:;!?\u2026\u061f][\p{Pf}\p{Pe}"']*\s*$/u;
-export const BEGINS_SENTENCE = new RegExp(
-  `^\\s*["'\\u201c\\u201e\\u00ab\\u2018(\\u300c\\u2014\\u2013-]*([\\p{Lu}\\p{Lt}\\p{N}]|${CJK.source})`,
-  'u',
-);
+export const ENDS_SENTENCE = /[\p{Sentence_Terminal}:;\u2026\uff1a][\p{Pf}\p{Pe}"']*\s*$/u;
+/** Most writing systems have no capitals: there, any letter may begin one. */
+export const BEGINS_SENTENCE = /^\s*["'\u201c\u201e\u00ab\u2018(\u300c\u2014\u2013-]*[\p{Lu}\p{Lt}\p{Lo}\p{N}]/u;
 
 /** No row of dots, no line of a table of contents, no figures. */
 function isProse(text: string): boolean {
@@ -264,15 +296,18 @@ function cutAtHeadings(block: Block): Block[] {
   return [...pieces, rest];
 }
 
-/** Paragraphs whose last lines happen to be full are parted by their distance alone. */
-function cutAtRoom(block: Block): Block[] {
+/** Paragraphs are parted by their distance alone, where a sentence has ended or a line did so early. */
+function cutAtRoom(block: Block, isFull: (line: Line, next: Line) => boolean): Block[] {
   if (block.length < 3) return [block];
   const stepTo = (index: number) => block[index]!.baseline - block[index - 1]!.baseline;
   const closest = Math.min(...block.slice(1).map((_, index) => stepTo(index + 1)));
   const longest = SPACED_STEP * Math.max(closest, 0.9 * block[0]!.mainRun.userSize);
-  const beginsAnew = (line: Line, index: number) =>
-    index === 0 || (stepTo(index) > longest && ENDS_SENTENCE.test(block[index - 1]!.text) && BEGINS_SENTENCE.test(line.text));
-  const starts = block.flatMap((line, index) => (beginsAnew(line, index) ? index : []));
+  const starts = block.flatMap((line, index) => {
+    const above = block[index - 1];
+    if (!above) return index;
+    const isEnd = (ENDS_SENTENCE.test(above.text) && BEGINS_SENTENCE.test(line.text)) || !isFull(above, line);
+    return stepTo(index) > longest && isEnd ? index : [];
+  });
   return starts.map((start, part) => block.slice(start, starts[part + 1]));
 }
 

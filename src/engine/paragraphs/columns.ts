@@ -1,30 +1,39 @@
 // Finds what parts the runs of one row: the starts of columns, and the rules of tables.
 import { boxTagOf } from '../../shared/text/ownBoxes';
 import type { Rect } from '../base/geometry';
+import type { PathObject } from '../content/model';
 import { isNumberMarker } from './listMarkers';
 import type { Row, StoodPlaces } from './rows';
 import { glyphSpans, isLetter, leftToRight, type PlacedRun } from './runs';
 import { firstOf, indexBy } from './sortedLists';
 
-// All in text sizes.
-export const COLUMN_GAP = 2;
-const NARROW_GAP = 0.6;
-/** A word that only happens to stand below a column's start is no further from the one before it. */
-const LEAST_GAP = 0.3;
+// How far apart words stand, in text sizes, from the closest to the furthest.
 /** Text that runs over the edge of its cell has a rule within a word. */
 const WITHIN_WORD = 0.1;
-/** No space of justified text is as wide. */
-const LEAST_GUTTER = 1.2;
-/** Between a note in the margin and the text, which goes on below where it begins beside it. Typewriters' spaces are narrower. */
+/** A word that only happens to stand below a column's start is no further from the one before it. */
+const LEAST_GAP = 0.3;
+/** Typewriters' spaces are the widest that no justified line has stretched. */
+export const WIDEST_SPACE = 0.6;
+/** Between a note in the margin and the text, which goes on below where it begins beside it. */
 const MARGIN_GAP = 0.63;
-const ROWS_OF_TEXT = 3;
-/** A narrow gap counts only between two stretches of text that are this wide. */
-const COLUMN_WIDTH = 6;
+/** The spaces of a justified line are narrower where it has four words or more. */
+export const WIDEST_STRETCHED = 1.2;
+/** Only lines of two or three words, in the narrowest columns, are stretched further than this. */
+export const COLUMN_GAP = 2;
+
+// How wide and how far away things are that show a column, in text sizes.
+/** Two or three words: the cells of a table are often narrower. */
+export const NARROWEST_COLUMN = 6;
+/** Three lines up and down. Text that is further away may have other columns. */
 const NEARBY_ROWS = 4;
-const TABLE_REACH = 8;
-/** In points. */
-const IN_LINE = 0.3;
-const SAME_START = 0.1;
+/** Six lines, or four rows of a table with room between them. */
+export const COLUMN_REACH = 8;
+
+const ROWS_OF_TEXT = 3;
+/** In points: programs place the starts of a column more evenly than the ends of its lines. */
+const [SAME_START, IN_LINE] = [0.1, 0.3];
+/** In points: a filled shape that is thicker is a ground. */
+const THICKEST_RULE = 3;
 
 interface Gap {
   /** Where the text before it ends, and where the text after it begins. */
@@ -48,7 +57,7 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
   const stretchEndsNear = indexBy(stretches, ([, last]) => last.right);
   const isMarginNote = (before: PlacedRun, after: PlacedRun) => {
     if (!standApart(before, after) || !/^[^[]*\p{L}{2}/u.test(before.text) || isNumberMarker(before.text.trim())) return false;
-    const isOtherRow = (top: number, other: number) => top !== other && Math.abs(top - other) <= TABLE_REACH * after.size;
+    const isOtherRow = (top: number, other: number) => top !== other && Math.abs(top - other) <= COLUMN_REACH * after.size;
     const begins = [...stretchStartsNear(after.left, IN_LINE)].filter(([{ top }]) => isOtherRow(top, after.top));
     const ends = [...stretchEndsNear(before.right, IN_LINE)].filter(([, { top }]) => isOtherRow(top, before.top));
     return Math.max(begins.length, ends.length) >= ROWS_OF_TEXT;
@@ -58,21 +67,22 @@ export function columnIndex(rows: readonly Row[], stood: StoodPlaces): (before: 
     // The gap before a column's indented first line goes on over the words that stand there in its other lines.
     const beginsThere = (start: Gap) =>
       Math.abs(start.x - left) <= 0.3 * Math.min(size, start.size) &&
-      (left - before.right > NARROW_GAP * size || start.left > before.left);
+      (left - before.right > WIDEST_SPACE * size || start.left > before.left);
     // The indented first line of a paragraph begins behind its column's start, and leaves the whole gutter free.
     const leavesFree = (start: Gap) =>
-      left - before.right > NARROW_GAP * size &&
+      left - before.right > WIDEST_SPACE * size &&
       start.x < left &&
-      (start.left >= before.right - 0.5 * size || left - before.right >= LEAST_GUTTER * size) &&
+      (start.left >= before.right - 0.5 * size || left - before.right >= WIDEST_STRETCHED * size) &&
       start.x > before.right;
     const nearby = [...startsNear(left, COLUMN_GAP * size)].filter(start => isNearbyRow(top, start.y, size));
     // The longest line of a column leaves less free than the others; there, two rows must show where the next column begins.
     const isIndented =
-      left - before.right > LEAST_GUTTER * size && nearby.filter(({ x }) => x > before.right && x < left - 0.3 * size).length > 1;
+      left - before.right > WIDEST_STRETCHED * size &&
+      nearby.filter(({ x }) => x > before.right && x < left - 0.3 * size).length > 1;
     // Figures are held at their ends: there, the columns show where they end. So do rows of dots, which lead to a page's number.
-    const ends = [...endsNear(before.right, IN_LINE)].filter(({ y }) => Math.abs(y - top) <= TABLE_REACH * size);
+    const ends = [...endsNear(before.right, IN_LINE)].filter(({ y }) => Math.abs(y - top) <= COLUMN_REACH * size);
     if (
-      left - before.right > NARROW_GAP * size &&
+      left - before.right > WIDEST_SPACE * size &&
       !/\.\s*$/.test(before.text) &&
       ends.length > 2 &&
       ends.some(({ y }) => y === top)
@@ -111,7 +121,7 @@ function gapsOf(row: Row): { wide: Gap[]; narrow: Gap[] } {
   let from = row[0]?.left ?? 0;
   let reach = from;
   const endStretch = () => {
-    narrow.push(...held.filter(({ x, size }) => reach - x >= COLUMN_WIDTH * size));
+    narrow.push(...held.filter(({ x, size }) => reach - x >= NARROWEST_COLUMN * size));
     held = [];
   };
   for (const { left, right, top, size } of row) {
@@ -120,7 +130,7 @@ function gapsOf(row: Row): { wide: Gap[]; narrow: Gap[] } {
       endStretch();
       wide.push(gap);
       from = left;
-    } else if (left - reach > NARROW_GAP * size && reach - from >= COLUMN_WIDTH * size) held.push(gap);
+    } else if (left - reach > WIDEST_SPACE * size && reach - from >= NARROWEST_COLUMN * size) held.push(gap);
     reach = Math.max(reach, right);
   }
   endStretch();
@@ -132,7 +142,7 @@ function endsBeforeGaps(row: Row): { x: number; y: number }[] {
   const ends: { x: number; y: number }[] = [];
   let reach = Infinity;
   for (const { left, right, top, size } of leftToRight(row)) {
-    if (left - reach > NARROW_GAP * size) ends.push({ x: reach, y: top });
+    if (left - reach > WIDEST_SPACE * size) ends.push({ x: reach, y: top });
     reach = reach === Infinity ? right : Math.max(reach, right);
   }
   return ends.slice(1);
@@ -173,13 +183,17 @@ function repeated(gaps: Gap[]): Gap[] {
  * after a gutter of their own.
  */
 function gutters(narrow: Gap[], rows: readonly Row[]): Gap[] {
-  const wideEnough = narrow.filter(({ left, x, size }) => x - left >= LEAST_GUTTER * size);
+  const wideEnough = narrow.filter(({ left, x, size }) => x - left >= WIDEST_STRETCHED * size);
   const startsNear = indexBy([...rowStartsOf(rows), ...wideEnough], start => start.x);
   return wideEnough.flatMap(gap => {
     const nearby = [...startsNear(gap.x, 0.25 * gap.size)].filter(({ y }) => isNearbyRow(gap.y, y, gap.size));
     return nearby.length >= 2 ? [{ ...gap, y: nearby[0]!.y }] : [];
   });
 }
+
+/** Many programs fill their rules. */
+export const isRule = ({ paint }: PathObject, thickness: number) =>
+  Boolean(paint.stroke || (paint.fill && thickness <= THICKEST_RULE));
 
 /** Answers whether a rule, or the side of a frame, stands between two runs. */
 export function rulingIndex(ruledBoxes: readonly Rect[]): (before: PlacedRun, after: PlacedRun) => boolean {

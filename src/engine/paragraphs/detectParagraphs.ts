@@ -10,7 +10,17 @@ import { linesOfPage, type Line } from './lines';
 import { firstStrong } from './lineText';
 import { isListStart } from './listMarkers';
 import type { StoodPlaces } from './rows';
-import { dominantRun, drawnLeading, drawnMatrix, INVISIBLE_MODE, letterCount, styleOf, writesVertically } from './runs';
+import {
+  dominantRun,
+  drawnLeading,
+  drawnMatrix,
+  INVISIBLE_MODE,
+  letterCount,
+  styleOf,
+  USUAL_LEADING,
+  writesVertically,
+} from './runs';
+import { isHeldAtStart, lineRoom } from './softEnds';
 import type { PageLine, PageParagraph } from './runs';
 
 const VERTICAL = 'Text written from top to bottom cannot be changed yet.';
@@ -23,7 +33,7 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
   const lines = linesOfPage(model, stood);
   const alignSingleLine = singleLineAligner(lines, width);
 
-  return blocksOf(lines, dividersOf(model)).map(block => {
+  const paragraphs = blocksOf(lines, dividersOf(model)).map((block): PageParagraph => {
     const first = block[0]!;
     const runs = block.flatMap(line => line.runs);
     const dominant = dominantRun(runs);
@@ -50,6 +60,10 @@ export function detectParagraphs(model: PageModel, stood: StoodPlaces = new Map(
       ...(numberStop > 0 && { numberStop }),
     };
   });
+  // Hyphens and stops may hang out of the column, and spaces behind the last word do.
+  const isStretched = (paragraph: PageParagraph) =>
+    paragraph.lines.length > 2 && isHeldAtStart(paragraph) && lineRoom(model, paragraph, paragraphs).isBlock;
+  return paragraphs.map(paragraph => (isStretched(paragraph) ? { ...paragraph, alignment: 'justified' } : paragraph));
 }
 
 function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pieces, direction, rises }: Line): PageLine {
@@ -71,7 +85,7 @@ function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pi
 /** The leading in force at a single line is often left over from other text. */
 function likelyLeading(run: TextRun): number {
   const leading = drawnLeading(run);
-  return leading < run.userSize || leading > 2.5 * run.userSize ? 1.2 * run.userSize : leading;
+  return leading < run.userSize || leading > 2.5 * run.userSize ? USUAL_LEADING * run.userSize : leading;
 }
 
 function hangingIndentOf([first, second]: Block, rtl: boolean): number | undefined {

@@ -4,8 +4,10 @@ import { transformRect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
 import { ENDS_SENTENCE, likelyWordWidth, NARROWEST_TEXT, type AreDivided, type FindDividers } from './blocks';
+import { COLUMN_REACH, isRule } from './columns';
 import { layoutBasis } from './layoutBasis';
 import type { Line } from './lines';
+import { SAME_BASELINE } from './rows';
 import { firstOf, indexBy } from './sortedLists';
 
 /** A level line, in layout space. */
@@ -15,26 +17,23 @@ interface Rule {
   right: number;
 }
 
-/** In points: a filled shape that is higher is a background. */
-const THICKEST_RULE = 3;
 /** In text sizes: an underline lies closer below its baseline, and a stroke through the next line closer above that. */
 const [UNDERLINE, STRIKE] = [0.2, 0.5];
 /** In points: by so much a cell's border is longer than its text, and an underline is not. */
 const OVERHANG = 1;
 
-/** In text sizes. */
-const SAME_ROW = 0.3;
-const COLUMN_REACH = 8;
 /** With a full stop behind it, it ends a sentence. */
 export const ONE_FIGURE = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
 
-/** In text sizes: how large a bullet is that is drawn as a shape, and how far before its item it may stand. */
-const [SMALLEST_BULLET, LARGEST_BULLET, BULLET_REACH] = [0.15, 0.8, 2.5];
-/** In text sizes: how much further in the item before the tenth may begin. */
+/** In text sizes: a bullet that is drawn as a shape is larger than a full stop and smaller than a tick box. */
+const [SMALLEST_BULLET, LARGEST_BULLET] = [0.15, 0.8];
+/** In text sizes: how far before its item a drawn bullet or a box to tick may stand. */
+export const BULLET_REACH = 2.5;
+/** In text sizes: the item before the tenth begins further in by the width of a figure, where numbers are held at their ends. */
 const NUMBER_SHIFT = 0.6;
 /** Above all numbers of items. */
 const LETTERED = 1000;
-/** In usual steps: a longer one leaves room between paragraphs. */
+/** In steps of the lines that run on nearby: the least room that word processors leave between paragraphs. */
 const SPACED_STEP = 1.15;
 const BEGINS_WITH_TICK_BOX = /^\s*[\u2610-\u2612]/;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
@@ -80,7 +79,7 @@ function figureRows(lines: readonly Line[]): AreDivided {
     lines.filter(line => ONE_FIGURE.test(line.text)),
     line => line.baseline,
   );
-  const rowOf = ({ baseline, mainRun }: Line, near: RowIndex) => [...near(baseline, SAME_ROW * mainRun.userSize)];
+  const rowOf = ({ baseline, mainRun }: Line, near: RowIndex) => [...near(baseline, SAME_BASELINE * mainRun.userSize)];
   const startsNear = indexBy(lines, line => line.box[0]);
   // Beside running text, a table may stand that has nothing to do with it.
   const isRunningText = ({ box: [left], baseline, mainRun: { userSize } }: Line) => {
@@ -172,8 +171,7 @@ function levelRules(model: PageModel): Rule[] {
   return flattenObjects(model.objects).flatMap(object => {
     if (object.kind !== 'path') return [];
     const [left, top, right, bottom] = transformRect(seenBox(model, object), userToLayout);
-    const isRuled = object.paint.stroke || (object.paint.fill && bottom - top <= THICKEST_RULE);
-    return isRuled ? [top, bottom].map(y => ({ y, left, right })) : [];
+    return isRule(object, bottom - top) ? [top, bottom].map(y => ({ y, left, right })) : [];
   });
 }
 

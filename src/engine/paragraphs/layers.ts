@@ -1,5 +1,6 @@
 // Parts text that lies on other text, as after a correction that ran into the next paragraph: it is no one line with it.
 import type { Matrix } from '../base/geometry';
+import { STRIKE_REACH } from './lineText';
 import { isPageRun, MARK_SIZE, type Row } from './rows';
 import { dominantOf, leftToRight, lettersOf, type LetterOfRun } from './runs';
 
@@ -7,8 +8,6 @@ import { dominantOf, leftToRight, lettersOf, type LetterOfRun } from './runs';
 const MOST_COVERED = 3;
 /** The share of a letter, and of a text's letters, that lies on others. */
 const COVERING = 0.4;
-/** In text sizes: how far apart the strikes of bold text lie at most. */
-const STRIKE_REACH = 0.1;
 
 /** A row for each layer, in the order in which they were painted. */
 export function layersOf(row: Row, userToLayout: Matrix): Row[] {

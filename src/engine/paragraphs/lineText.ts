@@ -13,11 +13,11 @@ const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 
 /** How many letters of its direction a line has for each other one. */
 const CLEAR_MAJORITY = 2;
 /** In text sizes. Kerning stays below it, and the tightest justified line above. */
-const WORD_GAP = 0.15;
+export const WORD_GAP = 0.15;
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;
-/** In text sizes. */
+/** In text sizes: an accent that is drawn over the letter before it takes no room. */
 const NO_WIDTH = 0.01;
 const OVERHANG = 0.4;
 const SAME_EDGE = 0.05;
@@ -25,8 +25,8 @@ const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
 const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
-/** In text sizes: how far apart the strikes of one letter lie at most. */
-const STRIKE_REACH = 0.1;
+/** In text sizes: the strikes of one letter, which make it bold, lie closer to each other; the letters of "ll" don't. */
+export const STRIKE_REACH = 0.1;
 
 /** Some programs name the glyph of their spaces a tab, or a no-break space: their lines could never be broken. */
 export const asRead = (text: string) => text.replace(/[\t\u00a0]/g, ' ');

@@ -3,12 +3,12 @@ import type { LinePiece, TextDirection } from '../../shared/text/paragraphs';
 import { transformRect, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel, type TextRun } from '../content/model';
 import { seenBox } from '../content/seenBox';
-import { COLUMN_GAP, columnIndex, rulingIndex } from './columns';
+import { COLUMN_GAP, columnIndex, isRule, rulingIndex, WIDEST_SPACE } from './columns';
 import { layersOf } from './layers';
 import { layoutBasis } from './layoutBasis';
 import { withLargeSignsInLine } from './largeSigns';
 import { lineDirection, linePieces, textOfPieces, turnedShare } from './lineText';
-import { detachedMarker, startsItem, type Marker } from './listMarkers';
+import { detachedMarker, isNumberMarker, startsItem, type Marker } from './listMarkers';
 import { lookOfLine, type Look } from './looks';
 import { baselineRowsOf, isMarkText, isPageRun, MARK_SIZE, rowsWithOwnLines, runsByBox, SAME_BASELINE } from './rows';
 import type { Row, StoodPlaces } from './rows';
@@ -41,12 +41,6 @@ export interface Line {
   numberStop?: number;
 }
 
-/** In points: many programs fill their rules. */
-const THICKEST_RULE = 3;
-
-/** In text sizes: what stands so far behind a number that dots lead to is another column's. */
-const AFTER_NUMBER = 0.6;
-
 const withParts = (run: PlacedRun) => run.parts ?? [run];
 
 type IsParted = (before: PlacedRun, after: PlacedRun) => boolean;
@@ -73,7 +67,7 @@ export function linesOfPage(model: PageModel, stood: StoodPlaces): Line[] {
     objects.flatMap(object => {
       if (object.kind !== 'path') return [];
       const box = transformRect(seenBox(model, object), userToLayout);
-      return object.paint.stroke || (object.paint.fill && box[2] - box[0] <= THICKEST_RULE) ? [box] : [];
+      return isRule(object, box[2] - box[0]) ? [box] : [];
     }),
   );
   const startsColumn = columnIndex(rows, stood);
@@ -104,12 +98,15 @@ const directionIn =
 function linesOfRow(model: PageModel, row: Row, isParted: IsParted, around: DirectionAround): Line[] {
   const pageRuns = row.filter(isPageRun).flatMap(withParts);
   const rtl = pageRuns.length > 1 && lineDirection(pageRuns, () => around(pageRuns)) === 'rtl';
-  const marker = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
-  const numberEnd = marker && !marker.isBullet && !rtl ? marker.runs.at(-1)!.run : undefined;
-  const groups = groupsOf(row, marker?.isBullet ? marker.runs : [], isParted);
-  const lines = groups.map(group => lineOf(model, group.flatMap(withParts), around, numberEnd));
+  const first = detachedMarker(rtl ? pageRuns.toReversed() : pageRuns, rtl);
+  const groups = groupsOf(row, first?.isBullet ? first.runs : [], isParted).map(group => group.flatMap(withParts));
+  // Further columns have items too.
+  const numbers = rtl ? [] : groups.map(group => detachedMarker(group, false)).filter(marker => marker && !marker.isBullet);
+  const numberEndIn = (group: Row) => numbers.find(marker => group.includes(marker!.body))?.runs.at(-1)!.run;
+  const lines = groups.map(group => lineOf(model, group, around, numberEndIn(group)));
   for (const line of lines) if (startsItem(line.text)) line.role = 'item';
-  if (marker) noteMarker(lines, marker, rtl);
+  if (first) noteMarker(lines, first, rtl);
+  for (const number of numbers) noteMarker(lines, number!, rtl);
   return lines;
 }
 
@@ -128,6 +125,10 @@ function noteMarker(lines: Line[], { runs, isBullet, body }: Marker, rtl: boolea
 /** As a line does that leads to a page number, or leaves room to write on. */
 export const endsInDots = (text: string) => /(\.\s?){5}\s*[\divxlc]*\s*$/i.test(text);
 
+/** In later columns, too, the gap behind an item's number is a tab, though the other lines of the column begin behind it. */
+const isNumber = (group: Row) => isNumberMarker(textOf(group).trim());
+const textOf = (group: Row) => group.map(({ text }) => text).join('');
+
 function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): Row[] {
   const groups: Row[] = [];
   let reach = -Infinity;
@@ -143,15 +144,8 @@ function groupsOf(row: Row, bullet: readonly PlacedRun[], isParted: IsParted): R
     const beginsLine =
       !last ||
       gap > COLUMN_GAP * Math.min(run.size, last.size) ||
-      (gap > 0 && isParted(last, run)) ||
-      (gap > AFTER_NUMBER * run.size &&
-        /\d\s*$/.test(last.text) &&
-        endsInDots(
-          groups
-            .at(-1)!
-            .map(({ text }) => text)
-            .join(''),
-        )) ||
+      (gap > 0 && !isNumber(groups.at(-1)!) && isParted(last, run)) ||
+      (gap > WIDEST_SPACE * run.size && /\d\s*$/.test(last.text) && endsInDots(textOf(groups.at(-1)!))) ||
       (barrier !== undefined && run.left >= barrier - 0.5) ||
       bullet.includes(run) !== bullet.includes(last);
     if (beginsLine) groups.push([run]);

@@ -1,8 +1,9 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
+import { IDEOGRAPH } from '../../shared/text/softEnds';
 import type { Matrix, Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
-import { isAddress } from './addresses';
-import { BEGINS_SENTENCE, ENDS_SENTENCE } from './blocks';
+import { areEntries, isAddress } from './addresses';
+import { BEGINS_SENTENCE, ENDS_SENTENCE, LEAST_INDENT } from './blocks';
 import { layoutBasis } from './layoutBasis';
 import { clustersAsRead } from './lineText';
 import { isListStart, startsItem } from './listMarkers';
@@ -16,6 +17,8 @@ export interface LineRoom {
   widthOf(line: PageLine): number;
   /** Nearly all of its lines end at one place: they were stretched to do so. */
   isBlock: boolean;
+  /** So was its last line, since the text goes on elsewhere, as in the next column. */
+  runsOn: boolean;
 }
 
 /** In points: lines that end so close to each other end at one place. Word processors are off by as much. */
@@ -24,9 +27,8 @@ const FLUSH_SHARE = 0.75;
 /** In text sizes: how far careful typesetters let hyphens and stops hang out. */
 const FURTHEST_OUT = 0.2;
 const HANGS_OUT = /[-\u2010.,:;'"\u2019\u201d]\s*$/;
-/** In text sizes. */
+/** In text sizes: a word that would have fitted behind the narrowest space was put on the next line on purpose. */
 const NARROWEST_SPACE = 0.2;
-const FIRST_LINE_INDENT = 0.5;
 /** In letters, and the share of its width that must be free beside a list of short lines. */
 const SHORT_LINE = 25;
 const FREE_SHARE = 0.5;
@@ -50,7 +52,7 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   if (!isHeldAtStart(paragraph)) {
     const inColumn = neighbours(paragraph, all, alignment === 'centre' ? 'middle' : 'end').flatMap(other => other.lines);
     const longest = Math.max(...[...lines, ...inColumn].map(line => widthOf(line, userToLayout)));
-    return { widthOf: () => longest, isBlock: false };
+    return { widthOf: () => longest, isBlock: false, runsOn: false };
   }
   const reachOf = (line: PageLine) => reach(line, direction, userToLayout);
   const endOf = (line: PageLine) => ({ end: reachOf(line), mayHangOut: HANGS_OUT.test(line.text) });
@@ -69,13 +71,17 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     (edge: number) =>
     ({ layoutBBox: [left, , right] }: PageLine) =>
       edge - (direction === 'rtl' ? -right : left);
-  if (isBlock) return { widthOf: widthFrom(middle), isBlock };
+  if (isBlock) return { widthOf: widthFrom(middle), isBlock, runsOn: isFlush(endOf(lines.at(-1)!)) };
   const longest = Math.max(...lines.map(reachOf));
   const inColumn = Math.max(...neighbours(paragraph, all).flatMap(other => other.lines.map(reachOf)));
-  if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock };
+  if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock, runsOn: false };
   // The lines around a table's cell may be wider than that.
   const { left, right } = growthFrame(model, all, paragraph);
-  return { widthOf: widthFrom(Math.max(longest, Math.min(inColumn, direction === 'rtl' ? -left : right))), isBlock };
+  return {
+    widthOf: widthFrom(Math.max(longest, Math.min(inColumn, direction === 'rtl' ? -left : right))),
+    isBlock,
+    runsOn: false,
+  };
 }
 
 /** For each line but the last, whether its end is soft. */
@@ -98,7 +104,8 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   return runsOn.map((one, index) => {
     const [line, next] = [lines[index]!, lines[index + 1]!];
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
-    if (!one || isLabel(line) || beginsAnew(paragraph, index + 1)) return false;
+    const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line, userToLayout)) <= SAME_END;
+    if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
     if (endedEarly > SHARE_IN_LISTING) return false;
@@ -121,10 +128,11 @@ function isUnfinished({ text }: PageLine, leastWords: number): boolean {
 
 const isLabel = ({ text }: PageLine) => text.length < SHORT_LINE && /[:\uff1a]\s*$/.test(text);
 
-/** Labels or an address: a few words a line, and much free space beside them. */
+/** Labels or an address: a few words a line, or something new in each, and much free space beside them. */
 function isShortList(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): boolean {
   const { text, lines, layoutBBox, alignment, direction } = paragraph;
-  if (text.length >= SHORT_LINE * lines.length || CJK.test(text)) return false;
+  const isShort = text.length < SHORT_LINE * lines.length || areEntries(lines.map(line => line.text));
+  if (!isShort || CJK.test(text)) return false;
   const { left, right } = growthFrame(model, all, paragraph);
   const isHeldAtRight = alignment === 'right' || (alignment !== 'left' && direction === 'rtl');
   const free = isHeldAtRight ? layoutBBox[0] - left : right - layoutBBox[2];
@@ -138,7 +146,7 @@ function typedEnds({ lines, text }: PageParagraph): boolean[] {
   return lines.slice(0, -1).map(line => !gaps[(letters += line.text.replace(/\s/g, '').length)]?.includes('\n'));
 }
 
-const isHeldAtStart = ({ alignment, direction }: PageParagraph) =>
+export const isHeldAtStart = ({ alignment, direction }: PageParagraph) =>
   alignment === 'justified' || alignment === (direction === 'rtl' ? 'right' : 'left');
 
 function beginsAnew(paragraph: PageParagraph, index: number): boolean {
@@ -148,7 +156,7 @@ function beginsAnew(paragraph: PageParagraph, index: number): boolean {
   if (!isHeldAtStart(paragraph) || lines.length < 3) return false;
   const indents = lines.slice(1).map(({ layoutBBox: [left, , right] }) => (direction === 'rtl' ? -right : left));
   const usual = indents.toSorted((a, b) => a - b)[(indents.length - 1) >> 1]!;
-  return indents[index - 1]! > usual + FIRST_LINE_INDENT * dominantStyle.size;
+  return indents[index - 1]! > usual + LEAST_INDENT * dominantStyle.size;
 }
 
 /** Those that are held at the same place, so that their lines tell how wide the column is. */
@@ -179,9 +187,8 @@ function reach(line: PageLine, direction: PageParagraph['direction'], userToLayo
   return direction === 'rtl' ? -left : right;
 }
 
-/** Among ideographs, a line may end after each. */
 function firstWordWidth({ text, runs, direction }: PageLine): number {
-  const word = new RegExp(`^\\s*(${CJK.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';
+  const word = new RegExp(`^\\s*(${IDEOGRAPH.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';
   let [length, left, right] = [0, Infinity, -Infinity];
   for (const { text: read, start, end } of clustersAsRead(runs, direction)) {
     if (!read.trim()) continue;

@@ -2,6 +2,7 @@
 // them: each becomes one piece of its row before columns are looked for.
 import { gapsBefore } from '../../shared/text/wordGaps';
 import type { Matrix } from '../base/geometry';
+import { NARROWEST_COLUMN, WIDEST_SPACE, WIDEST_STRETCHED } from './columns';
 import { lineDirection } from './lineText';
 import { isBulletMarker, isNumberMarker } from './listMarkers';
 import { isPageRun, type Row } from './rows';
@@ -11,22 +12,20 @@ import { indexBy } from './sortedLists';
 /** In points: how far apart the ends of lines in one column may lie. */
 const COLUMN_EDGE = 1.5;
 // All others in text sizes.
-const NARROWEST_COLUMN = 6;
+/** The first line of a paragraph begins further in by three letters at most where columns are narrow. */
 const DEEPEST_INDENT = 3;
-/** How far away a line is that shows how wide the column is, and how far below the next one. */
-const COLUMN_REACH = 14;
+/** Ten lines up and down: a very loose paragraph may have only one line that shows how wide its column is. */
+const SHOWN_WITHIN = 14;
+/** The next line is no further below, also where lines stand twice as far apart as usual. */
 const NEXT_LINE = 2.1;
-/** Words that stand closer are one line, whatever else there is. */
-const CLOSE = 0.6;
-/** So wide may the gaps be between words that stand evenly, if there are enough of them. */
-const WIDEST_EVEN = 1.2;
 const EVEN_WORDS = 4;
 /** How much wider the widest gap of a stretched line is than its narrowest. */
 const ALIKE = { times: 1.4, plus: 0.1 };
+/** As narrow as a usual space may be. */
 const SPACE = 0.25;
 /** The share of its column that a line fills with its words. */
 const LEAST_FILLED = 0.5;
-/** A word that only just didn't fit. */
+/** A word that only just didn't fit was too long by less than a letter. */
 const TO_SPARE = 0.5;
 
 /** Along the line, from where its reading begins. */
@@ -60,7 +59,7 @@ export function withStretchedLinesWhole(rows: readonly Row[], userToLayout: Matr
   return read.map(line => {
     const { row, words, baseline, size, isTurned } = line;
     if (words.length < 2) return row;
-    const near = [...linesNear(baseline, COLUMN_REACH * size)].filter(other => other !== line && other.isTurned === isTurned);
+    const near = [...linesNear(baseline, SHOWN_WITHIN * size)].filter(other => other !== line && other.isTurned === isTurned);
     const below = near.filter(other => other.baseline > baseline + 0.3 * size && other.baseline <= baseline + NEXT_LINE * size);
     const wide = near.flatMap(other => columns.get(other)!).sort((a, b) => b.end - b.start - (a.end - a.start));
     let whole = row;
@@ -119,9 +118,11 @@ function columnsShownBy({ words, size }: Words): Stretch[] {
     }
     return stretches;
   };
-  const areLoose = (some: Word[]) => Math.min(...gapsOf(some)) > 1.01 * CLOSE * size;
-  const even = stretchesUpTo(WIDEST_EVEN).filter(some => some.length >= EVEN_WORDS && areAlike(some, size) && areLoose(some));
-  return [...stretchesUpTo(CLOSE), ...even]
+  const areLoose = (some: Word[]) => Math.min(...gapsOf(some)) > 1.01 * WIDEST_SPACE * size;
+  const even = stretchesUpTo(WIDEST_STRETCHED).filter(
+    some => some.length >= EVEN_WORDS && areAlike(some, size) && areLoose(some),
+  );
+  return [...stretchesUpTo(WIDEST_SPACE), ...even]
     .map(some => ({ start: some[0]!.start, end: some.at(-1)!.end }))
     .filter(stretch => isWide(stretch, size));
 }
@@ -145,7 +146,8 @@ function wordsFilling(words: readonly Word[], { start, end }: Stretch, size: num
   if (Math.abs(last!.end - end) > COLUMN_EDGE) return undefined;
   // Else the line goes on, or began before.
   const [before, after] = [words[words.indexOf(first) - 1], words[words.indexOf(last!) + 1]];
-  const standsFree = (!before || first.start - before.end > CLOSE * size) && (!after || after.start - last!.end > CLOSE * size);
+  const standsFree =
+    (!before || first.start - before.end > WIDEST_SPACE * size) && (!after || after.start - last!.end > WIDEST_SPACE * size);
   return standsFree ? inside : undefined;
 }
 

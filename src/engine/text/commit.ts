@@ -6,8 +6,9 @@ import type { FontPlan, TextCommitResult, TextEditRequest } from '../../shared/o
 import type { PageModel } from '../content/model';
 import type { EngineContext } from '../document/context';
 import { applyCopy } from './copying/applyCopy';
+import { coversSign } from './copying/leftBehind';
 import { planCopy } from './copying/planCopy';
-import { overlapWarning } from './editing/overlap';
+import { laidLetters, overlapWarning } from './editing/overlap';
 import { prepareReflow } from './editing/reflow';
 import { layoutParagraph } from './layout/layoutParagraph';
 import { textEdit, type TextEdit } from './layout/textEdit';
@@ -95,10 +96,12 @@ async function commitReflow(
   edit: TextEdit,
 ): Promise<Outcome> {
   const { layout, tag, write } = await prepareReflow(state, edit);
-  const overlap = overlapWarning(state.model, edit, layout);
+  const collides = overlapWarning(state.model, edit, layout);
+  const { paragraph } = edit;
+  const leavesSign = paragraph !== undefined && !paragraph.invisible && coversSign(state.model, paragraph, laidLetters(layout));
   const { result } = changePage(context, request, edit.paragraph ? 'Edit paragraph' : 'Add text box', () => write(state.pdf));
-  const notices = overlap ? [...layout.notices, OVERLAP] : layout.notices;
-  return { ...result, tier: 2, notices, overlap, paragraphId: tag, lineCount: layout.lines.length };
+  const notices = [...layout.notices, ...(collides ? [OVERLAP] : []), ...(leavesSign ? [SIGN_LEFT] : [])];
+  return { ...result, tier: 2, notices, overlap: collides || leavesSign, paragraphId: tag, lineCount: layout.lines.length };
 }
 
 /** `change` answers the page as it has read it in the end, which saves the next call a reading. */

@@ -3,7 +3,7 @@ import type { PageParagraphs } from '../../shared/operations/text';
 import type { ParagraphLine, ParagraphRun } from '../../shared/text/paragraphs';
 import { STAMP_PREFIX } from '../content/changing/ownMarks';
 import type { TextRun } from '../content/model';
-import { softEnds } from '../paragraphs/softEnds';
+import { lineRoom, softEnds } from '../paragraphs/softEnds';
 import type { PageState } from './pageState';
 import { layoutBasis } from '../paragraphs/layoutBasis';
 import { tabStops } from '../paragraphs/lineText';
@@ -17,10 +17,11 @@ export function describePage({ revision, model, paragraphs }: PageState): PagePa
       .filter(paragraph => !isWatermark(paragraph))
       .map(paragraph => {
         const soft = softEnds(model, paragraph, paragraphs);
+        const full = [...soft, lineRoom(model, paragraph, paragraphs).runsOn];
         return {
           ...paragraph,
           lines: paragraph.lines.map((line, index) => ({
-            ...describeLine(line, soft[index] === true),
+            ...describeLine(line, full[index] === true),
             ...(soft[index] && { softEnd: true as const }),
           })),
         };

@@ -2,28 +2,27 @@
 import { extname, join } from 'node:path';
 import {
   cutToBytes,
+  isDeviceName,
   lastPathPart,
   MAX_FILE_NAME_BYTES,
   nameAndNumberedForms,
   utf8Length,
-  withoutInvisible,
+  withoutRefused,
   withoutTrailingDots,
 } from '../../shared/fileNames';
 import { isTaken } from '../files/disk';
 import { isNameTaken, saveAtomically, type Verify } from '../files/writing/saveAtomically';
 
-const RESERVED = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 /** More than this after the last dot is the rest of a sentence, and no extension. */
 const LONGEST_EXTENSION_BYTES = 20;
 const HIGHEST_NUMBER = 9999;
 
 export function safeFileName(name: string): string {
-  const spaced = withoutInvisible(lastPathPart(name)).replace(/[<>:"/\\|?*\p{Control}\s]+/gu, ' ');
-  const cleaned = withoutTrailingDots(spaced.trim());
+  const cleaned = withoutTrailingDots(withoutRefused(lastPathPart(name), ' ').trim());
   const visible = !cleaned || cleaned.startsWith('.') ? `Export${cleaned}` : cleaned;
   const extension = utf8Length(extname(visible)) <= LONGEST_EXTENSION_BYTES ? extname(visible) : '';
   const stem = visible.slice(0, visible.length - extension.length);
-  const fitted = cutToBytes(RESERVED.test(stem) ? `${stem}_` : stem, MAX_FILE_NAME_BYTES - utf8Length(extension));
+  const fitted = cutToBytes(isDeviceName(stem) ? `${stem}_` : stem, MAX_FILE_NAME_BYTES - utf8Length(extension));
   return withoutTrailingDots((fitted || 'Export') + extension);
 }
 

@@ -80,7 +80,7 @@ const TEX_MONO = /^(NimbusMon|TeXGyreCursor|(CM|SF)TT\d)/i;
 
 /** The family that comes with the app and stands in for `name` in this text. */
 export function fallbackFamily(name: string, text: string): string {
-  if (/\p{Script=Arabic}/u.test(text)) return ARABIC_FAMILY;
+  if (/\p{Script_Extensions=Arabic}/u.test(text)) return ARABIC_FAMILY;
   if (/calibri|carlito/i.test(name)) return 'Carlito';
   if (/cambria|caladea/i.test(name)) return 'Caladea';
   if ([/times|serif/i, BOOK_SERIF, TEX_SERIF].some(names => names.test(name)) && !/sans/i.test(name)) return 'Liberation Serif';

@@ -150,11 +150,14 @@ class CorrectedParagraph {
     }
   }
 
-  /** The one that has most of the words. */
+  /** The one that has most of the words. Of two clauses with the same text, the one that begins where it did. */
   private foundAmong(paragraphs: Paragraph[], due: string[]): Paragraph {
     const wanted = new Set(due.filter(word => USUAL_WORD.test(word)));
     const shared = ({ text }: Paragraph) => new Set(text.split(/\s+/).filter(word => wanted.has(word))).size;
-    return paragraphs.reduce((best, paragraph) => (shared(paragraph) > shared(best) ? paragraph : best));
+    const [left, top] = this.look.box;
+    const distance = ({ bbox }: Paragraph) => Math.abs(bbox[0] - left) + Math.abs(bbox[1] - top);
+    const near = paragraphs.toSorted((a, b) => distance(a) - distance(b));
+    return near.reduce((best, paragraph) => (shared(paragraph) > shared(best) ? paragraph : best));
   }
 
   /** One that stands there only once. */

@@ -1,5 +1,6 @@
 // Judges by the places of its words, as another reader sees them, whether a corrected paragraph looks as if set by one hand.
 import { union, type Rect } from '../../../src/engine/base/geometry';
+import { isItemStart } from '../../../src/engine/paragraphs/listMarkers';
 import type { TextPiece } from '../../support/secondReader';
 import type { Word } from '../frame/JudgedFile';
 
@@ -47,6 +48,8 @@ export function firstLook(words: Word[], around: Rect, size: number): FirstLook 
   const isJustified = lines.slice(0, -1).every(line => box[2] - line.at(-1)!.box[2] < ROUNDING);
   const look: FirstLook = { box, size, lines, isJustified, meant: new Set() };
   const meant = new Set(gaps(look, lines).map(([a, b]) => pairOf(a, b)));
+  const [number, first] = lines[0]!;
+  if (first && isItemStart(number!.text)) meant.add(pairOf(number!, first));
   const isFlowing = lines.slice(1).every((line, index) => !meant.has(pairOf(lines[index]!.at(-1)!, line[0]!)));
   return isFlowing ? { ...look, meant } : undefined;
 }

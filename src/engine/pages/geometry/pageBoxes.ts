@@ -2,11 +2,10 @@
 // All in the page's own units, which `userUnit` turns into the window's points.
 import type { PDFObject } from 'mupdf';
 import type { PageSize, Rotation } from '../../../shared/operations/pages';
-import { bounds, intersect, invert, type Matrix, type Rect } from '../../base/geometry';
+import { bounds, intersect, invert, UNSTATED_BOX, type Matrix, type Rect } from '../../base/geometry';
 import { elements, isPresent, n } from '../../base/pdfObjects';
 import { roundNumber } from '../../content/syntax/numberText';
 
-const LETTER: Rect = [0, 0, 612, 792];
 export const SHORTEST_SIDE = 3;
 export const LONGEST_SIDE = 14_400;
 /** For printing; each lies within the crop box. */
@@ -25,7 +24,7 @@ export function boxOf(array: PDFObject): Rect | undefined {
 /** Readers show a page whose box has no area as one without a box. */
 export function mediaBox(page: PDFObject): Rect {
   const box = boxOf(page.getInheritable('MediaBox'));
-  return box && !sizeOf(box).includes(0) ? box : [...LETTER];
+  return box && !sizeOf(box).includes(0) ? box : [...UNSTATED_BOX];
 }
 
 /** Clipped to the media box, which stands in for one that leaves nothing. */

@@ -73,18 +73,21 @@ export interface Measured extends Extent {
   extents: Extent[];
 }
 
-/** In text sizes. A wider gap is a tab's or a table's, and the letter behind it keeps its place. */
+/**
+ * In text sizes, and in its line's usual spaces: a gap that is wider than both was made by a tab or a table, and the letter behind
+ * it keeps its place. Typed spaces are a quarter of a text size wide, and two of them half of one.
+ */
 const LEAST_TAB = 1;
 const TAB_TO_SPACE = 1.8;
-/** In text sizes: a narrower gap is no space. */
+/** In text sizes: a narrower gap only sets letters of one word apart, as kerning and spaced capitals do. */
 const LEAST_SPACE = 0.15;
-/** In text sizes: in a row of a table, no gap may be a space. */
+/** In text sizes: where all gaps of a line are wider, it is a row of a table, and none of them is a space. */
 const WIDEST_SPACE = 2;
 /** Of the usual space: a ragged line whose spaces are narrower was made to fit. */
 const LEAST_TIGHT = 0.9;
 /** Of the font's own space: so are all lines whose spaces are narrower. */
 const LEAST_SPACED = 0.8;
-/** In points. */
+/** In points: programs that round each letter's place are off by less, while an indent is wider. */
 export const SAME_PLACE = 0.5;
 /** In letters: no number of an item is as long. */
 const LONGEST_START = 10;

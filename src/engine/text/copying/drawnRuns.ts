@@ -51,23 +51,38 @@ export interface LetterFacts {
   ink?: NewInk;
 }
 
-/** In text sizes. */
+/** In text sizes: letters that are spaced by so much more look the same, as a word processor's do after its roundings. */
 const UNSEEN_SPACING = 0.005;
+
+/** Lines that have been broken, and what their letters are drawn with. */
+export interface FlownParagraph {
+  model: PageModel;
+  fonts: LetterFonts;
+  space: ReadingSpace;
+  paragraph: PageParagraph;
+  /** As they stand on the page. */
+  lines: readonly OldLine[];
+  flow: Flow;
+  facts: ReadonlyMap<SetLetter, LetterFacts>;
+  /** Also the runs in which nothing has changed, since a new mark is to hold them all. */
+  writesAll: boolean;
+}
 
 /**
  * Where the first letter stands that would be hidden, when there is one. Nothing when a text that is stored beside the letters
  * would no longer be true.
  */
-export function drawnRuns(
-  model: PageModel,
-  fonts: LetterFonts,
-  { fromUser, toUser, isTurned }: ReadingSpace,
-  paragraph: PageParagraph,
-  oldLines: readonly OldLine[],
-  flow: Flow,
-  factsOf: ReadonlyMap<SetLetter, LetterFacts>,
-  keepsUnchanged = false,
-): DrawnRuns | number | undefined {
+export function drawnRuns({
+  model,
+  fonts,
+  space,
+  paragraph,
+  lines,
+  flow,
+  facts,
+  writesAll,
+}: FlownParagraph): DrawnRuns | number | undefined {
+  const { fromUser, toUser, isTurned } = space;
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
   const clips = new FramingClips(model);
@@ -76,7 +91,7 @@ export function drawnRuns(
   const retold = new Set<string>();
   let hiddenFrom = Infinity;
   const isMixed = isTurned || flow.lines.some(line => line.letters.some(({ letter }) => letter.level > 0));
-  const endWithBlanks = oldLines.some(line => line.letters.at(-1)!.blanks.length > 0);
+  const endWithBlanks = lines.some(line => line.letters.at(-1)!.blanks.length > 0);
 
   const fontOf = (run: TextRun) => model.fonts.get(run.fontKey)!;
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
@@ -98,7 +113,7 @@ export function drawnRuns(
 
   // Where each letter is a run, a new word is drawn by the run before its blank. Readers would find the blank behind the word.
   const withNext = ({ run, glyph }: DrawnGlyph, next: SetLetter | undefined): DrawnGlyph => {
-    const nextRun = next && factsOf.get(next)!.ink && factsOf.get(next)!.look.like.glyphs[0]!.run;
+    const nextRun = next && facts.get(next)!.ink && facts.get(next)!.look.like.glyphs[0]!.run;
     return { run: nextRun && haveSameFace(run, nextRun) ? nextRun : run, glyph };
   };
 
@@ -107,9 +122,9 @@ export function drawnRuns(
     drawn.forEach(({ letter, x = 0 }, index) => {
       const next = drawn[index + 1]?.letter;
       const { old, width } = letter;
-      const { look, ink } = factsOf.get(letter)!;
+      const { look, ink } = facts.get(letter)!;
       const { like, scale, tracking, lift, color } = look;
-      const oldBaseline = oldLines[like.line]!.baseline;
+      const oldBaseline = lines[like.line]!.baseline;
       const isPlain = scale === 1 && tracking === 0 && lift === 0 && stretch === 1;
       const isUnmoved = isPlain && old && x === old.x && Math.abs(baseline - oldBaseline) < 1e-9;
       const within = (share: number) => point([x + width * share, baseline - 0.3 * like.glyphs[0]!.run.userSize], toUser);
@@ -161,7 +176,7 @@ export function drawnRuns(
   for (const [run, letters] of runs) {
     const keepsGlyphs = letters.length === run.glyphs.length && letters.every(({ glyph }) => glyph && run.glyphs.includes(glyph));
     const isAsBefore = ({ glyph, origin, color }: CopiedLetter) => !color && distance(glyph!.origin, origin) < 1e-6;
-    if (!keepsUnchanged && keepsGlyphs && letters.every(letter => letter.scale === 1 && isAsBefore(letter))) runs.delete(run);
+    if (!writesAll && keepsGlyphs && letters.every(letter => letter.scale === 1 && isAsBefore(letter))) runs.delete(run);
     else if (!keepsGlyphs && run.actualTextSpan !== undefined) {
       if (sharedSpans.has(run.actualTextSpan) || !letters.every(({ isWhole }) => isWhole)) return undefined;
       retold.add(run.id);

@@ -28,19 +28,19 @@ const KEPT_CLEAR = COLUMN_GAP + 0.2;
 const LEAST_APART = 1.1;
 /** Of the text size: other text is never read as one with this. */
 const SAME_SIZE = 0.15;
+/** The share to which spaces may be narrowed beside others that were stretched. It spares the wide ones of a typewriter's font. */
+const TIGHT_SPACES = 0.6;
 /**
  * What the lines of a block bear without a person seeing it, and those of ragged text: these give no word away for want of a hair's
  * breadth, and still don't look as if they had been made to fit.
  */
-const EASY_IN_BLOCK: Strain = { reach: 0, spaces: 0.6, letters: 0.985 };
+const EASY_IN_BLOCK: Strain = { reach: 0, spaces: TIGHT_SPACES, letters: 0.985 };
 const EASY: Strain = { reach: 0, spaces: 0.92, letters: 1 };
 /** What they bear where a new line would harm nothing, but a letter more should not cost one. */
 const HARDLY_TIGHTER = { spaces: 0.8, letters: 0.985 };
 /** Where a new line would lie on other text. A single line has nowhere to send a word to. */
-const TIGHTEST = { spaces: 0.55, letters: 0.94 };
-const TIGHTEST_FOR_ONE_LINE = { spaces: 0.55, letters: 0.9 };
-/** In points: a line of a block that ends so close to its edge was stretched to reach it. */
-const SAME_END = 1;
+const TIGHTEST = { spaces: TIGHT_SPACES, letters: 0.94 };
+const TIGHTEST_FOR_ONE_LINE = { spaces: TIGHT_SPACES, letters: 0.9 };
 /** So many lines can tighter ones save at most. */
 const MOST_SAVED = 2;
 /** In text sizes: how far short of its column's edge ragged text may end. */
@@ -48,18 +48,24 @@ const MOST_RAGGED = 3;
 /** Of its width: how far a heading may reach into the margin. */
 const MOST_INTO_MARGIN = 0.04;
 
-/** `soft` tells which of the old lines end softly, and `edge` behind which x a new letter would be hidden. */
-export function fitParagraph(
-  model: PageModel,
-  paragraphs: readonly PageParagraph[],
-  edit: TextEdit,
-  paragraph: PageParagraph,
-  lines: readonly OldLine[],
-  soft: readonly boolean[],
-  letters: readonly SetLetter[],
-  writing: Pick<Column, 'spaceWidth' | keyof WordDivisions>,
-  edge = Infinity,
-): FittedParagraph {
+/** A paragraph whose text has been edited, before its lines are broken. */
+export interface EditedParagraph {
+  model: PageModel;
+  paragraphs: readonly PageParagraph[];
+  paragraph: PageParagraph;
+  edit: TextEdit;
+  /** As they stand on the page. */
+  lines: readonly OldLine[];
+  /** For each of them but the last, whether it ended only because it was full. */
+  soft: readonly boolean[];
+  /** The new text. */
+  letters: readonly SetLetter[];
+  writing: Pick<Column, 'spaceWidth' | keyof WordDivisions>;
+}
+
+/** Behind the x of `edge`, a new letter would be hidden. */
+export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedParagraph {
+  const { model, paragraphs, paragraph, edit, lines, soft, letters, writing } = edited;
   const { width, alignment, leading } = edit;
   const basis = layoutBasis(model);
   const { size } = paragraph.dominantStyle;
@@ -99,17 +105,16 @@ export function fitParagraph(
   const rooms = paragraph.lines.map((line, index) =>
     Math.min(standsAlone(index) ? Math.max(roomToGrow, isInRow ? 0 : roomOf(line)) : roomOf(line), edge - lines[index]!.left),
   );
-  const last = lines.at(-1)!;
   const setting: Column = {
     lines,
-    full: soft,
+    full: [...soft, column.runsOn],
     isMixed: letters.some(letter => letter.level > 0),
     rooms,
     frame,
     keepsIndents: !isRealigned,
     hangingIndent: lines.length === 1 && side === 'left' ? (paragraph.hangingIndent ?? 0) : 0,
     wasStretched: isBlock,
-    runsOn: isBlock && rooms.at(-1)! - (last.right - last.left) <= SAME_END,
+    runsOn: isBlock && column.runsOn,
     isBlock: alignment ? alignment === 'justified' : isBlock,
     side,
     size,
@@ -141,7 +146,7 @@ export function fitParagraph(
     if (!isLower) return false;
     const { layoutBBox: box, leading } = paragraph;
     return (
-      standsBelow(model, paragraph, box[3], sides, baseline, baseline + 0.25 * size) ||
+      standsBelow(model, paragraph, { from: box[3], sides, lastBaseline: baseline, size }) ||
       takesDistance([lines.at(-1)!.baseline, baseline], sides, LEAST_APART * leading)
     );
   };

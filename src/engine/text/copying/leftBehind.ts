@@ -1,27 +1,75 @@
 // Tells whether a correction parts words from a sign that stays where it is, such as a formula's that its font doesn't name.
-import { transformRect, type Rect } from '../../base/geometry';
+import { intersect, transformRect, type Matrix, type Rect } from '../../base/geometry';
 import { flattenObjects, type PageModel } from '../../content/model';
 import { seenBox } from '../../content/seenBox';
+import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { INVISIBLE_MODE, isLetter, paragraphRuns, type PageParagraph } from '../../paragraphs/runs';
-import type { Flow } from './flowLines';
-import type { OldLetter, OldLine } from './oldLetters';
-import type { ReadingSpace } from './readingSpace';
+import type { FlownParagraph } from './drawnRuns';
+import type { OldLetter } from './oldLetters';
 
 // All in text sizes.
-/** How far from the baseline a sign's middle lies at most, and how large it is. */
+/** How far from the baseline a sign's middle lies at most: an exponent's above it, an index's below. */
 const [ABOVE, BELOW] = [1, 0.4];
+/** A larger one is a picture or a formula of its own, around which the words stand. */
 const [WIDEST, HIGHEST] = [8, 4];
-/** Text that stands closer behind a line's end than another column would. */
+/** Text that stands closer behind a line's end belongs to the line. Another column keeps further away. */
 const BESIDE = 0.5;
 /** By so much a letter may move, or reach over the sign, without a person seeing it. */
 const UNSEEN = 0.15;
 
-export function leavesSignBehind(
+/** A letter in its line, before the correction. */
+interface PlacedLetter {
+  x: number;
+  width: number;
+}
+
+interface Sign<Letter> {
+  id: string;
+  box: Rect;
+  line: { baseline: number };
+  /** The letters that it stands between. */
+  before: Letter;
+  after?: Letter;
+}
+
+/** What stands among a paragraph's words without being one of their letters. `lines` are in the space to which `fromUser` leads. */
+function signsAmong<Letter extends PlacedLetter>(
   model: PageModel,
-  { fromUser }: ReadingSpace,
+  fromUser: Matrix,
   paragraph: PageParagraph,
-  lines: readonly OldLine[],
-  { lines: flown }: Flow,
+  lines: readonly { baseline: number; letters: readonly Letter[] }[],
+): Sign<Letter>[] {
+  const { size } = paragraph.dominantStyle;
+  const own = new Set<unknown>(paragraphRuns(paragraph));
+  return flattenObjects(model.objects).flatMap(object => {
+    if (object.kind === 'form' || own.has(object)) return [];
+    const isText = object.kind === 'text';
+    if (isText && (object.renderMode === INVISIBLE_MODE || !object.glyphs.some(glyph => glyph.unicode === '' || isLetter(glyph))))
+      return [];
+    const box = transformRect(seenBox(model, object), fromUser);
+    const [left, top, right, bottom] = box;
+    const middle = (top + bottom) / 2;
+    if (right - left > WIDEST * size || bottom - top > HIGHEST * size) return [];
+    const line = lines
+      .filter(({ baseline }) => middle >= baseline - ABOVE * size && middle <= baseline + BELOW * size)
+      .sort((a, b) => distance(a, middle, size) - distance(b, middle, size))[0];
+    // What lies at letters is no sign of its own, but their ground or an underline.
+    if (!line || line.letters.some(({ x, width }) => x + width / 2 > left && x + width / 2 < right)) return [];
+    const before = line.letters.filter(({ x }) => x < left).reduce<Letter | undefined>(further, undefined);
+    const after = line.letters.filter(({ x }) => x > left).reduce<Letter | undefined>(nearer, undefined);
+    const isInLine = before && (after || (isText && left - before.x - before.width <= BESIDE * size));
+    return isInLine ? [{ id: object.id, box, line, before, after }] : [];
+  });
+}
+
+export function leavesSignBehind(
+  {
+    model,
+    space: { fromUser },
+    paragraph,
+    lines,
+    flow: { lines: flown },
+  }: Pick<FlownParagraph, 'model' | 'space' | 'paragraph' | 'lines' | 'flow'>,
   goesAlong: (id: string) => boolean,
 ): boolean {
   const { size } = paragraph.dominantStyle;
@@ -29,45 +77,44 @@ export function leavesSignBehind(
   for (const { letters, baseline } of flown)
     for (const { letter, x } of letters) if (letter.old && x !== undefined) places.set(letter.old, { x, baseline });
   const isNear = (a: number, b: number) => Math.abs(a - b) <= UNSEEN * size;
-  const stands = (letter: OldLetter | undefined, { baseline }: OldLine) => {
+  const stands = (letter: OldLetter | undefined, baseline: number) => {
     const place = letter && places.get(letter);
     return place !== undefined && isNear(place.x, letter!.x) && isNear(place.baseline, baseline);
   };
-  const isCovered = ([left, , right]: Rect, line: OldLine) =>
+  const isCovered = ([left, , right]: Rect, oldBaseline: number) =>
     flown.some(
       ({ letters, baseline, stretch }) =>
-        isNear(baseline, line.baseline) &&
+        isNear(baseline, oldBaseline) &&
         letters.some(
           ({ letter, x = Infinity }) => Math.min(right, x + letter.width * stretch) - Math.max(left, x) > UNSEEN * size,
         ),
     );
-
-  const isParted = (box: Rect, isText: boolean) => {
-    const [left, top, right, bottom] = box;
-    const middle = (top + bottom) / 2;
-    if (right - left > WIDEST * size || bottom - top > HIGHEST * size) return false;
-    const line = lines
-      .filter(({ baseline }) => middle >= baseline - ABOVE * size && middle <= baseline + BELOW * size)
-      .sort((a, b) => distance(a, middle, size) - distance(b, middle, size))[0];
-    // What lies at letters is no sign of its own, but their ground or an underline.
-    if (!line || line.letters.some(({ x, width }) => x + width / 2 > left && x + width / 2 < right)) return false;
-    const before = line.letters.filter(({ x }) => x < left).reduce<OldLetter | undefined>(further, undefined);
-    const after = line.letters.filter(({ x }) => x > left).reduce<OldLetter | undefined>(nearer, undefined);
-    const isInLine = before && (after || (isText && left - before.x - before.width <= BESIDE * size));
-    return Boolean(isInLine) && (isCovered(box, line) || !(stands(before, line) || stands(after, line)));
-  };
-
-  const own = new Set<unknown>(paragraphRuns(paragraph));
-  return flattenObjects(model.objects).some(object => {
-    if (object.kind === 'form' || own.has(object)) return false;
-    const isText = object.kind === 'text';
-    const isSeen =
-      !isText || (object.renderMode !== INVISIBLE_MODE && object.glyphs.some(glyph => glyph.unicode === '' || isLetter(glyph)));
-    return isSeen && isParted(transformRect(seenBox(model, object), fromUser), isText) && !goesAlong(object.id);
+  return signsAmong(model, fromUser, paragraph, lines).some(({ id, box, line: { baseline }, before, after }) => {
+    const isParted = isCovered(box, baseline) || !(stands(before, baseline) || stands(after, baseline));
+    return isParted && !goesAlong(id);
   });
 }
 
+/** The same of a paragraph that is set anew, whose letters all find new places: whether one now lies on a sign. */
+export function coversSign(model: PageModel, paragraph: PageParagraph, letters: readonly Rect[]): boolean {
+  const { userToLayout } = layoutBasis(model);
+  const lines = paragraph.lines.map(({ layoutBaseline, runs }) => ({
+    baseline: layoutBaseline,
+    letters: runs
+      .flatMap(run => run.glyphs.filter(isLetter))
+      .map(glyph => transformRect(glyph.bbox, userToLayout))
+      .map(([left, , right]) => ({ x: left, width: right - left })),
+  }));
+  const least = UNSEEN * paragraph.dominantStyle.size;
+  return signsAmong(model, userToLayout, paragraph, lines).some(({ box }) =>
+    letters.some(letter => {
+      const [left, top, right, bottom] = intersect(box, letter);
+      return right - left > least && bottom > top;
+    }),
+  );
+}
+
 /** From the middle of a line's small letters. */
-const distance = ({ baseline }: OldLine, middle: number, size: number) => Math.abs(baseline - 0.25 * size - middle);
-const further = (a: OldLetter | undefined, b: OldLetter) => (a && a.x >= b.x ? a : b);
-const nearer = (a: OldLetter | undefined, b: OldLetter) => (a && a.x <= b.x ? a : b);
+const distance = ({ baseline }: { baseline: number }, middle: number, size: number) => Math.abs(baseline - 0.25 * size - middle);
+const further = <Letter extends PlacedLetter>(a: Letter | undefined, b: Letter) => (a && a.x >= b.x ? a : b);
+const nearer = <Letter extends PlacedLetter>(a: Letter | undefined, b: Letter) => (a && a.x <= b.x ? a : b);

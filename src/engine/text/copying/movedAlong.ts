@@ -41,7 +41,7 @@ const [HIGHEST, LOWEST] = [1.3, 0.25];
 const HIGHEST_LINK = 2;
 /** How much further than its letters it may reach. A blank behind them may be underlined as well. */
 const [AT_START, AT_END] = [0.2, 0.5];
-/** In points. */
+/** In points: a higher one beside large letters is a ground, and no rule. */
 const THICKEST_EVER = 20;
 const UNMOVED = 0.01;
 

@@ -5,7 +5,7 @@ import type { PageModel } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
 import { chooseFont, type FontChoice, type FontWish } from '../fonts/chooseFont';
 import { fontStyle } from '../../paragraphs/runs';
-import { ARABIC, CJK } from '../../base/scripts';
+import { ARABIC, CJK, RIGHT_TO_LEFT } from '../../base/scripts';
 import { loadShaper } from '../shaping/shape';
 import { formOf, shapeOf } from './joinedForms';
 import type { LetterLook } from './letterLooks';
@@ -66,11 +66,15 @@ export async function newInks(
   return { inks, standIns };
 }
 
-/** The places of each word's letters, cut where the font that they are to have changes, and around Chinese, Japanese and Korean. */
+/**
+ * The places of each word's letters, cut where the font that they are to have changes, and around Chinese, Japanese and Korean. Nor
+ * have Arabic fonts the slash and the brackets that stand among their letters.
+ */
 function stretches(typed: readonly TypedLetter[], looks: readonly LetterLook[]): number[][] {
   const keyOf = (place: number) => {
     const { font } = looks[place]!;
-    return JSON.stringify([CJK.test(typed[place]!.text), font?.info.key, font?.wish]);
+    const { text } = typed[place]!;
+    return JSON.stringify([CJK.test(text), RIGHT_TO_LEFT.test(text), font?.info.key, font?.wish]);
   };
   const found: number[][] = [];
   typed.forEach((letter, place) => {

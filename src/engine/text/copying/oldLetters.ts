@@ -37,7 +37,7 @@ export interface OldLine {
 /** Of a row that leads to a page number, or that leaves room to write on. */
 export const isDot = ({ text }: Pick<OldLetter, 'text'>) => /^[.·․…_]$/u.test(text);
 
-/** In points. */
+/** In points: what advances by less is drawn over its neighbour. */
 const STANDS_STILL = 0.01;
 
 export function oldLines({ lines }: PageParagraph, space: ReadingSpace): OldLine[] | undefined {

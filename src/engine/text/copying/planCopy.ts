@@ -44,7 +44,7 @@ export interface CopyPlan extends DrawnRuns {
 }
 
 const ONE_WAY: Level = { level: 0, gapLevel: 0 };
-/** In text sizes, where the page draws no spaces. */
+/** In text sizes: as wide as most fonts have it, for a page that draws none. */
 const USUAL_SPACE = 0.25;
 
 /** Nothing when the paragraph must be set anew. */
@@ -94,14 +94,15 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
   for (const letter of letters) facts.set(letter, facts.get(letter) ?? facts.get(asTyped.find(({ at }) => at === letter.at)!)!);
   const writing = { spaceWidth, ...wordDivisions(pdf, model.pageIndex, paragraphs) };
   const planWithin = (edge?: number): CopyPlan | number | undefined => {
-    const { flow, frame, collides } = fitParagraph(model, paragraphs, edit, paragraph, lines, soft, letters, writing, edge);
+    const { flow, frame, collides } = fitParagraph({ model, paragraphs, paragraph, edit, lines, soft, letters, writing }, edge);
     const shown = flow.lines.map(line => {
       const [left, right] = turnedEnds([line.left, line.right], space.isTurned);
       return { ...line, left, right };
     });
     const framed = frame && turnedEnds([frame.left, frame.left + frame.width], space.isTurned);
     const box = boxFor(edit, paragraph, shown, flow.added > 0, framed);
-    const drawn = drawnRuns(model, fonts, space, paragraph, lines, flow, facts, box !== undefined && !paragraph.boxTag);
+    const flown = { model, space, paragraph, lines, flow };
+    const drawn = drawnRuns({ ...flown, fonts, facts, writesAll: box !== undefined && !paragraph.boxTag });
     if (typeof drawn !== 'object') return drawn;
     const told = { lines: plannedLines(text, shown), frame: framed, notices: noticesFor(written.standIns) };
     let found: MovedAlong | undefined;
@@ -112,8 +113,7 @@ export async function planCopy({ pdf, model, paragraphs }: PageState, edit: Text
         flow,
         letter => facts.get(letter)!.look.like,
       ));
-    const leavesSign = () =>
-      !paragraph.invisible && leavesSignBehind(model, space, paragraph, lines, flow, id => along().rules.has(id));
+    const leavesSign = () => !paragraph.invisible && leavesSignBehind(flown, id => along().rules.has(id));
     return { ...drawn, ...told, box, collides, along, leavesSign };
   };
   const planned = planWithin();

@@ -14,8 +14,9 @@ const CLIP_ONLY_MODE = 7;
 const COLLIDING = 0.35;
 /** In points: by so much a letter's box may reach over the frame around it. */
 const FRAME_TOLERANCE = 2;
-/** In text sizes, above the baseline. */
+/** In text sizes: how far a "d" reaches over the baseline, and a "p" below it. A font's box is higher. */
 const HIGHEST_LETTER = 0.75;
+const LOWEST_LETTER = 0.25;
 
 export function overlapWarning(model: PageModel, edit: TextEdit, layout: ParagraphLayout): boolean {
   const { paragraph } = edit;
@@ -56,21 +57,27 @@ function reachesWhatIsBelow(
   const lastBaseline = layout.lines.at(-1)?.baseline;
   if (lastBaseline === undefined || (paragraph && lastBaseline <= paragraph.lines.at(-1)!.layoutBaseline + 0.5)) return false;
   const sides: [number, number] = growth ? inkOf(layout) : [frame[0], frame[0] + layout.width];
-  return standsBelow(model, paragraph, frame[3], sides, lastBaseline, lastBaseline + 0.25 * baseStyle.size);
+  return standsBelow(model, paragraph, { from: frame[3], sides, lastBaseline, size: baseStyle.size });
+}
+
+/** Where text ended, and where it ends now. */
+interface GrownText {
+  from: number;
+  sides: [left: number, right: number];
+  lastBaseline: number;
+  size: number;
 }
 
 /**
- * Whether text that now ends at `bottom`, and ended at `from`, meets anything but the paragraph's own letters, or leaves the
- * frame or the coloured ground that it stood on.
+ * Whether text that has grown meets anything but the paragraph's own letters, or leaves the frame or the coloured ground that it
+ * stood on.
  */
 export function standsBelow(
   model: PageModel,
   paragraph: PageParagraph | undefined,
-  from: number,
-  [left, right]: [left: number, right: number],
-  lastBaseline: number,
-  bottom: number,
+  { from, sides: [left, right], lastBaseline, size }: GrownText,
 ): boolean {
+  const bottom = lastBaseline + LOWEST_LETTER * size;
   const own = new Set<unknown>(paragraph && paragraphRuns(paragraph));
   const { userToLayout, height } = layoutBasis(model);
   // What runs off the page is lost from sight.

@@ -18,11 +18,19 @@ export function withoutTrailingSpace(text: string, start: number, end: number): 
   return kept;
 }
 
-/** A word that doesn't fit by itself stays alone on its line. */
-export function breakLines(text: string, fits: (start: number, end: number) => boolean): LineRange[] {
+/**
+ * A word that doesn't fit by itself stays alone on its line. Behind the `oldEnds` a line ended that was full: it still does, unless
+ * the line above has sent words into it.
+ */
+export function breakLines(
+  text: string,
+  fits: (start: number, end: number) => boolean,
+  oldEnds: ReadonlySet<number> = new Set(),
+): LineRange[] {
   const lines: LineRange[] = [];
   let start = 0;
   let best = 0;
+  let beganAbove = false;
   const endLine = (at: number, ending: LineRange['ending']) => {
     lines.push({ start, end: withoutTrailingSpace(text, start, at), ending });
     start = at;
@@ -30,9 +38,15 @@ export function breakLines(text: string, fits: (start: number, end: number) => b
   const opportunities = Array.from(text.matchAll(BREAK_AFTER), match => match.index + match[0].length);
   for (const end of new Set([...opportunities, text.length])) {
     const visibleEnd = withoutTrailingSpace(text, start, end);
-    if (best > start && visibleEnd > best && !fits(start, visibleEnd)) endLine(best, 'wrap');
+    if (best > start && visibleEnd > best && !fits(start, visibleEnd)) {
+      endLine(best, 'wrap');
+      beganAbove = true;
+    }
     best = end;
     if (text[end - 1] === '\n') endLine(end, 'newline');
+    else if (!oldEnds.has(end)) continue;
+    else if (!beganAbove) endLine(end, 'wrap');
+    beganAbove = false;
   }
   if (start < text.length) endLine(text.length, 'end');
   return lines;

@@ -1,11 +1,9 @@
 // Sets an edit's text in lines of shaped glyphs, in layout space.
 import type { PDFDocument } from 'mupdf';
 import { growthAnchor, growthBox } from '../../../shared/text/growth';
-import { keptDrops, keptIndents, MOST_STRETCHED, NARROWEST } from './lineFitting';
 import type { Alignment, TextDirection } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { noticesFor } from '../fonts/notices';
-import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isNumberMarker } from '../../paragraphs/listMarkers';
 import { WIDEST_FRAME } from '../../paragraphs/storedBoxes';
 import { ARABIC_OR_HEBREW } from '../../base/scripts';
@@ -13,10 +11,10 @@ import { loadBidi, type BidiText } from '../shaping/bidi';
 import { loadShaper } from '../shaping/shape';
 import { breakLines, type LineRange } from './breakLines';
 import { condensed, rangeShaper, widthOfRuns, withSpacesWidened, type ShapedRun } from './laidRuns';
-import { byLineStart, flushMargin, keptLinesOf } from './oldLines';
 import { segmentsOf } from './segments';
 import { checkedStyle, styledTexts } from './styles';
 import type { TextEdit } from './textEdit';
+import type { PageParagraph } from '../../paragraphs/runs';
 
 export interface LaidRun extends ShapedRun {
   x: number;
@@ -57,25 +55,28 @@ interface Setting extends Frame {
   direction: TextDirection;
   bidi: BidiText;
   hangingIndent: number;
-  /** Of the lines that keep an old one, by their start. */
-  indents: Map<number, number | undefined>;
-  /** How far a line may reach past its room. */
+  firstIndent: number;
+  /** How far a ragged line may reach past its room. */
   slack: number;
   runsOf(start: number, end: number): ShapedRun[];
-  /** The old lines that may be drawn narrower to stay whole: the end of each, by its start. */
-  keptLines: Map<number, number>;
-  /** When the old lines made a block: how far inside the frame they ended. */
-  flushMargin: number | undefined;
 }
 
 export const LONGEST_TEXT = 100_000;
+/** In text sizes, from one baseline of a new box to the next: as most word processors set single-spaced text. */
+const USUAL_LEADING = 1.2;
+/** In text sizes, about the width of a space: nobody sees that a ragged line ends so much further out than the longest. */
+const FURTHEST_OUT = 0.25;
+/** Where another font is wider, all letters are drawn narrower, down to this share, before the old lines break elsewhere. */
+const NARROWEST = 0.82;
+/** So much narrower they become for a new word, before words flow on into the next line. */
+const NARROWER_FOR_WORD = 0.94;
 
 export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: TextEdit): Promise<ParagraphLayout> {
   const { paragraph } = edit;
   const { size } = checkedStyle(edit.baseStyle);
   const direction = paragraph?.direction ?? directionOfNewText(edit.text);
   const frame = frameOf(edit, direction);
-  const leading = edit.leading ?? paragraph?.leading ?? 1.2 * size;
+  const leading = edit.leading ?? paragraph?.leading ?? USUAL_LEADING * size;
   if (!(frame.width >= 1 && frame.width <= WIDEST_FRAME && leading >= 1 && leading <= 1024))
     throw new Error('Invalid paragraph dimensions.');
   if (edit.text.length > LONGEST_TEXT) throw new Error('This paragraph is too long to edit in one operation.');
@@ -88,25 +89,24 @@ export async function layoutParagraph(pdf: PDFDocument, model: PageModel, edit: 
   const tabs = segments.flatMap(({ start, style }) => (style.stop === undefined ? [] : { space: start, x: style.stop }));
   const shaped = rangeShaper(await loadShaper(), segments);
   const runsOf = withStops(shaped, text, stop ? [stop, ...tabs] : tabs);
-  const keepsWidth = paragraph !== undefined && edit.width === undefined;
-  const setting: Setting = {
+  const natural: Setting = {
     ...frame,
     text,
     direction,
     bidi,
     hangingIndent: Math.min(paragraph?.hangingIndent ?? 0, frame.width - 1),
-    indents: paragraph && !edit.alignment && !edit.growth ? byLineStart(text, typed => keptIndents(paragraph, typed)) : new Map(),
-    slack: paragraph && !edit.growth ? Math.min(0.25 * size, 3) : 0.01,
+    firstIndent: paragraph && !edit.alignment && !edit.growth ? firstIndentOf(paragraph) : 0,
+    slack: paragraph && !edit.growth && frame.alignment !== 'justified' ? Math.min(FURTHEST_OUT * size, 3) : 0.01,
     runsOf,
-    keptLines: keepsWidth ? keptLinesOf(paragraph, text) : new Map(),
-    flushMargin:
-      keepsWidth && !edit.alignment && !edit.growth ? flushMargin(paragraph, layoutBasis(model).userToLayout) : undefined,
   };
+  const stretch = paragraph && !paragraph.boxTag && edit.width === undefined ? stretchFor(natural, paragraph, edit.typed) : 1;
+  const setting =
+    stretch < 1 ? { ...natural, runsOf: (start: number, end: number) => condensed(runsOf(start, end), stretch) } : natural;
 
-  const drops = paragraph && edit.leading === undefined ? byLineStart(text, typed => keptDrops(paragraph, typed)) : undefined;
-  const ranges = breakLines(text, (start, end) => fits(setting, start, end));
-  let baseline = edit.firstBaseline - leading;
-  const lines = ranges.map(range => placeLine(setting, range, (baseline += leading + (drops?.get(range.start) ?? 0))));
+  const isReset = edit.width !== undefined || edit.alignment !== undefined;
+  const oldEnds = isReset ? [] : Array.from(edit.typed.matchAll(/\u2028/g), ({ index }) => index + 1);
+  const ranges = breakLines(text, (start, end) => fits(setting, start, end), new Set(oldEnds));
+  const lines = ranges.map((range, index) => placeLine(setting, range, edit.firstBaseline + index * leading));
   return {
     left: setting.left,
     width: setting.width,
@@ -159,38 +159,46 @@ function withStops(runsOf: Setting['runsOf'], text: string, stops: Stop[]): Sett
   return widened;
 }
 
-function roomAt({ width, hangingIndent, indents }: Setting, start: number): number {
-  return Math.max(1, width - (indents.get(start) ?? (start > 0 ? hangingIndent : 0)));
+/** How far the first line begins inside the frame. */
+function firstIndentOf({ alignment, direction, layoutBBox: frame, lines }: PageParagraph): number {
+  const [left, , right] = lines[0]!.layoutBBox;
+  if (direction === 'rtl') return alignment === 'right' || alignment === 'justified' ? frame[2] - right : 0;
+  return alignment === 'left' || alignment === 'justified' ? left - frame[0] : 0;
+}
+
+/** To which share all letters are narrowed, so that the old lines break where they did. */
+function stretchFor(setting: Setting, { lines }: PageParagraph, typed: string): number {
+  const old = new Set(lines.map(line => line.text.trim()));
+  const now = Array.from(typed.matchAll(/[^\n\u2028]+/g), ({ 0: line, index: start }) => {
+    const end = start + line.trimEnd().length;
+    const share = (roomAt(setting, start) + setting.slack) / widthOfRuns(setting.runsOf(start, end));
+    return { share, isOld: old.has(line.trim()) };
+  });
+  const least = (some: typeof now) => Math.min(1, ...some.map(({ share }) => share));
+  const [all, left] = [least(now), least(now.filter(({ isOld }) => isOld))];
+  if (all >= NARROWEST && (all >= NARROWER_FOR_WORD * left || lines.length === 1)) return all;
+  return left >= NARROWEST ? left : 1;
+}
+
+function roomAt({ width, hangingIndent, firstIndent }: Setting, start: number): number {
+  return Math.max(1, width - (start > 0 ? hangingIndent : firstIndent));
 }
 
 function fits(setting: Setting, start: number, end: number): boolean {
-  return staysWhole(setting, start) || widthOfRuns(setting.runsOf(start, end)) <= roomAt(setting, start) + setting.slack;
-}
-
-function staysWhole(setting: Setting, start: number): boolean {
-  const end = setting.keptLines.get(start);
-  return end !== undefined && NARROWEST * widthOfRuns(setting.runsOf(start, end)) <= roomAt(setting, start);
+  return widthOfRuns(setting.runsOf(start, end)) <= roomAt(setting, start) + setting.slack + 0.01;
 }
 
 function indentFor(alignment: Alignment, spare: number): number {
   return { left: 0, justified: 0, centre: spare / 2, right: spare }[alignment];
 }
 
-/** The line's runs, drawn narrower or with wider spaces where it is to fill its room. */
+/** With wider spaces where the line is to fill its room. */
 function fittedRuns(setting: Setting, { start, end, ending }: LineRange): ShapedRun[] {
-  const { text, alignment, slack, flushMargin } = setting;
   const runs = setting.runsOf(start, end);
-  const natural = widthOfRuns(runs);
-  const spare = roomAt(setting, start) - (flushMargin ?? 0) - natural;
-  if (spare < 0) {
-    const mayOvershoot = flushMargin === undefined && spare >= -slack;
-    return !mayOvershoot && staysWhole(setting, start) ? condensed(runs, (natural + spare) / natural) : runs;
-  }
-  if (runs.some(run => run.style.stop !== undefined) && ending !== 'wrap') return runs;
-  const staysFlush = flushMargin !== undefined && ending !== 'end' && spare <= MOST_STRETCHED * setting.width;
-  if (!staysFlush && !(alignment === 'justified' && ending === 'wrap')) return runs;
-  const spaces = text.slice(start, end).split(' ').length - 1;
-  return withSpacesWidened(runs, () => spare / spaces);
+  const spare = roomAt(setting, start) - widthOfRuns(runs);
+  const spaces = setting.text.slice(start, end).split(' ').length - 1;
+  const isFilled = setting.alignment === 'justified' && ending === 'wrap' && spare > 0 && spaces > 0;
+  return isFilled ? withSpacesWidened(runs, () => spare / spaces) : runs;
 }
 
 function placeLine(setting: Setting, range: LineRange, baseline: number): LaidLine {

@@ -4,7 +4,7 @@ import { INDIC } from '../../../shared/text/indic';
 import type { TextStyle } from '../../../shared/text/paragraphs';
 import type { PageModel } from '../../content/model';
 import { chooseFont, type FontChoice } from '../fonts/chooseFont';
-import { ARABIC, CJK } from '../../base/scripts';
+import { CJK } from '../../base/scripts';
 import { loadShaper } from '../shaping/shape';
 import type { StyledText } from './styles';
 
@@ -92,7 +92,7 @@ function stretchesOf(texts: StyledText[], levels: Uint8Array): Stretch[] {
   for (const { text, style } of clusters) {
     const last = stretches.at(-1);
     const level = levels[start]!;
-    const ownScript = scriptOf(text) ?? script;
+    const ownScript = scriptOf(text) ?? (script === 'arabic' && /[!-~]/.test(text) ? 'other' : script);
     if (last?.style === style && last.level === level && ownScript === script) last.text += text;
     else stretches.push({ text, start, style, level });
     script = ownScript;
@@ -101,9 +101,9 @@ function stretchesOf(texts: StyledText[], levels: Uint8Array): Stretch[] {
   return stretches;
 }
 
-/** None for signs and spaces, which go with the text before them. */
+/** None for signs and spaces, which go with the text before them, but for the keyboard's, which many Arabic fonts lack. */
 function scriptOf(cluster: string): Script | undefined {
-  if (ARABIC.test(cluster)) return 'arabic';
+  if (/\p{Script_Extensions=Arabic}/u.test(cluster)) return 'arabic';
   if (CJK.test(cluster)) return 'cjk';
   if (INDIC.test(cluster)) return 'indic';
   return /[\p{L}\p{N}]/u.test(cluster) ? 'other' : undefined;

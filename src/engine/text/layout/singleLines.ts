@@ -3,9 +3,9 @@ import { clustersOf } from '../../paragraphs/lineText';
 import { isItemStart } from '../../paragraphs/listMarkers';
 import type { PageLine, PageParagraph } from '../../paragraphs/runs';
 
-/** Of the text size. */
+/** Of the text size: 12 points aren't 11.5, but are 11.96, as converters leave them. */
 const SAME_SIZE = 0.03;
-/** In text sizes: text that is further away is set as it likes. */
+/** In text sizes, about a third of a page: paragraphs that stand further above or below tell nothing of this one's steps. */
 const REACH = 20;
 /** In points: the later lines of such items begin below their numbers. */
 const SAME_START = 1;

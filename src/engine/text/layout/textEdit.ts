@@ -3,7 +3,7 @@ import type { NewTextBox, TextEditRequest } from '../../../shared/operations/tex
 import { normaliseFontName } from '../../../shared/text/fontNames';
 import type { GrowthRoom } from '../../../shared/text/growth';
 import type { TextStyle } from '../../../shared/text/paragraphs';
-import { asOneLine, SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
+import { asOneLine, IDEOGRAPH, SOFT_END, withoutSoftEnds } from '../../../shared/text/softEnds';
 import { invert, point, transformRect, type Rect } from '../../base/geometry';
 import { pick, type PageState } from '../pageState';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
@@ -14,7 +14,7 @@ import { defaultStyle, overlaid } from './defaultStyle';
 export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'width' | 'alignment' | 'leading'> {
   /** None for a new box. */
   paragraph?: PageParagraph;
-  /** The spans' texts, joined. Old line ends are line breaks, but in our own boxes only those that were typed. */
+  /** The spans' texts, joined. Blanks stand at the soft ends of old lines, so that words may flow on. */
   text: string;
   /** The same as it came, with its soft ends; and as it is stored, where those are blanks. */
   typed: string;
@@ -27,12 +27,15 @@ export interface TextEdit extends Pick<TextEditRequest, 'spans' | 'style' | 'wid
   growth?: GrowthRoom;
 }
 
+/** Where two words, or the parts of one, would meet without a blank: there the old line still ends. */
+const END_IN_WORD = new RegExp(`(?<=[-\\u00ad\\u2010\\u2013\\u2014/]|${IDEOGRAPH.source})${SOFT_END}`, 'gu');
+
 export function textEdit(state: PageState, request: TextEditRequest): TextEdit {
   const { paragraphId, box, width, alignment, leading } = request;
   const paragraph = paragraphId === undefined ? undefined : pick(state, paragraphId);
   const typed = request.spans.map(span => span.text).join('');
   // One unit for one, so that places in the text stay.
-  const text = paragraph?.boxTag ? asOneLine(typed) : typed.replaceAll(SOFT_END, '\n');
+  const text = paragraph?.boxTag ? asOneLine(typed) : typed.replace(END_IN_WORD, '\n').replaceAll(SOFT_END, ' ');
   let end = 0;
   const spans = request.spans.map(span => {
     const start = end;

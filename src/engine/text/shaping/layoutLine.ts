@@ -7,7 +7,7 @@ import type { TextDirection } from '../../../shared/text/paragraphs';
 import type { Bidi } from './bidi';
 import type { ShapedGlyph, Shaper } from './shape';
 
-/** In shares of the size. */
+/** In text sizes, from the baseline to the top of a capital and to the bottom of a "g"; Arabic has marks above and below. */
 const LATIN_HEIGHTS = { ascent: 0.75, descent: 0.22 };
 const ARABIC_HEIGHTS = { ascent: 0.9, descent: 0.45 };
 const EMPTY_HEIGHTS = { ascent: 0.8, descent: 0.25 };

@@ -24,7 +24,7 @@ import { boxesBesideText } from './boxesBesideText';
 import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
-import { takeGround, withoutFadedFills, withoutShadows } from './ground';
+import { cardOutlines, takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
 import { numberedFormulas } from './numberedFormulas';
@@ -40,7 +40,7 @@ import { bodySize, cutParagraph, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
 import { runsBetween } from './paragraphs/runCuts';
 import { partColumns } from './paragraphs/partColumns';
-import { splitAtMeantEnds } from './paragraphs/splitAtMeantEnds';
+import { splitAtMeantEnds, type CellRoom } from './paragraphs/splitAtMeantEnds';
 import { shadeTextOnLostGrounds, placePictures } from './placePictures';
 import { kindOfPage } from './scannedPages';
 import { inArea } from './sideBySide';
@@ -91,6 +91,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { width, height } = primitives;
   const { nextId } = tools;
   primitives.pictures = withoutShadows(primitives);
+  primitives.rules = [...primitives.rules, ...cardOutlines(primitives)];
   primitives.fills = withoutFadedFills(primitives, tools);
   const content = kindOfPage(primitives, tools);
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
@@ -243,12 +244,14 @@ function separators(work: PageWork, drawn: WordPicture[]): WordParagraph[] {
 
 /** Changes the bands. */
 function splitLinesThatEndOnPurpose(bands: LayoutBand[], body: number, nextId: NextId): void {
-  function cut(block: WordBlock, room?: Span): WordBlock[] {
+  function cut(block: WordBlock, room?: CellRoom): WordBlock[] {
     if (isParagraph(block)) return splitAtMeantEnds(block, nextId, room);
     if (block.type === 'picture') return [block];
     for (const cell of block.cells) {
       const inside: Span = [block.xs[cell.col]! + 2, block.xs[cell.col + cell.colSpan]! - 2];
-      cell.blocks = inArea(cell.blocks, inside, body, nextId).flatMap(entry => cut(entry, inside));
+      // A table of one row without rules only holds the page's columns, which are as wide as their longest line.
+      const room = { inside, isColumn: !block.ruled && block.ys.length === 2 };
+      cell.blocks = inArea(cell.blocks, inside, body, nextId).flatMap(entry => cut(entry, room));
     }
     return [block];
   }

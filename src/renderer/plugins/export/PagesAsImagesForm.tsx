@@ -51,7 +51,13 @@ function PagesAsImagesForm({ context, docId, close }: { context: PluginContext; 
   const { indices, pageCount } = pages;
   const tab = tabFor(docId);
   const nameOf = (index: number) =>
-    exportFileName(pattern, tab?.file.name ?? '', index, pageCount, tab?.info.pages[index]?.label, extension);
+    exportFileName(pattern, {
+      documentName: tab?.file.name ?? '',
+      pageIndex: index,
+      pageCount,
+      label: tab?.info.pages[index]?.label,
+      extension,
+    });
 
   function chooseFolder(): void {
     bridge.p4b.pickFolder().then(

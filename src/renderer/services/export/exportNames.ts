@@ -1,18 +1,12 @@
 // The names of exported files.
-import { MAX_FILE_NAME_BYTES, utf8Length } from '../../../shared/fileNames';
+import { MAX_FILE_NAME_BYTES, utf8Length, withoutRefused } from '../../../shared/fileNames';
 
 const LONGEST_BASE = 120;
 const LONGEST_EXTENSION = '.jpeg';
 
 export const USUAL_PATTERN = '{name}-{page}';
 
-function plain(base: string): string {
-  return base
-    .replace(/[\\/:*?"<>|\p{Cc}]+/gu, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .replace(/^\.+/, '');
-}
+const plain = (base: string) => withoutRefused(base, ' ').trim().replace(/^\.+/, '');
 
 const cleaned = (base: string) => [...(plain(base) || 'Document')].slice(0, LONGEST_BASE).join('');
 
@@ -34,14 +28,15 @@ export function safeBaseName(name: string): string {
 /** "Report (page 4).pdf" */
 export const partFileName = (documentName: string, part: string) => `${fitted(documentName, name => `${name} (${part})`)}.pdf`;
 
-export function exportFileName(
-  pattern: string,
-  documentName: string,
-  pageIndex: number,
-  pageCount: number,
-  label: string | undefined,
-  extension: string,
-): string {
+interface ExportedPage {
+  documentName: string;
+  pageIndex: number;
+  pageCount: number;
+  label: string | undefined;
+  extension: string;
+}
+
+export function exportFileName(pattern: string, { documentName, pageIndex, pageCount, label, extension }: ExportedPage): string {
   const number = String(pageIndex + 1);
   const values: Record<string, string> = {
     '{page}': number.padStart(String(pageCount).length, '0'),

@@ -1,6 +1,7 @@
 // Puts a label, such as a clause's "1.1" or a date, into the paragraph beside whose first line it stands. As a cell, it would
 // have to be cleaned up by whoever goes on writing.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
+import { LONGEST_FIRST_STEP } from '../../../paragraphs/blocks';
 import { boxAround, overlapX } from '../../measures/boxes';
 import { isNear } from '../../measures/numbers';
 import { inkCount, isFigure, lineText, tabBefore, wordCount } from '../../measures/texts';
@@ -12,9 +13,8 @@ import { cutAt } from './runCuts';
 
 const LONGEST_LABEL = 14;
 const CLAUSE_NUMBER = /^(§ ?)?(\d{1,3}|[A-Z])(\.\d{1,3})*\.?$/;
-// In text sizes.
-const WIDEST_GAP = 8;
-const [LEAST_GAP, LONGEST_STEP] = [0.2, 1.6];
+/** In text sizes: a space at least, and no more than a wide margin beside the text. */
+const [LEAST_GAP, WIDEST_GAP] = [0.2, 8];
 
 export function hangingLabels(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
   const paragraphs = cutAtNumbers(detected, nextId);
@@ -80,7 +80,7 @@ function withOwnLabel(paragraph: WordParagraph, all: OwnedLine[], nextId: NextId
 
 function lineBelow(own: WordLine, size: number, all: OwnedLine[]): WordLine | undefined {
   const isBelow = ({ line: { baseline, bbox } }: OwnedLine) =>
-    baseline > own.baseline + 1 && baseline - own.baseline <= LONGEST_STEP * size && overlapX(bbox, own.bbox) > 0;
+    baseline > own.baseline + 1 && baseline - own.baseline <= LONGEST_FIRST_STEP * size && overlapX(bbox, own.bbox) > 0;
   return all.find(isBelow)?.line;
 }
 
@@ -105,7 +105,7 @@ function introduces(label: string, { line, paragraph }: OwnedLine, all: OwnedLin
   if (CLAUSE_NUMBER.test(label) || label.endsWith(':')) return true;
   const goesOn = ({ line: below }: OwnedLine) =>
     below.baseline > line.baseline + 1 &&
-    below.baseline - line.baseline <= LONGEST_STEP * paragraph.size &&
+    below.baseline - line.baseline <= LONGEST_FIRST_STEP * paragraph.size &&
     isNear(below.bbox[0], line.bbox[0], 2);
   return wordCount(text) > 5 && all.some(goesOn);
 }

@@ -1,6 +1,7 @@
 // Joins the pieces of one line that were read apart.
 import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout';
 import { union } from '../../../base/geometry';
+import { WIDEST_SPACE } from '../../../paragraphs/columns';
 import { height, overlapY } from '../../measures/boxes';
 import { joinPairs } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
@@ -8,8 +9,7 @@ import { inkCount, lineText, withSpaceBehind } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { endOf, isPlainText, remake, startOf } from './lineMeasures';
 
-/** In text sizes. */
-const WIDEST_SPACE = 0.6;
+/** In text sizes: pieces that stand closer are parts of one word. */
 const NARROWEST_SPACE = 0.1;
 
 const isSingle = (paragraph: WordParagraph) => paragraph.lines.length === 1 && isPlainText(paragraph);

@@ -1,8 +1,10 @@
 // Parts lines that were read across the cells of a table, or across the gutter between two columns.
 import type { WordLine, WordParagraph, WordRun } from '../../../../shared/word/pageLayout';
+import { COLUMN_GAP, COLUMN_REACH, WIDEST_STRETCHED } from '../../../paragraphs/columns';
 import { overlapX } from '../../measures/boxes';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
 import { isNear, smallest } from '../../measures/numbers';
+import { NARROWEST_GUTTER } from '../../measures/rows';
 import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { segments, type Segment } from '../tables/grid';
@@ -20,13 +22,10 @@ interface Gap {
 }
 
 // In text sizes.
+/** Four or five lines up and down: a gutter goes through all of them. */
 const NEARBY = 6;
+/** A rule that parts cells is higher than one line; the stroke of a letter or a bracket isn't. */
 const SHORTEST_WALL = 1.9;
-const NARROWEST_GUTTER = 0.8;
-const NARROWEST_CHANNEL = 1.2;
-const TABLE_REACH = 8;
-/** No justified line is as loose: such a gap was a tab. */
-const CELL_GAP = 2;
 /** Between two amounts, which never follow each other in a sentence. */
 const AMOUNT_GAP = 0.45;
 const AMOUNT = /^[-(+]?\d[\d.,\u2019]*[.,]\d{2,3}[)%]?$/;
@@ -50,7 +49,7 @@ export function partColumns(paragraphs: WordParagraph[], rules: Rule[], nextId: 
 
 /** A full line was stretched: its wide gaps are spaces, unless a figure stands behind them. */
 const isStretched = (line: WordLine) =>
-  line.softEnd && !gapsOf(line).some(({ from, to, after }) => to - from > NARROWEST_CHANNEL * lineSize(line) && isFigure(after));
+  line.softEnd && !gapsOf(line).some(({ from, to, after }) => to - from > WIDEST_STRETCHED * lineSize(line) && isFigure(after));
 
 function byColumn(paragraph: WordParagraph, wallsOf: (line: WordLine) => number[], nextId: NextId): WordParagraph[] {
   const walls = paragraph.lines.map(wallsOf);
@@ -106,7 +105,7 @@ function gapsOf({ runs, rtl }: WordLine): Gap[] {
 
 function widestGap(before: string, after: string): number {
   if (AMOUNT.test(before.trim()) && AMOUNT.test(after.trim())) return AMOUNT_GAP;
-  return isFigure(before) && isFigure(after) ? NARROWEST_GUTTER : CELL_GAP;
+  return isFigure(before) && isFigure(after) ? NARROWEST_GUTTER : COLUMN_GAP;
 }
 
 /** A run whose letters' places are unknown counts as one word. */
@@ -142,9 +141,9 @@ function gutterIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): numb
 /** A wide gap that most rows nearby leave free as well, between entries on both its sides: headings are wider than their figures. */
 function channelIn({ from, to }: Gap, line: WordLine, allLines: WordLine[]): number | undefined {
   const size = lineSize(line);
-  if (to - from < NARROWEST_CHANNEL * size) return undefined;
+  if (to - from < WIDEST_STRETCHED * size) return undefined;
   const nearby = allLines.filter(
-    ({ baseline }) => !isNear(baseline, line.baseline, 1) && isNear(baseline, line.baseline, TABLE_REACH * size),
+    ({ baseline }) => !isNear(baseline, line.baseline, 1) && isNear(baseline, line.baseline, COLUMN_REACH * size),
   );
   const rows = stretches(nearby.toSorted(byBaseline), ({ baseline }, [first]) => isNear(baseline, first!.baseline, 1));
   const isCrossed = (row: WordLine[]) => row.some(({ bbox }) => bbox[0] < to - 1 && bbox[2] > from + 1);

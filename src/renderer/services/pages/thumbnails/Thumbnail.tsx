@@ -43,7 +43,7 @@ export function Thumbnail({ docId, page: { id, width, height }, bucket, surface,
     const cached = shownFingerprint.current === fingerprint ? undefined : cachedThumb(key);
     const shown = cached
       ? show(cached)
-      : renderThumb(docId, id, { width, height }, bucket, fingerprint, run.signal, surface).then(show);
+      : renderThumb({ docId, pageId: id, size: { width, height }, bucket, fingerprint, surface }, run.signal).then(show);
     shown.catch(() => {});
     return () => run.abort();
   }, [docId, id, width, height, bucket, fingerprint, blocked, surface]);

@@ -32,9 +32,10 @@ afterEach(async () => {
 });
 
 function ask(pageId: number, signal = new AbortController().signal) {
-  return renderThumb('doc', pageId, { width: 600, height: 500 }, 192, `print${pageId}`, signal).catch(
-    (error: Error) => error.message,
-  );
+  return renderThumb(
+    { docId: 'doc', pageId, size: { width: 600, height: 500 }, bucket: 192, fingerprint: `print${pageId}` },
+    signal,
+  ).catch((error: Error) => error.message);
 }
 
 test('sizes go in steps', () => {

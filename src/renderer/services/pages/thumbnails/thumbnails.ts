@@ -96,18 +96,23 @@ function giveSlotBack(): void {
   next?.();
 }
 
+interface ThumbRequest {
+  docId: string;
+  pageId: number;
+  /** Of the page. */
+  size: Size;
+  bucket: number;
+  fingerprint: string;
+  surface?: ThumbnailSurface;
+}
+
 /**
  * Answers nothing when cancelled, and when the page has changed since `fingerprint` was read: the store then has the new one.
  * The image is the cache's: draw it at once.
  */
 export async function renderThumb(
-  docId: string,
-  pageId: number,
-  size: Size,
-  bucket: number,
-  fingerprint: string,
+  { docId, pageId, size, bucket, fingerprint, surface = 'grid' }: ThumbRequest,
   signal: AbortSignal,
-  surface: ThumbnailSurface = 'grid',
 ): Promise<ImageBitmap | undefined> {
   await whenViewHasDrawn(docId, signal);
   await takeSlot(signal);
