@@ -1211,7 +1211,7 @@ test('a page of letters that nobody can tell is a picture', async () => {
   expect(page.scanned).toBe(true);
 });
 
-test('a pale tint stays pale, and the shadow around a white card is no ground', async () => {
+test('a pale tint stays pale, and the shadow around a white card is its outline, and no ground', async () => {
   const shadow = stream(
     '.2 g 60 440 300 100 re f',
     '/Type/XObject/Subtype/Form/BBox[0 0 595 842]/Group<</S/Transparency/CS/DeviceGray>>',
@@ -1232,7 +1232,8 @@ test('a pale tint stays pale, and the shadow around a white card is no ground', 
   const fills = blocksOf(page).flatMap(block =>
     block.type === 'table' ? block.cells.map(({ fill }) => fill?.map(value => Math.round(value * 100))) : [],
   );
-  expect(fills).toEqual([[91, 91, 96]]);
+  expect(fills).toEqual([[91, 91, 96], undefined]);
+  expect(part('document').match(/<w:top w:val="single"/g)).toHaveLength(1);
   expect(part('document')).not.toMatch(/w:fill="000000"/);
 });
 

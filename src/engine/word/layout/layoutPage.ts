@@ -24,7 +24,7 @@ import { boxesBesideText } from './boxesBesideText';
 import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
-import { takeGround, withoutFadedFills, withoutShadows } from './ground';
+import { cardOutlines, takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
 import { numberedFormulas } from './numberedFormulas';
@@ -96,6 +96,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { width, height } = primitives;
   const { nextId } = tools;
   primitives.pictures = withoutShadows(primitives);
+  primitives.rules = [...primitives.rules, ...cardOutlines(primitives)];
   primitives.fills = withoutFadedFills(primitives, tools);
   const content = kindOfPage(primitives, tools);
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };
