@@ -1,7 +1,7 @@
 // Saves a document: decides where it goes, keeps the version that was there, writes it, and brings the stores up to date.
 import { basename, dirname, join } from 'node:path';
 import type { Dialogs } from '../desktop/types';
-import type { FileDescriptor, FileHandle } from '../shared/files';
+import type { FileDescriptor, FileHandle, SaveFailure } from '../shared/files';
 import { Queues } from '../shared/Queues';
 import type { Payload } from '../shared/requests';
 import { sha256 } from './files/bytes';
@@ -27,7 +27,7 @@ interface Target {
 
 const HOUR_MS = 3_600_000;
 /** The failures that another place would mend. */
-const CANNOT_BE_REPLACED = /read-only|locked|cannot be written|does not answer|cannot be reached/;
+const CANNOT_BE_REPLACED: unknown[] = ['read-only', 'locked', 'folder'] satisfies SaveFailure['reason'][];
 
 /** The user has thought better of it while the file was being written. */
 class DeclinedError extends SaveError {}
@@ -49,7 +49,7 @@ export class DocumentSaver {
       return target && (await this.writeInTurn(target, request));
     } catch (error) {
       if (error instanceof DeclinedError) return null;
-      if (target?.isChosen || !(error instanceof SaveError) || !CANNOT_BE_REPLACED.test(error.message)) throw error;
+      if (target?.isChosen || !(error instanceof SaveError) || !CANNOT_BE_REPLACED.includes(error.reason)) throw error;
       const answer = await warn(this.dialogs, {
         message: 'This file cannot be replaced.',
         detail: error.message,
@@ -241,7 +241,9 @@ function proposedPath(ownPath: string | undefined, suggestedName = ''): string {
 
 /** The drive may have been taken off, or its network be gone. */
 function outOfReach(error: unknown): never {
-  throw error instanceof SaveError ? error : new SaveError('The file cannot be reached. Use Save As.', { cause: error });
+  throw error instanceof SaveError
+    ? error
+    : new SaveError('The file cannot be reached. Use Save As.', { reason: 'folder', cause: error });
 }
 
 function logFailure(error: unknown): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { batchNames, safeBaseName, shortenToBytes } from './fileNames';
+import { batchNames, safePdfName, shortenToBytes } from './fileNames';
 
 test.each([
   { requested: 'Report.PDF', name: 'Report.pdf' },
@@ -14,8 +14,8 @@ test.each([
   { requested: '?.pdf', name: 'Document.pdf' },
   { requested: `${'a'.repeat(200)}${'z'.repeat(100)}`, name: `${'a'.repeat(137)}…${'z'.repeat(48)}.pdf` },
   { requested: `x${'\u0301'.repeat(200)}`, name: 'Document.pdf' },
-])('safeBaseName gives $name', ({ requested, name }) => {
-  expect(safeBaseName(requested)).toBe(name);
+])('safePdfName gives $name', ({ requested, name }) => {
+  expect(safePdfName(requested)).toBe(name);
 });
 
 test.each([

@@ -1,4 +1,13 @@
-// Turns any text into a file name that every file system takes. The window shows the same names that the main process writes.
+// What a file name may hold, and which files the program opens. The window shows the same names that the main process writes.
+//
+//   safePdfName    the name of a PDF file that a tool makes, from a name or a title
+//   safeStem       the same from a title whose slashes are no folders, and without its ending
+//   exported files have any ending, and words that a refused sign stood between stay apart: `safeFileName` in
+//   main/tool-files/exportNames.ts, and services/export/exportNames.ts for the patterns. Both ask `withoutRefused`.
+
+/** Of the pictures that the program opens like documents. */
+export const PICTURE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'webp', 'tif', 'tiff'];
+const PICTURE_ENDING = new RegExp(`\\.(${PICTURE_EXTENSIONS.join('|')})$`, 'i');
 
 /** In UTF-8 bytes, with the extension and a number. */
 export const MAX_FILE_NAME_BYTES = 200;
@@ -19,16 +28,22 @@ export const utf8Length = (text: string) => new TextEncoder().encode(text).lengt
 export const withoutInvisible = (text: string) => text.replace(INVISIBLE, '');
 export const withoutTrailingDots = (text: string) => text.replace(/[. ]+$/, '');
 export const withoutPdfEnding = (name: string) => name.replace(/\.pdf$/i, '');
+/** A document that was made from a picture still has the picture's name. */
+export const pdfNameOf = (name: string) => name.replace(PICTURE_ENDING, '.pdf');
 const withoutLeadingDots = (text: string) => text.replace(/^[. ]+/, '');
 const graphemesOf = (text: string) => Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment);
 
 /** What follows the last slash or backslash. */
 export const lastPathPart = (path: string) => path.replace(/^.*[/\\]/s, '');
 
+/** The text without what no file system takes, each white space as one blank. `instead` keeps words apart. */
+export function withoutRefused(text: string, instead: '' | ' ' = ''): string {
+  return withoutInvisible(text).replace(REFUSED, instead).replace(/\s+/g, ' ');
+}
+
 /** The text without what a file name cannot hold, and without `extension` at its end. May be empty. */
 function cleanFileStem(input: string, extension?: string): string {
-  const allowed = withoutInvisible(input.normalize('NFC')).replace(REFUSED, '');
-  let stem = withoutTrailingDots(allowed.replace(/\s+/g, ' '));
+  let stem = withoutTrailingDots(withoutRefused(input.normalize('NFC')));
   if (extension && stem.toLowerCase().endsWith(extension.toLowerCase())) stem = stem.slice(0, -extension.length);
   stem = withoutLeadingDots(withoutTrailingDots(stem));
   return isDeviceName(stem) ? `_${stem}` : stem;
@@ -63,12 +78,12 @@ function fitFileStem(stem: string, budget = MAX_FILE_NAME_BYTES, extension = '.p
 }
 
 /** A stem made of a title, whose slashes are no folders. */
-export function safeFileName(input: string, fallback: string): string {
+export function safeStem(input: string, fallback: string): string {
   return fitFileStem(cleanFileStem(input)) || fallback;
 }
 
 /** A name that ends in ".pdf" and can lead to no other folder. */
-export function safeBaseName(name: string, budget = MAX_FILE_NAME_BYTES): string {
+export function safePdfName(name: string, budget = MAX_FILE_NAME_BYTES): string {
   return `${fitFileStem(cleanFileStem(lastPathPart(name), '.pdf'), budget) || 'Document'}.pdf`;
 }
 
@@ -83,13 +98,18 @@ export function* nameAndNumberedForms(name: string, highest = Infinity): Generat
   for (let number = 2; number <= highest; number++) yield numberedName(name, number);
 }
 
+/** The name itself, or its first numbered form that isn't taken. */
+export function firstFreeName(wanted: string, isTaken: (name: string) => boolean): string {
+  for (const name of nameAndNumberedForms(wanted)) if (!isTaken(name)) return name;
+  return wanted;
+}
+
 /** Safe names of which no two are the same, whatever their letter case. */
 export function batchNames(names: string[], budget = MAX_FILE_NAME_BYTES): string[] {
   const taken = new Set<string>();
   return names.map(requested => {
-    const safe = safeBaseName(requested, budget);
-    let name = safe;
-    for (let number = 2; taken.has(name.toLowerCase()); number++) name = numberedName(safe, number);
+    const safe = safePdfName(requested, budget);
+    const name = firstFreeName(safe, name => taken.has(name.toLowerCase()));
     taken.add(name.toLowerCase());
     return name;
   });

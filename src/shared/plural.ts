@@ -15,9 +15,9 @@ export function pageNumbersText(numbers: number[]): string {
   return numbers.slice(0, PAGES_NAMED).join(', ') + (numbers.length > PAGES_NAMED ? ' and more' : '');
 }
 
-/** What both searches say of scans, and of other pages that a picture fills. */
+/** What both searches say of scans, and of other pages whose words are pictures, shapes or letters of an unknown kind. */
 export function picturePagesText(count: number): string {
-  return `Words in the pictures of ${pageCountText(count)} may be missed`;
+  return `Words on ${pageCountText(count)} can’t be read as text, and may be missed`;
 }
 
 /** What both say of damaged ones. */

@@ -1,10 +1,8 @@
-// The settings' defaults and limits, which the main process and the window both apply.
+// The settings' defaults, and an interval that makes sense, which the main process and the window both apply.
 import { clamp } from './clamp';
+import { RECOVERY_INTERVAL_MAX, RECOVERY_INTERVAL_MIN } from './limits';
 import type { AppSettings } from './requests';
 
-/** Seconds between recovery copies. */
-export const RECOVERY_INTERVAL_MIN = 15;
-export const RECOVERY_INTERVAL_MAX = 3600;
 const RECOVERY_INTERVAL_DEFAULT = 60;
 
 export const DEFAULT_SETTINGS: AppSettings = {

@@ -1,6 +1,6 @@
 // What all work on annotations shares: their ids, their flags, our mark, and the page that holds them.
 import type { PDFAnnotation, PDFDocument, PDFObject, PDFPage } from 'mupdf';
-import { FILL_SIGN_KINDS, type FillSignKind, type RGB } from '../../shared/operations/annots';
+import { FILL_SIGN_KINDS, NO_COMMENTS, type FillSignKind, type RGB } from '../../shared/operations/annots';
 import { pdfDate } from '../base/pdfDate';
 import { get, n, nameOf } from '../base/pdfObjects';
 import { isHiddenOC, type Groups } from '../content/hiddenGroups';
@@ -40,8 +40,14 @@ export function fillSignKind(dictionary: PDFObject): FillSignKind | undefined {
 
 export const isFillSign = (dictionary: PDFObject) => fillSignKind(dictionary) !== undefined;
 
+/** Whether annotations of this subtype count as comments and markup. */
+export const isComment = (subtype: string) => !NO_COMMENTS.includes(subtype);
+
+/** By its own flags, whatever its layer. */
+export const isInvisible = (dictionary: PDFObject) => hasFlag(dictionary, FLAG.hidden | FLAG.noView);
+
 export function isHidden(dictionary: PDFObject, layers: Groups): boolean {
-  return hasFlag(dictionary, FLAG.hidden | FLAG.noView) || (layers.size > 0 && isHiddenOC(get(dictionary, 'OC'), layers));
+  return isInvisible(dictionary) || (layers.size > 0 && isHiddenOC(get(dictionary, 'OC'), layers));
 }
 
 export function isVisibleAnnot(dictionary: PDFObject, layers: Groups): boolean {

@@ -2,23 +2,24 @@
 import type { PDFAnnotation, PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { PageInfo } from '../../shared/documents';
-import type { AnnotationSummary } from '../../shared/operations/annots';
+import { isTypewriterIntent, type AnnotationSummary } from '../../shared/operations/annots';
 import type { Matrix } from '../base/geometry';
 import { annotationsOf, get, nameOf, subtypeOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
-import { fillSignKind, FLAG, hasFlag, isHidden, repliedId, toRGB, withPage } from './annotations';
+import { fillSignKind, FLAG, hasFlag, isComment, isHidden, repliedId, toRGB, withPage } from './annotations';
 import { calloutOf, shownRect, unitOf } from './placement';
 import { textLookOf } from './textLook';
 
-const NO_COMMENTS = ['Popup', 'Link', 'Widget'];
+/** Redaction marks stand among the comments until they are applied. */
+const isListed = (subtype: string) => subtype === 'Redact' || isComment(subtype);
 
 type Details = Partial<AnnotationSummary>;
 
 export function listAnnots(pdf: PDFDocument, { id: pageId, index: pageIndex }: PageInfo, layers: Groups): AnnotationSummary[] {
-  if (annotationsOf(pdf.findPage(pageIndex)).every(entry => NO_COMMENTS.includes(subtypeOf(entry)))) return [];
+  if (!annotationsOf(pdf.findPage(pageIndex)).some(entry => isListed(subtypeOf(entry)))) return [];
   return withPage(pdf, pageIndex, page => {
     const toShown = page.getTransform();
-    const comments = page.getAnnotations().filter(annot => !NO_COMMENTS.includes(annot.getType()));
+    const comments = page.getAnnotations().filter(annot => isListed(annot.getType()));
     return comments.map(annot => summaryOf(annot, { pageId, pageIndex }, toShown, layers));
   });
 }
@@ -83,7 +84,7 @@ function pointsOf(annot: PDFAnnotation): Details {
 function textBoxOf(annot: PDFAnnotation, toShown: Matrix): Details {
   const dictionary = annot.getObject();
   const callout = calloutOf(dictionary, toShown).slice(0, 3);
-  const hasCallout = callout.length > 1 && nameOf(get(dictionary, 'IT')) !== 'FreeTextTypeWriter';
+  const hasCallout = callout.length > 1 && !isTypewriterIntent(nameOf(get(dictionary, 'IT')));
   const look = textLookOf(annot, unitOf(toShown));
   return {
     callout: hasCallout ? callout : undefined,

@@ -1,6 +1,6 @@
 // The files that are attached to the document as a whole: the catalog's name tree "EmbeddedFiles".
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { nameAndNumberedForms } from '../../shared/fileNames';
+import { firstFreeName } from '../../shared/fileNames';
 import { firstCharacters } from '../base/firstCharacters';
 import { catalogOf, elements, objectId, s } from '../base/pdfObjects';
 import { treePairs } from '../base/trees';
@@ -24,8 +24,7 @@ export function embeddedFiles(pdf: PDFDocument): Map<string, PDFObject> {
 export function freeName(pdf: PDFDocument, wanted: string): string {
   const clean = firstCharacters(wanted.replace(/[\\/\p{Control}]+/gu, ' ').trim(), LONGEST_NAME) || UNNAMED;
   const taken = embeddedFiles(pdf);
-  for (const name of nameAndNumberedForms(clean)) if (!taken.has(name)) return name;
-  return clean;
+  return firstFreeName(clean, name => taken.has(name));
 }
 
 export function enterFile(pdf: PDFDocument, name: string, spec: PDFObject): void {

@@ -15,6 +15,9 @@ export function invert([a, b, c, d, e, f]: Matrix): Matrix {
   return [d, -b, -c, a, c * f - d * e, b * e - a * f].map(value => value / determinant + 0) as Matrix;
 }
 
+/** Readers give it to a page that states no box. Copy it before changing it. */
+export const UNSTATED_BOX: Rect = [0, 0, 612, 792];
+
 /** The matrix that applies `a`, then `b`. */
 export function concat(a: Matrix, b: Matrix): Matrix {
   return [

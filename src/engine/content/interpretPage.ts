@@ -1,8 +1,8 @@
 // Turns a page's content into objects. It never changes the document, and refuses no content: doubts become warnings.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import type { QuarterTurn } from '../../shared/pageSpaces';
-import { IDENTITY, type Matrix, type Rect } from '../base/geometry';
+import { normaliseRotation } from '../../shared/pageSpaces';
+import { IDENTITY, UNSTATED_BOX, type Matrix } from '../base/geometry';
 import { n, objectId, rectOf } from '../base/pdfObjects';
 import { parseFormContent, parsePageContent } from './contentStreams';
 import type { Drawing } from './drawings';
@@ -25,8 +25,6 @@ export interface InterpretOptions extends ReadingOptions {
 }
 
 const MAX_FORM_DEPTH = 12;
-const LETTER: Rect = [0, 0, 612, 792];
-const QUARTER_TURNS: QuarterTurn[] = [0, 90, 180, 270];
 
 /** Fails for a page that its gate refuses or that is too complex, and when one of the page's own streams can't be read. */
 export function interpretPage(doc: PDFDocument, pageIndex: number, options: InterpretOptions = {}): PageModel {
@@ -63,18 +61,17 @@ export function interpretDrawing(doc: PDFDocument, { holder, resources }: Drawin
 
 /** The boxes as the page states them: not sorted, and the one not cut to the other. */
 export function statedBoxes(pageObject: PDFObject): Pick<PageModel, 'mediaBox' | 'cropBox'> {
-  const mediaBox = rectOf(pageObject.getInheritable('MediaBox')) ?? LETTER;
+  const mediaBox = rectOf(pageObject.getInheritable('MediaBox')) ?? UNSTATED_BOX;
   return { mediaBox: [...mediaBox], cropBox: rectOf(pageObject.getInheritable('CropBox')) ?? [...mediaBox] };
 }
 
 function emptyModel(userToPage: Matrix, pageObject: PDFObject, pageIndex: number): PageModel {
-  const degrees = ((n(pageObject.getInheritable('Rotate')) % 360) + 360) % 360;
   return {
     revision: '',
     pageIndex,
     userToPage,
     ...statedBoxes(pageObject),
-    rotate: QUARTER_TURNS.find(turn => turn === degrees) ?? 0,
+    rotate: normaliseRotation(n(pageObject.getInheritable('Rotate'))),
     streams: [],
     objects: [],
     fonts: new Map(),

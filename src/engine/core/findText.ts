@@ -9,7 +9,7 @@ export interface FindOptions {
 /** A character of the page; after each line comes one more, a `LINE_END`. */
 export interface Letter {
   c: string;
-  /** This blank may only be the spacing of a word. */
+  /** This blank may only be the spacing of a word, and this line's end only that of its large first letter. */
   isDoubtful?: true;
 }
 
@@ -25,11 +25,13 @@ const WORD = /[\p{L}\p{N}_]/u;
 const MARK = /^\p{M}/u;
 const HYPHEN = /^[-\u2010\u2011]$/;
 const SOFT_HYPHEN = '\u00ad';
+const ACCENT = /^[\u0300-\u036f]$/;
+const CAPITAL = /^\p{Lu}/u;
 /** Scripts whose lines end anywhere, in the middle of a word too; and their punctuation. */
 const WRAPS_ANYWHERE =
   /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{sc=Hangul}\p{sc=Bopomofo}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}\uff01-\uffee]/u;
 
-/** Beside these letters a narrow gap is set, which some people type as a blank. */
+/** Beside these letters a narrow gap is set, which some people type as a blank; and between them, a blank only spreads a short name. */
 const SET_APART = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
 
 /** From a unit of the folded text to the unit at which a match may go on instead. */
@@ -48,10 +50,11 @@ export function findText(
     caseSensitive,
   );
   const leaps = leapsOverBlanks(letters, page);
+  const isCapital = (unit: number) => !caseSensitive && CAPITAL.test(letters[page.from[unit]!]!.c);
   const matches: Match[] = [];
 
   for (let start = page.text.indexOf(wanted[0]!); start >= 0;) {
-    const end = endOfMatch(page.text, start + 1, wanted, 1, leaps);
+    const end = endOfMatch({ text: page.text, wanted, leaps, isCapital }, start + 1, 1);
     const match = end !== undefined &&
       coversWholeLetters(page, start, end) && { first: page.from[start]!, last: withMarks(letters, page.from[end - 1]!) };
     const counts = match && !(wholeWord && touchesWord(letters, match));
@@ -66,8 +69,9 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
   for (let blank = text.indexOf(' '); blank >= 0 && blank + 1 < text.length; blank = text.indexOf(' ', blank + 1)) {
     const [before, after] = [from[blank - 1]!, from[blank + 1]!];
     const between = letters.slice(before + 1, after).map(({ c }) => c);
-    if (!between.includes(LINE_END)) {
-      if (letters[from[blank]!]!.isDoubtful) leaps.set(blank, blank + 1);
+    if (!between.includes(LINE_END) || letters[from[blank]!]!.isDoubtful) {
+      const spreads = SET_APART.test(letters[before]?.c ?? '') && SET_APART.test(letters[after]!.c);
+      if (spreads || letters[from[blank]!]!.isDoubtful) leaps.set(blank, blank + 1);
       continue;
     }
     let wordEnd = blank;
@@ -80,13 +84,24 @@ function leapsOverBlanks(letters: Letter[], { text, from }: FoldedText): Leaps {
   return leaps;
 }
 
+interface Search {
+  text: string;
+  wanted: string;
+  leaps: Leaps;
+  isCapital(unit: number): boolean;
+}
+
 /** Where the match ends, if the rest of `wanted` from `done` on stands at `at`. */
-function endOfMatch(text: string, at: number, wanted: string, done: number, leaps: Leaps): number | undefined {
+function endOfMatch(search: Search, at: number, done: number): number | undefined {
+  const { text, wanted, leaps, isCapital } = search;
   for (; done < wanted.length; at++, done++) {
     const beyond = leaps.get(at);
-    const end = beyond === undefined ? undefined : endOfMatch(text, beyond, wanted, done, leaps);
+    const end = beyond === undefined ? undefined : endOfMatch(search, beyond, done);
     if (end !== undefined) return end;
     if (wanted[done] === ' ' && text[at] !== ' ' && SET_APART.test(text.slice(at - 1, at + 1))) done++;
+    // Capitals often go without their accents: "GARCIA", "Emile", and all of Greek.
+    while (text[at] !== wanted[done] && ACCENT.test(wanted[done] ?? '') && isCapital(at - 1)) done++;
+    if (done === wanted.length) return at;
     if (text[at] !== wanted[done]) return undefined;
   }
   return at;

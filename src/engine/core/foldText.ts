@@ -10,13 +10,16 @@ const DOT_ABOVE = '\u0307';
 const SPACE = /^\p{White_Space}$/u;
 /**
  * Nobody sees them: soft hyphens, joiners and marks of direction. Nor does the stretch of an Arabic word change it, and the vowel
- * signs of Arabic and Hebrew are mostly left out.
+ * signs of Arabic and Hebrew are mostly left out, as are the dots of the Russian ё.
  */
-const UNSEEN = /[\p{Default_Ignorable_Code_Point}\u0640\u064b-\u0652\u0670\u0591-\u05bd\u05bf\u05c1\u05c2\u05c7]/gu;
+const UNSEEN =
+  /[\p{Default_Ignorable_Code_Point}\u0640\u064b-\u0652\u0670\u0591-\u05bd\u05bf\u05c1\u05c2\u05c7]|(?<=[\u0415\u0435])\u0308/gu;
 /** Hebrew and Arabic letters by their shape in a word, and the wide and narrow ones of Chinese, Japanese and Korean. */
 const SHAPED = /[\ufb1d-\ufdff\ufe70-\ufefc\uff01-\uffe6]/;
 const SINGLE_QUOTE = /[‘’‚‛ʼ]/;
 const DOUBLE_QUOTE = /[“”„‟]/;
+/** Those that keep a word together, and the dashes that some set between two names or years. */
+const HYPHEN = /[\u2010-\u2015\u2212]/;
 const LETTERS_CACHED = 20_000;
 const foldedLetters = new Map<string, string>();
 
@@ -41,10 +44,10 @@ export function foldQuery(query: string, caseSensitive: boolean): string {
   return fold([...query], caseSensitive).text.replace(/ $/, '');
 }
 
-/** A keyboard has only the straight quotation marks, and letters that have no shape yet. */
+/** A keyboard has one hyphen, only the straight quotation marks, and letters that have no shape yet. */
 function exact(letter: string): string {
   const decomposed = letter.normalize(SHAPED.test(letter) ? 'NFKD' : 'NFD');
-  return decomposed.replace(UNSEEN, '').replace(SINGLE_QUOTE, "'").replace(DOUBLE_QUOTE, '"');
+  return decomposed.replace(UNSEEN, '').replace(SINGLE_QUOTE, "'").replace(DOUBLE_QUOTE, '"').replace(HYPHEN, '-');
 }
 
 /** The way over upper case dissolves ligatures and evens out the final sigma. */

@@ -11,6 +11,9 @@ const LEAST_OVERLAP = 0.5;
 /** Smaller letters are those of a note, larger ones a heading's. */
 const LIKE_SIZE = 0.75;
 
+/** How many times as large as its word an initial is at least. */
+const INITIAL = 1.8;
+
 interface Row {
   at: number;
   direction: TextLine['direction'];
@@ -72,4 +75,15 @@ function rowBelow(row: Row, downwards: Row[], place: number): number | undefined
 /** Whether letters in that order belong together only in it. Found in the order of the list, they are found already. */
 export function readsOnElsewhere(letters: { line: number }[]): boolean {
   return letters.some(({ line }, at) => at > 0 && line !== letters[at - 1]!.line && line !== letters[at - 1]!.line + 1);
+}
+
+/** Whether a line is the large first letter of a paragraph, beside which its word goes on. */
+export function isInitialOf(
+  next: TextLine | undefined,
+  { chars: [initial, ...others], bbox: [, top, right, foot] }: TextLine,
+): boolean {
+  const second = next?.chars[0];
+  if (!initial || !second || others.length || !/^\p{Lu}/u.test(initial.c) || initial.size < INITIAL * second.size) return false;
+  const [left, above, , below] = next.bbox;
+  return Math.abs(left - right) < second.size && above < foot && below > top;
 }

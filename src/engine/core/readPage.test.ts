@@ -154,11 +154,15 @@ describe('searching', () => {
       '<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 9 9]/Extend[true true]/Function<</FunctionType 2/Domain[0 1]/N 1>>>>';
     const text = Array.from({ length: 3000 }, (_, at) => `BT /F1 9 Tf 9 ${at % 800} Td (${at * 7919}) Tj ET`).join('\n');
     const pages = [
-      { text: 'A typed header', content: 'q 595 0 0 700 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(4)} 0 R>>` },
-      { text: 'First', entries: `/Contents ${pageObject(4) + 1} 0 R` },
-      { text: 'Second', entries: `/Contents ${pageObject(4) + 1} 0 R` },
+      { text: 'A typed header', content: 'q 595 0 0 700 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(7)} 0 R>>` },
+      { text: 'First', entries: `/Contents ${pageObject(7) + 1} 0 R` },
+      { text: 'Second', entries: `/Contents ${pageObject(7) + 1} 0 R` },
       // On a shaded ground, which hides no words.
       { text: 'Draft.doc', entries: '/CropBox[0 0 595 700]', content: '/S sh', resources: `/Shading<</S ${shading}>>` },
+      // As after a detour by way of PostScript: letters that only their shapes tell, and letters turned into shapes.
+      { text: '!"#$%&&\'( )*+,-' },
+      { text: '7', content: '9 9 m 9 20 20 20 20 9 c f '.repeat(60) },
+      { content: '9 9 m 9 20 20 20 20 9 c f 20 700 500 1 re f' },
     ];
     const file = pdfOfPages(pages, { objects: [picture, streamThatBreaksOff(text)] });
     const { docId } = await engine.open(file);
@@ -166,9 +170,17 @@ describe('searching', () => {
     await reply;
     const reports = progressOf(id) as SearchProgress[];
     const doubts = reports.flatMap(report => ('pageId' in report ? `${report.type} ${report.pageId}` : []));
-    expect(doubts).toEqual(['searchPicture 1', 'searchBroken 2', 'searchBroken 3']);
+    expect(doubts).toEqual(['searchPicture 1', 'searchBroken 2', 'searchBroken 3', 'searchPicture 5', 'searchPicture 6']);
     const found = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'byron' } });
-    expect(found).toEqual({ hits: [], truncated: false, pictures: 1, broken: 2, outside: 1 });
+    expect(found).toEqual({ hits: [], truncated: false, pictures: 3, broken: 2, outside: 1 });
+  });
+
+  test('both searches find a word behind its large first letter', async () => {
+    const initial = 'BT /F1 40 Tf 40 700 Td (M) Tj /F1 12 Tf 34 14 Td (arie Keller lives here) Tj -34 -40 Td (A) Tj ET';
+    const { docId } = await engine.open(pdfOfPages([{ content: initial }]));
+    expect(await engine.call('core.search', { docId, query: 'marie keller' })).toHaveLength(1);
+    const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'marie keller' } });
+    expect(hits.map(({ text }) => text)).toEqual(['M', 'arie Keller']);
   });
 
   test('stops between pages when it is cancelled', async () => {

@@ -9,8 +9,8 @@ import type { EngineContext } from '../document/context';
 import type { OperationRequest } from '../document/operations';
 import { findOnPage, type PageChar } from './findOnPage';
 import { LINE_END } from './findText';
-import { isPicture } from './isPicture';
-import { orderReadOn, readsOnElsewhere } from './readOn';
+import { mayHideWords } from './mayHideWords';
+import { isInitialOf, orderReadOn, readsOnElsewhere } from './readOn';
 import { shownLines } from './shownLines';
 import { liesWithin, turnedNumbers } from './turnedNumbers';
 
@@ -32,7 +32,7 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
       : attempt(() => watchReading(() => destroyAfter(pdf.loadPage(pageIndex), page => searchPage(page, args))));
     if (!found) report({ type: 'searchSkipped', pageId, pageIndex });
     if (found?.breaksOff) report({ type: 'searchBroken', pageId, pageIndex });
-    if (found?.result.isPicture) report({ type: 'searchPicture', pageId, pageIndex });
+    if (found?.result.hidesWords) report({ type: 'searchPicture', pageId, pageIndex });
     for (const quads of found?.result.hits ?? []) {
       const hit = { pageId, pageIndex, quads };
       hits.push(hit);
@@ -46,14 +46,20 @@ export async function searchDocument(context: EngineContext, args: SearchArgs, r
 
 function searchPage(page: PDFPage, args: SearchArgs) {
   const lines = shownLines(page);
-  const search = (searched: TextLine[]) => findOnPage(searched.flatMap(charsOf), args.query, args);
+  const search = (searched: TextLine[]) =>
+    findOnPage(
+      searched.flatMap((line, at) => charsOf(line, at, searched[at + 1])),
+      args.query,
+      args,
+    );
   const inOrder = orderReadOn(lines).flatMap(line => charsOf(lines[line]!, line));
   const hits = [...search(lines), ...findOnPage(inOrder, args.query, args, readsOnElsewhere)];
   const turned = turnedNumbers(lines).flatMap(line => search([line]));
-  return { hits: [...hits, ...turned.filter(quads => !liesWithin(quads, hits))], isPicture: isPicture(page) };
+  return { hits: [...hits, ...turned.filter(quads => !liesWithin(quads, hits))], hidesWords: mayHideWords(page, lines) };
 }
 
 /** Each by name: copying whole records takes five times as long as the search itself. */
-function charsOf({ chars }: TextLine, line: number): PageChar[] {
-  return [...chars.map(({ c, quad, bidi, isDoubtful }) => ({ c, line, quad, bidi, isDoubtful })), { c: LINE_END, line }];
+function charsOf(shown: TextLine, line: number, next?: TextLine): PageChar[] {
+  const end: PageChar = { c: LINE_END, line, isDoubtful: isInitialOf(next, shown) || undefined };
+  return [...shown.chars.map(({ c, quad, bidi, isDoubtful }) => ({ c, line, quad, bidi, isDoubtful })), end];
 }

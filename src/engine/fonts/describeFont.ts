@@ -90,7 +90,8 @@ function heights({ font, descriptor, scale }: FontDictionaries, baseName: string
   const edges = (statedBottom >= 0 && edgesOfGlyphs(font)) || [statedBottom, statedTop];
   // Browsers draw the glyphs of such fonts upside down, and turn them over by the scale.
   const [bottom, top] = edges.map(edge => edge * scale.y).sort((a, b) => a - b) as [number, number];
-  const stated = (key: string) => n(get(descriptor, key)) * scale.y;
+  // Of such fonts, they write the height of capitals with either sign.
+  const stated = (key: string) => Math.abs(n(get(descriptor, key)) * scale.y);
   // Many producers write zeros for heights that they don't know. A descent of 0 is believed only beside a real ascent.
   const believesDescent = get(descriptor, 'Descent').isNumber() && (stated('Descent') !== 0 || stated('Ascent') !== 0);
   // Some browsers and office programs write it without its minus sign, and Cairo as the number of 16 bits that it then is.

@@ -48,6 +48,8 @@ describe('describing', () => {
     ['/FontDescriptor<</Ascent 700/Descent 211>>', { ascent: 700, descent: -211 }],
     ['/Subtype/Type3/FontMatrix[.5 0 0 .25 0 0]/FontBBox[0 -1 2 3]', { ascent: 750, descent: -250 }],
     ['/Subtype/Type3/FontMatrix[.5 0 0 -.25 0 0]/FontBBox[0 -3 2 1]', { ascent: 750, descent: -250 }],
+    ['/Subtype/Type3/FontMatrix[.5 0 0 -.25 0 0]/FontDescriptor<</CapHeight 3>>', { ascent: 750 }],
+    ['/Subtype/Type3/FontMatrix[.5 0 0 -.25 0 0]/FontDescriptor<</CapHeight -3>>', { ascent: 750 }],
     ['/Encoding<</BaseEncoding/MacRomanEncoding>>', { encoding: 'MacRomanEncoding' }],
     [type0('/Identity-H'), { baseName: 'Inner', wmode: 0 }],
   ])('%s', (entries, expected) => {

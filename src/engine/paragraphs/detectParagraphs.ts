@@ -10,8 +10,17 @@ import { linesOfPage, type Line } from './lines';
 import { firstStrong } from './lineText';
 import { isListStart } from './listMarkers';
 import type { StoodPlaces } from './rows';
+import {
+  dominantRun,
+  drawnLeading,
+  drawnMatrix,
+  INVISIBLE_MODE,
+  letterCount,
+  styleOf,
+  USUAL_LEADING,
+  writesVertically,
+} from './runs';
 import { isHeldAtStart, lineRoom } from './softEnds';
-import { dominantRun, drawnLeading, drawnMatrix, INVISIBLE_MODE, letterCount, styleOf, writesVertically } from './runs';
 import type { PageLine, PageParagraph } from './runs';
 
 const VERTICAL = 'Text written from top to bottom cannot be changed yet.';
@@ -76,7 +85,7 @@ function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pi
 /** The leading in force at a single line is often left over from other text. */
 function likelyLeading(run: TextRun): number {
   const leading = drawnLeading(run);
-  return leading < run.userSize || leading > 2.5 * run.userSize ? 1.2 * run.userSize : leading;
+  return leading < run.userSize || leading > 2.5 * run.userSize ? USUAL_LEADING * run.userSize : leading;
 }
 
 function hangingIndentOf([first, second]: Block, rtl: boolean): number | undefined {

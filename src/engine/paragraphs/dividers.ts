@@ -25,8 +25,10 @@ const OVERHANG = 1;
 /** With a full stop behind it, it ends a sentence. */
 export const ONE_FIGURE = /^[\p{Sc}\s(+\u2212-]*\p{N}[\p{N}\s.,:/'\u2019%\p{Sc})]*(?<!\.\s*)$/u;
 
-/** In text sizes: a bullet that is drawn as a shape is larger than a full stop and smaller than a tick box, and close to its item. */
-const [SMALLEST_BULLET, LARGEST_BULLET, BULLET_REACH] = [0.15, 0.8, 2.5];
+/** In text sizes: a bullet that is drawn as a shape is larger than a full stop and smaller than a tick box. */
+const [SMALLEST_BULLET, LARGEST_BULLET] = [0.15, 0.8];
+/** In text sizes: how far before its item a drawn bullet or a box to tick may stand. */
+export const BULLET_REACH = 2.5;
 /** In text sizes: the item before the tenth begins further in by the width of a figure, where numbers are held at their ends. */
 const NUMBER_SHIFT = 0.6;
 /** Of a footnote, a section or an article: "3 See above", "\u00a7 3 The seller", "Art. 3 The seller". */

@@ -13,7 +13,7 @@ const STRONG = new RegExp(`${RIGHT_TO_LEFT.source}|${LETTER_OR_NUMBER.source}`, 
 /** How many letters of its direction a line has for each other one. */
 const CLEAR_MAJORITY = 2;
 /** In text sizes. Kerning stays below it, and the tightest justified line above. */
-const WORD_GAP = 0.15;
+export const WORD_GAP = 0.15;
 /** In text sizes: a usual space, and by how much a gap must exceed its spaces to be a tab's or a table's. */
 const SPACE = 0.28;
 const TAB_EXCESS = 0.75;

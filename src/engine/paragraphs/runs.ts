@@ -144,9 +144,11 @@ export function styleOf(model: PageModel, run: TextRun): TextStyle {
 
 /** In text sizes: where lines would stand closer, the leading is left over from other text. */
 const TIGHTEST_LEADING = 0.8;
+/** In text sizes, where nothing else tells how far lines are apart. */
+export const USUAL_LEADING = 1.2;
 
 /** The leading that the content states, else a usual one. A formula's steps often leave one behind in which no lines could stand. */
 export function drawnLeading(run: TextRun): number {
   const stated = run.leading * run.userScale[1];
-  return stated >= TIGHTEST_LEADING * run.userSize ? stated : 1.2 * run.userSize;
+  return stated >= TIGHTEST_LEADING * run.userSize ? stated : USUAL_LEADING * run.userSize;
 }

@@ -3,19 +3,16 @@
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { NamedElsewhere, NamedPlace } from '../../shared/operations/redact';
+import { isComment, isInvisible } from '../annots/annotations';
 import { deleteEntries } from '../base/dictionaries';
-import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, n, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
+import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, nameOf, subtypeOf, textOf } from '../base/pdfObjects';
 import { STAMP_JSON_KEY, TEXT_BOX_PREFIX } from '../content/changing/ownMarks';
 import { hiddenGroups } from '../content/hiddenGroups';
 import { findTexts } from './findTexts';
 import { namesAnyOf } from './namesAnyOf';
 import { templatePages } from './removeUnseenCopies';
 import { isActive } from './sanitize/findActions';
-import { isComment } from './sanitize/isComment';
 import { sanitizeDocument } from './sanitize/sanitizeDocument';
-
-/** Flags of annotations. */
-const [HIDDEN, NO_VIEW] = [2, 32];
 
 /** First values, hints, and what is only read aloud. */
 const UNSEEN: Partial<Record<NamedPlace, string[]>> = {
@@ -85,8 +82,6 @@ function isHidden(field: PDFObject): boolean {
   const widgets = withKids(field).filter(node => subtypeOf(node) === 'Widget');
   return widgets.every(isInvisible);
 }
-
-const isInvisible = (annotation: PDFObject) => (n(get(annotation, 'F')) & (HIDDEN | NO_VIEW)) !== 0;
 
 function deleteValue(field: PDFObject): void {
   for (const node of withKids(field)) deleteEntries(node, key => ['V', 'RV', 'AP'].includes(key));

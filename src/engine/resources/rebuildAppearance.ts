@@ -1,16 +1,15 @@
 // Has MuPDF draw an annotation or a form field anew in an empty document, where it remembers no fonts that are gone.
-import type { PDFDocument, PDFObject, Rect } from 'mupdf';
+import type { PDFDocument, PDFObject } from 'mupdf';
 import { copier } from '../../mupdf/copier';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
+import { UNSTATED_BOX } from '../base/geometry';
 import { nameOf, rectOf } from '../base/pdfObjects';
 
 /** The old appearance, and entries that draw nothing but lead to the rest of the document. */
 const LEFT_OUT = new Set(['AP', 'P', 'Popup', 'IRT', 'Parent', 'StructParent', 'OC', 'A', 'AA', 'Dest', 'Kids']);
 /** What a widget inherits from the fields above it and, last, from the form. */
 const FIELD_ENTRIES = ['FT', 'Ff', 'V', 'DA', 'Q', 'MaxLen', 'Opt'];
-
-const LETTER_PAGE: Rect = [0, 0, 612, 792];
 
 type Entries = Map<string, PDFObject>;
 
@@ -23,7 +22,7 @@ export function rebuildAppearance(pdf: PDFDocument, annotRef: PDFObject, pageObj
   const entries = isWidget ? fieldEntries(pdf, annotRef) : ownEntries(annotRef);
 
   return destroyAfter(new mupdf.PDFDocument(), scratch => {
-    const page = scratch.addPage(rectOf(pageObj.getInheritable('MediaBox')) ?? LETTER_PAGE, 0, {}, '');
+    const page = scratch.addPage(rectOf(pageObj.getInheritable('MediaBox')) ?? UNSTATED_BOX, 0, {}, '');
     const copy = scratch.addObject({ P: page });
     const toScratch = copier(pdf, scratch);
     for (const [key, value] of entries) copy.put(key, toScratch.copy(value));

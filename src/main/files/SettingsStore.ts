@@ -1,7 +1,8 @@
 // The application's settings. They live only in their file, which the user may also edit by hand.
+import { RECOVERY_INTERVAL_MAX, RECOVERY_INTERVAL_MIN } from '../../shared/limits';
 import { Queue } from '../../shared/Queues';
 import { settings as schema, type AppSettings } from '../../shared/requests';
-import { clampRecoveryInterval, DEFAULT_SETTINGS, RECOVERY_INTERVAL_MAX, RECOVERY_INTERVAL_MIN } from '../../shared/settings';
+import { clampRecoveryInterval, DEFAULT_SETTINGS } from '../../shared/settings';
 import { isRecord, readJSON, writeJSON } from './jsonFile';
 
 export class SettingsStore {
@@ -41,7 +42,7 @@ export class SettingsStore {
 }
 
 function checkSettings({ theme, recoveryIntervalSeconds: seconds }: AppSettings): void {
-  if (!['light', 'dark', 'system'].includes(theme)) throw new Error('Invalid theme.');
+  if (!schema.shape.theme.safeParse(theme).success) throw new Error('Invalid theme.');
   if (!Number.isFinite(seconds) || seconds < RECOVERY_INTERVAL_MIN || seconds > RECOVERY_INTERVAL_MAX) {
     throw new Error('Choose a recovery interval between 15 seconds and 60 minutes.');
   }

@@ -1,9 +1,10 @@
 // Which files the program opens, told by their extension; and by their content where they have none.
 import { basename, extname } from 'node:path';
+import { PICTURE_EXTENSIONS } from '../../shared/fileNames';
 import type { FileDescriptor } from '../../shared/files';
 import { firstBytesOf } from './disk';
 
-export const OPENABLE_EXTENSIONS = ['pdf', 'png', 'jpg', 'jpeg', 'webp', 'tif', 'tiff'];
+export const OPENABLE_EXTENSIONS = ['pdf', ...PICTURE_EXTENSIONS];
 
 /** Undefined for a file that the program does not open. */
 export function kindOf(path: string): FileDescriptor['kind'] | undefined {

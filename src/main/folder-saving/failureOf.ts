@@ -1,24 +1,14 @@
 // Turns a failed write into a reason that the window can explain.
-import { messageOf } from '../../shared/errorCodes';
 import type { SaveFailure } from '../../shared/files';
 import { errorCodeOf, isDiskFull } from '../files/disk';
+import { SaveError } from '../files/writing/SaveError';
 
-type Reason = SaveFailure['reason'];
+const FOLDER_CODES = ['EACCES', 'EPERM', 'EROFS', 'ENOENT'];
 
-/** Words of the messages of `saveAtomically`. */
-const REASON_BY_WORDS: [words: string, reason: Reason][] = [
-  ['destination folder', 'folder'],
-  ['read-only', 'read-only'],
-  ['not a file', 'not-a-file'],
-  ['locked', 'locked'],
-];
-
-export function failureOf(error: unknown): Reason {
-  const code = errorCodeOf(error);
+export function failureOf(error: unknown): SaveFailure['reason'] {
+  const code = errorCodeOf(error) ?? '';
   if (isDiskFull(error)) return 'full';
   if (code === 'ENAMETOOLONG') return 'name';
-  const told = REASON_BY_WORDS.find(([words]) => messageOf(error).includes(words));
-  if (told) return told[1];
-  if (code === undefined) return 'check'; // only the read-back fails without a code of the system
-  return ['EACCES', 'EPERM', 'EROFS', 'ENOENT'].includes(code) ? 'folder' : 'other';
+  if (error instanceof SaveError && error.reason) return error.reason;
+  return FOLDER_CODES.includes(code) ? 'folder' : 'other';
 }

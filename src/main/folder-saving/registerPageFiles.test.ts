@@ -7,6 +7,8 @@ import { beforeDiskSteps, diskError } from '../../../test/support/diskSteps';
 import { bufferOf, startFileRequests } from '../../../test/support/fileRequests';
 import { numberedPages } from '../../../test/support/fixtures/pdfFile';
 import { temporaryFolder } from '../../../test/support/temporaryFolder';
+import { SilentDriveError } from '../files/writing/SaveError';
+import { writeFiles } from './writeFiles';
 
 let folder: string;
 let token: string;
@@ -138,6 +140,12 @@ test.each([
 test('a folder that is gone stops the batch', async () => {
   rmSync(folder, { recursive: true });
   expect((await write(['b'])).failed).toEqual({ name: 'b.pdf', reason: 'folder' });
+});
+
+test('of a drive that falls silent nobody hears that a file failed its check', async () => {
+  const save = () => Promise.reject(new SilentDriveError('/mnt/share'));
+  const files = [{ name: 'b', bytes: new ArrayBuffer(1), expectedPageCount: 1 }];
+  expect((await writeFiles(folder, files, [], { save })).failed).toEqual({ name: 'b.pdf', reason: 'folder' });
 });
 
 test('a name that is too long for the file system is tried again, shorter', async () => {

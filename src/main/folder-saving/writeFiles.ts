@@ -1,6 +1,6 @@
 // Writes several PDF files into a folder, one after the other, and stops at the first failure.
 import { join } from 'node:path';
-import { batchNames, nameAndNumberedForms, safeBaseName, utf8Length } from '../../shared/fileNames';
+import { batchNames, nameAndNumberedForms, safePdfName, utf8Length } from '../../shared/fileNames';
 import type { SaveFailure } from '../../shared/files';
 import type { OpenTest } from '../files/OpenFiles';
 import { isNameTaken, saveAtomically } from '../files/writing/saveAtomically';
@@ -44,7 +44,7 @@ export async function writeFiles(
     const planned = names[index]!;
     let failed = await batch.write(file, planned);
     if (failed?.reason === 'name' && utf8Length(planned) > SHORT_NAME_BYTES) {
-      failed = await batch.write(file, safeBaseName(file.name, SHORT_NAME_BYTES));
+      failed = await batch.write(file, safePdfName(file.name, SHORT_NAME_BYTES));
     }
     if (failed) return { written: batch.written, failed };
   }
@@ -63,7 +63,7 @@ class Batch {
     replace: string[],
     private readonly options: Required<WriteOptions>,
   ) {
-    this.replaceable = new Set(replace.map(name => safeBaseName(name).toLowerCase()));
+    this.replaceable = new Set(replace.map(name => safePdfName(name).toLowerCase()));
   }
 
   async refuseReplacingOpen(name: string): Promise<void> {

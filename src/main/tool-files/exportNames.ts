@@ -7,7 +7,7 @@ import {
   MAX_FILE_NAME_BYTES,
   nameAndNumberedForms,
   utf8Length,
-  withoutInvisible,
+  withoutRefused,
   withoutTrailingDots,
 } from '../../shared/fileNames';
 import { isTaken } from '../files/disk';
@@ -18,8 +18,7 @@ const LONGEST_EXTENSION_BYTES = 20;
 const HIGHEST_NUMBER = 9999;
 
 export function safeFileName(name: string): string {
-  const spaced = withoutInvisible(lastPathPart(name)).replace(/[<>:"/\\|?*\p{Control}\s]+/gu, ' ');
-  const cleaned = withoutTrailingDots(spaced.trim());
+  const cleaned = withoutTrailingDots(withoutRefused(lastPathPart(name), ' ').trim());
   const visible = !cleaned || cleaned.startsWith('.') ? `Export${cleaned}` : cleaned;
   const extension = utf8Length(extname(visible)) <= LONGEST_EXTENSION_BYTES ? extname(visible) : '';
   const stem = visible.slice(0, visible.length - extension.length);

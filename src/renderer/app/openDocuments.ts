@@ -172,7 +172,7 @@ function isFrontTaken(): boolean {
   return activeTab() !== undefined && anyDialogOpen();
 }
 
-function showOpened(tab: DocumentTab, { behind = false } = {}): void {
+export function showOpened(tab: DocumentTab, { behind = false } = {}): void {
   const { docId, pages, pageCount } = tab.info;
   addTab(tab, { behind });
   if (!behind) switchToTab(docId);

@@ -3,13 +3,11 @@ import type { FileDescriptor, RecoveryEntry } from '../../shared/files';
 import { bridge } from '../bridge';
 import { errorText } from '../kit/errorText';
 import { engine } from '../state/engine';
-import { host } from '../state/host';
 import { noteEarlierRemoval } from '../state/removals';
-import { addTab } from '../state/store';
 import { toast } from '../state/ui';
 import { isUnsaved } from '../state/unsavedWork';
 import { closeTab } from './closeTab';
-import { openings, PLAIN_VIEW, tabOfFile, unreadableText } from './openDocuments';
+import { openings, PLAIN_VIEW, showOpened, tabOfFile, unreadableText } from './openDocuments';
 
 /**
  * Never fails. The copy stays on the disk until the restored document is saved. The document takes the place of its own file's
@@ -28,8 +26,7 @@ export function restoreRecovery({ id, name, originalHandle = '', createdAt, encr
       const view = handle ? await bridge.recent.viewOf(handle).catch(() => undefined) : undefined;
       const file: FileDescriptor = { handle, name, kind: 'pdf', size, lastModified: createdAt };
       if (redacted) noteEarlierRemoval(info.docId);
-      host.ctx.selection.set([]);
-      addTab({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW, ...view });
+      showOpened({ info: { ...info, dirty: true, encrypted }, file, recoverySourceId: id, ...PLAIN_VIEW, ...view });
       toast(`Restored ${name}. Save a copy to keep it.`);
     })
     .catch(error => toast(unreadableText(`The copy of ${name}`, error) ?? errorText(error)));

@@ -27,7 +27,7 @@ export interface RedactionFindResult {
   hits: RedactionHit[];
   /** There was one more match than the limit allows. */
   truncated: boolean;
-  /** How many pages a picture covers for the most part, in which words can't be found. */
+  /** How many pages show words that can't be found: as a picture, as shapes, or in letters that their font doesn't tell. */
   pictures: number;
   /** How many have data that breaks off. */
   broken: number;

@@ -48,23 +48,48 @@ export function lostSigns(source: Word[][], result: Word[][]): Record<string, nu
   );
 }
 
-/** The words that stood beside another across a gap, as a value beside its label, and now stand beside none or a third. */
+/**
+ * The words that stood beside another across a gap, as a value beside its label, and now stand beside none or a third. Not those
+ * that only a picture shows.
+ */
 export function lostNeighbours(source: Word[][], result: Word[][]): string[] {
-  const present = new Set(
-    result.flatMap(words => linesOf(words).flatMap(line => neighbours(line.flatMap(({ text }) => tokensOf(text))).map(String))),
-  );
+  const tokens = result.flatMap(words => linesOf(words).map(line => line.flatMap(({ text }) => tokensOf(text))));
+  const found = new Set(tokens.flat());
+  const present = new Set(tokens.flatMap(line => neighbours(line).map(String)));
   return source
-    .flatMap(words => linesOf(words).flatMap(pairsAcrossGaps))
+    .flatMap(pairsAcrossGaps)
+    .filter(pair => pair.every(word => found.has(word)))
     .map(String)
     .filter(pair => !present.has(pair));
 }
 
-function pairsAcrossGaps(line: Word[]): [string, string][] {
-  const cells = stretches(line, ({ box }, cell) => box[0] - cell.at(-1)!.box[2] < box[3] - box[1]);
-  return neighbours(cells).flatMap(([label, value]): [string, string][] => {
+/** Lines of two columns of running text stand level by chance. */
+function pairsAcrossGaps(words: Word[]): [string, string][] {
+  const lines = linesOf(words).map(line => stretches(line, ({ box }, cell) => box[0] - cell.at(-1)!.box[2] < box[3] - box[1]));
+  const running = runningCells(lines.flat());
+  return lines.flatMap(neighbours).flatMap(([label, value]): [string, string][] => {
     const [last, first] = [tokensOn(label).at(-1), tokensOn(value)[0]];
-    return last && first && Math.min(label.length, value.length) <= MOST_CELL_WORDS ? [[last, first]] : [];
+    const isShort = Math.min(label.length, value.length) <= MOST_CELL_WORDS;
+    return last && first && isShort && !(running.has(label) && running.has(value)) ? [[last, first]] : [];
   });
+}
+
+/** Those of three lines or more that begin at one edge, and of which at least every third goes on in mid-sentence. */
+function runningCells(cells: Word[][]): Set<Word[]> {
+  const isBelow = ([first]: Word[], above: Word[]) => {
+    const [own, other] = [first!.box, above[0]!.box];
+    const step = (own[1] - other[1]) / (other[3] - other[1]);
+    return Math.abs(own[0] - other[0]) < 1.5 * (other[3] - other[1]) && step > 0.5 && step < 1.6;
+  };
+  const columns: Word[][][] = [];
+  for (const cell of cells) {
+    const column = columns.find(lines => isBelow(cell, lines.at(-1)!));
+    if (column) column.push(cell);
+    else columns.push([cell]);
+  }
+  const goesOn = ([above, below]: [Word[], Word[]]) => /[\p{L},-]$/u.test(above.at(-1)!.text) && /^\p{Ll}/u.test(below[0]!.text);
+  const isRunning = (lines: Word[][]) => lines.length >= 3 && 3 * neighbours(lines).filter(goesOn).length >= lines.length - 1;
+  return new Set(columns.filter(isRunning).flat());
 }
 
 /** From the left. */

@@ -4,6 +4,7 @@ import { destroyOnFailure } from '../../../mupdf/destroyAfter';
 import { lacksMemory, trapped } from '../../../mupdf/library';
 import { readObjects } from '../../../mupdf/readObjects';
 import { openPdf } from '../../../mupdf/wholeFiles';
+import { pdfNameOf, withoutPdfEnding } from '../../../shared/fileNames';
 import type { PageSize, PageSource } from '../../../shared/operations/pages';
 import { indexesBetween, PageRangeError, parsePageRange } from '../../../shared/pages/pageRange';
 import { sourceLabel } from '../../../shared/pages/sourceLabel';
@@ -40,7 +41,7 @@ export async function withSources<Result>(
         if (pdf !== openDocument) opened.push(pdf);
         const source = new SourceDocument(pdf);
         const isPhoto = pdf !== openDocument && !fitTo && imageKind(file) !== undefined;
-        const title = name.replace(/\.(pdf|png|jpe?g)$/i, '');
+        const title = withoutPdfEnding(pdfNameOf(name));
         parts.push({ source, indices: sourcePages(source.pages.length, pages), title, isPhoto });
       } catch (error) {
         throw aboutFile(sourceLabel(names, position), error);

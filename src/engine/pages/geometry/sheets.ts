@@ -4,6 +4,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { saveThrowAway } from '../../../mupdf/save';
 import { withoutPdfEnding } from '../../../shared/fileNames';
 import { joinBytes } from '../../../shared/joinBytes';
+import { NO_COMMENTS } from '../../../shared/operations/annots';
 import type { PageFile } from '../../../shared/operations/pages';
 import { sheetLayout, type SheetLayout, type SheetOptions } from '../../../shared/pages/sheetLayout';
 import type { BoxFonts } from '../../annots/drawing/BoxFonts';
@@ -22,9 +23,6 @@ import { SourceDocument } from '../copying/SourceDocument';
 import { appendPages, pageRefs } from '../structure/pageTree';
 import { cropBox, pageRotation, pageToVisual, sizeOf, visualSize, visualSizeInPoints } from './pageBoxes';
 
-/** Fields are drawn with their form. A redaction mark on a sheet would pass for a redaction, with the text still under it. */
-const NOT_DRAWN = ['Widget', 'Popup', 'Link', 'Redact'];
-
 /** The pages are copied first, with their layers and without what only other pages draw. The sheets then take the copies' place. */
 export function nUp(source: PDFDocument, indices: number[], options: SheetOptions, fonts: BoxFonts): PageFile {
   const { perSheet, name = 'Document', annotations = true, border = false } = options;
@@ -42,8 +40,9 @@ export function nUp(source: PDFDocument, indices: number[], options: SheetOption
   });
 }
 
+/** Fields are drawn with their form. A redaction mark on a sheet would pass for a redaction, with the text still under it. */
 function bakeShown(pdf: PDFDocument, fonts: BoxFonts): void {
-  bakeAnnotations(pdf, fonts, () => true, NOT_DRAWN);
+  bakeAnnotations(pdf, fonts, () => true, NO_COMMENTS);
   if (widgetsOf(pdf).length > 0) flattenForm(pdf, fonts);
 }
 

@@ -1,5 +1,5 @@
 // Names the files of a split by a pattern.
-import { batchNames, safeFileName, withoutPdfEnding } from '../../../shared/fileNames';
+import { batchNames, safeStem, withoutPdfEnding } from '../../../shared/fileNames';
 import type { SplitOptions, SplitPart } from '../../../shared/operations/pages';
 import type { Group } from './splitGroups';
 
@@ -7,7 +7,7 @@ type Naming = Pick<SplitOptions, 'mode' | 'baseName' | 'pattern'>;
 
 /** No part takes the document's own name, or that of another part. */
 export function nameParts(groups: Group[], { mode, baseName = '', pattern = '' }: Naming): SplitPart[] {
-  const base = safeFileName(withoutPdfEnding(baseName), 'Document');
+  const base = safeStem(withoutPdfEnding(baseName), 'Document');
   const template = pattern.trim() || (mode === 'bookmarks' ? '{bookmark}' : '{name} - part {n}');
 
   const parts = groups.map(({ pages, bookmark, ...estimate }, position) => {
@@ -19,7 +19,7 @@ export function nameParts(groups: Group[], { mode, baseName = '', pattern = '' }
       String(values[token]),
     );
     const fallback = `${base} - part ${number}`;
-    const name = safeFileName(wanted, fallback);
+    const name = safeStem(wanted, fallback);
     const isDocumentName = withoutPdfEnding(name).toLowerCase() === base.toLowerCase();
     return { name: isDocumentName ? fallback : name, first, last, pageCount: pages.length, ...estimate };
   });

@@ -4,7 +4,7 @@ import type { TextLine } from '../../../shared/operations/core';
 import type { FindSpec } from '../../../shared/operations/redact';
 import { PRESETS, type PresetId } from '../../../shared/redactionPresets';
 import { findText, LINE_END, type FindOptions, type Letter } from '../../core/findText';
-import { orderReadOn, readsOnElsewhere } from '../../core/readOn';
+import { isInitialOf, orderReadOn, readsOnElsewhere } from '../../core/readOn';
 import { isBlank } from '../textLines';
 import { meet, withThoseAcrossLines, type LineMatch } from './acrossLines';
 import { matchesOf } from './matchRule';
@@ -90,13 +90,14 @@ function matchTyped(lines: TextLine[], query: string, options: FindOptions): Lin
 /** Of each match, its parts on the lines that it covers. */
 function matchesInOrder(lines: TextLine[], order: number[], query: string, options: FindOptions): LineMatch[][] {
   const letters: (Letter & { line: number; start: number })[] = [];
-  for (const line of order) {
+  for (const [place, line] of order.entries()) {
     let start = 0;
     for (const { c, isDoubtful } of lines[line]!.chars) {
       letters.push({ c, isDoubtful, line, start });
       start += c.length;
     }
-    letters.push({ c: LINE_END, line, start });
+    const next = lines[order[place + 1] ?? -1];
+    letters.push({ c: LINE_END, line, start, isDoubtful: isInitialOf(next, lines[line]!) || undefined });
   }
   return findText(letters, query, options).map(({ first, last }) => {
     if (lacksSpace(query[0], letters[first - 1]?.c) || lacksSpace(query.at(-1), letters[last + 1]?.c)) return [];

@@ -10,7 +10,7 @@ import { extractedLines } from '../../../mupdf/lines';
 import { TEXT_OPTIONS } from '../../../mupdf/readText';
 import { contains } from '../../base/geometry';
 import { quadBounds } from '../../base/quads';
-import { isPicture } from '../../core/isPicture';
+import { mayHideWords } from '../../core/mayHideWords';
 import { shownLines } from '../../core/shownLines';
 import { liesWithin, turnedNumbers } from '../../core/turnedNumbers';
 import type { EngineContext } from '../../document/context';
@@ -54,9 +54,10 @@ export async function findHits(
     }
     const { result: lines, breaksOff } = watchReading(() =>
       destroyAfter(pdf.loadPage(pageIndex), page => {
-        if (isPicture(page)) doubts.pictures++;
+        const shown = shownLines(page);
+        if (mayHideWords(page, shown)) doubts.pictures++;
         if (hasTextOutside(page)) doubts.outside++;
-        return spec.kind === 'literal' ? shownLines(page) : shownLines(page).map(withoutSpacing);
+        return spec.kind === 'literal' ? shown : shown.map(withoutSpacing);
       }),
     );
     if (breaksOff) doubts.broken++;

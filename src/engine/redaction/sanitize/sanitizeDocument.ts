@@ -1,6 +1,7 @@
 // Counts and removes what a document carries beside what its pages show.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { SanitizeCounts, SanitizeKey, SanitizeOptions } from '../../../shared/sanitizeKinds';
+import { isComment } from '../../annots/annotations';
 import { dictionariesWith, emptyDictionary } from '../../base/dictionaries';
 import { annotationsOf, catalogOf, elements, get, identityOf, isPresent, nameOf, subtypeOf } from '../../base/pdfObjects';
 import { hiddenGroups, isHiddenOC, type Groups } from '../../content/hiddenGroups';
@@ -10,7 +11,6 @@ import { findActions, namedValues } from './findActions';
 import { findHiddenLayers } from './findHiddenLayers';
 import { Findings } from './Findings';
 import { findMetadata } from './findMetadata';
-import { isComment } from './isComment';
 
 /** Unless it is a dry run, call it inside a change. Afterwards a dry run finds nothing more. */
 export function sanitizeDocument(pdf: PDFDocument, options: SanitizeOptions, isDryRun = false): SanitizeCounts {

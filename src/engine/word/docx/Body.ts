@@ -135,11 +135,12 @@ export class Body {
     return bottomAfter(cursor, block);
   }
 
-  /** A table can carry nothing, and two that touch would become one. */
+  /** A table can carry nothing, and two that touch would become one. At the head of a section, some begin a page with it. */
   private addTable(table: WordTable, place: Place): void {
     const { writer, children } = this;
     const carriesExtras = place.pageBreak || place.anchored?.length;
-    if (carriesExtras || place.before > 2 || children.at(-1) instanceof writer.docx.Table)
+    const followsColumns = !children.length && this.sections.at(-1)!.type === 'continuous';
+    if (carriesExtras || followsColumns || place.before > 2 || children.at(-1) instanceof writer.docx.Table)
       children.push(spacer(writer, place, place.before));
     children.push(writeTable(writer, table, place.area));
   }

@@ -15,7 +15,7 @@ export interface Indents {
 
 /** In points. A line that had no room to spare would wrap by rounding alone. */
 const JUSTIFIED_SPARE = 0.3;
-/** In text sizes. */
+/** In text sizes, a short word: so much shorter than the room may the longest of ragged lines be. */
 const RAGGED_SPARE = 2;
 
 export function indentsOf(paragraph: WordParagraph, { left, right, isCell, used = [left, right] }: Area): Indents {

@@ -5,6 +5,7 @@ import { isParagraph, leastBox } from '../measures/blocks';
 import { boxAround, byLeft, byTopThenLeft, gutters, height, middleX, overlapX, overlapY, type Boxed } from '../measures/boxes';
 import { neighbours, stretches } from '../measures/groups';
 import { isNear, largest, smallest } from '../measures/numbers';
+import { NARROWEST_GUTTER, standLevel } from '../measures/rows';
 import { wordsIn } from '../measures/texts';
 import { byPanel, type PanelEdge } from './panels';
 import { MOST_WORD_COLUMNS } from './tables/grid';
@@ -35,12 +36,12 @@ interface Run {
 
 const MOST_COLUMNS = 4;
 const MOST_LABEL_WORDS = 4;
-/** In text sizes. */
+/** In text sizes: a line of a ragged column reaches no further into the gutter. */
 const RAGGED_EDGE = 3;
-/** In text sizes. What follows a wider one, as a page number does, is in no column. */
+/** In text sizes: the highest gap within a column. What stands below a higher one, as a page number does, is in none. */
 const WIDEST_BREAK = 10;
-/** In text sizes. */
-const LOWEST_COLUMNS = 8;
+/** In text sizes: lower ones are entries beside each other, and no text that flows on from column to column. */
+export const LOWEST_COLUMNS = 8;
 /** Of the widest of Word's columns. */
 const NARROWEST_COLUMN = 2 / 3;
 /** In points. */
@@ -48,8 +49,7 @@ const LEAST_APART = 1;
 /** In points. The lines below make up for less. */
 const LEAST_DISPLACEMENT = 3;
 
-const leastGutter = (body: number) => Math.max(6, 0.8 * body);
-const levelTolerance = ({ size }: WordParagraph) => Math.max(2, 0.15 * size);
+const leastGutter = (body: number) => Math.max(6, NARROWEST_GUTTER * body);
 const areApart = (row: WordBlock[]) => neighbours(row).every(([a, b]) => b.bbox[0] >= a.bbox[2] - 0.5);
 const isRule = (block: WordBlock) => isParagraph(block) && block.rule !== undefined;
 const isEntry = (block: WordBlock) => isParagraph(block) && block.entry === true;
@@ -95,7 +95,27 @@ function runsOfSlabs(blocks: WordBlock[], body: number): Run[] {
     const isClose = boxAround(slab.blocks)[1] - boxAround(run.at(-1)!.blocks)[3] <= WIDEST_BREAK * body;
     return isClose && !slab.blocks.some(block => gaps.some(gap => crosses(block, gap)));
   });
-  return runs.map(run => ({ blocks: run.flatMap(slab => slab.blocks), gaps: run[0]!.gaps }));
+  return withTitles(
+    runs.map(run => ({ blocks: run.flatMap(slab => slab.blocks), gaps: run[0]!.gaps })),
+    body,
+  );
+}
+
+/** The titles of two columns are shorter than these, and stand level by chance. */
+function withTitles(runs: Run[], body: number): Run[] {
+  const isTitled = (below: Run, above: Run) => {
+    const { columns, lists } = columnsOf(below.blocks, leastGutter(body));
+    const begins = ({ bbox }: WordBlock) => columns.some(([from, to]) => isNear(bbox[0], from, 1) && bbox[2] <= to + 1);
+    const isTitle = (block: WordBlock) => isParagraph(block) && block.lines.length === 1 && begins(block);
+    const isClose = boxAround(below.blocks)[1] - boxAround(above.blocks)[3] <= 2 * body;
+    return (
+      isClose && above.blocks.length === columns.length && above.blocks.every(isTitle) && holdFlowingText(columns, lists, body)
+    );
+  };
+  return stretches(runs, (run, titles) => titles.length === 1 && run.gaps.length > 0 && isTitled(run, titles[0]!)).map(parts => ({
+    blocks: parts.flatMap(({ blocks }) => blocks),
+    gaps: parts.at(-1)!.gaps,
+  }));
 }
 
 function arrangeRun({ blocks, gaps }: Run, body: number): Arrangement[] {
@@ -129,7 +149,7 @@ function rowsOfLabels(lists: WordBlock[][]): WordBlock[][][] {
 
 function areLevel(a: WordBlock, b: WordBlock): boolean {
   const [one, other] = [a, b].map(block => (isParagraph(block) ? block.lines[0]?.baseline : undefined));
-  return isParagraph(a) && isNear(one ?? NaN, other ?? NaN, levelTolerance(a));
+  return isParagraph(a) && standLevel(one ?? NaN, other ?? NaN, a.size);
 }
 
 function columnsOf(blocks: WordBlock[], narrowestGutter: number): Pick<Columns, 'columns' | 'lists'> {
@@ -176,7 +196,7 @@ function arrangeSlab(slab: WordBlock[]): Arrangement[] {
 /** Single lines that read from the left and share a baseline. */
 function areOneLine(blocks: WordBlock[]): blocks is WordParagraph[] {
   if (!blocks.every(isParagraph) || blocks.some(({ lines, rtl }) => lines.length !== 1 || rtl)) return false;
-  return blocks.every(block => isNear(block.lines[0]!.baseline, blocks[0]!.lines[0]!.baseline, levelTolerance(block)));
+  return blocks.every(block => standLevel(block.lines[0]!.baseline, blocks[0]!.lines[0]!.baseline, block.size));
 }
 
 /** Whether two of the rows for which `counts` holds need the same stretch of the page's height. */

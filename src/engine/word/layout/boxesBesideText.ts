@@ -7,7 +7,7 @@ import type { FloatingBlock } from './bands';
 /** Of the text's width. */
 const WIDEST = 0.55;
 const FEWEST_LINES = 4;
-/** In text sizes. */
+/** In text sizes: how far from the text's edge a box still stands at its side. */
 const EDGE = 2;
 
 /** Takes such boxes out of the tables. */

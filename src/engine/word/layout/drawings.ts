@@ -1,6 +1,7 @@
 // Keeps vector art as pictures, each with its labels. A small mark before a line is that line's bullet instead.
 import type { Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { area, expand, intersect, union } from '../../base/geometry';
+import { BULLET_REACH } from '../../paragraphs/dividers';
 import { paragraphsInCells } from '../measures/blocks';
 import {
   boxAround,
@@ -27,6 +28,15 @@ import { freeFills, freeLines, freePictures, freeRules, isWhole, ownedLines, typ
 import { cellLines } from './tables/splitColumnsOfCells';
 
 const MOST_KEY_WORDS = 4;
+// In text sizes.
+/** Logos in a row, or the parts of a figure, stand so close; two figures side by side further apart. */
+const BETWEEN_PARTS = 4;
+/** A mark before a line that is larger is a picture beside it. */
+const LARGEST_BULLET = 1.4;
+/** A label touches its drawing nearly; a caption stands a line away and stays text. */
+const TO_LABEL = 0.6;
+/** The names of what a chart shows stand outside its frame, behind the marks of its axis. */
+const TO_AXIS = 1.5;
 
 type BoxTest = (box: Box) => boolean;
 
@@ -139,19 +149,19 @@ function withPictures(regions: Box[], pictures: WordPicture[], isAllowed: BoxTes
 function mergeSideBySide(regions: Box[], body: number, isAllowed: BoxTest): Box[] {
   function join(left: Box, right: Box): Box | undefined {
     const gap = right[0] - left[2];
-    const arePair = gap >= 0 && gap <= 4 * body && overlapY(left, right) >= Math.min(height(left), height(right)) / 2;
+    const arePair = gap >= 0 && gap <= BETWEEN_PARTS * body && overlapY(left, right) >= Math.min(height(left), height(right)) / 2;
     return arePair && isAllowed(union(left, right)) ? union(left, right) : undefined;
   }
   return joinPairs(regions, join, 'any order');
 }
 
 function bulletOwner(region: Box, lines: OwnedLine[], bullets: DrawnBullets, body: number): WordLine | undefined {
-  if (Math.max(width(region), height(region)) > 1.4 * body) return undefined;
+  if (Math.max(width(region), height(region)) > LARGEST_BULLET * body) return undefined;
   const middle = middleY(region);
   const behind = lines.filter(({ line, paragraph }) => {
     const gap = line.bbox[0] - region[2];
     const isLevel = middle >= line.bbox[1] - 1 && middle <= line.bbox[3] + 1;
-    return isLevel && gap >= -0.5 && gap <= 2.5 * Math.max(paragraph.size, body) && !bullets.has(line);
+    return isLevel && gap >= -0.5 && gap <= BULLET_REACH * Math.max(paragraph.size, body) && !bullets.has(line);
   });
   return best(behind, ({ line }) => -line.bbox[0])?.line;
 }
@@ -172,11 +182,11 @@ function isHollow(region: Box, { colourBehind }: Pick<PageWork, 'colourBehind'>)
 function withLabels(region: Box, texts: WordParagraph[], { body, page, taken, charts }: PageWork): Box[] {
   if (sum(taken.tables.map(({ bbox }) => sharedArea(bbox, region))) > area(region) / 2) return [];
   const isLabel = (text: WordParagraph) =>
-    meet(region, text.bbox, Math.max(6, 0.6 * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
+    meet(region, text.bbox, Math.max(6, TO_LABEL * body)) && text.lines.length <= 2 && wordsIn(text) <= 12;
   /** What the bars of a chart stand for. */
   const isAlongAxis = (text: WordParagraph) =>
     charts.some(frame => holds(region, frame)) &&
-    meet(region, text.bbox, 1.5 * body) &&
+    meet(region, text.bbox, TO_AXIS * body) &&
     (overlapY(text.bbox, region) > 0.9 * height(text.bbox) || overlapX(text.bbox, region) > 0.9 * width(text.bbox)) &&
     cellLines(text);
   const own = texts.filter(text => holdsCentre(region, text.bbox) || isLabel(text) || isAlongAxis(text));

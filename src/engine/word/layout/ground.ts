@@ -1,17 +1,22 @@
 // Tells a page's ground from its drawings: art that covers half of the page or runs off it lies behind the text, which stays
 // text.
 import type { Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
-import { area, intersect } from '../../base/geometry';
+import { area, expand, intersect } from '../../base/geometry';
 import { boxAround, height, holds, holdsCentre, isEmpty, meet } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { isNear } from '../measures/numbers';
+import { standLevel } from '../measures/rows';
 import type { Fill, LayoutTools, PagePrimitives, Rule } from '../scan/primitives';
-import { ruleBox } from '../scan/sortPath';
+import { ruleAlong, ruleBox } from '../scan/sortPath';
 import { joinFills } from './joinFills';
+import { lineSize } from './paragraphs/lineMeasures';
 
 /** In points. */
 const EDGE = 1;
 const COVERING = 0.5;
+/** In points. */
+const WIDEST_SHADOW = 20;
+const OUTLINE = 0.5;
 
 /** The line along a coloured side of the page. A level one is a separator. */
 export const isSideLine = ({ vertical, y0, y1 }: Rule, page: Box) => vertical && y1 - y0 >= COVERING * height(page);
@@ -61,13 +66,30 @@ function isTableRow(fill: Fill, fills: Fill[], paragraphs: WordParagraph[]): boo
     Math.min(Math.abs(rect[1] - bottom), Math.abs(top - rect[3])) <= 1.5 * high;
   if (!fills.some(other => other !== fill && isNextRow(other))) return false;
   const held = paragraphs.flatMap(({ lines }) => lines).filter(({ bbox }) => holdsCentre(fill.rect, bbox));
-  return held.some(line => held.some(other => other !== line && isNear(other.baseline, line.baseline, 2)));
+  return held.some(line => held.some(other => other !== line && standLevel(other.baseline, line.baseline, lineSize(line))));
 }
 
 /** What is painted through a soft mask gets the colour that the page shows there. The shadow around a white card shows none. */
 export function withoutFadedFills({ fills }: PagePrimitives, { colourBehind }: LayoutTools): Fill[] {
   const seen = fills.map(fill => (fill.isMasked ? { ...fill, color: colourBehind(fill.rect) } : fill));
   return seen.filter(({ isMasked, color }) => !isMasked || !isWhite(color));
+}
+
+/** A white card on white paper shows only by its shadow, which Word's tables don't have. */
+export function cardOutlines({ fills, panels }: PagePrimitives): Rule[] {
+  const isShadowOf = (card: Box, { isMasked, rect }: Fill) =>
+    isMasked === true && holds(rect, card) && holds(expand(card, WIDEST_SHADOW), rect);
+  return panels.flatMap(card => {
+    const shadow = fills.find(fill => isShadowOf(card, fill));
+    const [left, top, right, bottom] = card;
+    const sides: Box[] = [
+      [left, top, right, top],
+      [left, bottom, right, bottom],
+      [left, top, left, bottom],
+      [right, top, right, bottom],
+    ];
+    return shadow ? sides.map(side => ruleAlong(side, OUTLINE, shadow.color)) : [];
+  });
 }
 
 /** A nearly clear picture on a line of text is that text's shadow. */

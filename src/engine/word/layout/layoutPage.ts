@@ -11,7 +11,7 @@ import type {
 } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
 import { formulasOf, isParagraph, paragraphsOf } from '../measures/blocks';
-import { byTop, inside, isEmpty } from '../measures/boxes';
+import { byTop, inside, isEmpty, middleY } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
@@ -24,7 +24,7 @@ import { boxesBesideText } from './boxesBesideText';
 import { diagrams } from './diagrams';
 import { bulletsInTables, drawings, mergeOverlapping } from './drawings';
 import { fitIntoWord } from './fitIntoWord';
-import { takeGround, withoutFadedFills, withoutShadows } from './ground';
+import { cardOutlines, takeGround, withoutFadedFills, withoutShadows } from './ground';
 import { markers, type DrawnBullets } from './lists/markers';
 import { withNoteNumbers } from './noteNumbers';
 import { numberedFormulas } from './numberedFormulas';
@@ -75,11 +75,16 @@ function showUnreadSigns(page: PageLayout): PageLayout {
 /** Changes the page. */
 function showFormulas(page: PageLayout, inText: PagePrimitives['formulasInText']): PageLayout {
   for (const line of inText.size ? paragraphsOf(page).flatMap(({ lines }) => lines) : []) {
-    const letters = [...lineText(line)].flatMap((letter, index) => (inText.has(letter) ? index : []));
+    const letters = lineText(line)
+      .split('')
+      .flatMap((letter, index) => (inText.has(letter) ? index : []));
     const ends = [0, ...letters.flatMap(index => [index, index + 1]), Infinity];
     line.runs = neighbours(ends).flatMap(([from, to]) => runsBetween(line, from, to));
     for (const run of line.runs) {
-      const picture = inText.get(run.text);
+      const picture = best(
+        inText.get(run.text) ?? [],
+        ({ bbox }) => -Math.hypot(bbox[0] - run.x0, middleY(bbox) - line.baseline),
+      );
       if (picture) run.formula = { picture, below: picture.bbox[3] - line.baseline };
     }
   }
@@ -91,6 +96,7 @@ function layoutAsDrawn(primitives: PagePrimitives, index: number, tools: LayoutT
   const { width, height } = primitives;
   const { nextId } = tools;
   primitives.pictures = withoutShadows(primitives);
+  primitives.rules = [...primitives.rules, ...cardOutlines(primitives)];
   primitives.fills = withoutFadedFills(primitives, tools);
   const content = kindOfPage(primitives, tools);
   if (content.kind === 'scanned') return { index, width, height, scanned: true, bands: [singleBand([content.picture])] };

@@ -10,7 +10,7 @@ import { cutParagraph, isPlainText, lineSize, startAligned } from './paragraphs/
 const NUMBER = /^(\d{1,3}|[*†‡§])$/;
 /** Of the size of the text behind it. */
 const LARGEST = 0.85;
-// In text sizes.
+/** In text sizes, from a note's raised number to its text: from touching it to a space. */
 const [LEAST_GAP, WIDEST_GAP] = [-0.2, 0.6];
 
 export function withNoteNumbers(paragraphs: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {

@@ -5,7 +5,7 @@ import { boxAround, byTop, height, holds, holdsCentre, meet, overlapX, overlapY,
 import { BLACK, unreadableOnWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
-import { hasInk, runsOf } from '../measures/texts';
+import { CAPITAL, hasInk, runsOf } from '../measures/texts';
 import type { FloatingBlock } from './bands';
 import type { PageWork } from './pageWork';
 
@@ -19,9 +19,8 @@ export interface PlacedPictures {
 // In points.
 const LEAST_OVERLAP = 4;
 const PAGE_FOOT = 12;
-// In text sizes.
+/** In text sizes. Text so close above or below a picture goes on there, and shows how wide its column is. */
 const NEARBY = 3;
-const CAPITAL = 0.7;
 
 /** Marks the paragraphs that lie on a picture. */
 export function placePictures(pictures: WordPicture[], flow: WordParagraph[], { page, body, taken }: PageWork): PlacedPictures {

@@ -3,7 +3,7 @@
 import type { Box, WordBlock } from '../../../shared/word/pageLayout';
 import { boxAround, byTopThenLeft, height, width } from '../measures/boxes';
 import { isNear, largest, smallest, sum } from '../measures/numbers';
-import { isRunningText, type Columns } from './arrange';
+import { isRunningText, LOWEST_COLUMNS, type Columns } from './arrange';
 
 interface Parted {
   above: WordBlock[];
@@ -12,7 +12,7 @@ interface Parted {
 }
 
 // In text sizes.
-const LOWEST_COLUMN = 8;
+/** Between two columns of one text; what begins further right stands beside the text. */
 const WIDEST_GUTTER = 4;
 /** The right column begins as high as the left one, apart from the space above a heading. */
 const SAME_TOP = 2;
@@ -47,7 +47,7 @@ export function shortColumn(blocks: WordBlock[], body: number, pageWidth: number
   const start = Math.min(beside[0], edge + WIDEST_GUTTER * body);
   const end = start + edge - left;
   const isPage =
-    height(own) >= LOWEST_COLUMN * body &&
+    height(own) >= LOWEST_COLUMNS * body &&
     sum(texts.map(({ bbox }) => height(bbox))) >= MOSTLY * height(own) &&
     isNear(beside[1], own[1], SAME_TOP * body) &&
     beside[2] <= end + body &&

@@ -1,5 +1,6 @@
 // Makes one line with tab stops, or a table, of blocks that stand side by side.
 import type { Span, TabStop, WordBlock, WordCell, WordParagraph, WordTable } from '../../../shared/word/pageLayout';
+import { WORD_GAP } from '../../paragraphs/lineText';
 import { isParagraph, withMarkerAsText } from '../measures/blocks';
 import { boxAround, byLeft, byTop, middleX } from '../measures/boxes';
 import { neighbours } from '../measures/groups';
@@ -9,8 +10,7 @@ import type { NextId } from '../scan/primitives';
 import { arrange, type Arrangement } from './arrange';
 import { layoutTable } from './tables/layoutTable';
 
-// In text sizes.
-const NARROWEST_SPACE = 0.15;
+/** In text sizes. A wider gap on one line parts two entries, as a label and its value; a smaller one, two words. */
 const WIDEST_SPACE = 0.5;
 
 /** Writes what `arrange` chose, in an area that is not the whole page: a cell, or one of Word's columns. */
@@ -44,7 +44,7 @@ function appended(before: WordParagraph, part: WordParagraph, span: Span): WordP
   const gap = (part.bbox[0] - before.bbox[2]) / part.size;
   const isTab = gap > WIDEST_SPACE;
   const last = line.runs.at(-1)!;
-  const seam = isTab ? [last, tabBefore(added[0]!)] : [gap > NARROWEST_SPACE ? withSpaceBehind(last) : last];
+  const seam = isTab ? [last, tabBefore(added[0]!)] : [gap > WORD_GAP ? withSpaceBehind(last) : last];
   const tabs = [...(before.tabs ?? []), ...(isTab ? [tabStopOf(part, span)] : []), ...(part.tabs ?? [])];
   const joined = { ...before, bbox, lines: [{ ...line, bbox, runs: [...line.runs.slice(0, -1), ...seam, ...added] }] };
   return tabs.length

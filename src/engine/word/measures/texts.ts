@@ -1,6 +1,8 @@
 // Questions about the text of runs, lines and paragraphs.
 import type { WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 
+/** How high capitals are, in text sizes. */
+export const CAPITAL = 0.7;
 /** Square letters, between any two of which a line may break. */
 export const CJK = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
 export const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;

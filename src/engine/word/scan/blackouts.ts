@@ -8,13 +8,16 @@ import { height, holdsCentre, meet, middleX, overlapX, overlapY, width } from '.
 import { BLACK } from '../measures/colours';
 import { best, isNear } from '../measures/numbers';
 import { isFigure } from '../measures/texts';
-import { boxOf, letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
+import { boxOf, HIGHEST_IN_LINE, letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 import type { Fill } from './primitives';
 
 const BLOCK = '█';
 // In text sizes.
+/** How wide the sign is in most fonts. */
 const BLOCK_WIDTH = 0.71;
-const [LOWEST, HIGHEST] = [0.9, 1.7];
+/** What blacks words out is as high as they are: a lower bar is a line to write on, or a stroke. */
+const LOWEST = 0.9;
+/** The words before or behind it are a few spaces away at most, while other black bars stand by themselves. */
 const REACH = 1;
 /** Bars beside one. */
 const FEWEST_TWINS = 2;
@@ -34,7 +37,7 @@ export function blackoutsToText(model: PageModel, fills: Fill[]): Fill[] {
   for (const fill of black) {
     const { rect } = fill;
     const near = runs.filter(run => meet(rect, boxOf(run), REACH * run.size));
-    const fitting = near.filter(({ size }) => height(rect) >= LOWEST * size && height(rect) <= HIGHEST * size);
+    const fitting = near.filter(({ size }) => height(rect) >= LOWEST * size && height(rect) <= HIGHEST_IN_LINE * size);
     const guess = rect[1] + ABOVE_BASELINE * height(rect);
     const neighbour = best(fitting, ({ baseline }) => -Math.abs(baseline - guess));
     if (!neighbour || near.some(run => holdsLetter(rect, run)) || isChartBar(rect, black, runs)) continue;

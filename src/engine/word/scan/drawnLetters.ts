@@ -10,6 +10,9 @@ import { holds, holdsCentre, middleX, width } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { groupBy } from '../measures/groups';
 
+/** In text sizes: a higher box doesn't fit between the lines above and below, and stands for no letters of one. */
+export const HIGHEST_IN_LINE = 1.7;
+
 export interface DrawnLetters {
   /** Where they are drawn. */
   rect: Box;

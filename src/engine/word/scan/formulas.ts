@@ -1,23 +1,24 @@
 // Finds the formulas that stand by themselves and are more than a line of text: fractions, sums with limits, roots, matrices.
 // As text they would fall apart into loose signs in a false order, so they leave as pictures.
 import type { PDFPage } from 'mupdf';
-import type { Box } from '../../../shared/word/pageLayout';
+import type { Box, Span } from '../../../shared/word/pageLayout';
 import { expand, point, transformRect, union, type Matrix } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
-import type { ContentObject, Glyph, PageModel, TextRun } from '../../content/model';
+import type { ContentObject, PageModel, TextRun } from '../../content/model';
 import type { FontInfo } from '../../fonts/types';
 import { seenBox } from '../../content/seenBox';
 import { layoutBasis, LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
 import { linesOfPage, type Line } from '../../paragraphs/lines';
+import { MARK_SIZE } from '../../paragraphs/rows';
 import { drawnMatrix, INVISIBLE_MODE, isLetter, placeRun, textRuns } from '../../paragraphs/runs';
 import {
   boxAround,
   byLeft,
+  byTop,
   height,
   holds,
   holdsCentre,
   meet,
-  middleX,
   middleY,
   overlapX,
   overlapY,
@@ -25,19 +26,24 @@ import {
 } from '../measures/boxes';
 import { joinPairs, stretches } from '../measures/groups';
 import { best, isNear, largest, smallest } from '../measures/numbers';
+import { CAPITAL } from '../measures/texts';
 import { partOf, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
+import {
+  axisOf,
+  choiceAt,
+  fractionAt,
+  limitsAt,
+  NEARBY,
+  OPERATOR,
+  overlineAt,
+  rootAt,
+  TOUCHING,
+  wideSignAt,
+  type Piece,
+  type PiecesIn,
+} from './formulaSigns';
 import { glyphInk } from './glyphInk';
 import type { Drawing, Rule } from './primitives';
-
-/** A stretch of letters without a gap, and where it leaves ink. */
-interface Piece {
-  run: TextRun;
-  glyphs: Glyph[];
-  text: string;
-  bbox: Box;
-  baseline: number;
-  size: number;
-}
 
 interface Found {
   bbox: Box;
@@ -58,16 +64,13 @@ export interface Formula {
   letter?: string;
 }
 
-/** No text holds them. */
+/** No text holds them. A page with more formulas has them again, further down. */
 const LETTERS = Array.from({ length: 32 }, (_, index) => String.fromCharCode(0xfdd0 + index));
 
 const MATH_FONT = /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|MS[AB]M|EU[FRSE]|RSFS)|math|^([A-Z]{6}\+)?(r?tx|r?px|nx|z)(sy|mi|ex)/i;
-const OPERATOR = /[∑∏∐∫∮⋃⋂⨄⋀⋁⨀⨁⨂⨆]/;
 const LARGE_SIGN = /[∑∏∐∫∮⋃⋂⨄⋀⋁⨀⨁⨂⨆√⎛-⎳]/;
 const PIECE_OF_BRACKET = /^[⎛-⎳]+$/;
 const RELATION = /[=≠<>≤≥≈∼≡→⇒⇔∈]/;
-/** Signs and names that have others above or below them. */
-const HOLDS_LIMITS = /^(lim|limsup|liminf|sup|inf|max|min|arg|det|gcd|Pr|[=−]*[=→←↔⇒⟶⟵])$/;
 const NAME_OF_FUNCTION =
   /^(arc)?(sin|cos|tan|cot|sec|csc)h?$|^(log|exp|lim|sup|inf|max|min|arg|det|gcd|dim|ker|deg|mod|var|cov|diag|rank|sgn|sign)$/i;
 const WORD = /^[("“]?\p{L}{3,}[)”"]?[,.;:]?$/u;
@@ -75,12 +78,6 @@ const ITEM_SIGN = /^([•–∗*·◦▪]|\(?(\d{1,3}|[a-z]|[ivx]+)[.)])$/;
 const EQUATION_NUMBER = /^[([](\p{L}{1,2}[.\d]?)?\d*([.\-–]\d+)*\p{Ll}?[*'′]*[)\]]$/u;
 
 // In text sizes.
-/** A small letter under the line of a fraction leaves half a text size free. */
-const BESIDE_BAR = 0.6;
-/** Between a sum and its limits is less room than between two lines of text. */
-const CLOSE = 0.45;
-/** By so much the line of a fraction may be longer than both its parts. */
-const OVERHANG = 0.4;
 /** No sign within a line of text is so high. */
 const TALL = 1.3;
 /** Within a formula: two of TeX's wide spaces. */
@@ -92,6 +89,10 @@ const WIDE_SPACE = 1.5;
 const SET_IN = 1.2;
 const WORDS_IN_FORMULA = 2;
 const MOST_WORDS = 3;
+/** From the ink of one row of a table to that of the next is less. */
+const NEXT_ROW = 0.9;
+/** Two stand one over the other in aligned equations, each with its condition. */
+const FEWEST_ENTRIES = 3;
 /** Words that make a line one of running text, which tells how wide its column is. */
 const RUNNING_WORDS = 5;
 
@@ -100,7 +101,7 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   const runs = textRuns(model).filter(run => run.renderMode !== INVISIBLE_MODE);
   const mathFonts = fontsOfFormulas(model, runs);
   const isMath = ({ fontKey, text }: TextRun) => mathFonts.has(fontKey) || LARGE_SIGN.test(text);
-  if (!runs.some(run => isMath(run) || RELATION.test(run.text))) return [];
+  if (!runs.some(run => isMath(run) || RELATION.test(run.text)) && !mayHoldFractions(runs, drawing)) return [];
 
   const pieces = piecesOf(page, model, runs, pageToLayout);
   const near = new Grid<Piece>(24);
@@ -130,7 +131,10 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   const lines = linesOfPage(model, new Map());
   const columnAt = columnsOf(lines, layoutBasis(model).width);
   const walls = drawing.rules.filter(({ vertical }) => vertical);
-  const around = (seed: Box) => formulaAround(seed, between(columnAt(seed), seed, walls), piecesIn) ?? [];
+  const around = (seed: Box) => {
+    const formula = formulaAround(seed, between(columnAt(seed), seed, walls), piecesIn);
+    return formula && !isRowOfTable(formula, piecesIn) ? formula : [];
+  };
   const lineOf = new Map(lines.flatMap((line, index) => line.runs.map(run => [run, index])));
   const isPlain = ({ members }: Found) =>
     new Set(members.map(({ run }) => lineOf.get(run))).size === 1 && groupsApart(members, WIDE_SPACE).length === 1;
@@ -140,8 +144,14 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   ];
   const apart = joined(found);
   const isLeft = (box: Box) => !apart.some(formula => meet(formula.bbox, box));
-  const inText = formulasInText(seeds.filter(isLeft), brackets, piecesIn).slice(0, LETTERS.length);
+  const inText = formulasInText(seeds.filter(isLeft), brackets, piecesIn).sort(byTop);
   return take([...apart, ...inText], pieces, model, drawing);
+}
+
+/** A page may have those of bare digits, and no other sign of a formula. */
+function mayHoldFractions(runs: TextRun[], { rules }: Drawing): boolean {
+  const sizes = runs.map(({ userSize }) => userSize);
+  return rules.some(({ vertical }) => !vertical) && smallest(sizes) <= MARK_SIZE * largest(sizes);
 }
 
 /** Within a line of text, only what is drawn above or below it makes a formula more than letters and marks. */
@@ -159,15 +169,16 @@ function formulasInText(seeds: Box[], brackets: Box[], piecesIn: PiecesIn): Foun
   return joinPairs(seeds, join, 'any order').flatMap(seed => {
     const held = piecesIn(seed).filter(({ bbox }) => holdsCentre(seed, bbox));
     const size = largest(held.map(piece => piece.size));
-    const isMark = (piece: Piece) => piece.size < 0.85 * size && middleY(piece.bbox) > seed[1] && middleY(piece.bbox) < seed[3];
-    const marks = piecesIn([seed[2], seed[1], seed[2] + 0.15 * size, seed[3]]).filter(
+    const isMark = (piece: Piece) =>
+      piece.size < MARK_SIZE * size && middleY(piece.bbox) > seed[1] && middleY(piece.bbox) < seed[3];
+    const marks = piecesIn([seed[2], seed[1], seed[2] + TOUCHING * size, seed[3]]).filter(
       piece => !held.includes(piece) && isMark(piece),
     );
     const members = [...held, ...marks];
     if (!members.length) return [];
     const bbox = union(seed, boxAround(members));
-    const beside = piecesIn([bbox[0] - 3 * size, bbox[1], bbox[2] + 3 * size, bbox[3]]).filter(
-      piece => !members.includes(piece) && piece.size >= 0.85 * size && !LARGE_SIGN.test(piece.text),
+    const beside = piecesIn([bbox[0] - NEARBY * size, bbox[1], bbox[2] + NEARBY * size, bbox[3]]).filter(
+      piece => !members.includes(piece) && piece.size >= MARK_SIZE * size && !LARGE_SIGN.test(piece.text),
     );
     const gapTo = (piece: Piece) => Math.max(piece.bbox[0] - bbox[2], bbox[0] - piece.bbox[2]);
     const neighbour = best(beside, piece => -gapTo(piece) - 5 * Math.abs(axisOf(piece) - middleY(seed)));
@@ -194,93 +205,16 @@ function piecesOf(page: PDFPage, model: PageModel, runs: TextRun[], pageToLayout
     const placed = run.glyphs.filter(isLetter).map(glyph => {
       const at = point(glyph.origin, userToLayout);
       const [left, , right] = transformRect(glyph.bbox, userToLayout);
-      const body: Box = [left, at[1] - 0.7 * run.userSize, right, at[1]];
+      const body: Box = [left, at[1] - CAPITAL * run.userSize, right, at[1]];
       return { glyph, baseline: at[1], bbox: inkAt(at) ?? body };
     });
-    const words = stretches(placed, ({ bbox }, word) => bbox[0] - word.at(-1)!.bbox[2] < 0.2 * run.userSize);
+    const words = stretches(placed, ({ bbox }, word) => bbox[0] - word.at(-1)!.bbox[2] < TOUCHING * run.userSize);
     return words.map((word): Piece => {
       const glyphs = word.map(({ glyph }) => glyph);
       const text = glyphs.map(({ unicode }) => unicode).join('');
       return { run, glyphs, text, bbox: boxAround(word), baseline: word[0]!.baseline, size: run.userSize };
     });
   });
-}
-
-type PiecesIn = (box: Box) => Piece[];
-
-/** The line of a fraction is as long as the longer of its parts, and both stand in its middle. */
-function fractionAt(rule: Rule, piecesIn: PiecesIn, isMath: (piece: Piece) => boolean): Box | undefined {
-  const { x0, x1, y0: y, vertical } = rule;
-  if (vertical) return undefined;
-  const sides = [-1, 1].map(side => {
-    const reach: Box = side < 0 ? [x0, y - 12, x1, y] : [x0, y, x1, y + 12];
-    return piecesIn(reach).filter(({ bbox, size }) => {
-      const gap = side < 0 ? y - bbox[3] : bbox[1] - y;
-      return gap > -0.1 * size && gap < BESIDE_BAR * size;
-    });
-  });
-  if (sides.some(side => !side.length)) return undefined;
-  const parts = sides.flat();
-  const size = largest(parts.map(piece => piece.size));
-  const [left, , right] = boxAround(parts);
-  if (left < x0 - 0.15 * size || right > x1 + 0.15 * size || x1 - x0 > right - left + OVERHANG * size) return undefined;
-  if (!sides.every(side => isNear(middleX(boxAround(side)), (x0 + x1) / 2, 0.35 * size))) return undefined;
-  const near = piecesIn(expand([x0 - 3 * size, y, x1 + 3 * size, y], 1.5 * size));
-  // Within a line of text, its parts are smaller than the letters beside it.
-  const isInLine = near.some(piece => size <= 0.85 * piece.size && isNear(axisOf(piece), y, 0.08 * piece.size));
-  if (!isInLine && ![...parts, ...near].some(isMath)) return undefined;
-  return union(boxAround(parts), [x0, y, x1, y]);
-}
-
-/** On which TeX centres fractions and brackets. */
-const axisOf = ({ baseline, size }: Piece) => baseline - 0.25 * size;
-
-/** The line over a letter of a formula, as for a mean. That under a word of the line above has a word over it. */
-function overlineAt({ x0, x1, y0: y, vertical }: Rule, piecesIn: PiecesIn, isMath: (piece: Piece) => boolean): Box | undefined {
-  if (vertical) return undefined;
-  const letters = piecesIn([x0, y, x1, y + 4]).filter(({ bbox, size }) => bbox[1] - y < 0.25 * size && bbox[1] >= y);
-  if (!letters.length || !letters.every(isMath)) return undefined;
-  const [left, , right] = boxAround(letters);
-  const { size } = letters[0]!;
-  const isOver = isNear(left, x0, 0.2 * size) && isNear(right, x1, 0.2 * size);
-  return isOver && !piecesIn([x0, y - 0.4 * size, x1, y]).length ? union(boxAround(letters), [x0, y, x1, y]) : undefined;
-}
-
-/** A hat, a tilde or a brace over several letters, which no letter of a text has, and what is written at the brace. */
-function wideSignAt({ text, bbox, size, run }: Piece, piecesIn: PiecesIn, isLarge: (run: TextRun) => boolean): Box | undefined {
-  if (!/^[ˆ˜⏞⏟]+$/.test(text) || !isLarge(run)) return undefined;
-  const above = /[⏞⏟]/.test(text) ? 0.6 * size : 0;
-  const beside = piecesIn([bbox[0], bbox[1] - above, bbox[2], bbox[3] + 0.6 * size]);
-  return boxAround([{ bbox }, ...beside]);
-}
-
-/** Two small things one over the other behind a bracket, without a line between them. */
-function choiceAt({ text, bbox, size }: Piece, piecesIn: PiecesIn): Box | undefined {
-  if (text !== '(') return undefined;
-  const inside = piecesIn([bbox[2], bbox[1], bbox[2] + 4 * size, bbox[3]]).sort(byLeft);
-  const end = inside.find(piece => piece.text.startsWith(')') && isNear(height(piece.bbox), height(bbox), 0.1 * size));
-  const parts = end ? inside.filter(piece => piece.bbox[2] <= end.bbox[0] + 0.5) : [];
-  const middle = middleY(bbox);
-  const isSplit = parts.every(part => part.size < 0.85 * size && (part.bbox[3] <= middle + 0.5 || part.bbox[1] >= middle - 0.5));
-  const sides = [true, false].map(isAbove => parts.filter(part => middleY(part.bbox) < middle === isAbove));
-  return end && isSplit && sides.every(side => side.length) ? union(bbox, end.bbox) : undefined;
-}
-
-function rootAt({ x0, x1, y0: y, vertical }: Rule, piecesIn: PiecesIn): Box | undefined {
-  if (vertical) return undefined;
-  const sign = piecesIn([x0 - 2, y - 2, x0 + 2, y + 2]).find(
-    ({ text, bbox, size }) => text.endsWith('√') && isNear(bbox[2], x0, 0.1 * size) && isNear(bbox[1], y, 0.15 * size),
-  );
-  return sign && union(sign.bbox, [x0, y, x1, y]);
-}
-
-function limitsAt({ text, bbox, size }: Piece, piecesIn: PiecesIn): Box | undefined {
-  if (!HOLDS_LIMITS.test(text) && !OPERATOR.test(text)) return undefined;
-  const reach = CLOSE * size;
-  const limits = piecesIn([bbox[0], bbox[1] - reach, bbox[2], bbox[3] + reach]).filter(
-    other => other.size < 0.85 * size && (other.bbox[3] < bbox[1] + 0.1 * size || other.bbox[1] > bbox[3] - 0.1 * size),
-  );
-  return limits.length ? boxAround([{ bbox }, ...limits]) : undefined;
 }
 
 /** Answers the edges of the column of running text in which a box stands. */
@@ -328,6 +262,21 @@ function formulaAround(seed: Box, column: Box, piecesIn: PiecesIn): Found | unde
     }
     bbox = grown;
   }
+}
+
+/** The text above or below it leaves the same gaps free. */
+function isRowOfTable({ bbox, members }: Found, piecesIn: PiecesIn): boolean {
+  const size = largest(members.map(piece => piece.size));
+  const entriesBeside = ([top, bottom]: Span) => {
+    const next = piecesIn([bbox[0], top, bbox[2], bottom]).filter(piece => !members.includes(piece));
+    const entries = groupsApart([...members, ...next].sort(byLeft), BEFORE_NUMBER);
+    return entries.filter(entry => [members, next].every(row => entry.some(piece => row.includes(piece)))).length;
+  };
+  const sides: Span[] = [
+    [bbox[1] - NEXT_ROW * size, bbox[1]],
+    [bbox[3], bbox[3] + NEXT_ROW * size],
+  ];
+  return sides.some(side => entriesBeside(side) >= FEWEST_ENTRIES);
 }
 
 /** The pieces come from the left. */
@@ -394,7 +343,9 @@ function take(found: Found[], pieces: Piece[], model: PageModel, drawing: Drawin
   drawing.rules = drawing.rules.filter(({ x0, y0, x1, y1 }) => !isTheirs([x0, y0, x1, y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isTheirs(bbox));
 
-  const letters = new Map(found.filter(({ neighbour }) => neighbour).map((formula, index) => [formula, LETTERS[index]!]));
+  const letters = new Map(
+    found.filter(({ neighbour }) => neighbour).map((formula, index) => [formula, LETTERS[index % LETTERS.length]!]),
+  );
   writeDrawnLetters(
     model,
     Array.from(letters, ([{ bbox, neighbour }, text]): DrawnLetters => {

@@ -11,6 +11,7 @@ import { hiddenLayers } from '../../document/layerVisibility';
 import { describeWidget } from '../../forms/describeWidget';
 import { actionOf } from '../../forms/fieldTree';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
+import { USUAL_LEADING } from '../../paragraphs/runs';
 import { height, holdsCentre, middleY } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
 import { isShown } from './drawnComments';
@@ -56,7 +57,7 @@ function isTicked(widget: PDFWidget): boolean {
 
 function fieldParagraph(text: string, rect: Box, size: number, id: number): WordParagraph {
   const [x0, y0, x1] = rect;
-  const leading = 1.2 * size;
+  const leading = USUAL_LEADING * size;
   const rtl = RIGHT_TO_LEFT.test(text);
   const look = { ...wordFont(), size, bold: false, rtl };
   const texts = text.split(/\r\n|\r|\n/);

@@ -3,7 +3,7 @@ import { hasSimulatedItalic } from '../../../shared/text/ownBoxes';
 import type { Box, Colour, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { point, transformRect, type Matrix } from '../../base/geometry';
 import type { PageModel, TextRun } from '../../content/model';
-import { colourGap, fontStyle, INVISIBLE_MODE, type PageLine, type PageParagraph } from '../../paragraphs/runs';
+import { colourGap, fontStyle, INVISIBLE_MODE, USUAL_LEADING, type PageLine, type PageParagraph } from '../../paragraphs/runs';
 import { isMarkText, MARK_SIZE } from '../../paragraphs/rows';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { runsBetween } from '../layout/paragraphs/runCuts';
@@ -31,6 +31,10 @@ const FILL_AND_STROKE_MODE = 2;
 const RING = /^[◦∘]$/;
 /** In text sizes: a mark touches its word, and smaller words beside a title don't. */
 const CLOSE = 0.1;
+/** In text sizes: letters that stand less above or below their line are only set unevenly. */
+const LEAST_RISE = 0.1;
+/** In text sizes: between letters of two looks, so wide a gap parts two words though no space is drawn. */
+const UNDRAWN_SPACE = 0.2;
 
 /** `soft` tells for each line but the last whether its end is. */
 export function readParagraph(
@@ -53,7 +57,7 @@ export function readParagraph(
     lines,
     rtl: detected.direction === 'rtl',
     align: detected.alignment,
-    leading: detected.leading > 0 ? detected.leading : 1.2 * size,
+    leading: detected.leading > 0 ? detected.leading : USUAL_LEADING * size,
     size,
     ...wordFont(setting.fonts.get(fontKey)),
     bold: runsOf({ lines }).every(run => run.bold || !hasLetters(run)),
@@ -96,7 +100,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
 
     const rise = rises[source.id] ?? slightRise(source, placed);
     const isRaisedRing = rise > 0 && RING.test(placed.text.trim());
-    const script = Math.abs(rise) > 0.1 * source.userSize && !isRaisedRing ? (rise > 0 ? 'super' : 'sub') : undefined;
+    const script = Math.abs(rise) > LEAST_RISE * source.userSize && !isRaisedRing ? (rise > 0 ? 'super' : 'sub') : undefined;
     const isOnScript = before?.rise && source.userSize <= MARK_SIZE * before.source.userSize;
     if (isRaisedRing) placed.text = placed.text.replace(RING, '°');
     else if (isOnScript) placed.text = rise > before!.rise ? raisedDigits(placed.text) : loweredDigits(placed.text);
@@ -108,7 +112,7 @@ function readLine(detected: PageLine, setting: TextSetting): WordLine {
       rtl: RIGHT_TO_LEFT.test(placed.text) || (rtl && !LETTER_OR_DIGIT.test(placed.text)),
     };
     if (!rtl && before && before.source !== source) {
-      const isGap = run.x0 - before.x1 > 0.2 * Math.min(source.userSize, before.source.userSize);
+      const isGap = run.x0 - before.x1 > UNDRAWN_SPACE * Math.min(source.userSize, before.source.userSize);
       if (isGap && !/\s$/.test(runs.at(-1)!.text) && !/^\s/.test(run.text)) runs.push(withSpaceBehind(runs.pop()!));
     }
     append(runs, run, rtl || before?.source === source);

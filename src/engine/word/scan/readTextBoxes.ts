@@ -5,6 +5,7 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { Box, WordLine, WordParagraph, WordRun } from '../../../shared/word/pageLayout';
 import { bounds, point, transformRect, union, type Matrix } from '../../base/geometry';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
+import { USUAL_LEADING } from '../../paragraphs/runs';
 import { meanStep } from '../layout/paragraphs/lineMeasures';
 import { boxAround, holdsCentre } from '../measures/boxes';
 import { BLACK } from '../measures/colours';
@@ -17,7 +18,7 @@ export function readTextBoxes(page: PDFPage, pageToLayout: Matrix, nextId: NextI
     const lines = (attempt(() => shownLines(box, pageToLayout)) ?? []).filter(({ bbox }) => holdsCentre(visible, bbox));
     if (!lines[0]) return [];
     const { size, rtl } = lines[0].runs[0]!;
-    const leading = lines.length > 1 ? meanStep(lines) : 1.2 * size;
+    const leading = lines.length > 1 ? meanStep(lines) : USUAL_LEADING * size;
     const look = { ...wordFont(), size, bold: false, rtl, align: rtl ? 'right' : 'left', leading } as const;
     return [{ type: 'paragraph', id: nextId(), bbox: boxAround(lines), lines, ...look }];
   });

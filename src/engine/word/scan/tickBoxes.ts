@@ -3,20 +3,20 @@ import type { Box } from '../../../shared/word/pageLayout';
 import { expand, transformRect } from '../../base/geometry';
 import type { PageModel } from '../../content/model';
 import { Grid } from '../../base/Grid';
+import { BULLET_REACH } from '../../paragraphs/dividers';
 import { layoutBasis } from '../../paragraphs/layoutBasis';
 import { isLetter, type PlacedRun } from '../../paragraphs/runs';
 import { height, holds, holdsCentre, meet, overlapY, width } from '../measures/boxes';
 import { groupBy } from '../measures/groups';
 import { isNear } from '../measures/numbers';
-import { letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
+import { HIGHEST_IN_LINE, letteredRuns, writeDrawnLetters, type DrawnLetters } from './drawnLetters';
 import type { Drawing, Rule } from './primitives';
 
 const [EMPTY, TICKED] = ['☐', '☒'];
 /** In points. */
 const [SMALLEST, LARGEST] = [4, 20];
-// In text sizes.
-const [LOWEST, HIGHEST] = [0.5, 1.7];
-const REACH = 2.5;
+/** In text sizes: a smaller square is a bullet. */
+const LOWEST = 0.5;
 
 /** Adds the signs to the model, whose forms must be dissolved, and takes the squares out of the drawing. */
 export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Box[]): void {
@@ -42,7 +42,7 @@ export function tickBoxesToText(model: PageModel, drawing: Drawing, fields: Box[
   }));
   const signs = free.flatMap((rect): DrawnLetters[] => {
     const isBeside = (letter: Box, size: number) =>
-      Math.max(letter[0] - rect[2], rect[0] - letter[2]) <= REACH * size && overlapY(letter, rect) > 0;
+      Math.max(letter[0] - rect[2], rect[0] - letter[2]) <= BULLET_REACH * size && overlapY(letter, rect) > 0;
     const level = runs.filter(({ run, letters }) => fits(rect, run) && letters.some(letter => isBeside(letter, run.size)));
     const isEmpty = !runs.some(({ letters }) => letters.some(letter => holdsCentre(rect, letter)));
     const next = level.find(({ run }) => run.left > rect[0]) ?? level[0];
@@ -62,7 +62,7 @@ const isSquare = (rect: Box) =>
   height(rect) >= SMALLEST && height(rect) <= LARGEST && isNear(width(rect), height(rect), 0.2 * height(rect));
 
 function fits(rect: Box, { baseline, size }: PlacedRun): boolean {
-  const isAsHigh = height(rect) >= LOWEST * size && height(rect) <= HIGHEST * size;
+  const isAsHigh = height(rect) >= LOWEST * size && height(rect) <= HIGHEST_IN_LINE * size;
   return isAsHigh && baseline > rect[1] + 0.4 * height(rect) && baseline < rect[3] + 0.4 * size;
 }
 

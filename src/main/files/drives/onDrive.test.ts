@@ -42,7 +42,7 @@ test('the drive process does the same work, and its failures keep their reason',
   await run('moveIntoPlace', 'new.pdf', join(folder, 'final.pdf'), false);
   expect(await run('readWhole', 'final.pdf')).toEqual(Buffer.from('new'));
   expect(errorCodeOf(await run('readWhole', 'new.pdf').catch(error => error))).toBe('ENOENT');
-  await expect(run('checkDestination', 'missing/new.pdf')).rejects.toMatchObject({ name: 'SaveError' });
+  await expect(run('checkDestination', 'missing/new.pdf')).rejects.toMatchObject({ name: 'SaveError', reason: 'folder' });
 });
 
 test('links are followed on local drives without asking any other', () => {

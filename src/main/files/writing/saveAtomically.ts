@@ -21,6 +21,7 @@ export interface SaveOptions {
   isDocument?: boolean;
 }
 
+const NOT_SAVED = 'The file could not be saved. The original is unchanged.';
 const TEMPORARY_MARK = '.pellix-tmp-';
 const UUID_LENGTH = 36;
 const LONGEST_NAME_BYTES = 255;
@@ -48,15 +49,24 @@ export async function saveAtomically(
   const temporary = temporaryPathFor(path);
   let isSilent = false;
   try {
-    await verify(await writeToDisk(temporary, bytes, existing && { ...existing, path }, isDocument));
+    const written = await writeToDisk(temporary, bytes, existing && { ...existing, path }, isDocument);
+    await checkWith(verify, written);
     await beforeRename?.();
     await moveIntoPlace(temporary, path, mustBeNew);
   } catch (error) {
     isSilent = error instanceof SilentDriveError;
     if (error instanceof SaveError) throw error;
-    throw new SaveError('The file could not be saved. The original is unchanged.', { cause: error });
+    throw new SaveError(NOT_SAVED, { cause: error });
   } finally {
     if (!isSilent) await discard(temporary).catch(() => {});
+  }
+}
+
+async function checkWith(verify: Verify, written: Buffer): Promise<void> {
+  try {
+    await verify(written);
+  } catch (error) {
+    throw new SaveError(NOT_SAVED, { reason: 'check', cause: error });
   }
 }
 
@@ -80,13 +90,13 @@ export const checkDestination = onDrive('checkDestination', async (target: strin
   try {
     const status = await unlessMissing(stat(path));
     if (!status) return { path };
-    if (!status.isFile()) throw new SaveError('The destination is not a file.');
-    if (isReadOnly(status.mode)) throw new SaveError('The file is read-only. Use Save As.');
+    if (!status.isFile()) throw new SaveError('The destination is not a file.', { reason: 'not-a-file' });
+    if (isReadOnly(status.mode)) throw new SaveError('The file is read-only. Use Save As.', { reason: 'read-only' });
     await access(path, constants.W_OK);
     return { path, existing: { uid: status.uid, gid: status.gid, mode: status.mode } };
   } catch (error) {
     if (error instanceof SaveError) throw error;
-    throw new SaveError('The file is locked or cannot be written. Use Save As.', { cause: error });
+    throw new SaveError('The file is locked or cannot be written. Use Save As.', { reason: 'locked', cause: error });
   }
 });
 
@@ -102,7 +112,7 @@ async function checkFolder(folder: string): Promise<void> {
     if (!(await stat(folder)).isDirectory()) throw new Error('Not a folder.');
     await access(folder, constants.W_OK);
   } catch (error) {
-    throw new SaveError('The destination folder is missing or cannot be written.', { cause: error });
+    throw new SaveError('The destination folder is missing or cannot be written.', { reason: 'folder', cause: error });
   }
 }
 
@@ -195,7 +205,10 @@ export async function replace(temporary: string, path: string): Promise<void> {
     } catch (error) {
       const delay = BUSY_CODES.includes(errorCodeOf(error) ?? '') ? RETRY_DELAYS_MS[attempt] : undefined;
       if (delay === undefined) {
-        throw new SaveError('The file is locked or could not be replaced. The original is unchanged.', { cause: error });
+        throw new SaveError('The file is locked or could not be replaced. The original is unchanged.', {
+          reason: 'locked',
+          cause: error,
+        });
       }
       await new Promise(resume => setTimeout(resume, delay));
     }

@@ -1,5 +1,6 @@
 // Saving a document: the engine makes the bytes, the main process writes them, and then the tab follows.
 import { OBJECTS_LEFT_OUT, type DocumentInfo, type EncryptionDecision } from '../../../shared/documents';
+import { pdfNameOf } from '../../../shared/fileNames';
 import type { SaveResult } from '../../../shared/operations/core';
 import type { Payload } from '../../../shared/requests';
 import { bridge } from '../../bridge';
@@ -23,9 +24,6 @@ interface Order {
   saveAs: boolean;
   protection: EncryptionDecision | undefined;
 }
-
-/** A document that was restored from a copy still has the name of its picture. */
-const PICTURE_ENDING = /\.(png|jpe?g|webp|tiff?)$/i;
 
 const underWay = new Map<string, Order & { done: Promise<boolean> }>();
 
@@ -116,7 +114,7 @@ function saveRequest(
     bytes,
     expectedPageCount: pageCount,
     saveAs: saveAs || !file.handle || (isWorthKeeping && !wasSaved),
-    suggestedName: file.name.replace(PICTURE_ENDING, '.pdf'),
+    suggestedName: pdfNameOf(file.name),
     hasSignatures: info.hasSignatures && !wasSaved,
     copiedAt: recoverySourceId && !wasSaved ? file.lastModified : undefined,
     recoveryId: info.docId,

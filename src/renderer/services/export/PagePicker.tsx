@@ -5,7 +5,7 @@ import { errorText } from '../../kit/errorText';
 import { Field } from '../../kit/forms';
 import { ErrorText } from '../../kit/messages';
 import { tabFor, useApp } from '../../state/store';
-import { parsePageRange } from './parsePageRange';
+import { parseExportRange } from './parseExportRange';
 
 interface PageChoice {
   scope: 'all' | 'current' | 'range';
@@ -27,7 +27,7 @@ export function usePages(docId: string, firstScope: PageChoice['scope']): Chosen
   const chosen = { ...choice, pageCount, choose: (changed: Partial<PageChoice>) => setChoice({ ...choice, ...changed }) };
   try {
     const { scope, range } = choice;
-    return { ...chosen, indices: scope === 'current' ? [current] : parsePageRange(scope === 'all' ? '' : range, pageCount) };
+    return { ...chosen, indices: scope === 'current' ? [current] : parseExportRange(scope === 'all' ? '' : range, pageCount) };
   } catch (error) {
     return { ...chosen, indices: [], error: errorText(error) };
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { exportFileName } from './exportNames';
-import { parsePageRange } from './parsePageRange';
+import { parseExportRange } from './parseExportRange';
 
 test.each([
   ['3-', [2, 3, 4]],
@@ -9,7 +9,7 @@ test.each([
   ['4,2,,2', [1, 3]],
   [' ALL ', [0, 1, 2, 3, 4]],
   ['', [0, 1, 2, 3, 4]],
-])('"%s" chooses %j', (text, indices) => expect(parsePageRange(text, 5)).toEqual(indices));
+])('"%s" chooses %j', (text, indices) => expect(parseExportRange(text, 5)).toEqual(indices));
 
 test.each([
   ['2 4', '"2 4" is not a page or range.'],
@@ -19,7 +19,7 @@ test.each([
   ['5-3', 'Pages 5-3 are outside 1-5.'],
   ['7-', 'Pages 7- are outside 1-5.'],
   [',', 'Choose at least one page.'],
-])('"%s" is refused: %s', (text, sentence) => expect(() => parsePageRange(text, 5)).toThrow(sentence));
+])('"%s" is refused: %s', (text, sentence) => expect(() => parseExportRange(text, 5)).toThrow(sentence));
 
 test.each([
   ['', 'Report v1.2.pdf', '', 'Report v1.2-007.png'],

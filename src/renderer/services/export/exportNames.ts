@@ -1,18 +1,12 @@
 // The names of exported files.
-import { MAX_FILE_NAME_BYTES, utf8Length } from '../../../shared/fileNames';
+import { MAX_FILE_NAME_BYTES, utf8Length, withoutRefused } from '../../../shared/fileNames';
 
 const LONGEST_BASE = 120;
 const LONGEST_EXTENSION = '.jpeg';
 
 export const USUAL_PATTERN = '{name}-{page}';
 
-function plain(base: string): string {
-  return base
-    .replace(/[\\/:*?"<>|\p{Cc}]+/gu, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .replace(/^\.+/, '');
-}
+const plain = (base: string) => withoutRefused(base, ' ').trim().replace(/^\.+/, '');
 
 const cleaned = (base: string) => [...(plain(base) || 'Document')].slice(0, LONGEST_BASE).join('');
 

@@ -1,11 +1,10 @@
 // The levels that zooming in and out goes through. 1 is 100 %.
 import { clamp } from '../../../shared/clamp';
+import { MAX_ZOOM, MIN_ZOOM } from '../../../shared/limits';
 
 const ZOOM_STEPS = [
   0.1, 0.25, 0.33, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5, 6, 8, 12, 16, 24, 32, 48, 64,
 ];
-const MIN_ZOOM = 0.1;
-const MAX_ZOOM = 64;
 
 export function clampZoom(zoom: number): number {
   return clamp(zoom, MIN_ZOOM, MAX_ZOOM);

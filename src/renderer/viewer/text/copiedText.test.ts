@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest';
 import { copiedText, type CopiedLine } from './copiedText';
 
-const at = (text: string, start: number, baseline: number): CopiedLine => ({
-  text,
-  place: { direction: [1, 0], baseline, start, end: start + 6 * text.length, size: 10 },
-});
+/** Each letter is 6 wide, and each blank too. */
+function at(text: string, start: number, baseline: number): CopiedLine {
+  const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => {
+    return { text: word, start: start + 6 * index, end: start + 6 * (index + word.length) };
+  });
+  const place = { direction: [1, 0] as [number, number], baseline, start, end: start + 6 * text.length, size: 10, words };
+  return { text: text.replace(/ +/g, ' '), place };
+}
 
 test.each([
   {
@@ -28,5 +32,27 @@ test.each([
       ...[at('Name', 0, 130), at('Place', 200, 130)],
     ],
     text: '\tMay\tJune\nRent\t900\t910\nHeating\t\t80\n(oil)\nTotal of all that is paid\t\t990\nWater\t20\t21\nPaid to the landlord on the first of each month.\nName\tPlace',
+  },
+  {
+    why: 'cells of several lines',
+    lines: [
+      ...[at('Group', 0, 20), at('Place', 100, 20), at('Cases', 200, 20)],
+      ...[at('Patients', 0, 34), at('treated', 0, 46), at('12', 220, 34)],
+      ...[at('Others', 0, 60), at('New', 100, 60), at('York', 100, 72), at('13', 220, 60)],
+      ...[at('Staff', 0, 86), at('Old', 100, 86), at('Town', 100, 98), at('–', 160, 86), at('14', 220, 86)],
+    ],
+    text: 'Group\tPlace\t\tCases\nPatients\t\t\t12\ntreated\nOthers\tNew\t\t13\n\tYork\nStaff\tOld\t–\t14\n\tTown',
+  },
+  {
+    why: 'columns that stand close',
+    lines: [
+      at('Region 2021 2022 2023', 0, 20),
+      at('North   120       130', 0, 34), // nothing for 2022
+      ...[at('South', 0, 48), at('8', 60, 48), at('9', 90, 48), at('10', 114, 48)],
+      at('West    140  150  160', 0, 62),
+      ...[at('East', 0, 76), at('11', 54, 76), at('12', 84, 76), at('13', 114, 76)],
+      at('All of these are counted in thousands.', 0, 90),
+    ],
+    text: 'Region\t2021\t2022\t2023\nNorth\t120\t\t130\nSouth\t8\t9\t10\nWest\t140\t150\t160\nEast\t11\t12\t13\nAll of these are counted in thousands.',
   },
 ])('$why', ({ lines, text }) => expect(copiedText(lines)).toBe(text));

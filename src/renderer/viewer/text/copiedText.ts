@@ -8,6 +8,11 @@ export interface RowPlace {
   start: number;
   end: number;
   size: number;
+  words: Word[];
+}
+
+interface Word extends Span {
+  text: string;
 }
 
 export interface CopiedLine {
@@ -17,6 +22,7 @@ export interface CopiedLine {
 
 /** A share of the letters' size. */
 const SAME_ROW = 0.2;
+const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*$/u;
 /** Of the letters' size: a table's next row, however high its cells are, and not the next table. */
 const FARTHEST_ROW = 4;
 
@@ -26,18 +32,51 @@ export function rowPlace({ chars, direction }: TextLine): RowPlace | undefined {
   const [dx, dy] = direction;
   const alongs = [first, chars.at(-1)!].flatMap(({ quad }) => [quad[4] * dx + quad[5] * dy, quad[6] * dx + quad[7] * dy]);
   const baseline = first.origin[1] * dx - first.origin[0] * dy;
-  return { direction, baseline, start: Math.min(...alongs), end: Math.max(...alongs), size: first.size };
+  const words = wordsOf(chars, ([x, y]) => x * dx + y * dy);
+  return { direction, baseline, start: Math.min(...alongs), end: Math.max(...alongs), size: first.size, words };
+}
+
+function wordsOf(chars: TextLine['chars'], along: (point: [number, number]) => number): Word[] {
+  const words: Word[] = [];
+  let isWithin = false;
+  for (const { c, quad } of chars) {
+    if (!c.trim()) {
+      isWithin = false;
+      continue;
+    }
+    const ends = [along([quad[4], quad[5]]), along([quad[6], quad[7]])];
+    const [start, end] = [Math.min(...ends), Math.max(...ends)];
+    const word = words.at(-1);
+    if (isWithin && word)
+      words[words.length - 1] = { text: word.text + c, start: Math.min(word.start, start), end: Math.max(word.end, end) };
+    else words.push({ text: c, start, end });
+    isWithin = true;
+  }
+  return words;
 }
 
 /** With a tab between the cells of a row, and one for each cell before them that is empty: so a spreadsheet gets each under its head. */
 export function copiedText(lines: readonly CopiedLine[]): string {
   const rows: CopiedLine[][] = [];
   for (const line of lines) {
-    const row = rows.at(-1);
-    if (row && areOneRow(row.at(-1)!.place, line.place)) row.push(line);
+    const row = rowBeside(rows, line);
+    if (row) row.push(line);
     else rows.push([line]);
   }
   return tablesOf(rows).flatMap(textsOfRows).join('\n');
+}
+
+/** The last one, or the one above in which a cell has several lines, that are listed before the cell beside it. */
+function rowBeside(rows: CopiedLine[][], line: CopiedLine): CopiedLine[] | undefined {
+  const last = rows.at(-1);
+  if (!last || areOneRow(last.at(-1)!.place, line.place)) return last;
+  const at = rows.findLastIndex(row => row.length > 1 || areOneRow(row.at(-1)!.place, line.place));
+  const row = rows[at];
+  if (!row || !areOneRow(row.at(-1)!.place, line.place)) return undefined;
+  const cells = spansOf(row);
+  const goesOn = rows.slice(at + 1).every(([below]) => isBelow(row, [below!]) && columnsUnder(cells, below!.place!).length > 0);
+  // The columns of a text stand side by side too.
+  return goesOn && (row.length > 1 || FIGURE.test(line.text)) ? row : undefined;
 }
 
 function areOneRow(a: RowPlace | undefined, b: RowPlace | undefined): boolean {
@@ -61,8 +100,9 @@ interface Table {
 
 function tablesOf(rows: CopiedLine[][]): Table[] {
   const tables: Table[] = [];
-  for (const row of rows) {
+  for (const line of rows) {
     const table = tables.at(-1);
+    const row = table ? cellsOf(line, table.columns) : line;
     const columns = table && isBelow(table.rows.at(-1)!, row) ? columnsWith(table, row) : undefined;
     if (columns) {
       table!.columns = columns;
@@ -70,6 +110,38 @@ function tablesOf(rows: CopiedLine[][]): Table[] {
     } else tables.push({ columns: spansOf(row), rows: [row] });
   }
   return tables;
+}
+
+/** Where columns stand close, several cells of a row are read as one line. It falls apart where other rows have their columns. */
+function cellsOf(row: CopiedLine[], columns: Span[]): CopiedLine[] {
+  return row.flatMap(line => {
+    const { text, place } = line;
+    // Of a line that is selected in part nobody knows the places.
+    if (!place || columnsUnder(columns, place).length < 2 || text.trim() !== place.words.map(word => word.text).join(' '))
+      return line;
+    const cells: Word[][] = [];
+    let last = -1;
+    for (const word of place.words) {
+      const column = columns.findIndex(span => standsIn(span, word, SAME_ROW * place.size));
+      if (column > last || !cells.length) cells.push([word]);
+      else cells.at(-1)!.push(word);
+      last = Math.max(last, column);
+    }
+    const others = cells.slice(1);
+    const figures = others.filter(words => words.every(word => !/\p{L}/u.test(word.text)));
+    // Words may stand under each other in any text.
+    if (others.some(words => words.length > 1) || 2 * figures.length <= others.length) return line;
+    return cells.map(words => {
+      const own = { start: words[0]!.start, end: words.at(-1)!.end, words };
+      return { text: words.map(word => word.text).join(' '), place: { ...place, ...own } };
+    });
+  });
+}
+
+/** Under its left or right edge or its middle, as cells are aligned. */
+function standsIn(column: Span, cell: Span, near: number): boolean {
+  const distances = [column.start - cell.start, column.end - cell.end, (column.start + column.end - cell.start - cell.end) / 2];
+  return distances.some(distance => Math.abs(distance) < near);
 }
 
 function isBelow([above]: CopiedLine[], [below]: CopiedLine[]): boolean {
@@ -111,11 +183,11 @@ function columnPlaces(columns: readonly Span[], cells: readonly Span[]): number[
   return places.every((place, at) => place > (places[at - 1] ?? -1)) ? places : undefined;
 }
 
-/** A line of its own stays as it is: mostly it goes on with what a cell above it says. */
-function textsOfRows({ columns, rows }: Table): string[] {
-  const isSure = columns.length > 2 && rows.filter(row => row.length === columns.length).length > 1;
+function textsOfRows({ columns, rows: lines }: Table): string[] {
+  const rows = lines.map(line => cellsOf(line, columns));
+  const isSure = columns.length > 2;
   return rows.map(row => {
-    const places = isSure && row.length > 1 ? columnPlaces(columns, spansOf(row)) : undefined;
+    const places = isSure ? columnPlaces(columns, spansOf(row)) : undefined;
     const tabsBefore = (at: number) => (places ? places[at]! - (places[at - 1] ?? 0) : Math.min(at, 1));
     return row.map(({ text }, at) => '\t'.repeat(tabsBefore(at)) + text).join('');
   });

@@ -4,6 +4,7 @@ import { expand } from '../../../base/geometry';
 import { height, overlapX, overlapY, type Boxed } from '../../measures/boxes';
 import { best, isNear } from '../../measures/numbers';
 import type { NextId } from '../../scan/primitives';
+import { standLevel } from '../../measures/rows';
 import { isFigure, lineText, paragraphText } from '../../measures/texts';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { byBaseline, cutParagraph, endOf, isPlainText, remake, startOf } from '../paragraphs/lineMeasures';
@@ -45,7 +46,7 @@ function attachLoneSigns(list: WordParagraph[], nextId: NextId): void {
   for (const alone of [...lone].sort((a, b) => byBaseline(a.lines[0]!, b.lines[0]!))) {
     const sign = loneSign(alone)!;
     const reach = sign.kind === 'number' ? Math.min(144, Math.max(7 * alone.size, 72)) : Math.max(4 * alone.size, 36);
-    const isLevel = (line: WordLine) => isNear(line.baseline, alone.lines[0]!.baseline, Math.max(2, 0.2 * alone.size));
+    const isLevel = (line: WordLine) => standLevel(line.baseline, alone.lines[0]!.baseline, alone.size);
     const gapTo = ({ line, paragraph: { rtl } }: OwnedLine) => startOf(line, rtl) - endOf(alone, rtl);
 
     const texts = list.filter(other => other.lines.some(isLevel) && !lone.has(other) && isPlainText(other) && !other.side);

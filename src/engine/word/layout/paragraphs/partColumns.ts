@@ -4,6 +4,7 @@ import { COLUMN_GAP, COLUMN_REACH, WIDEST_STRETCHED } from '../../../paragraphs/
 import { overlapX } from '../../measures/boxes';
 import { groupBy, neighbours, stretches } from '../../measures/groups';
 import { isNear, smallest } from '../../measures/numbers';
+import { NARROWEST_GUTTER } from '../../measures/rows';
 import { hasInk, isFigure } from '../../measures/texts';
 import type { NextId, Rule } from '../../scan/primitives';
 import { segments, type Segment } from '../tables/grid';
@@ -25,8 +26,6 @@ interface Gap {
 const NEARBY = 6;
 /** A rule that parts cells is higher than one line; the stroke of a letter or a bracket isn't. */
 const SHORTEST_WALL = 1.9;
-/** Between two figures, or between columns in all lines nearby: three usual spaces. */
-const NARROWEST_GUTTER = 0.8;
 /** Between two amounts, which never follow each other in a sentence. */
 const AMOUNT_GAP = 0.45;
 const AMOUNT = /^[-(+]?\d[\d.,\u2019]*[.,]\d{2,3}[)%]?$/;

@@ -1,12 +1,14 @@
 // Makes a table of one shaded cell of each coloured box that holds nothing but its own text, and tables of it.
-import type { Border, Box, WordCell, WordParagraph, WordTable } from '../../../../shared/word/pageLayout';
+import type { Border, Box, WordCell, WordLine, WordTable } from '../../../../shared/word/pageLayout';
 import { area } from '../../../base/geometry';
-import { byTop, height, holds, holdsCentre, meet, overlapY, sharedArea, width } from '../../measures/boxes';
+import { byTop, height, holds, holdsCentre, meet, overlapX, overlapY, sharedArea, width } from '../../measures/boxes';
 import { sameColour } from '../../measures/colours';
 import { stretches } from '../../measures/groups';
 import { isNear } from '../../measures/numbers';
+import { standLevel } from '../../measures/rows';
 import type { Fill } from '../../scan/primitives';
 import { freeFills, freePictures, freeRules, type PageWork } from '../pageWork';
+import { byBaseline, lineSize } from '../paragraphs/lineMeasures';
 import { fillCells } from './fillCells';
 import { segments, type Segment } from './grid';
 
@@ -81,19 +83,33 @@ function isStripe(fill: Fill, fills: Fill[]): boolean {
   );
 }
 
-function holdsOwnText(rect: Box, { paragraphs, taken }: PageWork): boolean {
+function holdsOwnText(rect: Box, { paragraphs, taken, fills }: PageWork): boolean {
   const near = paragraphs.filter(({ bbox, lines }) => meet(rect, bbox, 1) && lines.some(line => !taken.lines.has(line)));
   const own = near.filter(({ bbox }) => holdsCentre(rect, bbox, 1));
   const holdsTable = taken.tables.some(({ bbox }) => holds(rect, bbox, 2));
   if (!(own.length || holdsTable) || !own.every(({ lines }) => lines.every(line => holds(rect, line.bbox, 1)))) return false;
-  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) && !isHeaded(own)) return false;
+  const free = paragraphs.flatMap(({ lines }) => lines).filter(line => !taken.lines.has(line));
+  if (own.some(a => own.some(b => a !== b && overlapY(a.bbox, b.bbox) > 1)) && !isPanel(rect, free, fills)) return false;
   const strangers = near.filter(paragraph => !own.includes(paragraph)).flatMap(({ lines }) => lines);
   return !strangers.some(line => !taken.lines.has(line) && sharedArea(line.bbox, rect) > 1);
 }
 
-/** Shaded rows of a table have entries in several columns from the first on; a panel of labels and values begins with its title. */
-function isHeaded(paragraphs: WordParagraph[]): boolean {
-  const isBeside = ({ bbox }: WordParagraph, level: WordParagraph[]) => level.some(other => overlapY(other.bbox, bbox) > 1);
-  const levels = stretches(paragraphs.toSorted(byTop), isBeside);
-  return levels.length >= FEWEST_LEVELS && levels[0]!.length === 1;
+/**
+ * Whether it holds labels and values of its own. The shaded rows of a table have entries in several columns from the first on,
+ * and others above or below.
+ */
+function isPanel(rect: Box, lines: WordLine[], fills: Fill[]): boolean {
+  const levels = levelsOf(lines.filter(({ bbox }) => holdsCentre(rect, bbox)));
+  // As one high row below columns, it would be sent to the next page.
+  const standsBeside = lines.some(({ bbox }) => overlapY(bbox, rect) > 1 && !overlapX(bbox, rect));
+  if (levels.length >= FEWEST_LEVELS) return levels[0]!.length === 1 && standsBeside;
+  const [left, top, right, bottom] = rect;
+  const around: Box = [left, top - 2 * height(rect), right, bottom + 2 * height(rect)];
+  const isNextRow = (other: Box) =>
+    other !== rect && meet(other, around) && isNear(other[0], left, 1) && isNear(other[2], right, 1);
+  const rowsAround = levelsOf(lines.filter(({ bbox }) => holdsCentre(around, bbox) && !holdsCentre(rect, bbox)));
+  return levels.length === 1 && rowsAround.every(level => level.length === 1) && !fills.some(fill => isNextRow(fill.rect));
 }
+
+const levelsOf = (lines: WordLine[]) =>
+  stretches(lines.toSorted(byBaseline), ({ baseline }, [first]) => standLevel(baseline, first!.baseline, lineSize(first!)));

@@ -5,6 +5,7 @@ import { boxAround, byLeft, gutters, height, holdsCentre, overlapX, width, type 
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { isNear, largest, mean, median, smallest, spread } from '../../measures/numbers';
+import { NARROWEST_GUTTER, standLevel } from '../../measures/rows';
 import { hasInk, lineText } from '../../measures/texts';
 import type { Fill } from '../../scan/primitives';
 import { freeFills, freeRules, type PageWork } from '../pageWork';
@@ -15,24 +16,26 @@ import { segments, type Segment } from './grid';
 
 interface Word extends Boxed {
   baseline: number;
+  size: number;
 }
 
 const FEWEST_RULES = 3;
-// In text sizes.
+/** In text sizes, a dozen lines: two level lines that lie further apart belong to no one table. */
 const TALLEST_STRIP = 16;
+/** In text sizes, some four words: a shorter line stands under a sum or a heading. */
 const LEAST_WIDTH = 12;
-/** Most rows leave so much between two columns, and all more than between two words. */
-const COLUMN_GAP = 0.8;
+/** In text sizes: what every row leaves free between two columns, while most leave a whole `NARROWEST_GUTTER`. No plain space is as wide. */
 const WIDEST_SPACE = 0.55;
+/** In text sizes: what no word of any row crosses. A wide figure may come this close to the next column. */
 const NARROWEST_CHANNEL = 0.15;
+/** In words, three lines of a wide column: more is running text between two lines. */
 const MOST_CELL_WORDS = 40;
 /** Lines of a letter's head beside each other, for each of the fullest row of the table. */
 const MOST_MORE_ENTRIES = 3;
 /** In text sizes: more than between the lines of one entry. */
 const ROOM_ABOVE_HEADING = 2;
-/** In points. */
+/** In points: how far the ends of a table's lines, and the edges of its head's ground, may lie apart. */
 const SAME_EDGE = 3;
-const SAME_LINE = 2;
 
 /** The tables join those that are taken. */
 export function levelRuledTables(work: PageWork): void {
@@ -73,7 +76,9 @@ function takeTable(found: Segment[], work: PageWork): void {
   const xs = [Math.min(left, textLeft), ...places, Math.max(right, textRight)];
   const rows = neighbours(edges).map(([from, to]) => words.filter(({ baseline }) => baseline > from && baseline < to));
   if (rows.some(row => !row.length || cellsOf(row, xs).some(cell => cell.length > MOST_CELL_WORDS))) return;
-  const inner = hasLinePerRow(rules) ? [] : rows.flatMap(row => rowStarts(row, xs));
+  const isBodyOfRows =
+    rules.length === FEWEST_RULES && rowsOf(rows.at(-1)!).every(row => cellsOf(row, xs).every(cell => cell.length));
+  const inner = hasLinePerRow(rules) && !isBodyOfRows ? [] : rows.flatMap(row => rowStarts(row, xs));
   const ys = [...edges, ...inner].sort((a, b) => a - b);
 
   cutLines(
@@ -155,10 +160,11 @@ const hasColumnGap = (words: Word[], body: number) => levelEntries(words, body) 
 
 /** The lines of text that hold several entries. */
 const levelEntries = (words: Word[], body: number) =>
-  rowsOf(words).filter(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= COLUMN_GAP * body)).length;
+  rowsOf(words).filter(row => neighbours(row.sort(byLeft)).some(([a, b]) => b.bbox[0] - a.bbox[2] >= NARROWEST_GUTTER * body))
+    .length;
 
-function wordsOf({ text, xs, x0, x1 }: WordRun, { baseline, bbox }: WordLine): Word[] {
-  const word = (from: number, to: number): Word => ({ bbox: [from, bbox[1], to, bbox[3]], baseline });
+function wordsOf({ text, size, xs, x0, x1 }: WordRun, { baseline, bbox }: WordLine): Word[] {
+  const word = (from: number, to: number): Word => ({ bbox: [from, bbox[1], to, bbox[3]], baseline, size });
   if (xs?.length !== text.length) return text.trim() ? [word(x0, x1)] : [];
   return [...text.matchAll(/\S+/g)].map(({ 0: letters, index }) => word(xs[index]!, xs[index + letters.length] ?? x1));
 }
@@ -166,7 +172,7 @@ function wordsOf({ text, xs, x0, x1 }: WordRun, { baseline, bbox }: WordLine): W
 const rowsOf = (words: Word[]) =>
   stretches(
     words.toSorted((a, b) => a.baseline - b.baseline),
-    ({ baseline }, row) => isNear(baseline, row[0]!.baseline, SAME_LINE),
+    ({ baseline, size }, row) => standLevel(baseline, row[0]!.baseline, size),
   );
 
 /** The middles of the channels that no word crosses, and that most rows leave wide. */
@@ -179,7 +185,7 @@ function columnEdges(words: Word[], body: number): number[] {
         const [before, after] = [row.findLast(({ bbox }) => bbox[2] <= from + 0.1), row.find(({ bbox }) => bbox[0] >= to - 0.1)];
         return before && after ? after.bbox[0] - before.bbox[2] : [];
       });
-      return gaps.length >= 2 && median(gaps) >= COLUMN_GAP * body && smallest(gaps) >= WIDEST_SPACE * body;
+      return gaps.length >= 2 && median(gaps) >= NARROWEST_GUTTER * body && smallest(gaps) >= WIDEST_SPACE * body;
     })
     .map(mean);
 }

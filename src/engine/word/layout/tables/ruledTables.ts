@@ -4,10 +4,12 @@ import { area, expand } from '../../../base/geometry';
 import { paragraphsInCells } from '../../measures/blocks';
 import { height, holds, holdsCentre, sharedArea, width } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
-import { isNear, largest, smallest, sum } from '../../measures/numbers';
-import { lineText, paragraphText, wordCount } from '../../measures/texts';
+import { largest, smallest, sum } from '../../measures/numbers';
+import { paragraphText } from '../../measures/texts';
+import { areShortEntries, standLevel } from '../../measures/rows';
 import { isBar } from '../drawings';
 import { freeFills, freeRules, type PageWork } from '../pageWork';
+import { lineSize } from '../paragraphs/lineMeasures';
 import { fillCells, freeLinesIn } from './fillCells';
 import { cluster, edgeTest, gridCells, MOST_WORD_COLUMNS, ROW_TOLERANCE, thickest, touchingSegments, type Segment } from './grid';
 
@@ -16,8 +18,6 @@ type Grid = Pick<WordTable, 'bbox' | 'xs' | 'ys' | 'cells'>;
 const MOST_CELLS = 2500;
 const FEWEST_ENTRIES = 3;
 const FEWEST_BARS = 4;
-/** On average, in words. */
-const SHORT_ENTRY = 2.5;
 
 /** The tables join those that are taken. */
 export function ruledTables(work: PageWork): PageFrame[] {
@@ -100,10 +100,9 @@ function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
     if (own.length < 2 || cells.some(cell => cell.row <= row && row < cell.row + cell.rowSpan && cell.rowSpan > 1))
       return [bottom];
     const columns = own.map(cell => freeLinesIn(cell.bbox, work).map(({ line }) => line));
-    const short = columns.filter(
-      lines => lines.length >= FEWEST_ENTRIES && wordCount(lines.map(lineText).join(' ')) <= SHORT_ENTRY * lines.length,
-    );
-    const isLevel = (line: WordLine, lines: WordLine[]) => lines.some(other => isNear(other.baseline, line.baseline, 2));
+    const short = columns.filter(lines => lines.length >= FEWEST_ENTRIES && areShortEntries(lines));
+    const isLevel = (line: WordLine, lines: WordLine[]) =>
+      lines.some(other => standLevel(other.baseline, line.baseline, lineSize(line)));
     const main = short.find(lines => short.some(others => others !== lines && lines.every(line => isLevel(line, others))));
     if (!main || !columns.flat().every(line => isLevel(line, main))) return [bottom];
     const entries = main.toSorted((a, b) => a.baseline - b.baseline);

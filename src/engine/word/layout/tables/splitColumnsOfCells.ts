@@ -3,7 +3,8 @@ import type { WordLine, WordParagraph } from '../../../../shared/word/pageLayout
 import { byLeft } from '../../measures/boxes';
 import { neighbours } from '../../measures/groups';
 import { isNear, largest, sum } from '../../measures/numbers';
-import { ENDS_IN_HYPHEN, FIGURES, isFigure, lineText, paragraphText, wordCount } from '../../measures/texts';
+import { areShortEntries, standLevel } from '../../measures/rows';
+import { ENDS_IN_HYPHEN, FIGURES, isFigure, lineText, wordCount } from '../../measures/texts';
 import type { NextId } from '../../scan/primitives';
 import { ownedLines, type OwnedLine } from '../pageWork';
 import { cutParagraph, emsToSpare, isPlainText, remake, withOwnLeading } from '../paragraphs/lineMeasures';
@@ -15,14 +16,12 @@ const MOST_ENTRY_LINES = 3;
 /** A heading above the entries is shorter. */
 const WORDS_OF_PROSE = 5;
 const MEAN_WORDS = 5;
-/** On average, the words of lines that can be nothing but entries. */
-const SHORT_ENTRY = 2.5;
-/** In text sizes. */
+/** In text sizes: the least step from row to row. The lines of one entry follow closer. */
 const LEAST_ROW_STEP = 1.5;
+/** In text sizes: by how much the step before a new row exceeds that between the lines of an entry, if it does. */
 const LEAST_WIDER = 0.05;
+/** In text sizes, and at least 1.5 points: nearer baselines than cells need, since lines of running text pass each other by chance. */
 const SAME_LINE = 0.15;
-/** Letters of other scripts stand a little higher or lower in their cells. */
-const SAME_ROW = 0.2;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
 /** As in "2014 – 2019" or "since May 2021". */
 const YEAR = /\b(19|20)\d\d\b/;
@@ -78,8 +77,11 @@ class Surroundings {
 
   beside(own: WordLine, owner: WordParagraph): OwnedLine[] {
     return this.all.filter(({ line, paragraph }) => {
-      const reach = this.hasCells(owner) && this.hasCells(paragraph) ? SAME_ROW : SAME_LINE;
-      return paragraph !== owner && standsBeside(line, own, Math.max(1.5, reach * owner.size));
+      const areCells = this.hasCells(owner) && this.hasCells(paragraph);
+      return (
+        paragraph !== owner &&
+        (areCells ? isInRowOf(line, own, owner.size) : standsBeside(line, own, Math.max(1.5, SAME_LINE * owner.size)))
+      );
     });
   }
 
@@ -104,7 +106,7 @@ function areRows(labels: WordParagraph, { lines, ...values }: WordParagraph): bo
   const edge = largest(lines.map(({ bbox }) => bbox[2]));
   const isParted = ([line, next]: [WordLine, WordLine]) => (emsToSpare(edge - line.bbox[2], line, next) ?? 0) > 0;
   const isValue = (line: WordLine, row: number) =>
-    line.bbox[0] > labels.bbox[2] && standsBeside(labels.lines[row]!, line, Math.max(1.5, SAME_ROW * values.size));
+    line.bbox[0] > labels.bbox[2] && isInRowOf(labels.lines[row]!, line, values.size);
   return lines.every(isValue) && 2 * neighbours(lines).filter(isParted).length >= lines.length - 1;
 }
 
@@ -200,10 +202,11 @@ function followsTable(own: WordLine, above: WordLine, owner: WordParagraph, arou
   return isFigureLabel(above, value) && own.bbox[2] > value!.bbox[0];
 }
 
-function standsBeside(line: WordLine, own: WordLine, reach: number): boolean {
-  const isClear = line.bbox[0] >= own.bbox[2] + 1 || line.bbox[2] <= own.bbox[0] - 1;
-  return isClear && isNear(line.baseline, own.baseline, reach);
-}
+const isClear = (line: WordLine, own: WordLine) => line.bbox[0] >= own.bbox[2] + 1 || line.bbox[2] <= own.bbox[0] - 1;
+const isInRowOf = (line: WordLine, own: WordLine, size: number) =>
+  isClear(line, own) && standLevel(line.baseline, own.baseline, size);
+const standsBeside = (line: WordLine, own: WordLine, reach: number) =>
+  isClear(line, own) && isNear(line.baseline, own.baseline, reach);
 
 /** Short lines, few of which go on from the one before. */
 export function cellLines(paragraph: WordParagraph): boolean {
@@ -217,5 +220,4 @@ export function cellLines(paragraph: WordParagraph): boolean {
   return goingOn.length <= 0.3 * (texts.length - 1);
 }
 
-const hasShortEntries = (paragraph: WordParagraph) =>
-  paragraphText(paragraph).trim().split(/\s+/).length <= SHORT_ENTRY * paragraph.lines.length;
+const hasShortEntries = ({ lines }: WordParagraph) => areShortEntries(lines);

@@ -7,6 +7,7 @@ import { boxAround, byLeft, gutters, height, middleX, middleY, overlap, overlapY
 import { isWhite } from '../../measures/colours';
 import { neighbours, stretches } from '../../measures/groups';
 import { best, isNear, largest, mean, median, spread, sum } from '../../measures/numbers';
+import { standLevel } from '../../measures/rows';
 import { FIGURES, paragraphText, wordsIn } from '../../measures/texts';
 import type { Rule } from '../../scan/primitives';
 import { freeFills, freeRules, isWhole, takeLines, type PageWork } from '../pageWork';
@@ -30,9 +31,9 @@ interface Column {
 }
 
 const MOST_COLUMNS = 12;
-/** In text sizes. */
+/** In text sizes, four lines: entries that are centred on each other in a taller one are blocks of text. */
 const TALLEST_ROW = 5;
-/** In points. */
+/** In points: the letters of two rows that are set close may reach so far into each other. */
 const LEAST_OVERLAP = 2;
 /** In points: how far a rule may lie from the edge of its row. */
 const RULE_REACH = 8;
@@ -60,7 +61,7 @@ export function unruledTables(flow: WordParagraph[], work: PageWork): void {
 
 function rowsOf(paragraphs: WordParagraph[]): Row[] {
   const sharesBaseline = (paragraph: WordParagraph, [first]: WordParagraph[]) =>
-    isNear(baselineOf(paragraph), baselineOf(first!), Math.max(2.5, 0.2 * paragraph.size));
+    standLevel(baselineOf(paragraph), baselineOf(first!), paragraph.size);
   const fromTop = paragraphs.toSorted((a, b) => baselineOf(a) - baselineOf(b));
   const level = stretches(fromTop, sharesBaseline).map(row => row.sort(byLeft));
   const reachesInto = (row: WordParagraph[], above: WordParagraph[][]) =>

@@ -1,17 +1,14 @@
 // Opens what a page tool has made as a document that has no file yet.
-import { numberedName, withoutPdfEnding } from '../../../../shared/fileNames';
+import { firstFreeName, withoutPdfEnding } from '../../../../shared/fileNames';
 import { openBytes } from '../../../app/openDocuments';
 import { useApp } from '../../../state/store';
-import { notify } from '../pageContext';
+import { toast } from '../../../state/ui';
 import { friendlyError } from '../pageTexts';
 
 /** A file name that no open tab has, whatever the letter case. */
 export function uniqueDocName(base: string): string {
   const taken = new Set(useApp.getState().tabs.map(tab => tab.file.name.toLowerCase()));
-  const plain = `${withoutPdfEnding(base)}.pdf`;
-  let name = plain;
-  for (let number = 2; taken.has(name.toLowerCase()); number++) name = numberedName(plain, number);
-  return name;
+  return firstFreeName(`${withoutPdfEnding(base)}.pdf`, name => taken.has(name.toLowerCase()));
 }
 
 /** False after a failure, which has been told. The bytes move to the engine. */
@@ -20,7 +17,7 @@ export async function openAsNewTab(bytes: ArrayBuffer, name: string): Promise<bo
     await openBytes(bytes, uniqueDocName(name));
     return true;
   } catch (error) {
-    notify(friendlyError(error));
+    toast(friendlyError(error));
     return false;
   }
 }

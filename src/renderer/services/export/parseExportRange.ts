@@ -4,7 +4,7 @@ import { ascending, indexesBetween, PageRangeError } from '../../../shared/pages
 const PART = /^(\d*)\s*(-?)\s*(\d*)$/;
 
 /** Answers page indices, in the document's order. */
-export function parsePageRange(text: string, pageCount: number): number[] {
+export function parseExportRange(text: string, pageCount: number): number[] {
   if (/^(all)?$/i.test(text.trim())) return indexesBetween(0, pageCount);
   const parts = text
     .split(',')

@@ -1,0 +1,46 @@
+// Tells the pages that show words which no search finds. A scanner makes them, and so do programs that print by way of PostScript
+// or turn letters into shapes. Some of their words may be recognised, or stamped on them.
+import type { Image, Matrix, Path, PDFPage } from 'mupdf';
+import { mupdf } from '../../mupdf/library';
+import { listen } from '../../mupdf/listen';
+import type { TextLine } from '../../shared/operations/core';
+import { area, intersect, transformRect } from '../base/geometry';
+
+/** Of the page. A scan may be cut into strips, and leave a margin. */
+const LEAST_SHARE = 0.5;
+/** A font that doesn't tell its letters reads as "✂✄☎✆" or "!"#$". Figures and formulas have far more letters and digits. */
+const LEAST_READABLE = 0.5;
+const BLANKS_AND_LEADERS = /[\s.·_…-]/;
+/** A name in shapes has dozens; a frame, a rule or a dot has fewer. */
+const CURVES_OF_WORDS = 40;
+
+export function mayHideWords(page: PDFPage, lines: readonly TextLine[]): boolean {
+  const signs = lines.flatMap(({ chars }) => chars.map(({ c }) => c)).filter(c => !BLANKS_AND_LEADERS.test(c));
+  const readable = signs.filter(c => /[\p{L}\p{M}\p{N}]/u.test(c));
+  if (readable.length < LEAST_READABLE * signs.length) return true;
+  return isPictureOrShapes(
+    page,
+    signs.some(c => /\p{L}/u.test(c)),
+  );
+}
+
+function isPictureOrShapes(page: PDFPage, hasLetters: boolean): boolean {
+  const bounds = page.getBounds();
+  let covered = 0;
+  let curves = 0;
+  function add(image: Image, place: Matrix): void {
+    covered += area(intersect(transformRect([0, 0, 1, 1], place), bounds));
+    image.destroy();
+  }
+  function addShape(path: Path): void {
+    if (curves < CURVES_OF_WORDS) path.walk({ curveTo: () => curves++ });
+    path.destroy();
+  }
+  const listener = listen({ fillImage: add, fillImageMask: add, ...(!hasLetters && { fillPath: addShape }) });
+  try {
+    page.runPageContents(listener.device, mupdf.Matrix.identity);
+  } finally {
+    listener.finish();
+  }
+  return covered >= LEAST_SHARE * area(bounds) || curves >= CURVES_OF_WORDS;
+}
