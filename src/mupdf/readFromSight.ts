@@ -52,7 +52,7 @@ export function readFromSight(texts: string[], isRightToLeft: boolean): { at: nu
 }
 
 /** Only names are joined so, of which a line's end may hide one. */
-function isBesideLatin(texts: string[], at: number): boolean {
+export function isBesideLatin(texts: string[], at: number): boolean {
   const isWord = (text: string) => text.trim() !== '';
   const neighbours = [texts.slice(0, at).findLast(isWord), texts.slice(at + 1).find(isWord)];
   return neighbours.some(text => text !== undefined && LETTER.test(text) && !RIGHT_TO_LEFT.test(text));

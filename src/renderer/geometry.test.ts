@@ -38,6 +38,7 @@ test.each<{ rotation: number; turn: number; shown: Point<'shown'>; size: number[
   { rotation: 90, turn: 90, shown: [170, 10], size: [200, 100] },
   { rotation: 540, turn: 180, shown: [90, 170], size: [100, 200] },
   { rotation: -90, turn: 270, shown: [30, 90], size: [200, 100] },
+  { rotation: 80, turn: 90, shown: [170, 10], size: [200, 100] }, // as MuPDF draws it
 ])('a page stored with the rotation $rotation', ({ rotation, turn, shown, size }) => {
   const page = turnedPage(rotation);
   expect(page).toMatchObject({ width: 100, height: 200, rotation: turn });

@@ -3,7 +3,7 @@
 import { useEffect, useLayoutEffect, useState, type RefObject } from 'react';
 import { clamp } from '../shared/clamp';
 import type { PageInfo } from '../shared/documents';
-import type { Matrix, Point, QuarterTurn, Rect, Space } from '../shared/pageSpaces';
+import { normaliseRotation, type Matrix, type Point, type Rect, type Space } from '../shared/pageSpaces';
 import type { PageGeometry } from './host/types';
 
 export type ResizeHandle = 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
@@ -71,19 +71,13 @@ export function intersects<S extends Space>(a: Rect<S>, b: Rect<NoInfer<S>>): bo
   return a[0] <= b[2] && a[2] >= b[0] && a[1] <= b[3] && a[3] >= b[1];
 }
 
-/** Files store any number. One that is no multiple of 90 counts as no turn. */
-function quarterTurn(degrees: number): QuarterTurn {
-  const turn = ((degrees % 360) + 360) % 360;
-  return turn === 90 || turn === 180 || turn === 270 ? turn : 0;
-}
-
 /** Turns a page of this size clockwise, so that its new top left corner is the origin. */
 export function viewMatrix<From extends Space = 'shown', To extends Space = 'view'>(
   width: number,
   height: number,
   rotation: number,
 ): Matrix<From, To> {
-  switch (quarterTurn(rotation)) {
+  switch (normaliseRotation(rotation)) {
     case 0:
       return [...identity];
     case 90:
@@ -96,7 +90,7 @@ export function viewMatrix<From extends Space = 'shown', To extends Space = 'vie
 }
 
 export function pageModel(docId: string, info: PageInfo): PageGeometry {
-  const rotation = quarterTurn(info.rotation);
+  const rotation = normaliseRotation(info.rotation);
   const [width, height] = rotation % 180 === 0 ? [info.width, info.height] : [info.height, info.width];
   const pageToView = viewMatrix<'page', 'shown'>(width, height, rotation);
   return { docId, pageId: info.id, width, height, rotation, pageToView, viewToPage: inverse(pageToView) };

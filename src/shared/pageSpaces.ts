@@ -28,3 +28,8 @@ export type Matrix<From extends Space, To extends Space = From> = [
 ] & { readonly [mapping]?: [From, To] };
 
 export type QuarterTurn = 0 | 90 | 180 | 270;
+
+/** The nearest quarter turn, as readers take it: files store any number. */
+export function normaliseRotation(degrees: number): QuarterTurn {
+  return ((((Math.round(degrees / 90) % 4) + 4) % 4) * 90) as QuarterTurn;
+}

@@ -2,7 +2,7 @@
 import type { PDFAnnotation, PDFDocument } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import type { PageInfo } from '../../shared/documents';
-import type { AnnotationSummary } from '../../shared/operations/annots';
+import { isTypewriterIntent, type AnnotationSummary } from '../../shared/operations/annots';
 import type { Matrix } from '../base/geometry';
 import { annotationsOf, get, nameOf, subtypeOf } from '../base/pdfObjects';
 import type { Groups } from '../content/hiddenGroups';
@@ -84,7 +84,7 @@ function pointsOf(annot: PDFAnnotation): Details {
 function textBoxOf(annot: PDFAnnotation, toShown: Matrix): Details {
   const dictionary = annot.getObject();
   const callout = calloutOf(dictionary, toShown).slice(0, 3);
-  const hasCallout = callout.length > 1 && nameOf(get(dictionary, 'IT')) !== 'FreeTextTypeWriter';
+  const hasCallout = callout.length > 1 && !isTypewriterIntent(nameOf(get(dictionary, 'IT')));
   const look = textLookOf(annot, unitOf(toShown));
   return {
     callout: hasCallout ? callout : undefined,

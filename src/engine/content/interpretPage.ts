@@ -1,7 +1,7 @@
 // Turns a page's content into objects. It never changes the document, and refuses no content: doubts become warnings.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
-import type { QuarterTurn } from '../../shared/pageSpaces';
+import { normaliseRotation } from '../../shared/pageSpaces';
 import { IDENTITY, UNSTATED_BOX, type Matrix } from '../base/geometry';
 import { n, objectId, rectOf } from '../base/pdfObjects';
 import { parseFormContent, parsePageContent } from './contentStreams';
@@ -14,7 +14,7 @@ import { PageBudget } from './PageBudget';
 import { keepPageDetails, type ContentSource, type PageDetails } from './pageDetails';
 import { passPageGate } from './pageGate';
 import { PageReading, type ReadingOptions } from './PageReading';
-import { applyTextFallback } from './textFallback';
+import { applyTextFallback, nameStretches } from './textFallback';
 import { walk } from './walk';
 import { Walker } from './Walker';
 
@@ -25,7 +25,6 @@ export interface InterpretOptions extends ReadingOptions {
 }
 
 const MAX_FORM_DEPTH = 12;
-const QUARTER_TURNS: QuarterTurn[] = [0, 90, 180, 270];
 
 /** Fails for a page that its gate refuses or that is too complex, and when one of the page's own streams can't be read. */
 export function interpretPage(doc: PDFDocument, pageIndex: number, options: InterpretOptions = {}): PageModel {
@@ -46,7 +45,10 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
 
     if (end.stackDepth > 0) reading.warn(`Page ends with ${end.stackDepth} unbalanced q operators`);
     if (end.endState.inText) reading.warn('Page ends inside BT');
-    if (fallback) applyTextFallback(page, model);
+    if (fallback) {
+      applyTextFallback(page, model);
+      nameStretches(page, model);
+    }
     return model;
   });
 }
@@ -67,13 +69,12 @@ export function statedBoxes(pageObject: PDFObject): Pick<PageModel, 'mediaBox' |
 }
 
 function emptyModel(userToPage: Matrix, pageObject: PDFObject, pageIndex: number): PageModel {
-  const degrees = ((n(pageObject.getInheritable('Rotate')) % 360) + 360) % 360;
   return {
     revision: '',
     pageIndex,
     userToPage,
     ...statedBoxes(pageObject),
-    rotate: QUARTER_TURNS.find(turn => turn === degrees) ?? 0,
+    rotate: normaliseRotation(n(pageObject.getInheritable('Rotate'))),
     streams: [],
     objects: [],
     fonts: new Map(),

@@ -11,7 +11,7 @@ import { catalogOf, get, isPresent } from '../base/pdfObjects';
 import { hiddenLayers } from '../document/layerVisibility';
 import { describeWidget } from './describeWidget';
 import { drawWidget, lacksLetters, shownText } from './drawing/drawWidget';
-import { leavesDrawingToReaders } from './drawing/takeOverDrawing';
+import { drawMissingStates, leavesDrawingToReaders } from './drawing/takeOverDrawing';
 import { fieldNodes, formOf, isToggle, widgetsOf, type Widget } from './fieldTree';
 import { byPage } from './listWidgets';
 
@@ -41,7 +41,10 @@ export function flattenForm(pdf: PDFDocument, fonts: BoxFonts): void {
 /** Does what the file leaves to readers, who will no longer do it once the field is gone. */
 function completeAppearance(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
   const { dictionary } = widget;
-  if (needsDrawing(pdf, widget)) drawWidget(pdf, widget, fonts);
+  if (needsDrawing(pdf, widget)) {
+    if (isToggle(describeWidget(dictionary).type)) drawMissingStates(pdf, widget, fonts);
+    else drawWidget(pdf, widget, fonts);
+  }
   const facts = describeWidget(dictionary);
   if (facts.checked && !get(dictionary, 'AS').isName()) dictionary.put('AS', pdf.newName(facts.onState!));
   const appearance = appearanceOf(dictionary);
@@ -57,6 +60,6 @@ function needsDrawing(pdf: PDFDocument, widget: Widget): boolean {
   const facts = describeWidget(dictionary);
   if (facts.type === 'signature' || facts.type === 'button') return false;
   if (!isPresent(dictionary.get('AP', 'N'))) return true;
-  const mayBeStale = leavesDrawingToReaders(pdf) && !isToggle(facts.type);
-  return mayBeStale && shownText(facts) !== '' && !lacksLetters(widget);
+  if (!leavesDrawingToReaders(pdf)) return false;
+  return isToggle(facts.type) || facts.type === 'listbox' || (shownText(facts) !== '' && !lacksLetters(widget));
 }

@@ -189,7 +189,7 @@ test.each([
   expect([left, ticked].map(box => !pdf.newIndirect(box).get('AP').get('N').isIndirect())).toEqual(options.inPlace);
 });
 
-test('a form from LaTeX keeps its ticks, its choice and its underlined fields when it is filled in', async () => {
+test('a form from LaTeX keeps its ticks, its choice and its underlined fields when it is filled in or flattened', async () => {
   const first = pageObject(1);
   const [tick, chosen, other, name, blot] = [0, 1, 2, 3, 4].map(number => first + number) as [
     number,
@@ -227,6 +227,10 @@ test('a form from LaTeX keeps its ticks, its choice and its underlined fields wh
   ]);
   await engine.call('forms.setValue', { docId, pageId: pages[0]!.id, id: name, value: 'Łódź' });
   expect(text!.get('AP', 'N').readStream().asString()).toContain('.5 .5 m 69.5 .5 l');
+  await engine.call('core.gotoHistory', { docId, position: 0 });
+  await engine.call('forms.flatten', { docId });
+  // That reader calls a tick by its code.
+  expect(await textsInSecondReader((await engine.call('core.save', { docId })).bytes)).toEqual(['3']);
 });
 
 test('letters that we lack are left to readers: with all fields, unless that would spoil another', async () => {

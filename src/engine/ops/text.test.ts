@@ -637,6 +637,31 @@ describe('a correction of text that runs from right to left', () => {
     expect((await textsInSecondReader(await saved(page)))[0]).toContain('۲۴');
   });
 
+  test('leaves the vowel signs of other words to their letters, for whoever copies them', async () => {
+    // "v" draws a sign over the letter that comes next, at a place of its own.
+    const widths = Array(95).fill(600).with(86, 0).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('4 beginbfchar <20> <0020> <62> <0628> <64> <062f> <76> <064d> endbfchar')];
+    const page = await open(textPage('BT /F2 10 Tf 50 700 Td [(db ) -282 (v) 282 (db)] TJ ET', { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe('بدٍ بد');
+    await page.retype('بدٍ بدد');
+    expect((await engine.call('core.text', page.page)).text.trim()).toBe('بدٍ بدد');
+  });
+
+  test('leaves the "&" at the end of a line behind the name that it belongs to', async () => {
+    const page = await open(hebrew('AB & fed cba'));
+    const { text } = (await linesOf(page))[0]!;
+    expect(text).toBe(asHebrew('abc def AB &'));
+    await page.retype(text.replace(asHebrew('abc'), asHebrew('abcc')));
+    expect(
+      runsOf(page)
+        .flatMap(run => run.glyphs)
+        .toSorted((a, b) => a.origin[0] - b.origin[0])
+        .map(({ unicode }) => unicode)
+        .join(''),
+    ).toMatch(/^AB ?&/);
+  });
+
   test('keeps its font where the page tells each letter beside its glyph, and tells the new ones too', async () => {
     const told = (letters: string) =>
       [...letters].map(letter => `/Span<</ActualText<feff0${letter === 'b' ? '628' : '62f'}>>>BDC (${letter}) Tj EMC`).join(' ');

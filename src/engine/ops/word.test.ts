@@ -11,7 +11,7 @@ import { latinText } from '../base/latinText';
 import { tabbed } from '../word/layout/sideBySide';
 import { blocksOf, paragraphsInCells, paragraphsOf } from '../word/measures/blocks';
 import { printPage } from '../../../test/support/printPage';
-import { paragraphText, runsOf } from '../word/measures/texts';
+import { lineText, paragraphText, runsOf } from '../word/measures/texts';
 
 const engine = await startTestEngine();
 
@@ -1434,6 +1434,45 @@ describe('formulas', () => {
     expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The speed is v = in all of these cases']);
     expect(paragraphs[0]!.xml).toMatch(/<w:position w:val="-\d+"\/>.*?<w:drawing>/);
     expect(page.formulas).toBe(1);
+  });
+
+  test('within sentences stand in them, however many a page has', async () => {
+    const sentences = Array.from({ length: 28 }, (_, row) => {
+      const y = 800 - 26 * row;
+      return line(`Speed ${row} is`, 72, y) + sum(150, y) + line('here, and', 192, y) + sum(250, y) + line('there.', 292, y);
+    });
+    const { page } = await convert([{ content: sentences.join('') }]);
+    const lines = paragraphsOf(page).flatMap(paragraph => paragraph.lines);
+    const shown = lines.flatMap(({ runs, baseline }) =>
+      runs.flatMap(({ formula }) => (formula ? `${formula.picture.bbox[0] > 200} ${Math.round(baseline)}` : [])),
+    );
+    expect(shown).toEqual(Array.from({ length: 56 }, (_, index) => `${index % 2 > 0} ${42 + 26 * Math.floor(index / 2)}`));
+  });
+
+  test('may be fractions of bare digits, on a page without any other', async () => {
+    const half = `${line('1', 131, 704, 7)}${line('72', 129, 694, 7)}129 702 8 .4 re f `;
+    const { texts, page } = await convert([{ content: line('The share is', 64, 700) + half + line('of all', 141, 700) }]);
+    expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The share is of all']);
+    expect(page.formulas).toBe(1);
+  });
+
+  test('are no rows of a table, whose first line is no underline of its title', async () => {
+    const table = [
+      ['Group', 'n', 'Mean', 'p'],
+      ['Control', '120', '-0.93', '< 0.001'],
+      ['Treated', '118', '1.24', '0.034'],
+    ];
+    const cells = table.flatMap((row, at) => row.map((cell, column) => line(cell, 200 + 52 * column, 686 - 13 * at)));
+    const rules = [697, 682, 656].map(y => `194 ${y} 210 .6 re f `).join('');
+    const text = [740, 600].map(y => line(SENTENCE, 130, y)).join('') + line('Table 1: Results by group', 235, 699.5);
+    const resources = '/Font<</M<</Type/Font/Subtype/Type1/BaseFont/CMMI10>>>>';
+    const sign = `BT /M 11 Tf 420 600 Td (x) Tj ET `;
+    const { page, part } = await convert([{ content: text + cells.join('') + rules + sign, resources }]);
+    const found = blocksOf(page).find(block => block.type === 'table');
+    expect(
+      found?.cells.map(({ blocks }) => blocks.map(block => (block as WordParagraph).lines.map(lineText).join()).join()),
+    ).toEqual(table.flat());
+    expect(part('document')).not.toContain('<w:u ');
   });
 
   test('are no sums that are drawn under their parts', async () => {

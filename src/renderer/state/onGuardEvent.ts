@@ -1,12 +1,11 @@
 // What the window does when the engine client had to step in: pages given up, a document reopened or lost.
-import { bridge } from '../bridge';
 import { listChanges, reopenedText } from '../engine-client/reopenedText';
 import type { GuardEvent } from '../engine-client/types';
 import { takeDocumentState } from './engine';
 import { host } from './host';
+import { keepCopy } from './keepCopy';
 import { stillNotApplied } from './madeAgain';
 import { leftOutText, useNotShown } from './notShown';
-import { isStillInFile } from './removals';
 import { tabFor, updateInfo, useApp } from './store';
 import type { DocumentTab } from './types';
 import { toast } from './ui';
@@ -62,20 +61,11 @@ async function tellOfLoss(event: EventOf<'lost'>, tab: DocumentTab): Promise<voi
 }
 
 /** Answers whether a recovery copy was written. */
-async function keepWhatIsLeft({ docId, bytes, dirty, revision }: EventOf<'lost'>, { file, info }: DocumentTab): Promise<boolean> {
+async function keepWhatIsLeft({ docId, bytes, dirty, revision }: EventOf<'lost'>, tab: DocumentTab): Promise<boolean> {
   if (!bytes || !dirty) return false;
   try {
     // Not under the document's own id: closing the tab deletes the copies stored under that.
-    await bridge.recovery.write(
-      `${docId}-kept`,
-      file.name,
-      file.handle || undefined,
-      bytes,
-      revision,
-      info.encrypted,
-      isStillInFile(docId),
-      false,
-    );
+    await keepCopy(`${docId}-kept`, tab, { bytes, revision, hasUnsent: false });
     return true;
   } catch (error) {
     console.error(error);

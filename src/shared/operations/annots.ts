@@ -119,6 +119,12 @@ export interface AnnotationPatch extends AnnotationStyle {
 
 export type FlattenScope = 'comments' | 'selected' | 'fill-sign';
 
+/** In points. */
+export const TEXT_SIZES = { min: 4, max: 144 };
+
+/** A text box without a frame. Some programs write the name with a small w. */
+export const isTypewriterIntent = (intent = '') => intent.toLowerCase() === 'freetexttypewriter';
+
 /** All others on a page are comments and markup. */
 export const NO_COMMENTS = ['Widget', 'Popup', 'Link', 'Redact'];
 /** Flattening leaves these: they hold or promise more than their picture. */

@@ -1,13 +1,13 @@
 // Arguments and results of the operations on pages. Lengths are points of the page as the window shows it.
 import type { LabelRange } from '../pages/labels';
 import type { PageRangeText } from '../pages/pageRange';
+import type { QuarterTurn } from '../pageSpaces';
 import type { OnDocument, OnPage } from './core';
 import type { OnPages, OnPagesOrAll, PageOpResult } from './onPages';
 import type { Margins, StampOperations } from './pageStamps';
 
 export type { Margins };
 export type PageSize = [width: number, height: number];
-export type Rotation = 0 | 90 | 180 | 270;
 
 export type RenamedField = [oldName: string, newName: string];
 export interface CopyResult extends PageOpResult {
@@ -51,7 +51,7 @@ export interface PageBoxes {
   id: number;
   index: number;
   label: string;
-  rotation: Rotation;
+  rotation: QuarterTurn;
   mediaBox: [x0: number, y0: number, x1: number, y1: number];
   cropBox: [x0: number, y0: number, x1: number, y1: number];
 }

@@ -40,22 +40,27 @@ function needsOurs({ type, widgets: [widget] }: Field): boolean {
   return shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value);
 }
 
-function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
+export function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
   const { dictionary, pageIndex } = widget;
-  const { type, checked } = describeWidget(dictionary);
+  const { type } = describeWidget(dictionary);
   const showsText = type === 'text' || type === 'combobox' || type === 'listbox';
   if (isToggle(type)) {
-    if (!hasDrawnStates(dictionary)) {
-      const state = checked ? onStateOf(dictionary) : OFF;
-      drawWidget(pdf, widget, fonts);
-      dictionary.put('AS', state);
-    }
+    drawMissingStates(pdf, widget, fonts);
     holdStatesInPlace(pdf, dictionary);
   }
   if (type === 'signature' || (!showsText && isPresent(dictionary.get('AP', 'N')))) return;
   if (type === 'button') rebuildAppearance(pdf, dictionary, pdf.findPage(pageIndex));
   else if (showsText && lacksLetters(widget)) dictionary.delete('AP');
   else drawWidget(pdf, widget, fonts);
+}
+
+/** For a check box or radio button, which stays as it is. */
+export function drawMissingStates(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
+  const { dictionary } = widget;
+  if (hasDrawnStates(dictionary)) return;
+  const state = describeWidget(dictionary).checked ? onStateOf(dictionary) : OFF;
+  drawWidget(pdf, widget, fonts);
+  dictionary.put('AS', state);
 }
 
 /** LaTeX writes ticks that are empty, and radio buttons that don't say which state they are in: readers would show all as chosen. */

@@ -1,7 +1,8 @@
 // A page's boxes and rotation, and its visual page: the crop box as it is shown, with the origin at its lower left corner.
 // All in the page's own units, which `userUnit` turns into the window's points.
 import type { PDFObject } from 'mupdf';
-import type { PageSize, Rotation } from '../../../shared/operations/pages';
+import type { PageSize } from '../../../shared/operations/pages';
+import { normaliseRotation, type QuarterTurn } from '../../../shared/pageSpaces';
 import { bounds, intersect, invert, UNSTATED_BOX, type Matrix, type Rect } from '../../base/geometry';
 import { elements, isPresent, n } from '../../base/pdfObjects';
 import { roundNumber } from '../../content/syntax/numberText';
@@ -61,12 +62,7 @@ export function assertPageSize([width, height]: PageSize): void {
   if (!fits(width) || !fits(height)) throw new Error('Page size must be between 3 and 14,400 points.');
 }
 
-/** The nearest quarter turn. */
-export function normaliseRotation(degrees: number): Rotation {
-  return ((((Math.round(degrees / 90) % 4) + 4) % 4) * 90) as Rotation;
-}
-
-export function pageRotation(page: PDFObject): Rotation {
+export function pageRotation(page: PDFObject): QuarterTurn {
   return normaliseRotation(n(page.getInheritable('Rotate')));
 }
 
@@ -80,13 +76,13 @@ export function visualSizeInPoints(page: PDFObject): PageSize {
   return visualSize(page).map(side => side * userUnit(page)) as PageSize;
 }
 
-export function pageToVisual(rotation: Rotation, [x0, y0, x1, y1]: Rect): Matrix {
+export function pageToVisual(rotation: QuarterTurn, [x0, y0, x1, y1]: Rect): Matrix {
   if (rotation === 90) return [0, -1, 1, 0, -y0, x1];
   if (rotation === 180) return [-1, 0, 0, -1, x1, y1];
   if (rotation === 270) return [0, 1, -1, 0, y1, -x0];
   return [1, 0, 0, 1, -x0, -y0];
 }
 
-export function visualToPage(rotation: Rotation, box: Rect): Matrix {
+export function visualToPage(rotation: QuarterTurn, box: Rect): Matrix {
   return invert(pageToVisual(rotation, box));
 }

@@ -1,7 +1,8 @@
 // The edits that need no other file: pages change places, turn, or come in blank.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { PageSize } from '../../../shared/operations/pages';
-import { assertPageSize, normaliseRotation, pageRotation } from '../geometry/pageBoxes';
+import { normaliseRotation } from '../../../shared/pageSpaces';
+import { assertPageSize, pageRotation } from '../geometry/pageBoxes';
 import { shiftLabels } from '../labels/labelTree';
 import { afterInsert } from '../labels/shiftedRanges';
 import { editPages, insertPages, pageRefs } from './pageTree';

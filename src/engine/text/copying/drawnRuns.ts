@@ -3,7 +3,7 @@ import { distance, point, transformRect, type Matrix, type Point, type Rect } fr
 import type { Glyph, PageModel, RGB, TextRun } from '../../content/model';
 import type { DrawnGlyph } from '../../paragraphs/lineText';
 import { paragraphRuns, textRuns, type PageParagraph } from '../../paragraphs/runs';
-import { ARABIC } from '../../base/scripts';
+import { ARABIC, RIGHT_TO_LEFT } from '../../base/scripts';
 import type { Flow } from './flowLines';
 import type { SetLetter } from './LineSpacing';
 import { FramingClips } from './framingClips';
@@ -189,12 +189,25 @@ export function drawnRuns({
 }
 
 function fromLeftToRight(letters: CopiedLetter[], fromUser: Matrix, isTurned: boolean): CopiedLetter[] {
-  const places = new Map(letters.map(letter => [letter, point(letter.origin, fromUser)]));
+  // Readers take a vowel sign for that of the letter drawn next, wherever over its own it stands.
+  let carrier: CopiedLetter | undefined;
+  const places = new Map(
+    letters.map(letter => {
+      if (!isVowelSign(letter)) carrier = letter;
+      return [letter, point((carrier ?? letter).origin, fromUser)];
+    }),
+  );
   // The two halves of a lam-alef may have one origin.
   return (isTurned ? letters.toReversed() : letters).toSorted((a, b) => {
     const [[ax, ay], [bx, by]] = [places.get(a)!, places.get(b)!];
-    return Math.abs(ay - by) > 0.5 * Math.abs(a.run.userSize) ? ay - by : isTurned ? bx - ax : ax - bx;
+    if (Math.abs(ay - by) > 0.5 * Math.abs(a.run.userSize)) return ay - by;
+    return (isTurned ? bx - ax : ax - bx) || Number(isVowelSign(b)) - Number(isVowelSign(a));
   });
+}
+
+function isVowelSign({ glyph, text }: CopiedLetter): boolean {
+  const read = glyph?.unicode ?? text;
+  return /^\p{M}+$/u.test(read) && RIGHT_TO_LEFT.test(read);
 }
 
 function areaOf({ lines }: Flow, size: number): Rect {

@@ -1,4 +1,5 @@
 // In which order the letters of a line stand on the page, when some of its words run the other way.
+import { isBesideLatin } from '../../../mupdf/readFromSight';
 import type { TextDirection } from '../../../shared/text/paragraphs';
 import { RIGHT_TO_LEFT } from '../../base/scripts';
 import { loadBidi } from '../shaping/bidi';
@@ -33,12 +34,14 @@ export function runOneWay(letters: readonly { text: string }[], direction: TextD
 export async function levelsOf(letters: readonly ReadLetter[], direction: TextDirection): Promise<Level[] | undefined> {
   if (runOneWay(letters, direction)) return undefined;
   const starts: number[] = [];
+  const texts = letters.map(letter => letter.text);
   let text = '';
-  for (const letter of letters) {
+  letters.forEach((letter, index) => {
     text += ' '.repeat(letter.spaces);
     starts.push(text.length);
-    text += letter.text;
-  }
+    // The other half of a name may stand in the next paragraph.
+    text += letter.text === '&' && isBesideLatin(texts, index) ? 'a' : letter.text;
+  });
   const { levels } = (await loadBidi()).analyse(text, direction);
   const levelAt = (at: number) => Math.max(0, (levels[at] ?? 0) - (direction === 'rtl' ? 1 : 0));
   return letters.map((letter, index) => {

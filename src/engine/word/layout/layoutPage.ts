@@ -11,7 +11,7 @@ import type {
 } from '../../../shared/word/pageLayout';
 import { area, expand, intersect } from '../../base/geometry';
 import { formulasOf, isParagraph, paragraphsOf } from '../measures/blocks';
-import { byTop, inside, isEmpty } from '../measures/boxes';
+import { byTop, inside, isEmpty, middleY } from '../measures/boxes';
 import { isWhite } from '../measures/colours';
 import { neighbours } from '../measures/groups';
 import { best } from '../measures/numbers';
@@ -75,11 +75,16 @@ function showUnreadSigns(page: PageLayout): PageLayout {
 /** Changes the page. */
 function showFormulas(page: PageLayout, inText: PagePrimitives['formulasInText']): PageLayout {
   for (const line of inText.size ? paragraphsOf(page).flatMap(({ lines }) => lines) : []) {
-    const letters = [...lineText(line)].flatMap((letter, index) => (inText.has(letter) ? index : []));
+    const letters = lineText(line)
+      .split('')
+      .flatMap((letter, index) => (inText.has(letter) ? index : []));
     const ends = [0, ...letters.flatMap(index => [index, index + 1]), Infinity];
     line.runs = neighbours(ends).flatMap(([from, to]) => runsBetween(line, from, to));
     for (const run of line.runs) {
-      const picture = inText.get(run.text);
+      const picture = best(
+        inText.get(run.text) ?? [],
+        ({ bbox }) => -Math.hypot(bbox[0] - run.x0, middleY(bbox) - line.baseline),
+      );
       if (picture) run.formula = { picture, below: picture.bbox[3] - line.baseline };
     }
   }

@@ -1,7 +1,7 @@
 // Finds the formulas that stand by themselves and are more than a line of text: fractions, sums with limits, roots, matrices.
 // As text they would fall apart into loose signs in a false order, so they leave as pictures.
 import type { PDFPage } from 'mupdf';
-import type { Box } from '../../../shared/word/pageLayout';
+import type { Box, Span } from '../../../shared/word/pageLayout';
 import { expand, point, transformRect, union, type Matrix } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import type { ContentObject, PageModel, TextRun } from '../../content/model';
@@ -11,7 +11,19 @@ import { layoutBasis, LEVEL_SLOPE } from '../../paragraphs/layoutBasis';
 import { linesOfPage, type Line } from '../../paragraphs/lines';
 import { MARK_SIZE } from '../../paragraphs/rows';
 import { drawnMatrix, INVISIBLE_MODE, isLetter, placeRun, textRuns } from '../../paragraphs/runs';
-import { boxAround, byLeft, height, holds, holdsCentre, meet, middleY, overlapX, overlapY, width } from '../measures/boxes';
+import {
+  boxAround,
+  byLeft,
+  byTop,
+  height,
+  holds,
+  holdsCentre,
+  meet,
+  middleY,
+  overlapX,
+  overlapY,
+  width,
+} from '../measures/boxes';
 import { joinPairs, stretches } from '../measures/groups';
 import { best, isNear, largest, smallest } from '../measures/numbers';
 import { CAPITAL } from '../measures/texts';
@@ -52,7 +64,7 @@ export interface Formula {
   letter?: string;
 }
 
-/** No text holds them. */
+/** No text holds them. A page with more formulas has them again, further down. */
 const LETTERS = Array.from({ length: 32 }, (_, index) => String.fromCharCode(0xfdd0 + index));
 
 const MATH_FONT = /^([A-Z]{6}\+)?(CM(MI|SY|EX|BSY)|MS[AB]M|EU[FRSE]|RSFS)|math|^([A-Z]{6}\+)?(r?tx|r?px|nx|z)(sy|mi|ex)/i;
@@ -77,6 +89,10 @@ const WIDE_SPACE = 1.5;
 const SET_IN = 1.2;
 const WORDS_IN_FORMULA = 2;
 const MOST_WORDS = 3;
+/** From the ink of one row of a table to that of the next is less. */
+const NEXT_ROW = 0.9;
+/** Two stand one over the other in aligned equations, each with its condition. */
+const FEWEST_ENTRIES = 3;
 /** Words that make a line one of running text, which tells how wide its column is. */
 const RUNNING_WORDS = 5;
 
@@ -85,7 +101,7 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   const runs = textRuns(model).filter(run => run.renderMode !== INVISIBLE_MODE);
   const mathFonts = fontsOfFormulas(model, runs);
   const isMath = ({ fontKey, text }: TextRun) => mathFonts.has(fontKey) || LARGE_SIGN.test(text);
-  if (!runs.some(run => isMath(run) || RELATION.test(run.text))) return [];
+  if (!runs.some(run => isMath(run) || RELATION.test(run.text)) && !mayHoldFractions(runs, drawing)) return [];
 
   const pieces = piecesOf(page, model, runs, pageToLayout);
   const near = new Grid<Piece>(24);
@@ -115,7 +131,10 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   const lines = linesOfPage(model, new Map());
   const columnAt = columnsOf(lines, layoutBasis(model).width);
   const walls = drawing.rules.filter(({ vertical }) => vertical);
-  const around = (seed: Box) => formulaAround(seed, between(columnAt(seed), seed, walls), piecesIn) ?? [];
+  const around = (seed: Box) => {
+    const formula = formulaAround(seed, between(columnAt(seed), seed, walls), piecesIn);
+    return formula && !isRowOfTable(formula, piecesIn) ? formula : [];
+  };
   const lineOf = new Map(lines.flatMap((line, index) => line.runs.map(run => [run, index])));
   const isPlain = ({ members }: Found) =>
     new Set(members.map(({ run }) => lineOf.get(run))).size === 1 && groupsApart(members, WIDE_SPACE).length === 1;
@@ -125,8 +144,14 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
   ];
   const apart = joined(found);
   const isLeft = (box: Box) => !apart.some(formula => meet(formula.bbox, box));
-  const inText = formulasInText(seeds.filter(isLeft), brackets, piecesIn).slice(0, LETTERS.length);
+  const inText = formulasInText(seeds.filter(isLeft), brackets, piecesIn).sort(byTop);
   return take([...apart, ...inText], pieces, model, drawing);
+}
+
+/** A page may have those of bare digits, and no other sign of a formula. */
+function mayHoldFractions(runs: TextRun[], { rules }: Drawing): boolean {
+  const sizes = runs.map(({ userSize }) => userSize);
+  return rules.some(({ vertical }) => !vertical) && smallest(sizes) <= MARK_SIZE * largest(sizes);
 }
 
 /** Within a line of text, only what is drawn above or below it makes a formula more than letters and marks. */
@@ -239,6 +264,21 @@ function formulaAround(seed: Box, column: Box, piecesIn: PiecesIn): Found | unde
   }
 }
 
+/** The text above or below it leaves the same gaps free. */
+function isRowOfTable({ bbox, members }: Found, piecesIn: PiecesIn): boolean {
+  const size = largest(members.map(piece => piece.size));
+  const entriesBeside = ([top, bottom]: Span) => {
+    const next = piecesIn([bbox[0], top, bbox[2], bottom]).filter(piece => !members.includes(piece));
+    const entries = groupsApart([...members, ...next].sort(byLeft), BEFORE_NUMBER);
+    return entries.filter(entry => [members, next].every(row => entry.some(piece => row.includes(piece)))).length;
+  };
+  const sides: Span[] = [
+    [bbox[1] - NEXT_ROW * size, bbox[1]],
+    [bbox[3], bbox[3] + NEXT_ROW * size],
+  ];
+  return sides.some(side => entriesBeside(side) >= FEWEST_ENTRIES);
+}
+
 /** The pieces come from the left. */
 function groupsApart(pieces: Piece[], gap: number): Piece[][] {
   const reach = (group: Piece[]) => largest(group.map(({ bbox }) => bbox[2]));
@@ -303,7 +343,9 @@ function take(found: Found[], pieces: Piece[], model: PageModel, drawing: Drawin
   drawing.rules = drawing.rules.filter(({ x0, y0, x1, y1 }) => !isTheirs([x0, y0, x1, y1]));
   drawing.shapes = drawing.shapes.filter(({ bbox }) => !isTheirs(bbox));
 
-  const letters = new Map(found.filter(({ neighbour }) => neighbour).map((formula, index) => [formula, LETTERS[index]!]));
+  const letters = new Map(
+    found.filter(({ neighbour }) => neighbour).map((formula, index) => [formula, LETTERS[index % LETTERS.length]!]),
+  );
   writeDrawnLetters(
     model,
     Array.from(letters, ([{ bbox, neighbour }, text]): DrawnLetters => {

@@ -51,8 +51,8 @@ export interface PagePrimitives extends Drawing {
   watermarks: Box[];
   /** Its text can be seen, but not read. */
   isUnreadable: boolean;
-  /** By the letters that stand for them. */
-  formulasInText: Map<string, WordPicture>;
+  /** By the letters that stand for them; those of one letter stand far apart. */
+  formulasInText: Map<string, WordPicture[]>;
   comments: WordPicture[];
   /** The values of form fields, and typed text boxes. */
   fields: WordParagraph[];

@@ -64,6 +64,7 @@ export function scanPage<Result>(
     );
     const fills = blackoutsToText(model, drawing.fills);
     const formulas = isUnread ? [] : takeFormulas(page, model, drawing, pageToLayout);
+    const inText: PagePrimitives['formulasInText'] = new Map();
     const primitives: PagePrimitives = {
       width,
       height,
@@ -75,7 +76,7 @@ export function scanPage<Result>(
       fills,
       watermarks,
       isUnreadable: isUnread,
-      formulasInText: new Map(),
+      formulasInText: inText,
       comments: drawnComments(page, pageToLayout, nextId, visible),
       links: readLinks(page, pageToLayout),
       fields: [...fields, ...readTextBoxes(page, pageToLayout, nextId, visible)],
@@ -93,7 +94,10 @@ export function scanPage<Result>(
         };
       };
       primitives.pictures = [...primitives.pictures, ...formulas.filter(({ letter }) => !letter).map(pictureOf)];
-      for (const formula of formulas) if (formula.letter) primitives.formulasInText.set(formula.letter, pictureOf(formula));
+      for (const formula of formulas) {
+        const { letter } = formula;
+        if (letter) inText.set(letter, [...(inText.get(letter) ?? []), pictureOf(formula)]);
+      }
       return use(primitives, {
         nextId,
         render: (box, leftOut) => picture(box, render(recorded(), pageToLayout, box, 'png', leftOut)),

@@ -39,7 +39,7 @@ export async function flattenAllComments(docId: string): Promise<void> {
   await annotFollower.refresh();
   const comments = useAnnots
     .getState()
-    .items.filter(item => item.docId === docId && isComment(item) && !NEVER_FLATTENED.includes(item.type));
+    .items.filter(item => item.docId === docId && isComment(item) && !item.hidden && !NEVER_FLATTENED.includes(item.type));
   if (comments.length === 0) return toast('There are no comments to flatten.');
   if (!(await confirmFlatten(comments.length === 1 ? 'the comment' : `all ${comments.length} comments`, comments))) return;
   const baked = await flattenAnnotations(docId, 'comments');

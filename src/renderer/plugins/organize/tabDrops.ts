@@ -10,11 +10,11 @@ import {
   tellPointer,
   type PageDrag,
 } from '../../services/pages/drag/pageDrag';
-import { notify } from '../../services/pages/pageContext';
 import { groupedPlural } from '../../services/pages/pageTexts';
 import { tabFor, useApp } from '../../state/store';
 import type { DocumentTab } from '../../state/types';
 import { reportFailure } from '../../state/ui';
+import { toast } from '../../state/ui';
 
 const TAB_HOLD_MS = 500;
 const TARGET_MARK = 'organize-tab-target';
@@ -90,7 +90,7 @@ function onDrop(event: DragEvent): void {
 
 async function appendTo({ info, file }: DocumentTab, drag: PageDrag): Promise<void> {
   const count = await copyPagesTo(drag.docId, drag.ids, info.docId, () => tabFor(info.docId)?.info.pageCount ?? 0);
-  if (count) notify(`Copied ${groupedPlural(count, 'page')} to the end of ${file.name}.`);
+  if (count) toast(`Copied ${groupedPlural(count, 'page')} to the end of ${file.name}.`);
 }
 
 /** Hears of every drag in the window before anything else does. */

@@ -2,10 +2,10 @@
 import { useEffect, useEffectEvent, useState, type ComponentType } from 'react';
 import { PluginBoundary } from '../../kit/PluginBoundary';
 import { PageMenu } from '../../services/pages/list/PageMenu';
-import { notify } from '../../services/pages/pageContext';
 import { friendlyError } from '../../services/pages/pageTexts';
 import { useToolRequest, type ToolRequest } from '../../services/pages/toolRequest';
 import { activeTab, useApp } from '../../state/store';
+import { toast } from '../../state/ui';
 import { DIALOGS, loadCombineDialog, type DialogLoader } from './dialogs';
 import { MORE } from './tools';
 
@@ -36,7 +36,7 @@ function LoadedDialog<Props extends { close(): void }>({ load, props }: { load: 
   const [Dialog, setDialog] = useState<ComponentType<Props>>();
 
   function giveUp(sentence: string): void {
-    notify(sentence);
+    toast(sentence);
     props.close();
   }
 

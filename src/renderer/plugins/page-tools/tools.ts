@@ -22,10 +22,10 @@ import {
 import type { CommandSpec, PluginContext } from '../../host/types';
 import { reversePages } from '../../services/pages/commands/pageCommands';
 import type { PageMenuEntry } from '../../services/pages/list/PageMenu';
-import { notify } from '../../services/pages/pageContext';
 import { pageOp } from '../../services/pages/pageOp';
 import { requestTool, type DialogKind } from '../../services/pages/toolRequest';
 import { activeTab } from '../../state/store';
+import { toast } from '../../state/ui';
 
 const MORE_TITLE = 'More page tools';
 const BELOW_BUTTON = 4;
@@ -92,7 +92,7 @@ function openMoreMenu(): void {
 async function interleave(): Promise<void> {
   const info = activeTab()?.info;
   if (!info) return;
-  if (info.pageCount < 3) return notify('Collating needs at least three pages.');
+  if (info.pageCount < 3) return toast('Collating needs at least three pages.');
   if (!(await pageOp('pages.interleave', { docId: info.docId, backReversed: true }))) return;
-  notify('Pages collated: the second half (back sides, last first) now follows each front page.');
+  toast('Pages collated: the second half (back sides, last first) now follows each front page.');
 }

@@ -11,7 +11,3 @@ export function pageContext(): PluginContext {
   if (!context) throw new Error('The Organize tools are not ready.');
   return context;
 }
-
-export function notify(message: string): void {
-  pageContext().ui.toast(message);
-}

@@ -6,7 +6,8 @@ import { PRIORITY } from '../../engine-client/priorities';
 import type { CallArgs, CallOptions } from '../../engine-client/types';
 import type { Turn } from '../../state/DocumentQueue';
 import { queueOf } from '../../state/engine';
-import { notify, pageContext } from './pageContext';
+import { toast } from '../../state/ui';
+import { pageContext } from './pageContext';
 import { friendlyError } from './pageTexts';
 
 let commands = 0;
@@ -36,7 +37,7 @@ interface PageOpOptions extends CallOptions {
 export async function pageOp<M extends Method>(
   method: M,
   args: CallArgs<M> & { docId: string },
-  { tell = notify, turn, ...options }: PageOpOptions = {},
+  { tell = toast, turn, ...options }: PageOpOptions = {},
 ): Promise<ResultOf<M> | null> {
   const { engine } = pageContext();
   const send = () => duringPageCommand(() => engine.call(method, args, { priority: PRIORITY.pageTools, ...options }));

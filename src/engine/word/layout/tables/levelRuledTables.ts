@@ -76,7 +76,9 @@ function takeTable(found: Segment[], work: PageWork): void {
   const xs = [Math.min(left, textLeft), ...places, Math.max(right, textRight)];
   const rows = neighbours(edges).map(([from, to]) => words.filter(({ baseline }) => baseline > from && baseline < to));
   if (rows.some(row => !row.length || cellsOf(row, xs).some(cell => cell.length > MOST_CELL_WORDS))) return;
-  const inner = hasLinePerRow(rules) ? [] : rows.flatMap(row => rowStarts(row, xs));
+  const isBodyOfRows =
+    rules.length === FEWEST_RULES && rowsOf(rows.at(-1)!).every(row => cellsOf(row, xs).every(cell => cell.length));
+  const inner = hasLinePerRow(rules) && !isBodyOfRows ? [] : rows.flatMap(row => rowStarts(row, xs));
   const ys = [...edges, ...inner].sort((a, b) => a - b);
 
   cutLines(

@@ -7,9 +7,9 @@ import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Field } from '../../../kit/forms';
 import { Slider } from '../../../kit/inputs';
 import { EmptyState, Note } from '../../../kit/messages';
-import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
+import { toast } from '../../../state/ui';
 import { ToolDialog } from '../parts/ToolDialog';
 import type { ToolProps } from '../ToolProps';
 import './geometry.css';
@@ -37,9 +37,9 @@ export function BlankPagesDialog({ tab, close }: ToolProps) {
   }
 
   async function deleteTicked(): Promise<void> {
-    if (ticked.length >= pageCount) return notify('A document needs at least one page.');
+    if (ticked.length >= pageCount) return toast('A document needs at least one page.');
     if (!(await pageOp('pages.delete', { docId, pageIds: ticked }))) return;
-    notify(`Deleted ${groupedPlural(ticked.length, 'blank page')}. Undo with Ctrl+Z.`);
+    toast(`Deleted ${groupedPlural(ticked.length, 'blank page')}. Undo with Ctrl+Z.`);
     close();
   }
 

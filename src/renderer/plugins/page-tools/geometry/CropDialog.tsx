@@ -8,10 +8,10 @@ import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Check, Section } from '../../../kit/forms';
 import { storedUnit, UnitSelect, type LengthUnit } from '../../../kit/lengths';
 import { Note } from '../../../kit/messages';
-import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { DocumentTab } from '../../../state/types';
+import { toast } from '../../../state/ui';
 import { NotShownMark } from '../../../viewer/page/PageNotShown';
 import { MarginFields } from '../parts/MarginFields';
 import { usePageImage } from '../parts/pageImage';
@@ -54,7 +54,7 @@ export function CropDialog({ tab, close }: ToolProps) {
     const complete = { detected, entered: detected[scope.ids[0]!] ?? choice.entered };
     setChoice(complete);
     const emptyCount = pageIds.filter(id => !found[id]).length;
-    if (emptyCount) notify(`${groupedPlural(emptyCount, 'page')} looked empty and will not be cropped.`);
+    if (emptyCount) toast(`${groupedPlural(emptyCount, 'page')} looked empty and will not be cropped.`);
     return complete;
   }
 
@@ -72,9 +72,9 @@ export function CropDialog({ tab, close }: ToolProps) {
     const complete = added.length ? await detect(added, signal) : choice;
     if (!complete) return;
     const request = pagesToCrop(complete, scope.ids);
-    if (!request.pageIds.length) return notify('There is nothing to crop on these pages.');
+    if (!request.pageIds.length) return toast('There is nothing to crop on these pages.');
     if (!(await pageOp('pages.crop', { docId, ...request, removeContent }))) return;
-    notify(`Cropped ${groupedPlural(request.pageIds.length, 'page')}.`);
+    toast(`Cropped ${groupedPlural(request.pageIds.length, 'page')}.`);
     close();
   }
 

@@ -7,9 +7,9 @@ import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Field } from '../../../kit/forms';
 import { storedUnit, UnitSelect, type LengthUnit } from '../../../kit/lengths';
 import { Note } from '../../../kit/messages';
-import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
+import { toast } from '../../../state/ui';
 import { LengthInput, ORIENTATION_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
 import { fromPoints, PAPER_NAMES, type Orientation } from '../parts/units';
@@ -42,7 +42,7 @@ export function PageSizeDialog({ tab, close }: ToolProps) {
     const chosen = scope.indices.map(index => pages[index]!);
     const sizeByPage = targetSizes(chosen, preset === 'custom' ? [width, height] : PAPER[preset], orientation);
     if (!(await pageOp('pages.resize', { docId, pageIds: scope.ids, sizeByPage, mode }))) return;
-    notify(`Changed the size of ${groupedPlural(chosen.length, 'page')}.`);
+    toast(`Changed the size of ${groupedPlural(chosen.length, 'page')}.`);
     close();
   }
 

@@ -8,8 +8,9 @@ import { Select, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { NumberInput } from '../../../kit/inputs';
 import { ErrorText, Note } from '../../../kit/messages';
-import { notify, pageContext } from '../../../services/pages/pageContext';
+import { pageContext } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
+import { toast } from '../../../state/ui';
 import { ToolDialog } from '../parts/ToolDialog';
 import { useAnswer } from '../parts/useAnswer';
 import type { ToolProps } from '../ToolProps';
@@ -36,7 +37,7 @@ export function LabelsDialog({ tab, close }: ToolProps) {
 
   async function setLabels(ranges: LabelRange[] | null): Promise<void> {
     if (!(await pageOp('pages.setLabels', { docId, ranges }))) return;
-    notify(ranges ? 'Page labels updated.' : 'Page labels removed; pages are numbered 1, 2, 3.');
+    toast(ranges ? 'Page labels updated.' : 'Page labels removed; pages are numbered 1, 2, 3.');
     close();
   }
 

@@ -7,9 +7,9 @@ import { Button } from '../../../kit/Button';
 import { Radios, type Option } from '../../../kit/choices';
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Note } from '../../../kit/messages';
-import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
+import { toast } from '../../../state/ui';
 import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
@@ -48,14 +48,14 @@ export function StampDialog({ tab, close, existing, spec, problem, note, childre
     if (!spec) return;
     const placed = { ...withOwnPicture(spec), everyPage: scope.ids.length === pages.length };
     if (!(await pageOp('pages.stamp', { docId, pageIds: scope.ids, spec: placed, replaceId }))) return;
-    notify(`${replaceId ? 'Updated' : 'Added'} the ${noun} on ${groupedPlural(scope.ids.length, 'page')}.`);
+    toast(`${replaceId ? 'Updated' : 'Added'} the ${noun} on ${groupedPlural(scope.ids.length, 'page')}.`);
     close();
   }
 
   async function removeAll(): Promise<void> {
     const result = await pageOp('pages.removeStamps', { docId, kind });
     if (!result) return;
-    notify(`Removed the ${noun} from ${groupedPlural(result.removedFrom, 'page')}.`);
+    toast(`Removed the ${noun} from ${groupedPlural(result.removedFrom, 'page')}.`);
     close();
   }
 

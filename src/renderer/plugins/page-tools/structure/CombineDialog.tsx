@@ -11,9 +11,9 @@ import { OrderButtons } from '../../../kit/OrderButtons';
 import { UnprotectedNote } from '../../../services/export/UnprotectedNote';
 import { openAsNewTab } from '../../../services/pages/commands/openAsNewTab';
 import { pickFiles } from '../../../services/pages/commands/sourceFiles';
-import { notify } from '../../../services/pages/pageContext';
 import { groupedPlural } from '../../../services/pages/pageTexts';
 import type { DocumentTab } from '../../../state/types';
+import { toast } from '../../../state/ui';
 import { FileName, roughSize } from '../parts/FileList';
 import { ToolDialog } from '../parts/ToolDialog';
 import { isPlainRange } from '../parts/typedNumbers';
@@ -28,7 +28,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   const [entries, setEntries] = useState(() => (tab ? [entryOfTab(tab)] : []));
   const [bookmarks, setBookmarks] = useState(true);
   const { busy, run } = useBusy();
-  const { error: refusal, setError: setRefusal, tell } = useErrorLine(notify);
+  const { error: refusal, setError: setRefusal, tell } = useErrorLine(toast);
   const listedDocId = entries.find(entry => entry.docId)?.docId;
   const isWrong = entries.some(entry => !isPlainRange(entry.range));
   const names = entries.map(entry => entry.name);
@@ -47,7 +47,7 @@ export function CombineDialog({ tab, close }: { tab: DocumentTab | undefined; cl
   async function combine(signal: AbortSignal): Promise<void> {
     const made = await combineEntries(entries, bookmarks, { tell, signal });
     if (!made || !(await openAsNewTab(made.bytes, 'Combined.pdf'))) return;
-    notify(`Combined ${groupedPlural(entries.length, 'file')} into ${groupedPlural(made.pageCount, 'page')}.`);
+    toast(`Combined ${groupedPlural(entries.length, 'file')} into ${groupedPlural(made.pageCount, 'page')}.`);
     close();
   }
 

@@ -1,9 +1,9 @@
 // "Delete pages": the dialog is the confirmation.
 import { useBusy } from '../../../kit/dialogs/useBusy';
 import { Note } from '../../../kit/messages';
-import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
+import { toast } from '../../../state/ui';
 import { ToolDialog } from '../parts/ToolDialog';
 import { usePageScope } from '../parts/usePageScope';
 import type { ToolProps } from '../ToolProps';
@@ -17,7 +17,7 @@ export function DeletePagesDialog({ tab, close }: ToolProps) {
 
   async function deletePages(): Promise<void> {
     if (!(await pageOp('pages.delete', { docId, pageIds: scope.ids }))) return;
-    notify(`Deleted ${counted}. Undo with Ctrl+Z.`);
+    toast(`Deleted ${counted}. Undo with Ctrl+Z.`);
     close();
   }
 

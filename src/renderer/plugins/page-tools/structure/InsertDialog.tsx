@@ -12,7 +12,7 @@ import { ErrorText } from '../../../kit/messages';
 import { insertFiles } from '../../../services/pages/commands/insertFiles';
 import { insertBlankPages, roundedSize } from '../../../services/pages/commands/pageCommands';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
-import { notify } from '../../../services/pages/pageContext';
+import { toast } from '../../../state/ui';
 import { ORIENTATION_OPTIONS, PAPER_OPTIONS } from '../parts/controls';
 import { ToolDialog } from '../parts/ToolDialog';
 import { isPlainRange, wholeNumber } from '../parts/typedNumbers';
@@ -78,7 +78,7 @@ export function InsertBlankDialog(props: ToolProps) {
 export function InsertDialog({ tab, close, at, blank = false }: ToolProps & { blank?: boolean }) {
   const { docId, pages } = tab.info;
   const [choices, setChoices] = useState({ ...DEFAULTS, isBlank: blank });
-  const { error: refusal, setError: setRefusal, tell } = useErrorLine(notify);
+  const { error: refusal, setError: setRefusal, tell } = useErrorLine(toast);
   const { gap, element: position } = usePosition(tab, at);
   const { busy, run } = useBusy();
   const { isBlank, files, fitsImages, paper } = choices;

@@ -7,9 +7,9 @@ import { NumberInput } from '../../../kit/inputs';
 import { ErrorText, Note } from '../../../kit/messages';
 import { notifyArrival, pageSourceOf } from '../../../services/pages/commands/insertFiles';
 import type { FileToInsert } from '../../../services/pages/commands/sourceFiles';
-import { notify } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { groupedPlural } from '../../../services/pages/pageTexts';
+import { toast } from '../../../state/ui';
 import { ToolDialog } from '../parts/ToolDialog';
 import { wholeNumber } from '../parts/typedNumbers';
 import { usePageScope } from '../parts/usePageScope';
@@ -20,7 +20,7 @@ export function ReplaceDialog({ tab, close }: ToolProps) {
   const scope = usePageScope(tab, { takesAway: true, label: 'Pages to replace' });
   const [file, setFile] = useState<FileToInsert>();
   const [startText, setStartText] = useState('1');
-  const { error: refusal, setError: setRefusal, tell } = useErrorLine(notify);
+  const { error: refusal, setError: setRefusal, tell } = useErrorLine(toast);
   const { busy, run } = useBusy();
   // The engine tells which pages the file has.
   const start = wholeNumber(startText, 0);

@@ -2,9 +2,10 @@
 import type { PageFile, PageSource } from '../../../../shared/operations/pages';
 import { unreadableText } from '../../../app/openDocuments';
 import { pageSourceOf } from '../../../services/pages/commands/insertFiles';
-import { notify, pageContext } from '../../../services/pages/pageContext';
+import { pageContext } from '../../../services/pages/pageContext';
 import { pageOp } from '../../../services/pages/pageOp';
 import { friendlyError } from '../../../services/pages/pageTexts';
+import { toast } from '../../../state/ui';
 
 export interface CombineEntry {
   key: string;
@@ -46,7 +47,7 @@ async function openTemporarily({ name, bytes }: CombineEntry): Promise<string | 
   try {
     return (await pageContext().engine.call('core.open', { bytes: bytes.slice(0), unsaved: true })).docId;
   } catch (error) {
-    notify(unreadableText(name, error) ?? `Could not open ${name}: ${friendlyError(error)}`);
+    toast(unreadableText(name, error) ?? `Could not open ${name}: ${friendlyError(error)}`);
     return null;
   }
 }

@@ -1,5 +1,5 @@
 // What kind of thing an annotation is, and the words under which it is shown.
-import type { AnnotationSummary, FillSignKind } from '../../../../shared/operations/annots';
+import { isTypewriterIntent, type AnnotationSummary, type FillSignKind } from '../../../../shared/operations/annots';
 import { formatMoment } from '../../../kit/formatDate';
 
 const TYPE_LABELS: Record<string, string> = {
@@ -36,9 +36,8 @@ const TITLE_LENGTH = 120;
 export const isArrow = (item: AnnotationSummary) => item.type === 'Line' && (item.lineEndings?.end ?? 'None') !== 'None';
 export const isCloud = (item: AnnotationSummary) => item.type === 'Polygon' && item.borderEffect === 'Cloudy';
 export const isCallout = (item: AnnotationSummary) => item.type === 'FreeText' && Boolean(item.callout?.length);
-/** Some programs write the name with a small w. */
 export const isTypewriter = (item: Pick<AnnotationSummary, 'type' | 'intent'>) =>
-  item.type === 'FreeText' && item.intent?.toLowerCase() === 'freetexttypewriter';
+  item.type === 'FreeText' && isTypewriterIntent(item.intent);
 /** Text in letters that no font of ours has is drawn as a picture. */
 export const isTextPicture = (item: Pick<AnnotationSummary, 'type'> & { subject?: string }) =>
   item.type === 'Stamp' && item.subject === 'Text';

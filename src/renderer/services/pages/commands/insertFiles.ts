@@ -3,7 +3,7 @@ import type { CopyResult, PageSize, PageSource } from '../../../../shared/operat
 import type { PageRangeText } from '../../../../shared/pages/pageRange';
 import type { Turn } from '../../../state/DocumentQueue';
 import { queueOf } from '../../../state/engine';
-import { notify } from '../pageContext';
+import { toast } from '../../../state/ui';
 import { pageOp } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
 import { selectionToCome } from '../store';
@@ -54,7 +54,7 @@ export async function insertFiles(
 export function notifyArrival(news: string | undefined | false, { renamedFields: { length: renamed } }: CopyResult): void {
   const renaming = renamed && `${renamed} form ${renamed === 1 ? 'field was' : 'fields were'} renamed to keep names unique.`;
   const sentences = [news, renaming].filter(Boolean);
-  if (sentences.length) notify(sentences.join(' '));
+  if (sentences.length) toast(sentences.join(' '));
 }
 
 /** Answers how many pages have arrived. Both documents are asked at once, so that neither waits for what was asked later. */

@@ -2,7 +2,7 @@
 import { firstFreeName, withoutPdfEnding } from '../../../../shared/fileNames';
 import { openBytes } from '../../../app/openDocuments';
 import { useApp } from '../../../state/store';
-import { notify } from '../pageContext';
+import { toast } from '../../../state/ui';
 import { friendlyError } from '../pageTexts';
 
 /** A file name that no open tab has, whatever the letter case. */
@@ -17,7 +17,7 @@ export async function openAsNewTab(bytes: ArrayBuffer, name: string): Promise<bo
     await openBytes(bytes, uniqueDocName(name));
     return true;
   } catch (error) {
-    notify(friendlyError(error));
+    toast(friendlyError(error));
     return false;
   }
 }

@@ -3,7 +3,7 @@ import type { OpResult } from '../../../../shared/documents';
 import type { Turn } from '../../../state/DocumentQueue';
 import { useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
-import { notify } from '../pageContext';
+import { toast } from '../../../state/ui';
 import { pageOp } from '../pageOp';
 import { groupedPlural } from '../pageTexts';
 import { indexOf, inPageOrder } from '../selection';
@@ -44,7 +44,7 @@ async function copyPagesToClipboard({ info: { docId }, file }: DocumentTab, page
 }
 
 export function notifyCopied(count: number): void {
-  notify(`Copied ${groupedPlural(count, 'page')}.`);
+  toast(`Copied ${groupedPlural(count, 'page')}.`);
 }
 
 /** In the order of those who have asked for the clipboard, which is one for all documents. */
@@ -98,7 +98,7 @@ export function copyPages(ids?: number[], inDocument?: string): Promise<void> {
 
 export function cutPages(ids?: number[], inDocument?: string): Promise<void> {
   return withClipboard(ids, inDocument, async (tab, pageIds, turn) => {
-    if (pageIds.length >= tab.info.pages.length) return notify('A document needs at least one page. Use Copy instead.');
+    if (pageIds.length >= tab.info.pages.length) return toast('A document needs at least one page. Use Copy instead.');
     if (!pageIds.length || !(await copyPagesToClipboard(tab, pageIds, turn, true))) return;
     const revision = await removePages(tab, pageIds, turn);
     if (clipboard && revision !== undefined) clipboard.cut = { docId: tab.info.docId, pageIds, revision };
@@ -142,7 +142,7 @@ async function moveCutPages(cut: CutPages, now: OpResult, at: number, turn: Turn
 export function pastePages(at?: number, inDocument = useApp.getState().activeId, selected?: number[]): Promise<void> {
   const chosen = at === undefined || !inDocument ? undefined : heldGap(inDocument, at);
   return withClipboard(selected, inDocument, async (tab, pageIds, turn) => {
-    if (!clipboard) return notify('Copy or cut pages first.');
+    if (!clipboard) return toast('Copy or cut pages first.');
     const { docId, pages } = tab.info;
     const gap = chosen?.() ?? indexOf(pages, pageIds.at(-1) ?? targetPages(tab).at(-1)) + 1;
     const { cut } = clipboard;

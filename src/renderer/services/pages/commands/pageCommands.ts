@@ -7,7 +7,7 @@ import { queueOf } from '../../../state/engine';
 import { activeTab, showPage, tabFor, useApp } from '../../../state/store';
 import type { DocumentTab } from '../../../state/types';
 import { speak } from '../../../state/ui';
-import { notify } from '../pageContext';
+import { toast } from '../../../state/ui';
 import { pageOp } from '../pageOp';
 import { confirmDelete } from '../questions';
 import { indicesOf, inPageOrder } from '../selection';
@@ -85,7 +85,7 @@ export async function deletePages(ids?: number[]): Promise<void> {
 /** The positions of the pages; none when the document would be left without any, which is told. */
 function deletable({ info: { pages } }: DocumentTab, pageIds: number[]): number[] {
   if (pageIds.length < pages.length) return indicesOf(pages, pageIds);
-  notify('A document needs at least one page. Keep one page or extract the pages instead.');
+  toast('A document needs at least one page. Keep one page or extract the pages instead.');
   return [];
 }
 

@@ -2,8 +2,8 @@
 import type { FileHandle } from '../../../../shared/files';
 import { bridge } from '../../../bridge';
 import { useApp } from '../../../state/store';
+import { toast } from '../../../state/ui';
 import { isUnsaved } from '../../../state/unsavedWork';
-import { notify } from '../pageContext';
 import { friendlyError } from '../pageTexts';
 
 export interface FileToInsert {
@@ -18,7 +18,7 @@ const ACCEPTED_TYPES = ['application/pdf', 'image/png', 'image/jpeg'];
 
 /** Empty when the dialog is cancelled. */
 export async function pickFiles(): Promise<FileToInsert[]> {
-  const chosen = (await bridge.openDialog().catch(error => notify(friendlyError(error)))) ?? [];
+  const chosen = (await bridge.openDialog().catch(error => toast(friendlyError(error)))) ?? [];
   const { tabs } = useApp.getState();
   const warnings = chosen
     .filter(({ handle }) => tabs.some(({ file, info }) => file.handle === handle && isUnsaved(info)))
@@ -47,6 +47,6 @@ async function readEach<Source extends { name: string }>(
       complaints.push(`Could not read ${source.name}: ${friendlyError(error)}`);
     }
   }
-  if (complaints.length) notify(complaints.join(' '));
+  if (complaints.length) toast(complaints.join(' '));
   return files;
 }
