@@ -1,6 +1,6 @@
 // Sets colours, borders and the look of a text box. Whoever calls it has the annotation drawn anew afterwards.
 import type { AnnotColor, PDFAnnotation } from 'mupdf';
-import type { AnnotationStyle, RGB } from '../../shared/operations/annots';
+import { TEXT_SIZES, type AnnotationStyle, type RGB } from '../../shared/operations/annots';
 import { checkedColour, clamped } from './checks';
 import { restyle } from './styleString';
 import { DEFAULT_TEXT, putTextLook, textLookOf } from './textLook';
@@ -50,7 +50,7 @@ function applyTextStyle(annot: PDFAnnotation, { lineEndings, fontSize, textColor
   if (fontSize !== undefined || textColor !== undefined) {
     const current = textLookOf(annot, unit);
     const wanted = fontSize ?? current.size * unit;
-    const size = clamped(wanted === 0 ? DEFAULT_TEXT.size : wanted, 4, 144, 'Invalid font size.') / unit;
+    const size = clamped(wanted === 0 ? DEFAULT_TEXT.size : wanted, TEXT_SIZES.min, TEXT_SIZES.max, 'Invalid font size.') / unit;
     const color = textColor && checkedColour(textColor);
     putTextLook(dictionary, { font: current.font, size, color: color ?? current.color });
     restyle(dictionary, { scale: current.size > 0 ? size / current.size : 1, color });

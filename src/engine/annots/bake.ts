@@ -34,7 +34,6 @@ export function bakeIntoPage(pdf: PDFDocument, index: number, annotations: PDFOb
   appendContent(pdf, index, pieces.join(''));
 }
 
-/** Nothing for an appearance or a rectangle without area. */
 /** Where readers show the appearance. Nothing for one without a size. */
 export function placementOf(annotation: PDFObject, appearance: PDFObject, turn: Matrix): Matrix | undefined {
   const [box, rect] = [boxOf(appearance), storedRect(annotation)];

@@ -1,10 +1,10 @@
 // What the catalog repeats of the pages' words and of their signatures, and would keep in the file when those go.
-import type { PDFDocument, PDFObject } from 'mupdf';
+import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { mupdf } from '../../mupdf/library';
 import { deleteEntries } from './dictionaries';
 import { latinBytes } from './latinText';
-import { catalogOf, get, latin, nameOf } from './pdfObjects';
+import { catalogOf, get, latin } from './pdfObjects';
 
 /** It holds every word of every page. */
 export function forgetSearchIndex(pdf: PDFDocument): void {
@@ -26,8 +26,4 @@ export function forgetPreviews(pdf: PDFDocument): void {
 /** Certifying signatures and certificates name their signers. Any change has broken what they vouch for. */
 export function forgetSigners(pdf: PDFDocument): void {
   deleteEntries(catalogOf(pdf), key => key === 'Perms' || key === 'DSS');
-}
-
-export function isSignatureField(widget: PDFObject): boolean {
-  return [widget, get(widget, 'Parent')].some(field => nameOf(get(field, 'FT')) === 'Sig');
 }

@@ -153,6 +153,11 @@ test('bookmarks that run in a circle are a notice at opening, and a failure when
 
 test.each([
   { why: 'signed, two levels down', field: '<</Kids[<</Kids[<</FT/Sig/V<<>>>>]>>]>>', isSigned: true },
+  {
+    why: 'signed, and only the group says what it is',
+    field: `<</FT/Sig/T(s)/Kids[<</Subtype/Widget/Parent ${EXTRA} 0 R/V<<>>>>]>>`,
+    isSigned: true,
+  },
   { why: 'an empty signature field', field: '<</FT/Sig>>', isSigned: false },
   { why: 'a value that does not exist', field: '<</FT/Sig/V 99 0 R>>', isSigned: false },
   { why: 'a filled text field', field: '<</FT/Tx/V(x)>>', isSigned: false },

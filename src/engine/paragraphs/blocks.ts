@@ -59,6 +59,21 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     const { userSize } = line.mainRun;
     return firstOf(linesNear(line.baseline + 1.5 * userSize, 1.2 * userSize), next => standsBelow(next, line));
   };
+  /** The lines of a narrow column have few words, and show only with the next one that they are text. */
+  const isText = (line: Line) => {
+    if (isRunningText(line)) return true;
+    const below = lineBelow(line);
+    if (!below || ENDS_SENTENCE.test(line.text) || !isMostlyLetters(line.text)) return false;
+    const isWide = line.box[2] - line.box[0] >= NARROWEST_TEXT * line.mainRun.userSize;
+    return /^\s*\p{Ll}/u.test(below.text) || (isWide && isFull(line, below));
+  };
+  /** One may be the heading of the other, at the text's own distance. */
+  const lookApart = (above: Line, below: Line) =>
+    lookChanges(above.look, below.look) > 0 &&
+    BEGINS_SENTENCE.test(below.text) &&
+    (isRunningText(above) || ENDS_SENTENCE.test(above.text) || isText(below));
+  const beginsSentence = (above: Line, line: Line) =>
+    ENDS_SENTENCE.test(above.text) && BEGINS_SENTENCE.test(line.text) && isText(line);
   /** Whether the text below a line looks otherwise, too, and the line ends before it. */
   const isHeading = (line: Line) => {
     const below = lineBelow(line);
@@ -149,12 +164,6 @@ function footnotes(lines: readonly Line[]): (line: Line) => boolean {
     }) !== undefined;
 }
 
-/** One may be the heading of the other, at the text's own distance. */
-function lookApart(above: Line, below: Line): boolean {
-  const isText = isRunningText(above) || isRunningText(below) || ENDS_SENTENCE.test(above.text);
-  return isText && lookChanges(above.look, below.look) > 0 && BEGINS_SENTENCE.test(below.text);
-}
-
 /** Along the line, from where its reading begins. */
 const startOf = ({ box, direction }: Line) => (direction === 'rtl' ? -box[2] : box[0]);
 
@@ -169,9 +178,6 @@ function beginsFurtherIn(text: Line, first: Line): boolean {
   const isIndented = startOf(first) - startOf(text) > LEAST_INDENT * first.mainRun.userSize;
   return isIndented && !isListStart(text.text) && !hangsAtStop(text, first);
 }
-
-const beginsSentence = (above: Line, { text, ...line }: Line) =>
-  ENDS_SENTENCE.test(above.text) && BEGINS_SENTENCE.test(text) && isRunningText({ text, ...line });
 
 const isRunningText = ({ text }: Line) => isProse(text) && text.trim().split(/\s+/).length >= WORDS_OF_PROSE;
 
@@ -253,11 +259,10 @@ export const ENDS_SENTENCE = /[\p{Sentence_Terminal}:;\u2026\uff1a][\p{Pf}\p{Pe}
 /** Most writing systems have no capitals: there, any letter may begin one. */
 export const BEGINS_SENTENCE = /^\s*["'\u201c\u201e\u00ab\u2018(\u300c\u2014\u2013-]*[\p{Lu}\p{Lt}\p{Lo}\p{N}]/u;
 
+const isMostlyLetters = (text: string) => (text.match(/\p{L}/gu)?.length ?? 0) >= 0.6 * text.replace(/\s/g, '').length;
+
 /** No row of dots, no line of a table of contents, no figures. */
-function isProse(text: string): boolean {
-  const letters = text.match(/\p{L}/gu)?.length ?? 0;
-  return letters >= 0.6 * text.replace(/\s/g, '').length && !/(\.\s?){4}|\u2026{2}|\s\d{1,4}\s*$/.test(text);
-}
+const isProse = (text: string) => isMostlyLetters(text) && !/(\.\s?){4}|\u2026{2}|\s\d{1,4}\s*$/.test(text);
 
 export function likelyWordWidth({ text, box: [left, , right] }: Line): number {
   const length = CJK.test(text.trim()[0] ?? '') ? 1 : (/^\s*\S+/.exec(text)?.[0].length ?? 0);

@@ -31,8 +31,8 @@ const [SMALLEST_BULLET, LARGEST_BULLET] = [0.15, 0.8];
 export const BULLET_REACH = 2.5;
 /** In text sizes: the item before the tenth begins further in by the width of a figure, where numbers are held at their ends. */
 const NUMBER_SHIFT = 0.6;
-/** Above all numbers of items. */
-const LETTERED = 1000;
+/** Of a footnote, a section or an article: "3 See above", "\u00a7 3 The seller", "Art. 3 The seller". */
+const BARE_NUMBER = /^\s*(\u00a7|\p{Lu}\p{L}+\.?|)\s*(\d{1,3})[.:]?\s+\P{L}?\p{Lu}/u;
 /** In steps of the lines that run on nearby: the least room that word processors leave between paragraphs. */
 const SPACED_STEP = 1.15;
 const BEGINS_WITH_TICK_BOX = /^\s*[\u2610-\u2612]/;
@@ -59,7 +59,7 @@ export function dividersOf(model: PageModel): FindDividers {
       !below.text.trim() ||
       isTickBox(above, below) ||
       hasBullet(below) ||
-      isItem(below) ||
+      isItem(above, below) ||
       areSpaced(above, below) ||
       haveFigures(above, below) ||
       isRuled(above, below);
@@ -92,9 +92,15 @@ function figureRows(lines: readonly Line[]): AreDivided {
     return longest >= NARROWEST_TEXT * userSize && isMostly(full) && !isMostly(beginning);
   };
   const standInRows = (above: Line, below: Line) =>
-    rowOf(below, figuresNear).some(figure => rowOf(above, linesNear).some(head => standInColumn(head, figure)));
+    rowOf(below, figuresNear).some(figure =>
+      rowOf(above, linesNear).some(head => standInColumn(head, figure) && !isDate(head, figure)),
+    );
   return (above, below) => standInRows(above, below) && !isRunningText(above) && !(ONE_FIGURE.test(below.text) && runsOn(above));
 }
+
+/** In a narrow cell the year stands below the day and the month. */
+const isDate = (above: Line, below: Line) =>
+  /^\s*(\d{1,2}\.?\s+\p{L}+\.?|\p{L}+\.?\s+\d{1,2},)\s*$/u.test(above.text) && /^\s*\d{4}\s*$/.test(below.text);
 
 /** A figure alone on its line may still end a sentence that began above. */
 const runsOn = ({ text }: Line) => !ONE_FIGURE.test(text) && (text.trim().split(/\s+/).length > 2 || /\p{Pd}\s*$/u.test(text));
@@ -133,18 +139,24 @@ function spacedLines(lines: readonly Line[]): AreDivided {
 }
 
 /** The items of one list begin below each other, and their numbers or letters follow each other. */
-function numberedItems(lines: readonly Line[]): (line: Line) => boolean {
-  const places = new Map<Line, number>();
+function numberedItems(lines: readonly Line[]): AreDivided {
+  const places = new Map<Line, { kind: string; place: number }>();
   for (const line of lines) {
     const [, number, letter] = /^\s*\(?(?:(\d{1,3})|([a-z]))[.)]\s/i.exec(line.text) ?? [];
-    if (number ?? letter) places.set(line, letter ? LETTERED + letter.codePointAt(0)! : Number(number));
+    const [, sign, bare] = BARE_NUMBER.exec(line.text) ?? [];
+    if (number) places.set(line, { kind: 'number', place: Number(number) });
+    else if (letter) places.set(line, { kind: 'letter', place: letter.codePointAt(0)! });
+    else if (bare) places.set(line, { kind: `bare ${sign}`, place: Number(bare) });
   }
   const itemsNear = indexBy([...places.keys()], line => line.box[0]);
-  return line => {
-    const place = places.get(line);
-    if (place === undefined) return false;
-    const isNeighbour = (other: Line) =>
-      other !== line && places.get(other)! - place === Math.sign(other.baseline - line.baseline);
+  return (above, line) => {
+    const own = places.get(line);
+    // A sentence may run on with such a number.
+    if (!own || (own.kind.startsWith('bare') && !ENDS_SENTENCE.test(above.text))) return false;
+    const isNeighbour = (other: Line) => {
+      const { kind, place } = places.get(other)!;
+      return other !== line && kind === own.kind && place - own.place === Math.sign(other.baseline - line.baseline);
+    };
     return firstOf(itemsNear(line.box[0], NUMBER_SHIFT * line.mainRun.userSize), isNeighbour) !== undefined;
   };
 }

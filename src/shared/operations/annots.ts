@@ -119,6 +119,9 @@ export interface AnnotationPatch extends AnnotationStyle {
 
 export type FlattenScope = 'comments' | 'selected' | 'fill-sign';
 
+/** In points. */
+export const TEXT_SIZES = { min: 4, max: 144 };
+
 /** A text box without a frame. Some programs write the name with a small w. */
 export const isTypewriterIntent = (intent = '') => intent.toLowerCase() === 'freetexttypewriter';
 

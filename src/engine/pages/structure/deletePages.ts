@@ -1,12 +1,12 @@
 // Deletes pages so that nothing leads to them any more, and nothing of them is in the saved file.
 import type { PDFDocument, PDFObject } from 'mupdf';
-import { forgetPreviews, forgetSearchIndex, forgetSigners, isSignatureField } from '../../base/catalogCopies';
+import { forgetPreviews, forgetSearchIndex, forgetSigners } from '../../base/catalogCopies';
 import { deleteFromArray, emptyDictionary } from '../../base/dictionaries';
 import { forgetXfa } from '../../base/forgetXfa';
 import { catalogOf, elements, firstVisits, get, numbers, subtypeOf } from '../../base/pdfObjects';
 import { removeUndrawn, Usage } from '../../content/changing/pruneResources';
 import { drawingsOnPage } from '../../content/drawings';
-import { fieldNodes, fullName, isFieldNode } from '../../forms/fieldTree';
+import { fieldNodes, fullName, isFieldNode, typeOf } from '../../forms/fieldTree';
 import { shiftLabels } from '../labels/labelTree';
 import { afterDelete } from '../labels/shiftedRanges';
 import { removeDanglingReferences } from '../references/pageReferences';
@@ -37,7 +37,7 @@ export function removePages(pdf: PDFDocument, indices: number[]): void {
   removeDanglingReferences(pdf, pages, deleted);
   editPages(pdf, (page, index) => (deleted.has(index) ? [] : [page]));
   const widgets = annotations.filter(annotation => subtypeOf(annotation) === 'Widget');
-  if (widgets.some(isSignatureField)) forgetSigners(pdf);
+  if (widgets.some(widget => typeOf(widget) === 'signature')) forgetSigners(pdf);
   const twins = unlistedWidgets(pdf, widgets, numbersOf(going)).filter(twin => !stillListed.has(twin.asIndirect()));
   const fields = removeFields(pdf, [...widgets, ...twins]);
   if (fields.length > 0) forgetXfa(pdf);

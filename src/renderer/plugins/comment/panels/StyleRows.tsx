@@ -1,5 +1,11 @@
 // The inspector's rows for an annotation's look. A choice also becomes the style of the tool that makes such annotations.
-import type { AnnotationPatch, LineEnding, LineEndings, RGB } from '../../../../shared/operations/annots';
+import {
+  TEXT_SIZES,
+  type AnnotationPatch,
+  type LineEnding,
+  type LineEndings,
+  type RGB,
+} from '../../../../shared/operations/annots';
 import { Check, Field } from '../../../kit/forms';
 import { SegmentedControl } from '../../../kit/groups';
 import { grownRect } from '../../../services/annotations/editors/textBoxes';
@@ -49,10 +55,11 @@ export function StyleRows({ item }: { item: Annotation }) {
           />
           <SizeField
             label="Font size"
-            min={4}
-            max={144}
+            {...TEXT_SIZES}
             value={Math.round(2 * (shown.fontSize || 12)) / 2} // some programs make a text a little smaller with its box
-            onChange={fontSize => fontSize >= 4 && fontSize <= 144 && choose({ fontSize }, { fontSize }, TYPING_MILLISECONDS)}
+            onChange={fontSize =>
+              fontSize >= TEXT_SIZES.min && fontSize <= TEXT_SIZES.max && choose({ fontSize }, { fontSize }, TYPING_MILLISECONDS)
+            }
           />
         </>
       )}

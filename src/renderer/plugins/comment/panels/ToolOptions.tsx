@@ -1,4 +1,5 @@
 // The style of the tool in hand, before anything is drawn. The rows have the order of the inspector's.
+import { TEXT_SIZES } from '../../../../shared/operations/annots';
 import { Panel } from '../../../kit/groups';
 import { useAnnots } from '../../../services/annotations/store/annotationStore';
 import { COMMENT_TOOLS } from '../tools/commentTools';
@@ -23,8 +24,7 @@ export function ToolOptions() {
         <SizeField
           label="Font size"
           aria-label="Tool font size"
-          min={4}
-          max={144}
+          {...TEXT_SIZES}
           value={style.fontSize}
           onChange={size => setStyle(tool, { fontSize: size > 0 ? size : 12 })}
         />
