@@ -13,6 +13,7 @@ import { mayLackLetters, withTrueWidths } from './trueWidths';
 import { RIGHT_TO_LEFT } from './readFromSight';
 import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
+import { stretchesNamed, withNames } from './stretches';
 import { withLettersOfLigatures } from './texLigatures';
 import { toldOnce } from './toldTwice';
 
@@ -34,9 +35,16 @@ export function readText(
   options = TEXT_OPTIONS,
   isWanted?: (bbox: TextLine['bbox']) => boolean,
 ): TextLine[] {
+  let readsAs: ReturnType<typeof stretchesNamed>;
+  const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
   const extract = (chosen: string, isMeant = isWanted) =>
-    destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant).map(lines => lines.map(toldOnce)));
+    destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant).map(lines => lines.map(read)));
   let blocks = extract(options);
+  readsAs = stretchesNamed(
+    blocks.flat().map(({ text }) => text),
+    chosen => source.toStructuredText(chosen),
+  );
+  if (readsAs) blocks = extract(options);
   const drawnFonts = fontsOfUntrueSize(blocks.flat());
   if (drawnFonts.size) {
     const withTrueSizes = sizesAsDrawn(drawnFonts, extract(`${options},${AS_DRAWN}`, () => true).flat());

@@ -14,7 +14,7 @@ import { PageBudget } from './PageBudget';
 import { keepPageDetails, type ContentSource, type PageDetails } from './pageDetails';
 import { passPageGate } from './pageGate';
 import { PageReading, type ReadingOptions } from './PageReading';
-import { applyTextFallback } from './textFallback';
+import { applyTextFallback, nameStretches } from './textFallback';
 import { walk } from './walk';
 import { Walker } from './Walker';
 
@@ -45,7 +45,10 @@ export function interpretPage(doc: PDFDocument, pageIndex: number, options: Inte
 
     if (end.stackDepth > 0) reading.warn(`Page ends with ${end.stackDepth} unbalanced q operators`);
     if (end.endState.inText) reading.warn('Page ends inside BT');
-    if (fallback) applyTextFallback(page, model);
+    if (fallback) {
+      applyTextFallback(page, model);
+      nameStretches(page, model);
+    }
     return model;
   });
 }

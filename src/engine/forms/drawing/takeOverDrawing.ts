@@ -40,7 +40,7 @@ function needsOurs({ type, widgets: [widget] }: Field): boolean {
   return shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value);
 }
 
-function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
+export function drawAsReadersWould(pdf: PDFDocument, widget: Widget, fonts: BoxFonts): void {
   const { dictionary, pageIndex } = widget;
   const { type } = describeWidget(dictionary);
   const showsText = type === 'text' || type === 'combobox' || type === 'listbox';

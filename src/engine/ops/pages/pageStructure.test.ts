@@ -572,6 +572,38 @@ test.each<[Method, object, string]>([
   expect(await call('core.history', {})).toMatchObject({ dirty: false, pageCount: 4 });
 });
 
+describe('of two forms, readers draw the fields of one', () => {
+  const form = (more: string, field: string) =>
+    pdfOfPages([{ entries: `/Annots[${pageObject(1)} 0 R]` }], {
+      catalog: `/AcroForm<<${more}/DA(/Helv 10 Tf 0 g)/Fields[${pageObject(1)} 0 R]>>`,
+      objects: [
+        `<</Type/Annot/Subtype/Widget/Rect[20 20 90 40]${field}>>`,
+        stream('BT /Helv 10 Tf (1,234.50) Tj ET', '/Subtype/Form/BBox[0 0 70 20]'),
+      ],
+    });
+  const drawn = form('', `/FT/Tx/T(price)/V(1234.5)/AP<</N ${pageObject(1) + 1} 0 R>>`);
+  const left = form('/NeedAppearances true', '/FT/Ch/Ff 131072/T(land)/Opt[[(fr)(France)]]/V(fr)');
+
+  test.each([
+    { why: 'it comes to the other', base: drawn, other: left },
+    { why: 'the other comes to it', base: left, other: drawn },
+  ])('$why, and all look as before', async ({ base, other }) => {
+    const { docId } = await engine.open(base);
+    const combined = await engine.call('pages.combine', {
+      docId,
+      sources: [{ useOpenDocument: true }, { bytes: other.slice() }],
+    });
+    await engine.call('pages.insertFrom', { docId, at: 1, sources: [{ bytes: other.slice() }] });
+    for (const id of [docId, (await engine.open(combined.bytes)).docId]) {
+      const { pdf } = engine.context.get(id);
+      const shown = [0, 1].map(index => pdf.findPage(index).get('Annots', 0, 'AP', 'N').readStream().asString());
+      expect(shown.join()).toContain('1,234.50');
+      expect(shown.join()).toContain('France');
+      expect(pdf.getTrailer().get('Root', 'AcroForm', 'NeedAppearances').isNull()).toBe(true);
+    }
+  });
+});
+
 test('a page whose content breaks off keeps its fonts, for readers that unpack more of it', async () => {
   const damaged = { entries: '/Contents 8 0 R', resources: '/Font<</F1 3 0 R/F2 9 0 R>>' };
   const objects = [streamThatBreaksOff('BT /F2 9 Tf (a) Tj ET'), '<</Type/Font/Subtype/Type1/BaseFont/Courier>>'];

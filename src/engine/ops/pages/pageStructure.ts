@@ -1,6 +1,7 @@
 // Operations on which pages a document has, and in what order.
 import type { PDFDocument } from 'mupdf';
 import { clamp } from '../../../shared/clamp';
+import type { ChangedPages } from '../../../shared/documents';
 import type { PageOpResult } from '../../../shared/operations/onPages';
 import type { PageSize } from '../../../shared/operations/pages';
 import { extractedFileNames } from '../../../shared/pages/extractedFileNames';
@@ -9,6 +10,7 @@ import type { EngineContext } from '../../document/context';
 import type { HandlerOf } from '../../document/operations';
 import { assembleFile, extractFile, type AssemblePart } from '../../pages/copying/assemble';
 import { fitPhotos, pageBeside } from '../../pages/copying/fitPictures';
+import { withFontsToJoin } from '../../pages/copying/joinDrawing';
 import { withSources } from '../../pages/copying/openSource';
 import { SourceDocument } from '../../pages/copying/SourceDocument';
 import { inPoints, mediaBox, sizeOf } from '../../pages/geometry/pageBoxes';
@@ -23,6 +25,7 @@ const BAD_INSERT_POSITION = 'Insert position is outside this document.';
 const ROTATE_LABELS: Record<number, string> = { 90: 'Rotate right', [-90]: 'Rotate left', 270: 'Rotate left' };
 
 const pageCountOf = (context: EngineContext, docId: string) => context.get(docId).pdf.countPages();
+const pdfsOf = (parts: AssemblePart[]) => parts.map(({ source }) => source.pdf);
 const isGap = (position: number, pageCount: number) => Number.isInteger(position) && position >= 0 && position <= pageCount;
 
 /** A position beyond either end of the document means that end. */
@@ -42,9 +45,10 @@ function copyMutation(
   docId: string,
   label: string,
   copy: (pdf: PDFDocument) => Copies,
+  changedPages: ChangedPages = [],
 ): PageOpResult & Omit<Copies, 'pages'> {
   let copies!: Copies;
-  const result = pageMutation(context, docId, label, [], pdf => (copies = copy(pdf)).pages);
+  const result = pageMutation(context, docId, label, changedPages, pdf => (copies = copy(pdf)).pages);
   return { ...result, renamedFields: copies.renamedFields, droppedLinks: copies.droppedLinks };
 }
 
@@ -59,8 +63,17 @@ const insertFrom: HandlerOf<'pages.insertFrom'> = (context, { docId, at, sources
   if (!sources?.length) throw new Error('Choose a file to insert.');
   const gap = nearestGap(at, pageCountOf(context, docId));
   return withSources(sources, parts => {
-    fitPhotos(parts, pageBeside(context.get(docId).pdf, gap, gap));
-    return copyMutation(context, docId, 'Insert pages', pdf => copyInto(pdf, gap, parts, { bookmarks, returning }));
+    const { pdf } = context.get(docId);
+    fitPhotos(parts, pageBeside(pdf, gap, gap));
+    return withFontsToJoin([pdf, ...pdfsOf(parts)], fonts =>
+      copyMutation(
+        context,
+        docId,
+        'Insert pages',
+        pdf => copyInto(pdf, gap, parts, { bookmarks, returning, fonts }),
+        fonts && 'all',
+      ),
+    );
   });
 };
 
@@ -75,8 +88,17 @@ const replace: HandlerOf<'pages.replace'> = (context, { docId, pageIds, source }
   const run = ascending(indicesOf(context, docId, pageIds));
   if (run.at(-1)! - run[0]! >= run.length) throw new Error('Replace works on a continuous run of pages.');
   return withSources([source], parts => {
-    fitPhotos(parts, pageBeside(context.get(docId).pdf, run[0]!, run.at(-1)! + 1));
-    return copyMutation(context, docId, stepLabel('Replace', run.length), pdf => replacePages(pdf, run, parts[0]!));
+    const { pdf } = context.get(docId);
+    fitPhotos(parts, pageBeside(pdf, run[0]!, run.at(-1)! + 1));
+    return withFontsToJoin([pdf, ...pdfsOf(parts)], fonts =>
+      copyMutation(
+        context,
+        docId,
+        stepLabel('Replace', run.length),
+        pdf => replacePages(pdf, run, parts[0]!, fonts),
+        fonts && 'all',
+      ),
+    );
   });
 };
 
@@ -137,7 +159,7 @@ const combine: HandlerOf<'pages.combine'> = (context, { docId, sources, bookmark
   const options = { bookmarks: bookmarks ? 'per-source' : 'none', labels, attachments: true } as const;
   const combineParts = (parts: AssemblePart[]) => {
     fitPhotos(parts);
-    return assembleFile('Combined.pdf', parts, options);
+    return withFontsToJoin(pdfsOf(parts), fonts => assembleFile('Combined.pdf', parts, { ...options, fonts }));
   };
   return withSources(sources, combineParts, context.get(docId).pdf);
 };

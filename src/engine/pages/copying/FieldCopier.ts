@@ -42,7 +42,7 @@ export class FieldCopier {
   readonly renamed: RenamedField[] = [];
   private readonly rounds: Round[] = [];
   /** The copies, by the object number of the original. */
-  private readonly widgets = new Map<number, PDFObject[]>();
+  readonly widgets = new Map<number, PDFObject[]>();
   /** The names that no further top-level field of the target may have. */
   private takenNames?: Set<string>;
   /** By full name, the fields of the target that have kids. */
@@ -130,7 +130,6 @@ export class FieldCopier {
       for (const [name, resource] of entries(list)) this.putIfMissing(dictionaryAt(resources, category), name, resource);
     }
     for (const key of FORM_DEFAULTS) this.putIfMissing(form, key, from.get(key));
-    if (from.get('NeedAppearances').asBoolean()) form.put('NeedAppearances', true);
   }
 
   /** False when the original has no parent. */

@@ -43,6 +43,10 @@ export class PageCopier {
     return this.fields.hasWidgets;
   }
 
+  get widgets(): PDFObject[] {
+    return [...this.fields.widgets.values()].flat();
+  }
+
   get renamedFields(): RenamedField[] {
     return this.fields.renamed;
   }

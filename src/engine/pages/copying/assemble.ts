@@ -5,12 +5,14 @@ import { saveThrowAway } from '../../../mupdf/save';
 import { scratchDocument } from '../../../mupdf/scratchDocument';
 import type { PageFile } from '../../../shared/operations/pages';
 import { compactSpecs, isPlainNumbering, specFor } from '../../../shared/pages/labels';
+import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { embeddedFiles, enterFile, freeName } from '../../attachments/embeddedFiles';
 import { writeLabelRanges } from '../labels/labelTree';
 import { appendPages } from '../structure/pageTree';
 import { appendOutline, bookmarkForPart, outlineSubset, type OutlineSpec } from './bookmarks';
 import { keepLayerOrigins } from './carryLayers';
 import type { ObjectCopier } from './ObjectCopier';
+import { joinDrawing } from './joinDrawing';
 import { PageCopier } from './PageCopier';
 import { keepSeveredLinks } from './severedLinks';
 import type { SourceDocument } from './SourceDocument';
@@ -34,6 +36,8 @@ export interface AssembleOptions {
   attachments?: boolean;
   /** For pages that are cut: what ties them to the others comes along, to be tied again when they return. */
   isCut?: boolean;
+  /** For forms of several files. */
+  fonts?: BoxFonts;
 }
 
 /** The caller destroys the document. */
@@ -41,10 +45,16 @@ export function assemble(parts: AssemblePart[], options: AssembleOptions): PDFDo
   const filled = parts.filter(part => part.indices.length > 0);
   if (filled.length === 0) throw new Error('Choose at least one page.');
   return destroyOnFailure(scratchDocument(), pdf => {
+    const copied = filled.map(part => ({ ...part, copier: new PageCopier(pdf, part.source, options) }));
     appendOutline(
       pdf,
-      filled.flatMap(part => appendPart(pdf, part, options)),
+      copied.flatMap(part => appendPart(pdf, part, options)),
       options.isCut,
+    );
+    joinDrawing(
+      pdf,
+      copied.map(({ copier }) => copier),
+      options.fonts,
     );
     if (options.labels) carryLabels(pdf, filled);
   });
@@ -62,10 +72,9 @@ export function extractFile(name: string, source: SourceDocument, indices: numbe
 /** Answers the part's bookmarks. */
 function appendPart(
   pdf: PDFDocument,
-  { source, indices, title }: AssemblePart,
+  { source, indices, title, copier }: AssemblePart & { copier: PageCopier },
   { bookmarks, attachments, isCut }: AssembleOptions,
 ): OutlineSpec[] {
-  const copier = new PageCopier(pdf, source, { isCut });
   appendPages(pdf, copier.copyPages(indices));
   if (isCut) {
     keepSeveredLinks(copier.objects);

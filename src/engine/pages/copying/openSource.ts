@@ -26,7 +26,7 @@ class SourceRefusal extends Error {}
 /** Opens the files for as long as `work` takes. `openDocument` is what a source with `useOpenDocument` means. */
 export async function withSources<Result>(
   sources: PageSource[],
-  work: (parts: AssemblePart[]) => Result,
+  work: (parts: AssemblePart[]) => Result | Promise<Result>,
   openDocument?: PDFDocument,
 ): Promise<Result> {
   const opened: PDFDocument[] = [];
@@ -47,7 +47,7 @@ export async function withSources<Result>(
         throw aboutFile(sourceLabel(names, position), error);
       }
     }
-    return work(parts);
+    return await work(parts);
   } finally {
     for (const pdf of opened) pdf.destroy();
   }

@@ -1,11 +1,13 @@
 // The edits that bring copies of pages into a document: from files, from the document itself, or in place of others.
 import type { PDFDocument, PDFObject } from 'mupdf';
 import type { RenamedField } from '../../../shared/operations/pages';
+import type { BoxFonts } from '../../annots/drawing/BoxFonts';
 import { annotationsOf, get, subtypeOf, textOf } from '../../base/pdfObjects';
 import { lineageOf } from '../../forms/fieldTree';
 import type { AssemblePart } from '../copying/assemble';
 import { appendOutline, bookmarkForPart, outlineSubset, returnOutline } from '../copying/bookmarks';
 import { pinFieldLists } from '../copying/fieldActions';
+import { joinDrawing } from '../copying/joinDrawing';
 import { PageCopier } from '../copying/PageCopier';
 import { returnSeveredLinks } from '../copying/severedLinks';
 import { SourceDocument } from '../copying/SourceDocument';
@@ -27,13 +29,15 @@ interface InsertOptions {
   bookmarks?: boolean;
   /** The pages were cut out of this document. Their bookmarks, links and fields return to their places. */
   returning?: boolean;
+  /** For forms of several files. */
+  fonts?: BoxFonts;
 }
 
 export function copyInto(
   pdf: PDFDocument,
   at: number,
   parts: AssemblePart[],
-  { bookmarks = false, returning = false }: InsertOptions = {},
+  { bookmarks = false, returning = false, fonts }: InsertOptions = {},
 ): Copies {
   const copied = parts
     .filter(part => part.indices.length > 0)
@@ -42,6 +46,11 @@ export function copyInto(
   const pages = copied.flatMap(({ copier, indices }) => copier.copyPages(indices));
   if (!returning && copied.some(({ copier }) => copier.hasWidgets)) pinFieldLists(pdf);
   insertLabelled(pdf, at, pages);
+  joinDrawing(
+    pdf,
+    copied.map(({ copier }) => copier),
+    fonts,
+  );
   if (returning) {
     for (const { copier } of copied) {
       returnOutline(pdf, outlineSubset(copier.objects));
@@ -80,7 +89,7 @@ function namesOnlyOn(run: number[], pages: PDFObject[]): Set<string> {
 }
 
 /** `run` are the indexes of the pages that go, ascending. What led to one of them leads to the page that takes its place. */
-export function replacePages(pdf: PDFDocument, run: number[], { source, indices }: AssemblePart): Copies {
+export function replacePages(pdf: PDFDocument, run: number[], { source, indices }: AssemblePart, fonts?: BoxFonts): Copies {
   if (indices.length === 0) throw new Error('Choose at least one replacement page.');
   const start = run[0]!;
   const oldPages = pageRefs(pdf);
@@ -94,6 +103,7 @@ export function replacePages(pdf: PDFDocument, run: number[], { source, indices 
     pdf,
     run.map(index => index + pages.length),
   );
+  joinDrawing(pdf, [copier], fonts);
   shiftLabels(pdf, ranges => relabelReplace(ranges, start, run.length, pages.length));
   return { pages, renamedFields: copier.renamedFields, droppedLinks: copier.droppedLinks };
 }

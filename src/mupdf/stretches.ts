@@ -1,0 +1,42 @@
+// Office programs may name the stretch in a justified Arabic word (its kashida) as a Latin letter. But no letter is a flat bar.
+import type { StructuredText } from 'mupdf';
+import type { TextChar, TextLine } from '../shared/operations/core';
+import { destroyAfter } from './destroyAfter';
+import { spanOf } from './linePlaces';
+import { extractedLines } from './lines';
+
+const STRETCH = '\u0640';
+const LATIN = /^[A-Za-z]$/;
+/** A single one beside an Arabic letter, in whichever order they are listed. */
+const MAY_BE_STRETCH = /(?<=\p{Script=Arabic})[A-Za-z](?![A-Za-z])|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})/u;
+/** Of the letters' size. */
+const LOWEST_LETTER = 0.2;
+/** In points. */
+const SAME_PLACE = 0.1;
+
+type Reads = (letter: string, place: TextChar['origin']) => string;
+
+/** Answers what a letter reads as that is drawn at some place of the page; nothing when all are named rightly. */
+export function stretchesNamed(texts: string[], extract: (options: string) => StructuredText): Reads | undefined {
+  if (!texts.some(text => MAY_BE_STRETCH.test(text))) return undefined;
+  const drawn = destroyAfter(extract('preserve-whitespace,inhibit-spaces,accurate-bboxes'), lines =>
+    extractedLines(lines),
+  ).flat();
+  const places = drawn.flatMap(line =>
+    line.chars.filter(char => LATIN.test(char.c) && isBar(char, line)).map(({ origin }) => origin),
+  );
+  if (!places.length) return undefined;
+  const isPlace = ([x, y]: TextChar['origin']) => places.some(([left, top]) => Math.hypot(left - x, top - y) < SAME_PLACE);
+  return (letter, place) => (LATIN.test(letter) && isPlace(place) ? STRETCH : letter);
+}
+
+export function withNames(line: TextLine, readsAs: Reads): TextLine {
+  const chars = line.chars.map(char => ({ ...char, c: readsAs(char.c, char.origin) }));
+  return { ...line, text: chars.map(({ c }) => c).join(''), chars };
+}
+
+function isBar({ quad, size }: TextChar, { direction }: TextLine): boolean {
+  const height = Math.hypot(quad[4] - quad[0], quad[5] - quad[1]);
+  const { from, to } = spanOf(quad, direction);
+  return height > 0 && height < LOWEST_LETTER * size && height < to - from;
+}
