@@ -1498,6 +1498,31 @@ describe('formulas', () => {
   });
 });
 
+test('figures of a narrow sheet stand under their own headings, also those of its first row', async () => {
+  const sheet = [
+    ['Month', 'Revenue', 'Costs', 'Result', 'Staff'],
+    ['January', '8212.87', '5602.8', '-1955', '4'],
+    ['February', '5690.39', '6044.21', '3416', '20'],
+    ['March', '8930.88', '3351.58', '3728', '20'],
+    ['April', '8602.58', '8470.35', '-195', '11'],
+  ];
+  const [lefts, rights] = [
+    [57, 115, 163, 207, 244],
+    [0, 161, 205, 242, 272],
+  ];
+  const content = sheet.flatMap((row, at) =>
+    row.map((text, column) => {
+      const width = 5.56 * text.replace(/[.-]/g, '').length + 2.78 * (text.match(/[.]/g)?.length ?? 0);
+      const x = at && column ? rights[column]! - width - (text.startsWith('-') ? 3.33 : 0) : lefts[column]!;
+      return line(text, x, 755 - 12.8 * at, 10);
+    }),
+  );
+  const { page } = await convert([{ content: content.join('') }]);
+  const table = blocksOf(page).find(block => block.type === 'table')!;
+  const texts = table.cells.map(({ blocks }) => blocks.map(block => lineText((block as WordParagraph).lines[0]!).trim()).join());
+  expect(texts).toEqual(sheet.flat());
+});
+
 test('the few lines of a last right column stay out of the left one', async () => {
   const text = Array.from({ length: 30 }, (_, row) => line(SENTENCE.slice(0, 42), 72, 700 - 13 * row)).join('');
   const notes = line('Thanks to all readers.', 316, 700) + line('The data are free.', 316, 687);

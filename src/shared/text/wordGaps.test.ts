@@ -52,3 +52,14 @@ test.each([
   const before: PlacedLetter = { text: 'a', start: 0, end: 5, baseline: 0, size: 10 };
   expect(continuesLine(before, { ...before, start: 5 + gap, end: 10 + gap, baseline })).toBe(continues);
 });
+
+test.each([0, 0.5])('in the boxes of a form a narrow letter leaves no blank beside it, and an empty box does (%d)', share => {
+  const widths: Record<string, number> = { i: 2, l: 2, W: 9 };
+  const letters = [...'Willi Keller'].flatMap((text, box): PlacedLetter[] => {
+    const width = widths[text] ?? 5;
+    const start = 12 * box - share * width;
+    return text === ' ' ? [] : [{ text, start, end: start + width, baseline: 0, size: 10 }];
+  });
+  const gaps = gapsBefore(letters);
+  expect(letters.flatMap(({ text }, at) => (gaps[at] === 'blank' ? [text] : []))).toEqual(['K']);
+});

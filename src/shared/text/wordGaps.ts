@@ -17,6 +17,8 @@ const SPACED_OUT = 0.03;
 /** No program sets its own blanks closer, but headings are often spaced out by less. */
 const NARROWEST_BLANK = 0.2;
 const NO_WIDTH = 0.01;
+/** By how much the steps from box to box differ, and how many of them are alike. Between other words they aren't. */
+const [UNEVEN, MOSTLY] = [0.05, 0.7];
 /** Fewer gaps don't tell what is usual. */
 const FEW_GAPS = 4;
 
@@ -63,14 +65,30 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const isBetweenWords = (at: number) =>
     found[at] !== 'none' || [letters[at - 1], letters[at]].some(letter => !letter || isBlank(letter));
   const standsAlone = (at: number) => isBetweenWords(at) && isBetweenWords(at + 1);
+  const pitches = [pitchKeeper(letters, ({ start }) => start), pitchKeeper(letters, ({ start, end }) => (start + end) / 2)];
   const isDoubtful = (at: number) =>
-    (standsAlone(at - 1) && standsAlone(at)) || isBesideEastAsian(letters[at - 1]!, letters[at]!);
+    (standsAlone(at - 1) && standsAlone(at)) ||
+    isBesideEastAsian(letters[at - 1]!, letters[at]!) ||
+    pitches.some(keeps => keeps(at));
   return found.map((gap, at) => (gap === 'blank' && isDoubtful(at) ? 'doubtful' : gap));
 }
 
 /** Office programs leave room between Chinese, Japanese or Korean letters and others, such as digits, where nobody typed a blank. */
 const isBesideEastAsian = (before: PlacedLetter, after: PlacedLetter) =>
   EAST_ASIAN.test(before.text) !== EAST_ASIAN.test(after.text);
+
+/** In the boxes of a form each letter stands at the start or in the middle of its own, and beside an "i" there is room for a blank. */
+function pitchKeeper(letters: readonly PlacedLetter[], placeOf: (letter: PlacedLetter) => number): (at: number) => boolean {
+  const steps = letters.map((letter, at) => {
+    const last = letters[at - 1];
+    return !last || isBlank(last) || isBlank(letter) ? NaN : (placeOf(letter) - placeOf(last)) / letter.size;
+  });
+  const known = steps.filter(step => !isNaN(step)).sort((a, b) => a - b);
+  const usual = known[known.length >> 1] ?? 0;
+  const keeps = (at: number) => Math.abs(steps[at]! - usual) < UNEVEN;
+  const kept = known.filter(step => Math.abs(step - usual) < UNEVEN);
+  return known.length >= FEW_GAPS && kept.length >= MOSTLY * known.length ? keeps : () => false;
+}
 
 const isBlank = ({ text }: PlacedLetter) => !text.trim();
 

@@ -178,9 +178,7 @@ function arrangeSlab(slab: WordBlock[]): Arrangement[] {
   if (besideOne.lists.length === 2 && besideOne.lists.some(list => list.length === 1) && !slab.some(isRule)) {
     return [{ way: 'row', ...besideOne }];
   }
-  const lines = stretches(slab, (block, [first]) => areOneLine([first!, block])).flatMap(level =>
-    areApart(level.toSorted(byLeft)) ? [level] : level.map(block => [block]),
-  );
+  const lines = levelBlocks(slab);
   if (
     displace(lines, () => true) &&
     displace(
@@ -190,8 +188,20 @@ function arrangeSlab(slab: WordBlock[]): Arrangement[] {
   ) {
     return [{ way: 'grid', blocks: slab }];
   }
-  return lines.map(line => (areOneLine(line) && line.length > 1 ? { way: 'line', pieces: line } : { way: 'flow', blocks: line }));
+  return linesOf(slab);
 }
+
+function levelBlocks(slab: WordBlock[]): WordBlock[][] {
+  return stretches(slab, (block, [first]) => areOneLine([first!, block])).flatMap(level =>
+    areApart(level.toSorted(byLeft)) ? [level] : level.map(block => [block]),
+  );
+}
+
+/** One below the other, but for the pieces of one line. */
+export const linesOf = (slab: WordBlock[]): Arrangement[] =>
+  levelBlocks(slab).map(line =>
+    areOneLine(line) && line.length > 1 ? { way: 'line', pieces: line } : { way: 'flow', blocks: line },
+  );
 
 /** Single lines that read from the left and share a baseline. */
 function areOneLine(blocks: WordBlock[]): blocks is WordParagraph[] {

@@ -38,6 +38,7 @@ import { joinPieces, joinStrayPieces } from './paragraphs/joinPieces';
 import { joinPageNumbers, splitLeaders } from './paragraphs/leaders';
 import { bodySize, cutParagraph, remake } from './paragraphs/lineMeasures';
 import { markLines, markLinks } from './paragraphs/marks';
+import { rowsOfFigures } from './paragraphs/rowsOfFigures';
 import { runsBetween } from './paragraphs/runCuts';
 import { partColumns } from './paragraphs/partColumns';
 import { splitAtMeantEnds, type CellRoom } from './paragraphs/splitAtMeantEnds';
@@ -173,7 +174,10 @@ const isOverlong = (field: WordParagraph) => paragraphText(field).length > LONGE
 
 /** The detection tells where paragraphs end. What lies on one line belongs together in Word, or stands in cells. */
 function shapeParagraphs(detected: WordParagraph[], rules: Rule[], nextId: NextId): WordParagraph[] {
-  const parted = joinPageNumbers(partColumns(withNoteNumbers(detected, rules, nextId), rules, nextId), nextId);
+  const parted = joinPageNumbers(
+    partColumns(withNoteNumbers(rowsOfFigures(detected, nextId), rules, nextId), rules, nextId),
+    nextId,
+  );
   const pieced = joinStrayPieces(joinPieces(dropCaps(parted, nextId), nextId), rules, nextId);
   return hangingLabels(pieced, rules, nextId).flatMap(paragraph => splitLeaders(paragraph, nextId));
 }

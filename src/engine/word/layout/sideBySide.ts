@@ -7,7 +7,7 @@ import { neighbours } from '../measures/groups';
 import { isNear, mean } from '../measures/numbers';
 import { tabBefore, withSpaceBehind } from '../measures/texts';
 import type { NextId } from '../scan/primitives';
-import { arrange, type Arrangement } from './arrange';
+import { arrange, linesOf, type Arrangement } from './arrange';
 import { layoutTable } from './tables/layoutTable';
 
 /** In text sizes. A wider gap on one line parts two entries, as a label and its value; a smaller one, two words. */
@@ -26,7 +26,9 @@ export function written(arrangement: Arrangement, span: Span, nextId: NextId): W
     case 'line':
       return [tabbed(arrangement.pieces, span, nextId)];
     case 'grid':
-      return [layoutTable(arrangement.blocks, nextId) ?? arrangement.blocks].flat();
+      return [
+        layoutTable(arrangement.blocks, nextId) ?? linesOf(arrangement.blocks).flatMap(line => written(line, span, nextId)),
+      ].flat();
     default:
       return [rowTable(arrangement.columns, arrangement.lists, nextId)];
   }

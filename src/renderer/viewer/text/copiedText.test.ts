@@ -44,6 +44,11 @@ test.each([
     text: 'Group\tPlace\t\tCases\nPatients\t\t\t12\ntreated\nOthers\tNew\t\t13\n\tYork\nStaff\tOld\t–\t14\n\tTown',
   },
   {
+    why: 'figures that are read as one line',
+    lines: [at('1990   71 000  60 000', 0, 20), at('1991   71 371', 0, 34), at('11', 150, 34)],
+    text: '1990\t71 000\t60 000\n1991\t71 371\t11',
+  },
+  {
     why: 'columns that stand close',
     lines: [
       at('Region 2021 2022 2023', 0, 20),

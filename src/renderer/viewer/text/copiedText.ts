@@ -23,6 +23,8 @@ export interface CopiedLine {
 /** A share of the letters' size. */
 const SAME_ROW = 0.2;
 const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*$/u;
+/** Of the letters' size. Typewriter letters leave 0.6 for a blank. */
+const WIDEST_BLANK = 0.65;
 /** Of the letters' size: a table's next row, however high its cells are, and not the next table. */
 const FARTHEST_ROW = 4;
 
@@ -59,9 +61,10 @@ function wordsOf(chars: TextLine['chars'], along: (point: [number, number]) => n
 export function copiedText(lines: readonly CopiedLine[]): string {
   const rows: CopiedLine[][] = [];
   for (const line of lines) {
-    const row = rowBeside(rows, line);
-    if (row) row.push(line);
-    else rows.push([line]);
+    const cells = figuresApart(line);
+    const row = rowBeside(rows, cells[0]!);
+    if (row) row.push(...cells);
+    else rows.push(cells);
   }
   return tablesOf(rows).flatMap(textsOfRows).join('\n');
 }
@@ -112,13 +115,34 @@ function tablesOf(rows: CopiedLine[][]): Table[] {
   return tables;
 }
 
+/** Figures with more than a blank between them are cells of their own, and those with less may be one, such as "12 500". */
+function figuresApart(line: CopiedLine): CopiedLine[] {
+  const { place } = line;
+  if (!place || !isWhole(line, place)) return [line];
+  const cells: Word[][] = [];
+  for (const word of place.words) {
+    const last = cells.at(-1)?.at(-1);
+    const isApart =
+      last && word.start - last.end > WIDEST_BLANK * place.size && [last, word].every(({ text }) => FIGURE.test(text));
+    if (last && !isApart) cells.at(-1)!.push(word);
+    else cells.push([word]);
+  }
+  return cells.length > 1 ? cells.map(words => cellOf(words, place)) : [line];
+}
+
+/** Of a line that is selected in part nobody knows the places. */
+const isWhole = ({ text }: CopiedLine, { words }: RowPlace) => text.trim() === words.map(word => word.text).join(' ');
+
+function cellOf(words: Word[], place: RowPlace): CopiedLine {
+  const own = { start: words[0]!.start, end: words.at(-1)!.end, words };
+  return { text: words.map(word => word.text).join(' '), place: { ...place, ...own } };
+}
+
 /** Where columns stand close, several cells of a row are read as one line. It falls apart where other rows have their columns. */
-function cellsOf(row: CopiedLine[], columns: Span[]): CopiedLine[] {
+function cellsOf(row: CopiedLine[], columns: Span[], isOfFigures = false): CopiedLine[] {
   return row.flatMap(line => {
-    const { text, place } = line;
-    // Of a line that is selected in part nobody knows the places.
-    if (!place || columnsUnder(columns, place).length < 2 || text.trim() !== place.words.map(word => word.text).join(' '))
-      return line;
+    const { place } = line;
+    if (!place || columnsUnder(columns, place).length < 2 || !isWhole(line, place)) return line;
     const cells: Word[][] = [];
     let last = -1;
     for (const word of place.words) {
@@ -130,11 +154,8 @@ function cellsOf(row: CopiedLine[], columns: Span[]): CopiedLine[] {
     const others = cells.slice(1);
     const figures = others.filter(words => words.every(word => !/\p{L}/u.test(word.text)));
     // Words may stand under each other in any text.
-    if (others.some(words => words.length > 1) || 2 * figures.length <= others.length) return line;
-    return cells.map(words => {
-      const own = { start: words[0]!.start, end: words.at(-1)!.end, words };
-      return { text: words.map(word => word.text).join(' '), place: { ...place, ...own } };
-    });
+    if (others.some(words => words.length > 1) || (!isOfFigures && 2 * figures.length <= others.length)) return line;
+    return cells.map(words => cellOf(words, place));
   });
 }
 
@@ -184,7 +205,9 @@ function columnPlaces(columns: readonly Span[], cells: readonly Span[]): number[
 }
 
 function textsOfRows({ columns, rows: lines }: Table): string[] {
-  const rows = lines.map(line => cellsOf(line, columns));
+  const cells = lines.filter(line => line.length > 1).flat();
+  const isOfFigures = 2 * cells.filter(({ text }) => FIGURE.test(text)).length > cells.length;
+  const rows = lines.map(line => cellsOf(line, columns, isOfFigures));
   const isSure = columns.length > 2;
   return rows.map(row => {
     const places = isSure ? columnPlaces(columns, spansOf(row)) : undefined;

@@ -23,7 +23,7 @@ const FEWEST_RULES = 3;
 /** In text sizes, a dozen lines: two level lines that lie further apart belong to no one table. */
 const TALLEST_STRIP = 16;
 /** In text sizes, some four words: a shorter line stands under a sum or a heading. */
-const LEAST_WIDTH = 12;
+const LEAST_WIDTH = 8;
 /** In text sizes: what every row leaves free between two columns, while most leave a whole `NARROWEST_GUTTER`. No plain space is as wide. */
 const WIDEST_SPACE = 0.55;
 /** In text sizes: what no word of any row crosses. A wide figure may come this close to the next column. */
