@@ -39,6 +39,7 @@ export async function pictureOfWindow({ files, width, height, mode, settings = {
 
 /** Pages are drawn in several steps: the picture is taken once it has stayed the same for three looks. */
 async function settledPicture(page: Page): Promise<Buffer> {
+  await page.getByText('Opening…').waitFor({ state: 'hidden' });
   const pictures: Buffer[] = [];
   while (pictures.length < MOST_LOOKS) {
     await sleep(LOOK_EVERY_MS);
