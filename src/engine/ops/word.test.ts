@@ -1175,6 +1175,34 @@ test("a ligature in a word of TeX's bitmap fonts is no Greek letter", async () =
   expect(texts.join(' ')).toContain('diffeted');
 });
 
+test.each([
+  { why: 'upright', width: 70, slant: 0, word: 'held', look: [false, false] },
+  { why: 'slanted', width: 70, slant: 0.17, word: 'held', look: [false, true] },
+  { why: 'heavy', width: 120, slant: 0, word: 'held', look: [true, false] },
+  { why: 'heavy and slanted', width: 120, slant: 0.25, word: 'HELD', look: [true, true] },
+  {
+    why: 'small capitals, whose stems are wide for their height',
+    width: 70,
+    slant: 0,
+    word: 'hele',
+    low: 0.72,
+    look: [false, false],
+  },
+  { why: 'without a letter that tells', width: 120, slant: 0.25, word: 'tact', look: [false, false] },
+])('the stems of a bitmap font without a name tell bold and italic: $why', async ({ width, slant, word, low, look }) => {
+  const height = 700 * (low ?? 1);
+  const drawn = (letter: string) => {
+    const top = letter === 'e' && !low ? 430 : height;
+    return `500 0 0 0 500 700 d1 80 0 m ${80 + width} 0 l ${80 + width + slant * top} ${top} l ${80 + slant * top} ${top} l f`;
+  };
+  const { resources, objects } = muteFont(Object.fromEntries([...word].map(letter => [letter.charCodeAt(0), drawn(letter)])));
+  const content = `${line(SENTENCE, 72, 700)}BT /T 10 Tf 72 660 Td (${word}) Tj ET`;
+  const { paragraphs } = await convertFile(pdfOfPages([{ content, resources }], { objects }));
+  const { xml } = paragraphs.at(-1)!;
+  expect(paragraphs.map(({ text }) => text.trim())).toEqual([SENTENCE, word]);
+  expect([/<w:b\/>/, /<w:i\/>/].map(mark => mark.test(xml))).toEqual(look);
+});
+
 test("TeX's large signs are no letters, whatever the file says", async () => {
   const map = '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <50> <5a> <0050> endbfrange';
   const font = `<</Subtype/Type1/BaseFont/ABCDEF+CMEX10/FirstChar 88/LastChar 90/Widths[600 600 600]/ToUnicode ${reference()}>>`;

@@ -5,14 +5,14 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { listen } from '../../../mupdf/listen';
 import { concat, distance, expand, point, type Matrix, type Point } from '../../base/geometry';
-import type { Glyph, PageModel } from '../../content/model';
+import type { Glyph, PageModel, TextRun } from '../../content/model';
 import { Grid } from '../../base/Grid';
+import { drawnMatrix } from '../../paragraphs/runs';
 
 /** In points. */
 const SAME_PLACE = 0.5;
-/** The size at which a glyph is tried, and the square around its origin that is looked at. */
+/** The size at which a glyph is tried. Two sizes around its origin are looked at. */
 const TRIAL_SIZE = 24;
-const TRIAL_AREA = expand([0, 0, 0, 0], 2 * TRIAL_SIZE);
 
 /** `font` is only good during the call. */
 type Visitor = (glyph: Glyph, font: Font, gid: number, unicode: number) => void;
@@ -69,16 +69,27 @@ export function drawnCodes(pdf: PDFDocument, font: PDFObject, codes: readonly Ui
   return drawn;
 }
 
-function leavesInk(font: Font, gid: number): boolean {
-  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, TRIAL_AREA, false), pixmap => {
+const leavesInk = (font: Font, gid: number) =>
+  inkOf(font, gid, [TRIAL_SIZE, 0, 0, TRIAL_SIZE, 2 * TRIAL_SIZE, 2 * TRIAL_SIZE], 4 * TRIAL_SIZE).some(ink => ink > 0);
+
+/** How much of each pixel a glyph covers, to 255, in a square that begins at the origin; row by row. */
+export function inkOf(font: Font, gid: number, placed: Matrix, side: number): Uint8ClampedArray {
+  return destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, side, side], false), pixmap => {
     pixmap.clear(255);
     destroyAfter(new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap), device => {
       destroyAfter(new mupdf.Text(), text => {
-        text.showGlyph(font, mupdf.Matrix.scale(TRIAL_SIZE, TRIAL_SIZE), gid, 0);
+        text.showGlyph(font, placed, gid, 0);
         device.fillText(text, mupdf.Matrix.identity, mupdf.ColorSpace.DeviceGray, [0], 1);
       });
       device.close();
     });
-    return pixmap.getPixels().some(grey => grey < 255);
+    return pixmap.getPixels().map(grey => 255 - grey);
   });
+}
+
+/** Of the size at which it draws: a bitmap font may state a tenth, or letters that stand on their heads. */
+export function statedSize(run: TextRun): [across: number, up: number] {
+  const [a, b, c, d] = drawnMatrix(run);
+  const size = (Math.abs(run.size) * run.userScale[1]) / run.userSize;
+  return [size, a * d < b * c ? -size : size];
 }

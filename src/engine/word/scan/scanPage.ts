@@ -15,6 +15,7 @@ import { INVISIBLE_MODE } from '../../paragraphs/runs';
 import { softEnds } from '../../paragraphs/softEnds';
 import { trueTextColours } from '../../paragraphs/trueTextColours';
 import { trueType3Sizes } from '../../paragraphs/trueType3Sizes';
+import { readDrawnStyles } from '../../text/shaping/drawnStyles';
 import { blackoutsToText } from './blackouts';
 import { drawnComments } from './drawnComments';
 import { takeFormulas, type Formula } from './formulas';
@@ -39,6 +40,7 @@ export function scanPage<Result>(
   const model = interpretPage(pdf, index);
   trueTextColours(pdf, index, model);
   trueType3Sizes(model);
+  readDrawnStyles(pdf, model);
 
   return destroyAfter(pdf.loadPage(index), page => {
     keepShownText(pdf, page, model);

@@ -5,8 +5,8 @@ import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { mupdf } from '../../../mupdf/library';
 import { withLigatures } from '../../../mupdf/texLigatures';
 import type { Glyph, PageModel, TextRun } from '../../content/model';
-import { drawnMatrix, INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
-import { visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
+import { INVISIBLE_MODE, textRuns } from '../../paragraphs/runs';
+import { inkOf, statedSize, visitDrawnGlyphs } from '../../text/shaping/drawnGlyphs';
 import { best, largest, sum } from '../measures/numbers';
 import { LARGE_TEX_SIGNS, TEX_ENCODINGS, TEXT_ENCODINGS } from './texEncodings';
 
@@ -180,13 +180,6 @@ function strikeSigns(runs: TextRun[]): void {
   }
 }
 
-/** Of the size at which it draws: a bitmap font may state a tenth, or letters that stand on their heads. */
-function statedSize(run: TextRun): [across: number, up: number] {
-  const [a, b, c, d] = drawnMatrix(run);
-  const size = (Math.abs(run.size) * run.userScale[1]) / run.userSize;
-  return [size, a * d < b * c ? -size : size];
-}
-
 /** TeX's fonts have them in places of their own. A word may be drawn in several runs, which follow each other. */
 function readLigaturesInWords(glyphs: Glyph[]): void {
   const texts = glyphs.map(({ unicode, code }) =>
@@ -224,18 +217,8 @@ function difference(a: Shape, b: Shape): number {
 
 function shapeOf(font: Font, gid: number, [across, up] = [1, 1]): Shape | undefined {
   const side = 2 * REACH * SCALE;
-  const ink = destroyAfter(new mupdf.Pixmap(mupdf.ColorSpace.DeviceGray, [0, 0, side, side], false), pixmap => {
-    pixmap.clear(255);
-    destroyAfter(new mupdf.DrawDevice(mupdf.Matrix.identity, pixmap), device => {
-      destroyAfter(new mupdf.Text(), text => {
-        text.showGlyph(font, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], gid, 0);
-        device.fillText(text, mupdf.Matrix.identity, mupdf.ColorSpace.DeviceGray, [0], 1);
-      });
-      device.close();
-    });
-    return Array.from(pixmap.getPixels(), grey => 1 - grey / 255);
-  });
-
+  const painted = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, side / 2, side / 2], side);
+  const ink = Array.from(painted, level => level / 255);
   const rows = Array.from({ length: side }, (_, row) => ink.slice(row * side, (row + 1) * side));
   const isInked = (values: number[]) => values.some(value => value > 0.3);
   const [top, foot] = [rows.findIndex(isInked), rows.findLastIndex(isInked) + 1];

@@ -1,0 +1,112 @@
+// The bitmap fonts of TeX's papers have no name that tells bold and italic. Their letters' stems do.
+import type { Font, PDFDocument } from 'mupdf';
+import type { PageModel, TextRun } from '../../content/model';
+import { cachedFont } from '../../fonts/resolveFont';
+import type { FontInfo } from '../../fonts/types';
+import { isLetter, textRuns } from '../../paragraphs/runs';
+import { inkOf, statedSize, visitDrawnGlyphs } from './drawnGlyphs';
+
+type Style = Pick<FontInfo, 'bold' | 'italic'>;
+
+/** Letters that begin with a stem. */
+const [TALL, CAPITAL, LOW] = ['bhkl', 'BDEFHIKLPR', 'mnr'];
+const ROUND = 'aeo';
+/** How much wider their stems are against their height than those of tall letters. */
+const [CAPITAL_WIDER, LOW_WIDER] = [1.25, 1.5];
+/** Upright stems have 0, slanted ones 0.16 to 0.25. In italics, low letters begin with a curve. */
+const SLANTED = 0.1;
+/** Small sizes are drawn heavier: at 10 points, stems have up to 0.13 of the height, and bold ones 0.16 or more. */
+const heaviestRegular = (size: number) => 0.1 + 0.36 / size;
+
+const SAME_HEIGHT = 0.88;
+
+/** Of 255. */
+const FAINT = 25;
+/** Pixels for a text size; the side of the square that is looked at, and where in it the letter stands. */
+const SCALE = 60;
+const SIDE = 2 * SCALE;
+const [LEFT, BASELINE] = [0.5 * SCALE, 1.4 * SCALE];
+
+const styles = new WeakMap<FontInfo, Style>();
+
+/** Changes the fonts of the model. The sizes of its text must be true. */
+export function readDrawnStyles(pdf: PDFDocument, model: PageModel): void {
+  const nameless = [...model.fonts.values()].filter(({ subtype, baseName }) => subtype === 'Type3' && baseName === 'Unknown');
+  if (!nameless.length) return;
+  const runs = textRuns(model);
+  const samples = new Map(
+    nameless
+      .filter(font => !styles.has(font))
+      .flatMap(font => {
+        const run = runs.find(({ fontKey, glyphs }) => fontKey === font.key && glyphs.some(isLetter));
+        return run ? [[run.glyphs.find(isLetter)!, { font, run }] as const] : [];
+      }),
+  );
+  if (samples.size)
+    visitDrawnGlyphs(pdf, model, [...samples.keys()], (glyph, program, gid) => {
+      const { font, run } = samples.get(glyph)!;
+      if (gid === glyph.code && !styles.has(font)) styles.set(font, styleOf(pdf, font, program, run));
+    });
+  for (const font of nameless) model.fonts.set(font.key, { ...font, ...styles.get(font) });
+}
+
+function styleOf(pdf: PDFDocument, info: FontInfo, font: Font, run: TextRun): Style {
+  const codes = cachedFont(pdf, info)?.reverse();
+  const stemsOf = (letters: string) =>
+    // Where names such as "g104" tell nothing, the codes are those of Latin text.
+    [...letters].flatMap(letter => stemOf(font, codes?.get(letter) ?? letter.charCodeAt(0), run) ?? []);
+  const [tall, capital, low] = [TALL, CAPITAL, LOW].map(stemsOf) as [Stem[], Stem[], Stem[]];
+  // Some producers number a font's glyphs anew, and its codes then name other letters.
+  if (![tall, capital].every(areOfOneHeight)) return { bold: false, italic: false };
+  // In small capitals, an "a" is as high as an "l".
+  const isSmallCapitals = tall.length > 0 && stemsOf(ROUND).some(({ height }) => height > SAME_HEIGHT * tall[0]!.height);
+  const weights = [
+    ...tall.map(({ weight }) => (isSmallCapitals ? weight / CAPITAL_WIDER : weight)),
+    ...capital.map(({ weight }) => weight / CAPITAL_WIDER),
+    ...(isSmallCapitals ? [] : low.map(({ weight }) => weight / LOW_WIDER)),
+  ];
+  const slant = median([...tall, ...capital].map(({ slant }) => slant)) ?? 0;
+  return { bold: (median(weights) ?? 0) > heaviestRegular(run.userSize), italic: slant > SLANTED };
+}
+
+function areOfOneHeight(stems: Stem[]): boolean {
+  const heights = stems.map(({ height }) => height);
+  return !stems.length || Math.min(...heights) >= SAME_HEIGHT * Math.max(...heights);
+}
+
+const median = (values: number[]) => [...values].sort((a, b) => a - b)[values.length >> 1];
+
+interface Stem {
+  /** Of the letter, in pixels. */
+  height: number;
+  /** How far the stem leans to the right, for its height. */
+  slant: number;
+  /** Its width, for the letter's height. */
+  weight: number;
+}
+
+/** The first from the left. */
+function stemOf(font: Font, gid: number, run: TextRun): Stem | undefined {
+  const [across, up] = statedSize(run);
+  const ink = inkOf(font, gid, [SCALE * across, 0, 0, -SCALE * up, LEFT, BASELINE], SIDE);
+  const rows = Array.from({ length: SIDE }, (_, row) => ink.subarray(row * SIDE, (row + 1) * SIDE));
+  const isInked = (row: Uint8ClampedArray) => row.some(level => level > 127);
+  const [top, foot] = [rows.findIndex(isInked), rows.findLastIndex(isInked) + 1];
+  const height = foot - top;
+  // Serifs and curves lie at the ends.
+  const middle = top < 0 ? [] : rows.slice(Math.round(top + 0.3 * height), Math.round(foot - 0.2 * height));
+  const edges = middle.flatMap(row => {
+    const start = row.findIndex(level => level > FAINT);
+    if (start < 0) return [];
+    const end = row.findIndex((level, column) => column > start && level <= FAINT);
+    return { left: start + 1 - row[start]! / 255, width: row.subarray(start, end).reduce((sum, level) => sum + level, 0) / 255 };
+  });
+  const half = edges.length >> 1;
+  if (!half) return undefined;
+  const leftOf = (some: typeof edges) => some.reduce((sum, { left }) => sum + left, 0) / half;
+  return {
+    height,
+    slant: (leftOf(edges.slice(0, half)) - leftOf(edges.slice(-half))) / (edges.length - half),
+    weight: median(edges.map(({ width }) => width))! / height,
+  };
+}
