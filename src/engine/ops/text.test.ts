@@ -298,11 +298,13 @@ describe('a correction in a paragraph of several lines', () => {
     'so on and on until the very last',
     'end',
   ];
-  const stretched = (off = 0) =>
-    BLOCK.map((line, row) => {
-      const spare = row === 3 ? 0 : 160 + row * off - widthOf(line);
-      return linesAt(50, 100 + 12 * row, line.replaceAll(' ', ` )${(-100 * spare) / (line.split(' ').length - 1)}(`));
-    }).join('');
+  const stretched = (off = 0, lines = BLOCK, top = 100, beyond: Record<number, number> = {}) =>
+    lines
+      .map((line, row) => {
+        const spare = row === 3 ? 0 : 160 + row * off + (beyond[row] ?? 0) - widthOf(line);
+        return linesAt(50, top + 12 * row, line.replaceAll(' ', ` )${(-100 * spare) / (line.split(' ').length - 1)}(`));
+      })
+      .join('');
   function widthOf(text: string): number {
     const font = new mupdf.Font('Helvetica');
     return 10 * [...text].reduce((sum, letter) => sum + font.advanceGlyph(font.encodeCharacter(letter)), 0);
@@ -372,6 +374,26 @@ describe('a correction in a paragraph of several lines', () => {
     const [, second] = await edgesOf(page);
     await page.retype(soft(BLOCK).replace('three', 'the'));
     expect((await edgesOf(page))[0]).toBeCloseTo(second!, 0);
+  });
+
+  test('keeps a block flush where a comma hung out, so that the next correction finds it so', async () => {
+    const lines = BLOCK.with(1, `${BLOCK[1]},`);
+    const page = await open(textPage(stretched(0, lines, 100, { 1: 1.5 })));
+    await page.retype(soft(lines).replace('three', 'three and so'));
+    expect((await edgesOf(page)).slice(0, 3)).toEqual([210, 210, 210]);
+  });
+
+  test('keeps a block flush of which one line was too full, as those around it show', async () => {
+    const page = await open(textPage(stretched(0, BLOCK, 100, { 0: 9 }) + stretched(0, BLOCK, 160)));
+    await page.retype(soft(BLOCK).replace('ten ', ''), { paragraphId: (await page.paragraphs())[0]!.id });
+    expect((await edgesOf(page))[1]).toBe(210);
+  });
+
+  test('stretches no last line that was full by chance', async () => {
+    const lines = BLOCK.slice(0, 3).with(2, `${BLOCK[2]}.`);
+    const page = await open(textPage(stretched(0, lines)));
+    await page.retype(soft(lines).replace('until the very', 'until'));
+    expect((await edgesOf(page))[2]).toBeLessThan(190);
   });
 
   test('sends no word on when the new one is as wide as the old one', async () => {
