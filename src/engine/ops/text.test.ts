@@ -392,7 +392,7 @@ describe('a correction in a paragraph of several lines', () => {
   test('stretches no last line that was full by chance', async () => {
     const lines = BLOCK.slice(0, 3).with(2, `${BLOCK[2]}.`);
     const page = await open(textPage(stretched(0, lines)));
-    await page.retype(soft(lines).replace('until the very', 'until'));
+    await page.retype(soft(lines).replace('very ', ''));
     expect((await edgesOf(page))[2]).toBeLessThan(190);
   });
 
