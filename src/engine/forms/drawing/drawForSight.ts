@@ -20,8 +20,8 @@ let fonts: BoxFonts | undefined;
 /** For a document that is being opened. */
 export async function prepareForSight(pdf: PDFDocument): Promise<void> {
   if (!leavesDrawingToReaders(pdf)) return;
-  const fields = fieldsOf(pdf).filter(needsOurs);
-  if (!fields.length) return;
+  const fields = attempt(() => fieldsOf(pdf).filter(needsOurs)); // a damaged form keeps no file from opening
+  if (!fields?.length) return;
   for (const text of textsIn(fields)) texts.add(text);
   const former = fonts;
   fonts = await BoxFonts.prepare([...texts]);
