@@ -1454,6 +1454,10 @@ describe('formulas', () => {
     const { texts, page } = await convert([{ content: line('The share is', 64, 700) + half + line('of all', 141, 700) }]);
     expect(texts.map(text => text.replace(/\s+/g, ' '))).toEqual(['The share is of all']);
     expect(page.formulas).toBe(1);
+
+    const alone = `${line('1', 200, 677)}${line('2', 200, 662)}200 673 6.1 .4 re f `;
+    const text = [700, 640].map(y => line(SENTENCE, 64, y)).join('') + line('2', 340, 644, 7);
+    expect((await convert([{ content: text + alone }])).page.formulas).toBe(1);
   });
 
   test('are no rows of a table, whose first line is no underline of its title', async () => {
@@ -1496,6 +1500,20 @@ describe('formulas', () => {
     expect(runs.map(([, script, text]) => `${script} ${text!.trim()}`)).toEqual(['subscript 2', 'superscript y²']);
     expect(paragraphs.map(({ text }) => text).join()).toContain('20°C');
   });
+});
+
+test('the underlined number of a note is not struck through', async () => {
+  const { part } = await convert([{ content: `${line('the force', 72, 700)}${line('[2]', 118, 704, 7)}118 702.6 9 .4 re f` }]);
+  expect(part('document')).toMatch(/<w:u /);
+  expect(part('document')).not.toContain('<w:strike');
+});
+
+test('the logos that a slide covers with a ground of its own stay out', async () => {
+  const text = line(SENTENCE, 72, 600) + line(SENTENCE, 72, 580);
+  const { page } = await convert([withImage(`q 50 0 0 50 100 100 cm /I Do Q q 595 0 0 842 0 0 cm /I Do Q ${text}`)], {
+    objects: [jpeg(90).object],
+  });
+  expect([picturesOf(page).length, page.ground?.length ?? page.overlays?.length]).toEqual([0, 1]);
 });
 
 test('figures of a narrow sheet stand under their own headings, also those of its first row', async () => {

@@ -93,7 +93,8 @@ export function blocksOf(lines: readonly Line[], findDividers: FindDividers): Bl
     if (open.length > MOST_OPEN) open = open.filter(block => isInReach(block.at(-1)!, line, usualStep));
     const takesLine = (block: Block) => {
       const last = block.at(-1)!;
-      const isSecond = block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && isFull(last, line);
+      const isSecond =
+        block.length === 1 && followsFirst(last, line, usualStep, beginsInColumn) && (isFull(last, line) || runsOn(last, line));
       const endsHere = () =>
         beginsNote(line) ||
         (lookApart(last, line) && (!isFull(last, line) || (ENDS_SENTENCE.test(last.text) && isHeading(line)))) ||
@@ -228,6 +229,13 @@ export function hangsAtStop({ numberStop }: Line, next: Line): boolean {
   return numberStop !== undefined && Math.abs(next.box[0] - numberStop) <= SAME_EDGE;
 }
 
+const BEGINS_SMALL = /^\s*\p{Ll}{2}/u;
+
+/** A sentence goes on below a line that a correction has left a little short. */
+function runsOn(above: Line, below: Line): boolean {
+  return isRunningText(above) && !ENDS_SENTENCE.test(above.text) && BEGINS_SMALL.test(below.text);
+}
+
 /** Whether the first of the two is a first line that stands further in or out than the text that it begins. */
 function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn: (line: Line) => boolean): boolean {
   const size = first.mainRun.userSize;
@@ -245,7 +253,7 @@ function followsFirst(first: Line, next: Line, usualStep: number, beginsInColumn
     return false;
   if (isListStart(next.text)) return false;
   // A sentence goes on in whatever font. Without one, a line that stands further in may begin a paragraph of its own.
-  const goesOn = isRunningText(first) && /^\s*\p{Ll}{2}/u.test(next.text);
+  const goesOn = isRunningText(first) && BEGINS_SMALL.test(next.text);
   const areCentred = Math.abs(first.box[0] + first.box[2] - next.box[0] - next.box[2]) <= size;
   if (indent < 0 || areCentred) return goesOn;
   if (first.role || isListStart(first.text) || !BEGINS_SENTENCE.test(first.text)) return false;

@@ -141,13 +141,15 @@ function gaps({ box, size, isJustified }: Pick<FirstLook, 'box' | 'size' | 'isJu
 
 /** A line that starts where none did, or stands closer to the one above it or farther from it than they did. */
 function isOutOfLine(first: FirstLook, lines: Word[][]): boolean {
-  const startOf = (line: Word[]) => line[0]!.box[0];
+  const [startOf, endOf] = [(line: Word[]) => line[0]!.box[0], (line: Word[]) => line.at(-1)!.box[2]];
+  const isHeldAtEnd = !first.isJustified && first.lines.every(line => first.box[2] - endOf(line) < ROUNDING);
+  const edgeOf = isHeldAtEnd ? endOf : startOf;
   const steps = (all: Word[][]) => all.slice(1).map((line, index) => middleOf(line[0]!) - middleOf(all[index]![0]!));
   const [old, now] = [steps(first.lines), steps(lines)];
   const [least, most] = [Math.min(...old) - 0.15 * first.size, Math.max(...old) + 0.15 * first.size];
   return (
     Math.abs(middleOf(lines[0]![0]!) - middleOf(first.lines[0]![0]!)) > ROUNDING ||
     now.some(step => step < least || step > most) ||
-    lines.some(line => !first.lines.some(other => Math.abs(startOf(other) - startOf(line)) < ROUNDING))
+    lines.some(line => !first.lines.some(other => Math.abs(edgeOf(other) - edgeOf(line)) < ROUNDING))
   );
 }

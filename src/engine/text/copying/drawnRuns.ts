@@ -182,11 +182,44 @@ export function drawnRuns({
       retold.add(run.id);
       for (const letter of letters) letter.isUntold = true;
     }
-    // Readers expect to find the letters from left to right, whichever way they are read.
-    if (isMixed && runs.has(run)) runs.set(run, fromLeftToRight(letters, fromUser, isTurned));
+    if (!runs.has(run)) continue;
+    // Readers expect to find the letters from left to right, whichever way they are read. A text that is stored beside them
+    // holds for them in their old order.
+    if (keepsGlyphs && run.actualTextSpan !== undefined) runs.set(run, inOrderOf(run.glyphs, letters));
+    else if (isMixed) runs.set(run, fromLeftToRight(letters, fromUser, isTurned));
   }
+  const isHidden = (run: TextRun, place: Point) => grounds.hide(run, place) || clips.hiding(run, place)?.length !== 0;
+  drawSpansInOneGo(runs, own, sharedSpans, isHidden);
   return { runs, liftedClips, retold };
 }
+
+/** Where a text is stored beside several runs, each of them written apart, readers lose letters of it. */
+function drawSpansInOneGo(
+  runs: DrawnRuns['runs'],
+  own: readonly TextRun[],
+  sharedSpans: ReadonlySet<string | undefined>,
+  isHidden: (run: TextRun, place: Point) => boolean,
+): void {
+  const bySpan = new Map<string, TextRun[]>();
+  for (const run of own.toSorted((a, b) => a.z - b.z)) {
+    const span = run.actualTextSpan;
+    if (span !== undefined && sharedSpans.has(span)) bySpan.set(span, [...(bySpan.get(span) ?? []), run]);
+  }
+  for (const parts of bySpan.values()) {
+    const first = parts[0]!;
+    if (!parts.every(run => runs.has(run) && haveSameFace(first, run))) continue;
+    const letters = parts.flatMap(run => runs.get(run)!);
+    if (letters.some(({ origin }) => isHidden(first, origin))) continue;
+    for (const run of parts) runs.set(run, []);
+    runs.set(
+      first,
+      letters.map(letter => ({ ...letter, run: first })),
+    );
+  }
+}
+
+const inOrderOf = (glyphs: Glyph[], letters: CopiedLetter[]) =>
+  letters.toSorted((a, b) => glyphs.indexOf(a.glyph!) - glyphs.indexOf(b.glyph!));
 
 function fromLeftToRight(letters: CopiedLetter[], fromUser: Matrix, isTurned: boolean): CopiedLetter[] {
   // Readers take a vowel sign for that of the letter drawn next, wherever over its own it stands.

@@ -126,7 +126,7 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
     ].filter(seed => seed !== undefined),
   );
   const relations = pieces.filter(({ text }) => RELATION.test(text)).map(({ bbox }) => bbox);
-  if (!seeds.length && !relations.length) return [];
+  if (!seeds.length && !relations.length && !drawing.rules.length) return [];
 
   const lines = linesOfPage(model, new Map());
   const columnAt = columnsOf(lines, layoutBasis(model).width);
@@ -142,7 +142,8 @@ export function takeFormulas(page: PDFPage, model: PageModel, drawing: Drawing, 
     ...seeds.flatMap(around),
     ...relations.flatMap(around).filter(one => one.isSetIn && one.members.some(({ run }) => isMath(run)) && !isPlain(one)),
   ];
-  const apart = joined(found);
+  const bare = drawing.rules.map(rule => fractionAt(rule, piecesIn, () => true)).filter(seed => seed !== undefined);
+  const apart = joined([...found, ...bare.flatMap(around).filter(one => isBareFraction(one, piecesIn))]);
   const isLeft = (box: Box) => !apart.some(formula => meet(formula.bbox, box));
   const inText = formulasInText(seeds.filter(isLeft), brackets, piecesIn).sort(byTop);
   return take([...apart, ...inText], pieces, model, drawing);
@@ -262,6 +263,15 @@ function formulaAround(seed: Box, column: Box, piecesIn: PiecesIn): Found | unde
     }
     bbox = grown;
   }
+}
+
+/** Whole numbers by themselves, in the middle of the column. Sums have more above their line, or cents. */
+function isBareFraction({ bbox, members, isSetIn }: Found, piecesIn: PiecesIn): boolean {
+  const size = largest(members.map(piece => piece.size));
+  const isNumber = ({ text }: Piece) => /^\d+$/.test(text);
+  const beside = piecesIn([bbox[0] - WIDEST_GAP * size, bbox[1], bbox[2] + WIDEST_GAP * size, bbox[3]]);
+  const above = piecesIn([bbox[0], bbox[1] - size, bbox[2], bbox[1]]).filter(piece => !members.includes(piece));
+  return isSetIn && members.length === 2 && beside.length === 2 && members.every(isNumber) && !above.some(isNumber);
 }
 
 /** The text above or below it leaves the same gaps free. */

@@ -3,10 +3,9 @@ import type { Device, PDFDocument, PDFPage, PDFWidget } from 'mupdf';
 import type { DeviceCallbacks } from '../../../mupdf/listen';
 import type { Box, Colour, WordPicture } from '../../../shared/word/pageLayout';
 import { intersect, transformRect, type Matrix } from '../../base/geometry';
-import { expansion, isEmpty } from '../measures/boxes';
+import { expansion, holds, isEmpty } from '../measures/boxes';
 import { NO_STROKE, toRGB, withListener } from './devices';
 import { isSamePicture } from '../measures/blocks';
-import { isNear } from '../measures/numbers';
 import { dottedRules } from './dottedRules';
 import { isDrawnComment, isSeenSignature } from './drawnComments';
 import type { Drawing, NextId } from './primitives';
@@ -104,10 +103,12 @@ export function scanDrawing(pdf: PDFDocument, page: PDFPage, { pageToLayout, vis
   return drawing;
 }
 
-/** Some programs paint a picture several times in one place, or another over it. Only PNG pictures can be seen through. */
+/**
+ * Some programs paint a picture several times in one place, or another over it, as over the logos of a slide. Only PNG pictures
+ * can be seen through.
+ */
 function isRepeated(picture: WordPicture, later: WordPicture[]): boolean {
-  const isThere = ({ bbox }: WordPicture) => bbox.every((edge, side) => isNear(edge, picture.bbox[side]!, 1));
-  return later.some(other => (other.format === 'jpg' ? isThere(other) : isSamePicture(other, picture)));
+  return later.some(other => (other.format === 'jpg' ? holds(other.bbox, picture.bbox, 1) : isSamePicture(other, picture)));
 }
 
 /** A mark on the text would count as a drawing, and turn the words under it into a picture. A check box is written as a sign. */
