@@ -13,11 +13,11 @@ import { leavesDrawingToReaders, needsOurs } from './takeOverDrawing';
 /** On a page, the widgets that were drawn; on each of them, how. Both are gone after a change, with all that isn't saved. */
 const DRAWN = 'PellixDrawn';
 
-/** Loading fonts takes time that loading a page doesn't have. Pages come only from documents that this thread has opened. */
+/** For all forms that this thread has met: loading a page can't wait for fonts. */
 const texts = new Set<string>();
 let fonts: BoxFonts | undefined;
 
-/** For a document that is being opened. */
+/** For a document that is being opened, or whose pages are about to join another. */
 export async function prepareForSight(pdf: PDFDocument): Promise<void> {
   if (!leavesDrawingToReaders(pdf)) return;
   const fields = attempt(() => fieldsOf(pdf).filter(needsOurs)); // a damaged form keeps no file from opening
