@@ -681,6 +681,33 @@ describe('a correction of text that runs from right to left', () => {
     expect((await engine.call('core.text', page.page)).text.trim()).toBe('دديّب');
   });
 
+  test.each([
+    {
+      why: 'the blank before a word whose first letter has a vowel sign, which is drawn first',
+      drawn: '(1 d) Tj /Span<</ActualText<feff05e805bb>>>BDC 12 0 Td (v) Tj 6 0 Td (r) Tj EMC 2 0 Td ( ) Tj 6 0 Td (db) Tj',
+      text: 'בד רֻד 1',
+      now: '144 d56 v56 r62 d70 d76 b82',
+    },
+    {
+      why: 'the room of a letter that reaches back over the one before it',
+      drawn: '(1 db) Tj 21 0 Td (r) Tj 2 0 Td (d ) Tj 12 0 Td (db) Tj',
+      text: 'בד דרבד 1',
+      now: '144 d56 b62 r65 d67 d79 d85 b91',
+    },
+  ])('keeps $why', async ({ drawn, text, now }) => {
+    const widths = Array(95).fill(600).with(86, 0).with(82, 200).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('4 beginbfchar <62> <05d1> <64> <05d3> <72> <05e8> <76> <05bb> endbfchar')];
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td ${drawn} ET`, { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe(text);
+    await page.retype(text.replace('בד', 'בדד'));
+    const places = lettersOf(page)
+      .filter(({ code }) => code !== 32)
+      .toSorted((a, b) => a.origin[0] - b.origin[0])
+      .map(({ code, origin }) => String.fromCharCode(code) + Math.round(origin[0]));
+    expect(places.join(' ')).toBe(now);
+  });
+
   test('isn’t needed for a stretch within a word that its font names a letter', async () => {
     const glyph = (top: number) => stream(`600 0 0 0 600 ${top} d1 0 0 600 ${top} re f`);
     const objects = [stream('3 beginbfchar <61> <0628> <62> <004d> <63> <062f> endbfchar'), glyph(600), glyph(70)];

@@ -1502,6 +1502,12 @@ describe('formulas', () => {
   });
 });
 
+test('the underlined number of a note is not struck through', async () => {
+  const { part } = await convert([{ content: `${line('the force', 72, 700)}${line('[2]', 118, 704, 7)}118 702.6 9 .4 re f` }]);
+  expect(part('document')).toMatch(/<w:u /);
+  expect(part('document')).not.toContain('<w:strike');
+});
+
 test('the logos that a slide covers with a ground of its own stay out', async () => {
   const text = line(SENTENCE, 72, 600) + line(SENTENCE, 72, 580);
   const { page } = await convert([withImage(`q 50 0 0 50 100 100 cm /I Do Q q 595 0 0 842 0 0 cm /I Do Q ${text}`)], {

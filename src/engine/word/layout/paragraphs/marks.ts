@@ -14,8 +14,11 @@ export function markLines(lines: WordLine[], rules: Rule[], used: Set<Rule>): vo
     for (const line of lines) {
       const mark = markOf(rule, line);
       if (!mark || isSideOfBox(rule, upright)) continue;
-      for (const run of runsWithin(line, rule.x0, rule.x1).filter(hasInk)) {
-        run[mark] = true;
+      const marked = runsWithin(line, rule.x0, rule.x1).filter(hasInk);
+      // Raised letters have their underline where others would be struck through.
+      const isUnderRaised = mark === 'strike' && marked.every(({ script }) => script === 'super');
+      for (const run of marked) {
+        run[isUnderRaised ? 'underline' : mark] = true;
         used.add(rule);
       }
     }
