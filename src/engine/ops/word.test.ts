@@ -742,6 +742,16 @@ test("TeX's ligatures are letters also where the file tells only their places in
   expect(texts).toEqual(['different']);
 });
 
+test('a line above the running rules keeps its place and its tab, though it differs from page to page', async () => {
+  const text = [700, 686, 672].map(y => line(SENTENCE, 72, y)).join('');
+  const pages = ['Boats', 'Nets', 'Ropes', 'Sails'].map(title => ({
+    content: `${line(title, 72, 790)}${line(`All of ${title}`, 440, 790)}72 780 m 520 780 l S ${text}`,
+  }));
+  const { paragraphs } = await convert(pages);
+  const titles = paragraphs.filter(({ text }) => /^(Boats|Nets|Ropes|Sails)/.test(text));
+  expect(titles.map(({ xml }) => /<w:framePr /.test(xml) && /<w:tab w:val/.test(xml))).toEqual([true, true, true, true]);
+});
+
 test('a footer that stands beside a logo is a footer, and the logo stays', async () => {
   const content = `${line(SENTENCE, 72, 700)}${line('Wednesday, 28 April', 72, 40)} q 60 0 0 40 480 30 cm /I Do Q`;
   const page = { content, resources: `/XObject<</I ${pageObject(3)} 0 R>>` };

@@ -44,10 +44,14 @@ export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
       wrap: 'around',
     },
     alignment: ALIGNMENTS[note.align],
+    tabStops: tabStopsOf(note, note.bbox[0]),
     spacing: spacingOf(note, 0),
     ...(note.rtl && { bidirectional: true }),
   });
 }
+
+const tabStopsOf = ({ tabs }: WordParagraph, left: number): IParagraphOptions['tabStops'] =>
+  tabs?.slice(0, MOST_TAB_STOPS).map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - left), leader: tab.leader }));
 
 /** As high as the gap by its own line. A space above it would count for all columns in some word processors. */
 export function filler(writer: Writer, extras: BlockExtras, gap: number): Paragraph {
@@ -87,9 +91,7 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
     indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
-    tabStops: tabs
-      ?.slice(0, MOST_TAB_STOPS)
-      .map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
+    tabStops: tabStopsOf(paragraph, place.area.left),
     run: {
       size: halfPoints(size),
       sizeComplexScript: halfPoints(size),
