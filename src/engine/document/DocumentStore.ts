@@ -5,7 +5,7 @@ import type { ChangedPages, EncryptionDecision, OpResult, PageInfo, RecoveryStat
 import { MEMORY_CHECKPOINT } from '../../shared/limits';
 import { interpretPage } from '../content/interpretPage';
 import type { PageModel } from '../content/model';
-import { assertRunnable, blockedIdAt, blockedLike, setBlocked, watchPages } from './blockedPages';
+import { assertRunnable, blockedIdAt, blockedLike, setBlocked, watchPages, type CompletePage } from './blockedPages';
 import { abortTransaction, beginTransaction, changeAsStep, changeInTransaction, endTransaction, type Change } from './changes';
 import { checkpoint, checkpointIfDue } from './checkpoint';
 import type { EngineContext } from './context';
@@ -31,6 +31,9 @@ export class DocumentStore implements EngineContext {
   watcher?: PageWatcher;
   memoryCheckpoint = false;
   private nextDocId = 1;
+
+  /** `complete` adds what is seen on a page that has just been loaded, but never saved. */
+  constructor(private readonly complete: CompletePage = () => {}) {}
 
   get(docId: string): DocumentRecord {
     const record = this.documents.get(docId);
@@ -176,6 +179,6 @@ export class DocumentStore implements EngineContext {
   }
 
   private watch(docId: string): void {
-    watchPages(this.get(docId), pageId => this.watcher?.page(docId, pageId));
+    watchPages(this.get(docId), pageId => this.watcher?.page(docId, pageId), this.complete);
   }
 }

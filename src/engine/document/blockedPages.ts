@@ -1,5 +1,5 @@
 // Pages that were given up because they hang or crash the engine: they can be moved, turned and copied, but not run.
-import type { PDFObject, PDFPage } from 'mupdf';
+import type { PDFDocument, PDFObject, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { TOO_COMPLEX } from '../../shared/errorCodes';
@@ -29,8 +29,10 @@ export function assertRunnable(record: DocumentRecord, index: number): void {
   if (pageId !== undefined) refuse(pageId);
 }
 
-/** Has every page that is loaded from the record's present document reported, and the blocked ones refuse to run. */
-export function watchPages(record: DocumentRecord, report: (pageId: number) => void): void {
+export type CompletePage = (pdf: PDFDocument, index: number) => void;
+
+/** Has every page that is loaded from the record's present document reported and completed, and the blocked ones refuse to run. */
+export function watchPages(record: DocumentRecord, report: (pageId: number) => void, complete: CompletePage): void {
   const { pdf } = record;
   const loadPage = pdf.loadPage.bind(pdf);
   record.loadPage = loadPage;
@@ -39,6 +41,7 @@ export function watchPages(record: DocumentRecord, report: (pageId: number) => v
     if (pageId === undefined) return loadPage(index);
     report(pageId);
     const page = loadPage(index);
+    attempt(() => complete(pdf, index));
     if (record.blocked.has(pageId)) for (const method of RUNS_CONTENT) page[method] = () => refuse(pageId);
     return page;
   };

@@ -3,6 +3,8 @@ import type { PDFDocument } from 'mupdf';
 import { expect, test } from 'vitest';
 import { pageObject, pdfOfPages } from '../../../test/support/fixtures/pdfFile';
 import { startTestEngine } from '../../../test/support/testEngine';
+import { destroyAfter } from '../../mupdf/destroyAfter';
+import { recordPage } from '../../mupdf/draw';
 import { mupdf } from '../../mupdf/library';
 
 const engine = await startTestEngine();
@@ -51,6 +53,43 @@ test.each([
   expect(picture.includes(0)).toBe(true);
   expect(Buffer.compare(Buffer.from(await draw(drawn)), Buffer.from(picture))).toBe(0);
 });
+
+test.each([
+  { entries: '/FT/Ch/Ff 131072/Opt[[(fr)(France)]]/V(fr)', shown: 'France' },
+  { entries: '/FT/Tx/Ff 8192/V(key)', shown: '***' },
+  { entries: '/FT/Tx/V<FEFF014100F30064017A>', shown: 'Łódź' },
+])('a field that is left to readers shows $shown, and the file stays as it is', async ({ entries, shown }) => {
+  const stored = '<</Type/XObject/Subtype/Form/BBox[0 0 70 20]/Length 0>>stream\n\nendstream';
+  for (const appearance of ['', `/AP<</N ${first + 1} 0 R>>`]) {
+    const file = pdfOfPages([{ size: [200, 200], entries: `/Annots[${first} 0 R]` }], {
+      catalog: `/AcroForm<</NeedAppearances true/Fields[${first} 0 R]>>`,
+      objects: [`<</Subtype/Widget/T(one)/Rect[20 20 90 40]/DA(/Helv 12 Tf)${appearance}${entries}>>`, stored],
+    });
+    const seen = (await engine.open(file)).docId;
+    const unseen = (await engine.open(file)).docId;
+    const steps: ((docId: string) => unknown)[] = [
+      () => {},
+      docId => engine.call('example.rotate', { docId, pageId: 1 }),
+      docId => engine.call('core.undo', { docId }),
+      docId => engine.call('core.redo', { docId }),
+      docId => engine.call('core.clearHistory', { docId }),
+    ];
+    for (const step of steps) {
+      await step(unseen);
+      await step(seen);
+      const texts = [shownTexts(seen), shownTexts(seen)];
+      expect(texts).toEqual([shown, shown]);
+      expect(Buffer.from(await snapshot(seen)).equals(Buffer.from(await snapshot(unseen)))).toBe(true);
+    }
+  }
+});
+
+/** What the fields of the first page show, wherever they are drawn. */
+function shownTexts(docId: string): string {
+  return destroyAfter(engine.context.get(docId).pdf.loadPage(0), page =>
+    destroyAfter(recordPage(page, {}), list => destroyAfter(list.toStructuredText(''), text => text.asText().trim())),
+  );
+}
 
 test('a page that a change brings in with annotations written in it is still one step', async () => {
   const { docId } = await engine.open(pdfOfPages([{}]));

@@ -298,11 +298,13 @@ describe('a correction in a paragraph of several lines', () => {
     'so on and on until the very last',
     'end',
   ];
-  const stretched = (off = 0) =>
-    BLOCK.map((line, row) => {
-      const spare = row === 3 ? 0 : 160 + row * off - widthOf(line);
-      return linesAt(50, 100 + 12 * row, line.replaceAll(' ', ` )${(-100 * spare) / (line.split(' ').length - 1)}(`));
-    }).join('');
+  const stretched = (off = 0, lines = BLOCK, top = 100, beyond: Record<number, number> = {}) =>
+    lines
+      .map((line, row) => {
+        const spare = row === 3 ? 0 : 160 + row * off + (beyond[row] ?? 0) - widthOf(line);
+        return linesAt(50, top + 12 * row, line.replaceAll(' ', ` )${(-100 * spare) / (line.split(' ').length - 1)}(`));
+      })
+      .join('');
   function widthOf(text: string): number {
     const font = new mupdf.Font('Helvetica');
     return 10 * [...text].reduce((sum, letter) => sum + font.advanceGlyph(font.encodeCharacter(letter)), 0);
@@ -372,6 +374,26 @@ describe('a correction in a paragraph of several lines', () => {
     const [, second] = await edgesOf(page);
     await page.retype(soft(BLOCK).replace('three', 'the'));
     expect((await edgesOf(page))[0]).toBeCloseTo(second!, 0);
+  });
+
+  test('keeps a block flush where a comma hung out, so that the next correction finds it so', async () => {
+    const lines = BLOCK.with(1, `${BLOCK[1]},`);
+    const page = await open(textPage(stretched(0, lines, 100, { 1: 1.5 })));
+    await page.retype(soft(lines).replace('three', 'three and so'));
+    expect((await edgesOf(page)).slice(0, 3)).toEqual([210, 210, 210]);
+  });
+
+  test('keeps a block flush of which one line was too full, as those around it show', async () => {
+    const page = await open(textPage(stretched(0, BLOCK, 100, { 0: 9 }) + stretched(0, BLOCK, 160)));
+    await page.retype(soft(BLOCK).replace('ten ', ''), { paragraphId: (await page.paragraphs())[0]!.id });
+    expect((await edgesOf(page))[1]).toBe(210);
+  });
+
+  test('stretches no last line that was full by chance', async () => {
+    const lines = BLOCK.slice(0, 3).with(2, `${BLOCK[2]}.`);
+    const page = await open(textPage(stretched(0, lines)));
+    await page.retype(soft(lines).replace('very ', ''));
+    expect((await edgesOf(page))[2]).toBeLessThan(190);
   });
 
   test('sends no word on when the new one is as wide as the old one', async () => {
@@ -657,6 +679,33 @@ describe('a correction of text that runs from right to left', () => {
     expect((await linesOf(page))[0]!.text).toBe('ديّب');
     await page.retype('دديّب');
     expect((await engine.call('core.text', page.page)).text.trim()).toBe('دديّب');
+  });
+
+  test.each([
+    {
+      why: 'the blank before a word whose first letter has a vowel sign, which is drawn first',
+      drawn: '(1 d) Tj /Span<</ActualText<feff05e805bb>>>BDC 12 0 Td (v) Tj 6 0 Td (r) Tj EMC 2 0 Td ( ) Tj 6 0 Td (db) Tj',
+      text: 'בד רֻד 1',
+      now: '144 d56 v56 r62 d70 d76 b82',
+    },
+    {
+      why: 'the room of a letter that reaches back over the one before it',
+      drawn: '(1 db) Tj 21 0 Td (r) Tj 2 0 Td (d ) Tj 12 0 Td (db) Tj',
+      text: 'בד דרבד 1',
+      now: '144 d56 b62 r65 d67 d79 d85 b91',
+    },
+  ])('keeps $why', async ({ drawn, text, now }) => {
+    const widths = Array(95).fill(600).with(86, 0).with(82, 200).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('4 beginbfchar <62> <05d1> <64> <05d3> <72> <05e8> <76> <05bb> endbfchar')];
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td ${drawn} ET`, { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe(text);
+    await page.retype(text.replace('בד', 'בדד'));
+    const places = lettersOf(page)
+      .filter(({ code }) => code !== 32)
+      .toSorted((a, b) => a.origin[0] - b.origin[0])
+      .map(({ code, origin }) => String.fromCharCode(code) + Math.round(origin[0]));
+    expect(places.join(' ')).toBe(now);
   });
 
   test('isn’t needed for a stretch within a word that its font names a letter', async () => {

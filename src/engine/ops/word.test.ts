@@ -107,6 +107,16 @@ describe('what nobody sees stays out', () => {
     expect(texts.join().replace(/█+/, '█').split(/\s+/).join(' ')).toBe(`Dear ${now} and all others`);
   });
 
+  test('a title under a picture that shows it again, but not one that is seen through it', async () => {
+    const image = (entries: string) =>
+      stream('~~~~', `/Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray${entries}`);
+    const resources = `/XObject<</I ${reference()}/J ${reference(1)}>>`;
+    const content = line('Map', 80, 700) + line('Seen', 80, 500) + line('Around it', 72, 300);
+    const paint = 'q 200 0 0 100 72 650 cm /I Do Q q 200 0 0 100 72 450 cm /J Do Q';
+    const { texts } = await convert([{ content: content + paint, resources }], { objects: [image(''), image('/Mask[126 126]')] });
+    expect(texts.filter(Boolean)).toEqual(['Seen', 'Around it']);
+  });
+
   test('letters without colour, but not the large ones that a browser draws over them', async () => {
     const large = line('Orchards', 72, 600, 80);
     const { texts } = await convert([{ content: `q /T gs ${large} Q ${large}`, resources: '/ExtGState<</T<</ca 0>>>>' }]);
@@ -732,6 +742,16 @@ test("TeX's ligatures are letters also where the file tells only their places in
   expect(texts).toEqual(['different']);
 });
 
+test('a line above the running rules keeps its place and its tab, though it differs from page to page', async () => {
+  const text = [700, 686, 672].map(y => line(SENTENCE, 72, y)).join('');
+  const pages = ['Boats', 'Nets', 'Ropes', 'Sails'].map(title => ({
+    content: `${line(title, 72, 790)}${line(`All of ${title}`, 440, 790)}72 780 m 520 780 l S ${text}`,
+  }));
+  const { paragraphs } = await convert(pages);
+  const titles = paragraphs.filter(({ text }) => /^(Boats|Nets|Ropes|Sails)/.test(text));
+  expect(titles.map(({ xml }) => /<w:framePr /.test(xml) && /<w:tab w:val/.test(xml))).toEqual([true, true, true, true]);
+});
+
 test('a footer that stands beside a logo is a footer, and the logo stays', async () => {
   const content = `${line(SENTENCE, 72, 700)}${line('Wednesday, 28 April', 72, 40)} q 60 0 0 40 480 30 cm /I Do Q`;
   const page = { content, resources: `/XObject<</I ${pageObject(3)} 0 R>>` };
@@ -1115,6 +1135,13 @@ test('the dotted lines of a table, which browsers draw in squares, leave its tex
   expect(picturesOf(page)).toEqual([]);
 });
 
+test('the three dots under an abbreviation underline it', async () => {
+  const dots = [72, 75, 78].map(x => `${x} 698 1.5 1.2 re f`).join(' ');
+  const { page, paragraphs } = await convert([{ content: `${line('c. 944', 72, 700)}${dots}` }]);
+  expect(picturesOf(page)).toEqual([]);
+  expect(paragraphs[0]!.xml).toContain('<w:u ');
+});
+
 test('the lines of an address stay apart, however long they are', async () => {
   const lines = ['Studio Karpathia', 'Str. Lung 55', '500035 Brasov'].map((text, row) => line(text, 475, 700 - 13.5 * row));
   const { texts } = await convert([{ content: line('Invoice', 72, 700) + lines.join('') }]);
@@ -1328,11 +1355,13 @@ test('where only the columns of a table are ruled, short entries that stand leve
 
 test('text runs on around a box at its side', async () => {
   const lines = Array.from({ length: 12 }, (_, row) => line(SENTENCE.slice(0, row < 8 ? 40 : 55), 72, 700 - 14 * row));
-  const { page, part } = await convert([
+  const { page, part, paragraphs } = await convert([
     { content: `.5 w 340 600 190 110 re S ${line('At a glance', 350, 690)}${line('84 boats', 350, 670)}${lines.join('')}` },
   ]);
   expect(blocksOf(page).map(block => block.type === 'table' && block.float)).toContain(true);
   expect(part('document')).toMatch(/<w:tblpPr [^>]*w:vertAnchor="page"/);
+  const [, end] = /<w:ind [^>]*w:right="(-?\d+)"/.exec(paragraphs.find(({ text }) => text.startsWith('The quick'))!.xml)!;
+  expect(Number(end)).toBeLessThanOrEqual(0);
 });
 
 test('raised numbers that touch their notes stand before them, and the notes apart from the text above', async () => {

@@ -119,6 +119,11 @@ test.each([
 
 test.each([
   ['a blank line divides', at(50, 128, ' ') + at(50, 142, 'four'), ['one two three', ' ', 'four']],
+  [
+    'so does a line of underscores, as below a header',
+    at(50, 128, '_'.repeat(14)) + at(50, 142, 'four'),
+    ['one two three', '_'.repeat(14), 'four'],
+  ],
   ['so does a stroked rule', '45 696 m 200 696 l S', ['one two', 'three']],
   ['and a filled one', '45 696 155 0.5 re f', ['one two', 'three']],
   [

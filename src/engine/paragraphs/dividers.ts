@@ -36,6 +36,8 @@ const BARE_NUMBER = /^\s*(\u00a7|\p{Lu}\p{L}+\.?|)\s*(\d{1,3})[.:]?\s+\P{L}?\p{L
 /** In steps of the lines that run on nearby: the least room that word processors leave between paragraphs. */
 const SPACED_STEP = 1.15;
 const BEGINS_WITH_TICK_BOX = /^\s*[\u2610-\u2612]/;
+/** Some draw the line below a header with underscores or hyphens. */
+const DRAWN_LINE = /^\s*([_=*\p{Pd}])(\s*\1){9,}\s*$/u;
 const BEGINS_SMALL = /^\s*\p{Ll}/u;
 
 /**
@@ -55,8 +57,7 @@ export function dividersOf(model: PageModel): FindDividers {
     const areSpaced = spacedLines(lines);
     const isItem = numberedItems(lines);
     return (above, below) =>
-      !above.text.trim() ||
-      !below.text.trim() ||
+      [above, below].some(({ text }) => !text.trim() || DRAWN_LINE.test(text)) ||
       isTickBox(above, below) ||
       hasBullet(below) ||
       isItem(above, below) ||

@@ -58,7 +58,10 @@ export interface Cluster {
   run: TextRun;
   start: number;
   end: number;
-  /** Those that draw it, also where it is struck more than once. None for a space that is only a gap. */
+  /**
+   * Those that draw it, also where it is struck more than once. The first stands at its start, though a sign over it may be drawn
+   * before. None for a space that is only a gap.
+   */
   glyphs: DrawnGlyph[];
 }
 
@@ -120,11 +123,12 @@ export function clustersOf(runs: readonly TextRun[]): Cluster[] {
         const isWide = (part: Cluster) => part.end - part.start > NO_WIDTH * part.run.userSize;
         const wide = [span, cluster].filter(isWide);
         const parts = wide.length ? wide : [span, cluster];
+        const first = parts.reduce((a, b) => (b.start < a.start ? b : a));
         Object.assign(span, {
-          start: Math.min(...parts.map(part => part.start)),
+          start: first.start,
           end: Math.max(...parts.map(part => part.end)),
+          glyphs: first === cluster ? [...cluster.glyphs, ...span.glyphs] : [...span.glyphs, ...cluster.glyphs],
         });
-        span.glyphs.push({ run, glyph });
       } else clusters.push(cluster);
       if (run.actualTextSpan && !span) bySpan.set(run.actualTextSpan, cluster);
     });

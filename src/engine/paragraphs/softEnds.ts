@@ -24,6 +24,8 @@ export interface LineRoom {
 /** In points: lines that end so close to each other end at one place. Word processors are off by as much. */
 const SAME_END = 1;
 const FLUSH_SHARE = 0.75;
+/** Of so many, a single one that ends elsewhere is more than the others make up for. */
+const FEW_LINES = 3;
 /** In text sizes: how far careful typesetters let hyphens and stops hang out. */
 const FURTHEST_OUT = 0.2;
 const HANGS_OUT = /[-\u2010.,:;'"\u2019\u201d]\s*$/;
@@ -57,31 +59,42 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   const reachOf = (line: PageLine) => reach(line, direction, userToLayout);
   const endOf = (line: PageLine) => ({ end: reachOf(line), mayHangOut: HANGS_OUT.test(line.text) });
   const own = lines.slice(0, -1).map(endOf);
-  // Two lines show only with those around them whether they were stretched.
-  const inner =
-    own.length === 1 ? [...own, ...neighbours(paragraph, all).flatMap(other => other.lines.slice(0, -1).map(endOf))] : own;
-  const telling = inner.some(({ mayHangOut }) => !mayHangOut) ? inner.filter(({ mayHangOut }) => !mayHangOut) : inner;
-  const middle = telling.map(({ end }) => end).sort((a, b) => a - b)[telling.length >> 1] ?? 0;
-  const isFlush = ({ end, mayHangOut }: ReturnType<typeof endOf>) =>
-    Math.abs(end - middle) <= SAME_END ||
-    (mayHangOut && end > middle && end - middle <= FURTHEST_OUT * paragraph.dominantStyle.size);
-  const flush = inner.filter(isFlush).length;
-  const isBlock = flush >= 2 && flush >= FLUSH_SHARE * inner.length && (own.length > 1 || isFlush(own[0]!));
+  const { size } = paragraph.dominantStyle;
   const widthFrom =
     (edge: number) =>
     ({ layoutBBox: [left, , right] }: PageLine) =>
       edge - (direction === 'rtl' ? -right : left);
-  if (isBlock) return { widthOf: widthFrom(middle), isBlock, runsOn: isFlush(endOf(lines.at(-1)!)) };
+  // A few lines show only with those around them whether they were stretched: one of them may have been too full.
+  const around = () => neighbours(paragraph, all).flatMap(other => other.lines.slice(0, -1).map(endOf));
+  const flush =
+    (own.length > 1 && flushEnd(own, own, size)) || (own.length <= FEW_LINES && flushEnd([...own, ...around()], own, size));
+  if (flush) return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
   const longest = Math.max(...lines.map(reachOf));
   const inColumn = Math.max(...neighbours(paragraph, all).flatMap(other => other.lines.map(reachOf)));
-  if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock, runsOn: false };
+  if (inColumn <= longest + SAME_END) return { widthOf: widthFrom(longest), isBlock: false, runsOn: false };
   // The lines around a table's cell may be wider than that.
   const { left, right } = growthFrame(model, all, paragraph);
   return {
     widthOf: widthFrom(Math.max(longest, Math.min(inColumn, direction === 'rtl' ? -left : right))),
-    isBlock,
+    isBlock: false,
     runsOn: false,
   };
+}
+
+interface LineReach {
+  end: number;
+  mayHangOut: boolean;
+}
+
+/** Where nearly all of these lines end, and most of the paragraph's own, when they were stretched to one place. */
+function flushEnd(inner: LineReach[], own: LineReach[], size: number) {
+  const telling = inner.some(({ mayHangOut }) => !mayHangOut) ? inner.filter(({ mayHangOut }) => !mayHangOut) : inner;
+  const middle = telling.map(({ end }) => end).sort((a, b) => a - b)[telling.length >> 1] ?? 0;
+  const holds = ({ end, mayHangOut }: LineReach) =>
+    Math.abs(end - middle) <= SAME_END || (mayHangOut && end > middle && end - middle <= FURTHEST_OUT * size);
+  const count = inner.filter(holds).length;
+  const isFlush = count >= 2 && count >= FLUSH_SHARE * inner.length && own.filter(holds).length > own.length / 2;
+  return isFlush ? { edge: middle, holds } : undefined;
 }
 
 /** For each line but the last, whether its end is soft. */

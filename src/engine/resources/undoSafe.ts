@@ -13,6 +13,18 @@ export const RESOURCE_KEY = 'PellixKey';
 /** Reuse key to object number. Only a hint: the object may have been undone since. */
 const reuseTables = new WeakMap<PDFDocument, Map<string, number>>();
 
+/** What `add` adds is forgotten: for what is drawn only to be seen, and is never saved. */
+export function withoutReuse(doc: PDFDocument, add: () => void): void {
+  const table = reuseTables.get(doc);
+  reuseTables.delete(doc);
+  try {
+    add();
+  } finally {
+    if (table) reuseTables.set(doc, table);
+    else reuseTables.delete(doc);
+  }
+}
+
 /** Additions with equal `key` share one object; see `resourceFingerprint`. */
 export function addImageSafe(doc: PDFDocument, image: Image, key: string): PDFObject {
   return grafted(doc, `image:${key}`, scratch => addPacked(scratch, image));

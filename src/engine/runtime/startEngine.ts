@@ -1,6 +1,7 @@
 // Takes calls from a port and runs them one at a time; reads the rest of large files while there are none.
 import type { ToWorker } from '../../shared/engineProtocol';
 import { DocumentStore } from '../document/DocumentStore';
+import { drawForSight } from '../forms/drawing/drawForSight';
 import { CallRunner, type Post } from './CallRunner';
 import { loadOperations } from './loadOperations';
 import { nextTurn } from './nextTurn';
@@ -12,7 +13,7 @@ export interface EnginePort {
 }
 
 export function startEngine(port: EnginePort, operations = loadOperations()): DocumentStore {
-  const context = new DocumentStore();
+  const context = new DocumentStore(drawForSight);
   const runner = new CallRunner(context, operations, (message, transfers) => port.post(message, transfers));
   const queue = new PriorityQueue();
   let busy = false;

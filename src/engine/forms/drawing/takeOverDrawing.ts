@@ -34,7 +34,8 @@ export function takeOverDrawing(pdf: PDFDocument, fonts: BoxFonts, written: Fiel
   formOf(pdf).delete('NeedAppearances');
 }
 
-function needsOurs({ type, widgets: [widget] }: Field): boolean {
+/** Where MuPDF would draw another text than other readers, or cut its letters. */
+export function needsOurs({ type, widgets: [widget] }: Field): boolean {
   if (type === 'listbox' || isToggle(type) || lacksLetters(widget)) return false;
   const facts = describeWidget(widget.dictionary);
   return shownText(facts) !== facts.value || BEYOND_LATIN_1.test(facts.value);

@@ -3,6 +3,7 @@
 import type { PDFDocument } from 'mupdf';
 import { destroyAfter } from '../../../mupdf/destroyAfter';
 import { BoxFonts } from '../../annots/drawing/BoxFonts';
+import { prepareForSight } from '../../forms/drawing/drawForSight';
 import { drawAsReadersWould, leavesDrawingToReaders } from '../../forms/drawing/takeOverDrawing';
 import { fieldsOf, formOf, textsIn, widgetsOf } from '../../forms/fieldTree';
 import type { PageCopier } from './PageCopier';
@@ -10,6 +11,7 @@ import type { PageCopier } from './PageCopier';
 /** Hands out the fonts for `joinDrawing`, unless these documents need none. */
 export async function withFontsToJoin<Result>(pdfs: PDFDocument[], work: (fonts?: BoxFonts) => Result): Promise<Result> {
   if (!pdfs.some(leavesDrawingToReaders)) return work();
+  for (const pdf of pdfs) await prepareForSight(pdf);
   return destroyAfter(await BoxFonts.prepare(pdfs.flatMap(pdf => textsIn(fieldsOf(pdf)))), work);
 }
 

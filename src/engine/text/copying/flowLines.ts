@@ -1,5 +1,6 @@
 // Breaks an edited paragraph into lines. Old lines keep their words for as long as they can.
 import { IDEOGRAPH } from '../../../shared/text/softEnds';
+import { ENDS_SENTENCE } from '../../paragraphs/blocks';
 import {
   HYPHEN,
   LineSpacing,
@@ -160,7 +161,9 @@ class Flowing {
   }
 
   private reachesEnd(letters: readonly SetLetter[], line: number | undefined): boolean {
-    return this.costOf(this.spacing.measure(letters, line, NO_STRAIN), undefined, this.roomOf(line)) < ENDS_EARLY;
+    // Behind a full stop, the paragraph may as well end, in a line that was full by chance.
+    const most = ENDS_SENTENCE.test(letters.map(({ text }) => text).join('')) ? CHANGED : ENDS_EARLY;
+    return this.costOf(this.spacing.measure(letters, line, NO_STRAIN), undefined, this.roomOf(line)) < most;
   }
 
   /** For each line, the way that ends with it. */
@@ -282,7 +285,9 @@ class Flowing {
     if (frame) return frame.width - (this.leftOf(line) - frame.left);
     if (line === undefined) return rooms.at(-1)! - hangingIndent;
     const before = lines[line]!.right - lines[line]!.left;
-    return isBlock && Math.abs(before - rooms[line]!) <= SAME_PLACE ? before : Math.max(rooms[line]!, before);
+    // In a block, a stop that hung out and a line that was too full leave no room to the words that come there.
+    if (isBlock) return Math.abs(before - rooms[line]!) <= SAME_PLACE ? before : rooms[line]!;
+    return Math.max(rooms[line]!, before);
   }
 
   /** To which share its spaces may be narrowed: at least to what they were. */

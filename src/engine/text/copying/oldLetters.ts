@@ -69,7 +69,9 @@ function lettersOf(line: PageLine, index: number, space: ReadingSpace): OldLette
   }
   letters[0]?.glyphs.push(...first.glyphs);
   letters[0]?.blanks.push(...first.blanks);
-  const inSight = runOneWay(letters, space.isTurned ? 'rtl' : 'ltr') ? letters : letters.toSorted((a, b) => a.x - b.x);
+  const inSight = runOneWay(letters, space.isTurned ? 'rtl' : 'ltr')
+    ? letters
+    : letters.toSorted((a, b) => middleOf(a) - middleOf(b));
   inSight.forEach((letter, place) => {
     const beside = inSight[place - 1];
     letter.beside = beside;
@@ -78,6 +80,9 @@ function lettersOf(line: PageLine, index: number, space: ReadingSpace): OldLette
   });
   return /\S/.test(line.text.slice(cursor)) ? undefined : letters;
 }
+
+/** By it letters stand in order, also where one reaches back over the one before it, as kaf does over reh. */
+const middleOf = ({ x, width }: OldLetter) => x + width / 2;
 
 function placed({ glyphs, start, end }: Cluster, { layoutBaseline }: PageLine, { fromUser, isTurned }: ReadingSpace) {
   const [x, y] = point(glyphs[0]!.glyph.origin, fromUser);

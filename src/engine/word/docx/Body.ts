@@ -76,13 +76,14 @@ export class Body {
   private addBand({ blocks, column, breaks }: LayoutBand, areas: Area[], top: number, next?: LayoutBand): number {
     let cursor = top;
     let lowest = top;
+    const boxes = blocks.flatMap(block => (block.type === 'table' && block.float ? [block.bbox] : []));
     if (areas.length > 1) cursor = this.fillAbove(blocks[0]!, cursor);
     blocks.forEach((block, index) => {
       const startsColumn = column[index] !== (column[index - 1] ?? 0);
       if (startsColumn) cursor = top;
       if (startsColumn && breaks) cursor += this.breakColumn();
       const following = index === blocks.length - 1 && areas.length === 1 ? next : undefined;
-      cursor = this.addBlock(squeezed(block, cursor), areas[column[index]!] ?? areas.at(-1)!, cursor, following);
+      cursor = this.addBlock(squeezed(block, cursor), { ...(areas[column[index]!] ?? areas.at(-1)!), boxes }, cursor, following);
       lowest = Math.max(lowest, cursor);
     });
     if (!blocks.length || this.unanchored.length) this.children.push(spacer(this.writer, this.takeExtras()));

@@ -1,9 +1,10 @@
 // Writes every kind of paragraph: text, a drawn rule, a side note, a picture's own, and the empty one that keeps a distance.
 import type { IParagraphOptions, Paragraph } from 'docx';
 import { clamp } from '../../../shared/clamp';
-import type { Border, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Border, Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { extent, withMarkerAsText } from '../measures/blocks';
-import { middleX, width } from '../measures/boxes';
+import { endOf, startAligned, startOf } from '../layout/paragraphs/lineMeasures';
+import { middleX, overlapY, width, type Boxed } from '../measures/boxes';
 import { isNear, largest } from '../measures/numbers';
 import { flatPictureLine, HAIRLINE, holdsFormula, lineFactor, lineStep } from './heights';
 import { indentsOf, type Indents } from './indents';
@@ -11,7 +12,7 @@ import { listReference } from './numbering';
 import { floatingImage, inlineImage } from './pictures';
 import { inlines } from './runs';
 import { borderOf, halfPoints, hex, twips, xmlSafe } from './units';
-import type { BlockExtras, Place, Writer } from './writer';
+import type { Area, BlockExtras, Place, Writer } from './writer';
 
 const ALIGNMENTS = { left: 'left', right: 'right', centre: 'center', justified: 'both' } as const;
 const MIRRORED_ALIGNMENTS = { ...ALIGNMENTS, right: 'start', left: 'end' } as const;
@@ -43,10 +44,14 @@ export function sideNote(writer: Writer, source: WordParagraph): Paragraph {
       wrap: 'around',
     },
     alignment: ALIGNMENTS[note.align],
+    tabStops: tabStopsOf(note, note.bbox[0]),
     spacing: spacingOf(note, 0),
     ...(note.rtl && { bidirectional: true }),
   });
 }
+
+const tabStopsOf = ({ tabs }: WordParagraph, left: number): IParagraphOptions['tabStops'] =>
+  tabs?.slice(0, MOST_TAB_STOPS).map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - left), leader: tab.leader }));
 
 /** As high as the gap by its own line. A space above it would count for all columns in some word processors. */
 export function filler(writer: Writer, extras: BlockExtras, gap: number): Paragraph {
@@ -74,6 +79,8 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
   // What follows a tab stop beyond the end of the line would vanish.
   if (tabs) indents.end = Math.min(indents.end, place.area.right - largest([paragraph.bbox[2] + 1, ...tabs.map(({ x }) => x)]));
   const room = place.area.right - place.area.left - indents.start - indents.end;
+  // Word itself ends the lines beside a box, and those below it have the whole width again.
+  const written = runsAroundBox(paragraph, place.area) ? { ...indents, end: Math.min(indents.end, 0) } : indents;
   if (heading) writer.counts.headings++;
   return paragraphWith(writer, place, {
     children: inlines(writer, paragraph, {
@@ -82,11 +89,9 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
       right: place.area.right - indents.end,
     }),
     alignment: (rtl ? MIRRORED_ALIGNMENTS : ALIGNMENTS)[align],
-    indent: indentOptions(indents, rtl),
+    indent: indentOptions(written, rtl),
     spacing: spacingOf(paragraph, place.before, place.after),
-    tabStops: tabs
-      ?.slice(0, MOST_TAB_STOPS)
-      .map(tab => ({ type: ALIGNMENTS[tab.align], position: twips(tab.x - place.area.left), leader: tab.leader })),
+    tabStops: tabStopsOf(paragraph, place.area.left),
     run: {
       size: halfPoints(size),
       sizeComplexScript: halfPoints(size),
@@ -97,6 +102,12 @@ function textParagraph(writer: Writer, paragraph: WordParagraph, place: Place): 
     ...(list && { numbering: { reference: listReference(list.id), level: list.level } }),
     ...(heading && { heading: `Heading${heading}`, keepNext: true, keepLines: true }),
   });
+}
+
+function runsAroundBox({ lines, rtl, align }: WordParagraph, { boxes = [] }: Area): boolean {
+  const isBefore = (line: Boxed, box: Box) => overlapY(line.bbox, box) > 0 && endOf(line, rtl) <= startOf({ bbox: box }, rtl);
+  const endsFreely = align === 'justified' || align === startAligned(rtl);
+  return endsFreely && boxes.some(box => lines.some(line => isBefore(line, box)));
 }
 
 /** The numbering writes its sign in the look of the paragraph's mark. */

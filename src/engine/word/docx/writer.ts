@@ -1,7 +1,7 @@
 // What the pieces of the writer share.
 import type * as Docx from 'docx';
 import type { WordFile } from '../../../shared/operations/word';
-import type { Span, WordPicture } from '../../../shared/word/pageLayout';
+import type { Box, Span, WordPicture } from '../../../shared/word/pageLayout';
 import type { LetterWidths } from '../fit/LetterWidths';
 import type { Hyphens } from './Hyphens';
 
@@ -20,6 +20,8 @@ export interface Area {
   isCell?: boolean;
   /** Where the text ended, in a column that had to be widened to the page's margins. */
   used?: Span;
+  /** Tables at the side, around which the text runs. */
+  boxes?: Box[];
 }
 
 /** What travels with the next element that is written. */

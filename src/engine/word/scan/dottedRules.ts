@@ -5,7 +5,8 @@ import { groupBy, stretches } from '../measures/groups';
 import type { Drawing, Fill } from './primitives';
 import { ruleAlong, THICKEST_RULE } from './sortPath';
 
-const FEWEST_DOTS = 4;
+/** Under the "c." of a date stand no more. */
+const FEWEST_DOTS = 3;
 /** In dots. */
 const WIDEST_GAP = 2.5;
 

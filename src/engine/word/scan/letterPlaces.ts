@@ -1,18 +1,23 @@
 // Notes where a page draws its letters, and which of them it paints over afterwards.
-import type { Path, PDFPage, Text } from 'mupdf';
+import type { Image, Path, PDFPage, Text } from 'mupdf';
+import { destroyAfter } from '../../../mupdf/destroyAfter';
 import type { Box } from '../../../shared/word/pageLayout';
-import { area, bounds, concat, intersect, point, type Matrix, type Point } from '../../base/geometry';
+import { area, bounds, concat, intersect, point, transformRect, type Matrix, type Point } from '../../base/geometry';
 import { Grid } from '../../base/Grid';
 import { inside } from '../measures/boxes';
 import { withListener } from './devices';
 import { shownDrawings } from './drawnComments';
+import { UNIT_SQUARE, withMask } from './readImage';
 import { asRect, walkPath } from './sortPath';
 
 export interface LetterPlace {
   origin: Point;
   unicode: number;
-  /** By a box of its own, as when something was blacked out or typed anew; or by a ground as large as the page. */
-  cover?: 'box' | 'page';
+  /**
+   * By a box of its own, as when something was blacked out or typed anew; or by a ground as large as the page or a picture, either
+   * of which may belong to a scan.
+   */
+  cover?: 'box' | 'ground';
 }
 
 /** In text sizes: two points of a letter. What covers only one is a line through the text. */
@@ -45,12 +50,15 @@ export function letterPlaces(source: PDFPage, toUser: Matrix, page: Box): Grid<L
       },
     });
   }
-  function coverWith(box: Box, alpha: number): void {
+  function coverWith(box: Box, alpha: number, image?: Image): void {
     const covered = intersect(solid.at(-1)!, box);
     if (alpha < LEAST_OPAQUE || !area(covered)) return;
-    const cover = area(covered) > PAGE_SHARE * area(page) ? 'page' : 'box';
-    for (const { place, body } of bodies.near(covered))
-      if (place.cover !== 'box' && body.every(([x, y]) => inside(covered, x, y))) place.cover = cover;
+    const cover = image || area(covered) > PAGE_SHARE * area(page) ? 'ground' : 'box';
+    const below = bodies
+      .near(covered)
+      .filter(({ place, body }) => place.cover !== 'box' && body.every(([x, y]) => inside(covered, x, y)));
+    if (!below.length || (image && !isOpaque(image))) return;
+    for (const { place } of below) place.cover = cover;
   }
 
   withListener(
@@ -63,6 +71,7 @@ export function letterPlaces(source: PDFPage, toUser: Matrix, page: Box): Grid<L
       ignoreText: note,
       strokeText: (text, _stroke, ctm) => note(text, ctm),
       fillPath: (path, _evenOdd, ctm, _space, _colour, alpha) => coverWith(rectOf(path, ctm), alpha),
+      fillImage: (image, ctm, alpha) => coverWith(isLevel(ctm) ? transformRect(UNIT_SQUARE, ctm) : NOWHERE, alpha, image),
       clipPath: (path, _evenOdd, ctm) => enter(rectOf(path, ctm)),
       clipStrokePath: () => enter(NOWHERE),
       clipStrokeText: () => enter(NOWHERE),
@@ -91,3 +100,9 @@ function rectOf(path: Path, ctm: Matrix): Box {
   const [subpath, more] = walkPath(path, ctm);
   return (subpath && !more && !subpath.curved && asRect(subpath.points)) || NOWHERE;
 }
+
+const isLevel = ([a, b, c, d]: Matrix) => Math.abs(b) + Math.abs(c) < 0.001 * (Math.abs(a) + Math.abs(d));
+
+/** One of whose colours is clear has no mask, but its pixels tell. */
+const isOpaque = (image: Image) =>
+  withMask(image, mask => !mask && destroyAfter(image.toPixmap(), pixmap => pixmap.getAlpha() === 0));

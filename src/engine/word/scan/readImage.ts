@@ -65,7 +65,7 @@ function objectOf(image: Image, box: Box, images: PlacedImage[]): ImageObject | 
   return others.every(({ object }) => object.objNum === first!.object.objNum) ? first?.object : undefined;
 }
 
-function withMask<Result>(image: Image, work: (mask?: Image) => Result): Result {
+export function withMask<Result>(image: Image, work: (mask?: Image) => Result): Result {
   const mask = image.getMask();
   if (!mask) return work();
   lib._wasm_drop_image(mask.pointer); // the package takes one reference too many

@@ -44,7 +44,7 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
     return others.includes(undefined) ? undefined : first;
   }
 
-  /** What lies under a ground as large as the page may be the text of a scan, and counts as hidden there. */
+  /** What lies under a picture, or a ground as large as the page, may be the text of a scan, and counts as hidden. */
   function uncovered(run: TextRun): TextRun[] {
     if (!mayBeCovered(run) || !run.glyphs.some(glyph => isLetter(glyph) && coverOf(glyph))) return [run];
     const parts = stretches(run.glyphs, (glyph, part) => coverOf(glyph) === coverOf(part.at(-1)!));
@@ -66,8 +66,9 @@ export function keepShownText(pdf: PDFDocument, page: PDFPage, model: PageModel)
 function coverTest(objects: ContentObject[], comments: Rect[]): (run: TextRun) => boolean {
   const solid = new Grid<{ box: Rect; z: number }>(64);
   const add = (box: Rect, z: number) => solid.add(box, { box, z });
-  for (const object of objects)
-    if (object.kind === 'path' && object.paint.fill && object.opacity.fill > 0.9) add(object.clipBBox ?? object.bbox, object.z);
+  const mayCover = (object: ContentObject) =>
+    object.kind === 'path' ? object.paint.fill : object.kind === 'image' && !object.hasSMask && !object.isMask;
+  for (const object of objects) if (mayCover(object) && object.opacity.fill > 0.9) add(object.clipBBox ?? object.bbox, object.z);
   for (const comment of comments) add(comment, Infinity);
   return ({ bbox, z }) => solid.near(bbox).some(over => over.z > z && area(intersect(over.box, bbox)) > 0);
 }

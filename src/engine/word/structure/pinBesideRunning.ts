@@ -44,7 +44,7 @@ function pin(page: PageLayout, top: number, bottom: number): void {
 /** A table may go only where it does no more than hold a row of things side by side. */
 function canBePinned(block: WordBlock): boolean {
   if (block.type === 'picture') return !block.float;
-  if (isParagraph(block)) return !block.rule && !block.tabs;
+  if (isParagraph(block)) return !block.rule;
   return (
     !block.ruled && block.ys.length === 2 && block.cells.every(cell => cell.blocks.length <= 3 && cell.blocks.every(canBePinned))
   );
