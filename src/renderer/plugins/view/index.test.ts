@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { engineAnswers } from '../../../../test/support/fakeEngineClient';
+import { changeResult, engineAnswers } from '../../../../test/support/fakeEngineClient';
 import { main, openTab, resetWindow } from '../../../../test/support/fakeWindow';
 import { windowActions } from '../../app/windowActions';
 import { host } from '../../state/host';
@@ -25,7 +25,7 @@ test('without a document, the commands that need one do nothing', async () => {
 });
 
 test("undo takes a plugin's own step back before the engine's, and both keys redo", async () => {
-  engineAnswers.mockReturnValue(undefined);
+  engineAnswers.mockReturnValue(changeResult(1));
   openTab('a.pdf');
   const local = { undo: vi.fn(), redo: vi.fn() };
   await host.ctx.history.run('Move', () => {}, local);
