@@ -131,6 +131,8 @@ test("who doesn't see the page hears what was found, places a note beside it, an
 
   await page.keyboard.press('Control+z');
   await hears('Undone: Add sticky note');
+  // As long as it is shown, Escape is for the note that is selected.
+  await page.locator('.annot-hit').waitFor({ state: 'detached' });
   await button(page, 'Bookmarks').focus();
   await page.keyboard.press('Escape');
   await focused(page, '.viewer');
