@@ -126,3 +126,8 @@ describe('fonts that draw their letters', () => {
     expect(line!.chars[0]!.quad.map(Math.round)).toEqual([50, 792, 55, 792, 50, 799, 55, 799]);
   });
 });
+
+test('thousands of lines in one place, as a field holds that is too low for its text, are read in a moment', () => {
+  const lines = Array.from({ length: 2500 }, (_, at): [place: number, codes: string] => [(at * 7) % 11, 'word by word']);
+  expect(textOf(lines).length).toBeGreaterThan(2500 * 12);
+});
