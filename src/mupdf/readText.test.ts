@@ -24,6 +24,7 @@ const LETTERS = {
   '!': 'ı',
   '*': '\uf0b7',
   '%': 'ी',
+  _: '"',
 };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
@@ -61,8 +62,11 @@ test.each<{ why: string; pieces: [number, string, number?][]; text: string }>([
   { why: 'a ligature’s letters keep their order', pieces: [[0, 'MLS']], text: 'سلام' },
   { why: 'a ligature behind its first letter', pieces: [[0, 'L{S']], text: 'سللا' },
   { why: 'the same letters as glyphs of their own', pieces: [[0, 'M}{S {}{S']], text: 'سلال سلام' },
+  { why: 'a word’s stretch, which the font names as a quotation mark', pieces: [[0, 'M_S']], text: 'سـم' },
   { why: 'brackets are drawn mirrored', pieces: [[0, '\\(54\\) 321']], text: 'אבג (דה)' },
   { why: 'one bracket of a pair, beside a whole one', pieces: [[0, '\\(54\\) 321'], [0, '54 \\(321', 1]], text: 'אבג (דה)|אבג) דה' },
+  { why: 'a telephone number whose hyphens come from another font', pieces: [[13, '1'], [12, ' '], [5, '-'], [8, '-'], [3, '98'], [6, '76'], [9, '89'], [2, ' '], [1, '2'], [0, '3']], text: 'א 98-76-89 בג' },
+  { why: 'an address whose hyphen comes from another font', pieces: [[13, '1'], [12, ' '], [8, '-'], [3, 'abcde'], [9, 'fgh'], [2, ' '], [1, '2'], [0, '3']], text: 'א abcde-fgh בג' },
   { why: 'a name with "&" at a line’s end', pieces: [[0, 'Ab & 321']], text: 'אבג Ab &' },
   { why: 'letters of another font, drawn after those beside them', pieces: [[0, 'B'], [2, 'ller & B'], [11, 'hne'], [1, 'u'], [10, 'o']], text: 'Buller & Bohne' },
   { why: 'an accent over the letter before it', pieces: [[0, 'Age'], [2.1, '^'], [3, 'ncia']], text: 'Agência' },

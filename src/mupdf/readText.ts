@@ -58,16 +58,15 @@ export function readText(
     const drawn = extract(`${options},ignore-actualtext`).flat();
     blocks = withDrawnLetters(blocks, drawn).map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));
   }
-  return inReadingOrder(joinPieces(blocks, isRightToLeft).map(lines => lines.map(asRead)));
+  return inReadingOrder(joinPieces(blocks, isRightToLeft).map(lines => lines.map(asRead))).map(line =>
+    withShownBullet(isRightToLeft(line) ? line : withSeenBlanks(line)),
+  );
 }
 
 const isRightToLeft = ({ text }: TextLine) => RIGHT_TO_LEFT.test(text);
 
-/** Lines of Hebrew and Arabic get their blanks when their letters are in order. */
-function asRead(line: TextLine): TextLine {
-  const letters = joinAccents(withLettersOfLigatures(withoutHiddenBlanks(withoutDirectionMarks(line))));
-  return withShownBullet(isRightToLeft(line) ? letters : withSeenBlanks(letters));
-}
+/** Without seen blanks: a sign of another font may fill a gap when its row is joined. */
+const asRead = (line: TextLine) => joinAccents(withLettersOfLigatures(withoutHiddenBlanks(withoutDirectionMarks(line))));
 
 /** Elsewhere in a line, a sign of a symbol font may be a letter. */
 function withShownBullet(line: TextLine): TextLine {
