@@ -670,6 +670,15 @@ describe('a correction of text that runs from right to left', () => {
     expect((await engine.call('core.text', page.page)).text.trim()).toBe('بدٍ بدد');
   });
 
+  test('finds the alef that is drawn over its lam behind it, also where that has a vowel sign', async () => {
+    const widths = Array(95).fill(600).with(65, 0).with(86, 0).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('4 beginbfchar <61> <0627> <6c> <0644> <76> <064b> <64> <062f> endbfchar')];
+    const told = '/Span<</ActualText<feff0644064b>>>BDC 2 0 Td (v) Tj -2 0 Td (l) Tj EMC';
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td (a) Tj ${told} 6 0 Td (d) Tj ET`, { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe('دلًا');
+  });
+
   test('loses no letter of a text that is stored beside several glyphs, each drawn by itself', async () => {
     const widths = Array(95).fill(600).with(86, 0).join(' ');
     const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Times-Roman/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;

@@ -25,6 +25,7 @@ const isJoiner = ({ text }: Cluster) => /^[\u200c\u200d]$/.test(text);
 const isMark = ({ text }: Cluster) => /^\p{M}+$/u.test(text);
 /** With its marks. Some fonts draw it over its lam as a glyph of its own. */
 const LOOSE_ALEF = /^[اأإآ]\p{M}*$/u;
+const LAM = /^ل\p{M}*$/u;
 /** In text sizes: the strikes of one letter, which make it bold, lie closer to each other; the letters of "ll" don't. */
 export const STRIKE_REACH = 0.1;
 
@@ -292,7 +293,7 @@ function withMarksJoined(clusters: readonly Cluster[]): Cluster[] {
     const next = clusters[index + 1];
     const last = joined.at(-1);
     const isOfNext = next && standsStill(cluster) && isAt(cluster, next);
-    if (isOfNext && LOOSE_ALEF.test(cluster.text) && next.text === 'ل') joined.push(joinedTo(clusters[++index]!, cluster));
+    if (isOfNext && LOOSE_ALEF.test(cluster.text) && LAM.test(next.text)) joined.push(joinedTo(clusters[++index]!, cluster));
     else if (last && standsStill(cluster) && isAt(cluster, last)) joined[joined.length - 1] = joinedTo(last, cluster);
     else joined.push(cluster);
   }
