@@ -1044,6 +1044,12 @@ describe('a paragraph that is set anew', () => {
     await expect((await open(textPage(clipped(20)))).retype('Ж')).rejects.toThrow('drawn in different ways');
   });
 
+  test('may have had letters that a line of their own colour makes bold', async () => {
+    const page = await open(textPage(`/Span<</ActualText(a a)>>BDC 2 Tr ${linesAt(50, 100, 'a')} EMC`));
+    await page.retype('Жук');
+    expect(runsOf(page)[0]).toMatchObject({ actualText: 'Жук', renderMode: 0 });
+  });
+
   test('is as large as the Type 3 letters that it replaces, whatever size those were set at', async () => {
     const font =
       '/F2<</Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 0 5 8]/FirstChar 97/Widths[5]/Encoding<</Differences[97/a]>>/CharProcs<</a 10 0 R>>>>';
