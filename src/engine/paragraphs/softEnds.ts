@@ -67,7 +67,7 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
   const longLines = (reach: number) =>
     neighbours(paragraph, all, 'start', reach)
       .flatMap(other => other.lines.slice(0, -1))
-      .filter(line => widthOf(line, userToLayout) >= LEAST_FILLED * widthOf(lines[0]!, userToLayout))
+      .filter(line => widthOf(line) >= LEAST_FILLED * widthOf(lines[0]!))
       .map(endOf);
   const withThose = (others: LineReach[]) => others.length > 0 && flushEnd([...own, ...others], own, size);
   const alone = own.length > 1 && flushEnd(own, own, size);

@@ -85,6 +85,7 @@ export function drawnRuns({
   const { fromUser, toUser, isTurned } = space;
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
+  const order = new Map(own.map((run, index) => [run, index]));
   const clips = new FramingClips(model);
   const grounds = new LaterGrounds(model, own, transformRect(areaOf(flow, paragraph.dominantStyle.size), toUser));
   const liftedClips = new Set<string>();
@@ -101,7 +102,7 @@ export function drawnRuns({
     const middle = places[1];
     const isCovered = (other: TextRun) => places.some(place => grounds.hide(other, place));
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !isCovered(other);
-    const distanceTo = (other: TextRun) => Math.abs(own.indexOf(other) - own.indexOf(run));
+    const distanceTo = (other: TextRun) => Math.abs(order.get(other)! - order.get(run)!);
     // Many readers go by the order of the runs. The nearest one leaves the words in theirs.
     const freeWith = (isAlike: typeof haveSameFace) =>
       own
