@@ -57,5 +57,5 @@ export function placed({ c, quad, origin: [x, y], size }: TextChar, direction: D
 export function blankBetween(left: TextChar, right: TextChar, gap: GapBefore): TextChar {
   const [a, b] = [left.quad, right.quad];
   const quad: Quad<'shown'> = [a[2], a[3], b[0], b[1], a[6], a[7], b[4], b[5]];
-  return { ...left, c: ' ', origin: [a[6], a[7]], quad, ...(gap === 'doubtful' ? { isDoubtful: true } : {}) };
+  return { ...left, c: ' ', origin: [a[6], a[7]], quad, isUndrawn: true, ...(gap === 'doubtful' ? { isDoubtful: true } : {}) };
 }

@@ -20,15 +20,6 @@ export function extractedLines(text: StructuredText, isWanted?: (bbox: TextLine[
   );
 }
 
-/** Without the blanks. Much quicker than to read them. */
-export function letterCount(text: StructuredText): number {
-  const codes = blocksOfLines(text)
-    .flat()
-    .flatMap(charPointers)
-    .map(char => lib._wasm_stext_char_get_c(char));
-  return codes.filter(code => code < 0 || code > LAST_CODE_POINT || /\S/.test(String.fromCodePoint(code))).length;
-}
-
 /** Every character of the page, with the colour in which it is painted. */
 export function colouredChars(text: StructuredText): ColouredChar[] {
   const fontNames = new Map<number, string>();

@@ -71,9 +71,15 @@ function joinedRows(blocks: TextLine[][], isMeant: (line: TextLine) => boolean):
     const own: Row[] = [];
     joined.push(own);
     for (const line of block) {
-      const parts = [...(isMeant(line) ? rows : meant)].filter(row => sharesRow(row.line, line));
-      const whole = parts.reduce((row, part) => oneLine(part.line, row), line);
-      const place = parts.find(part => meant.has(part)) ?? { line };
+      const parts = new Set<Row>();
+      let whole = line;
+      for (let open = isMeant(line) ? rows : meant; ; open = rows) {
+        const beside = [...open].filter(row => !parts.has(row) && sharesRow(row.line, whole));
+        if (!beside.length) break;
+        for (const part of beside) parts.add(part);
+        whole = beside.reduce((row, part) => oneLine(part.line, row), whole);
+      }
+      const place = [...parts].find(part => meant.has(part)) ?? { line };
       for (const part of parts) if (part !== place) [rows, meant].forEach(all => all.delete(part));
       place.line = whole;
       if (!rows.has(place)) own.push(place);

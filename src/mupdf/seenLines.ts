@@ -20,15 +20,17 @@ interface Piece {
 
 /** Joins the pieces of lines that are listed one after the other. A line that `isApart` stays as it is. */
 export function joinPieces(blocks: TextLine[][], isApart: (line: TextLine) => boolean): TextLine[][] {
-  const pieces = withGapsFilled(
-    blocks.flatMap((lines, block) => lines.map(line => pieceOf(block, line, isApart(line) ? undefined : endsOf(line)))),
-  );
+  const pieces = withGapsFilled(blocks.flatMap((lines, block) => lines.map(line => pieceOf(block, line, isApart(line)))));
   const joined = blocks.map((): TextLine[] => []);
   for (const { block, lines } of joinStretched(rowsOf(pieces).map(onePiece))) joined[block]!.push(oneLine(lines));
   return joined;
 }
 
-const pieceOf = (block: number, line: TextLine, ends = endsOf(line)): Piece => ({ block, lines: [line], ends });
+const pieceOf = (block: number, line: TextLine, isApart = false): Piece => ({
+  block,
+  lines: [line],
+  ends: isApart ? undefined : endsOf(line),
+});
 
 /**
  * Where another font has some letters of a line, such as an umlaut or a full stop, office programs draw them after the others: they

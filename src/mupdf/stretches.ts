@@ -1,4 +1,5 @@
-// Office programs may name the stretch in a justified Arabic word (its kashida) as a Latin letter. But no letter is a flat bar.
+// Office programs may name the stretch in a justified Arabic word (its kashida) as another sign: a Latin letter, a digit or a
+// quotation mark. But none of them is a flat bar.
 import type { StructuredText } from 'mupdf';
 import type { TextChar, TextLine } from '../shared/operations/core';
 import { destroyAfter } from './destroyAfter';
@@ -6,9 +7,11 @@ import { spanOf } from './linePlaces';
 import { extractedLines } from './lines';
 
 const STRETCH = '\u0640';
-const LATIN = /^[A-Za-z]$/;
-/** A single one beside an Arabic letter, in whichever order they are listed. */
-const MAY_BE_STRETCH = /(?<=\p{Script=Arabic})[A-Za-z](?![A-Za-z])|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})/u;
+/** Unlike dashes and dots, these are never flat. */
+const NO_BAR = /^[A-Za-z\d"'()]$/;
+/** A single one beside an Arabic letter, in whichever order they are listed; others than letters only within a word. */
+const MAY_BE_STRETCH =
+  /(?<=\p{Script=Arabic})([A-Za-z](?![A-Za-z])|[\d"'()](?=\p{Script=Arabic}))|(?<![A-Za-z])[A-Za-z](?=\p{Script=Arabic})/u;
 /** Of the letters' size. */
 const LOWEST_LETTER = 0.2;
 /** In points. */
@@ -23,11 +26,11 @@ export function stretchesNamed(texts: string[], extract: (options: string) => St
     extractedLines(lines),
   ).flat();
   const places = drawn.flatMap(line =>
-    line.chars.filter(char => LATIN.test(char.c) && isBar(char, line)).map(({ origin }) => origin),
+    line.chars.filter(char => NO_BAR.test(char.c) && isBar(char, line)).map(({ origin }) => origin),
   );
   if (!places.length) return undefined;
   const isPlace = ([x, y]: TextChar['origin']) => places.some(([left, top]) => Math.hypot(left - x, top - y) < SAME_PLACE);
-  return (letter, place) => (LATIN.test(letter) && isPlace(place) ? STRETCH : letter);
+  return (letter, place) => (NO_BAR.test(letter) && isPlace(place) ? STRETCH : letter);
 }
 
 export function withNames(line: TextLine, readsAs: Reads): TextLine {

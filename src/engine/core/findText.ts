@@ -37,12 +37,23 @@ const SET_APART = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
 /** From a unit of the folded text to the unit at which a match may go on instead. */
 type Leaps = Map<number, number>;
 
+/** Korean names are written with and without a blank behind the family name, which is one syllable, or two of four. */
+const [NAME_IN_ONE, NAME_IN_TWO] = [/^(\p{sc=Hangul}{1,2})(\p{sc=Hangul}{2})$/u, /^(\p{sc=Hangul}{1,2}) +(\p{sc=Hangul}{2})$/u];
+
 /** Matches never overlap. */
-export function findText(
-  letters: Letter[],
-  query: string,
-  { caseSensitive = false, wholeWord = false }: FindOptions = {},
-): Match[] {
+export function findText(letters: Letter[], query: string, options: FindOptions = {}): Match[] {
+  const found = findAsTyped(letters, query, options);
+  const typed = query.normalize('NFC').trim();
+  const [divided, joined] = [typed.replace(NAME_IN_ONE, '$1 $2'), typed.replace(NAME_IN_TWO, '$1$2')];
+  if (divided === joined) return found;
+  const others = findAsTyped(letters, divided === typed ? joined : divided, options).filter(
+    ({ first, last }) =>
+      !WORD.test(letters[first - 1]?.c ?? '') && found.every(match => match.first > last || match.last < first),
+  );
+  return others.length ? [...found, ...others].sort((a, b) => a.first - b.first) : found;
+}
+
+function findAsTyped(letters: Letter[], query: string, { caseSensitive = false, wholeWord = false }: FindOptions): Match[] {
   const wanted = foldQuery(query, caseSensitive);
   if (!wanted) return [];
   const page = fold(

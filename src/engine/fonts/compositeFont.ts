@@ -27,12 +27,24 @@ export function compositeFont({ font, descendant, encoding, cmapText }: FontDict
     ? { advance: n(dw2.get(1), DEFAULT_VERTICAL.advance), y: n(dw2.get(0), DEFAULT_VERTICAL.y) }
     : DEFAULT_VERTICAL;
 
+  /** By their length, then by code. */
+  const known: Map<number, DecodedCode>[] = [];
+  function decodeOne(code: number, byteLength: number): DecodedCode {
+    const ofLength = (known[byteLength] ??= new Map<number, DecodedCode>());
+    const decoded = ofLength.get(code) ?? {
+      code,
+      cid: cidOf(code),
+      unicode: logicalUnicode(toUnicode.texts.get(code) ?? ''),
+      byteLength,
+    };
+    ofLength.set(code, decoded);
+    return decoded;
+  }
   function decode(bytes: Uint8Array): DecodedCode[] {
     const decoded: DecodedCode[] = [];
-    for (let at = 0; at < bytes.length;) {
+    for (let at = 0; at < bytes.length; at += decoded.at(-1)!.byteLength) {
       const { code, byteLength } = matchedCode(bytes, at, longestFirst);
-      decoded.push({ code, cid: cidOf(code), unicode: logicalUnicode(toUnicode.texts.get(code) ?? ''), byteLength });
-      at += byteLength;
+      decoded.push(decodeOne(code, byteLength));
     }
     return decoded;
   }

@@ -5,7 +5,7 @@ import { logicalUnicode } from './pdfText';
 import { isKnownEncoding, simpleEncoding, standardWidths, type SimpleEncoding } from './simpleEncodings';
 import { standardMetrics } from './standardFonts';
 import { firstCodes, ToUnicode } from './ToUnicode';
-import { DEFAULT_VERTICAL, type FontInfo, type ResolvedFont } from './types';
+import { DEFAULT_VERTICAL, type DecodedCode, type FontInfo, type ResolvedFont } from './types';
 
 const DEFAULT_WIDTH = 500;
 
@@ -47,13 +47,21 @@ export function simpleFont({ font, descriptor, flags, encoding: entry, scale }: 
     // A map may name codes that no byte holds. Their low byte would draw another glyph.
     return firstCodes(entries.filter(([code]) => code === (code & 0xff)));
   }
+  const known: DecodedCode[] = [];
+  const decodeOne = (code: number) => (known[code] ??= { code, cid: code, unicode: logicalUnicode(textOf(code)), byteLength: 1 });
+  /** Pages have thousands of letters, and `Array.from` takes ten times as long. */
+  function decode(bytes: Uint8Array): DecodedCode[] {
+    const decoded: DecodedCode[] = [];
+    for (let at = 0; at < bytes.length; at++) decoded.push(decodeOne(bytes[at]!));
+    return decoded;
+  }
   let reverse: Map<string, number> | undefined;
 
   return {
     info,
     editable: info.subtype !== 'Type3' && (hasTexts || (isKnown && !symbolicWithoutMap)),
     entryCount: toUnicode.texts.size + encoding.unicode.size + statedWidths.size,
-    decode: bytes => Array.from(bytes, code => ({ code, cid: code, unicode: logicalUnicode(textOf(code)), byteLength: 1 })),
+    decode,
     width,
     vertical: code => ({ ...DEFAULT_VERTICAL, x: width(code) / 2 }),
     codeBytes: code => Uint8Array.of(code),

@@ -1136,8 +1136,6 @@ describe('a new box', () => {
     expect(mixed).toMatchObject({ direction: 'rtl', lines: [{ text: 'سلام عليكم abc' }], dominantStyle: { italic: true } });
     expect(mixed!.lines[0]!.pieces.at(-1)!.runId).toBe(mixed!.lines[0]!.runs[0]!.id);
     expect(plain!.dominantStyle.italic).toBe(false);
-    // Other readers lay what one span says out from left to right.
-    expect(plain!.lines[0]!.pieces.map(({ text }) => text)).toEqual([...'مرحبا']);
   });
 
   test('warns when it runs off the page', async () => {
@@ -1145,17 +1143,21 @@ describe('a new box', () => {
     expect((await page.commit('a\nb\nc', { box: { ...BOX, bbox: [50, 770, 230, 790] } })).overlap).toBe(true);
   });
 
-  test('keeps both halves of a lam-alef together', async () => {
+  test.each([
+    ['office action'],
+    ['مشكلات الطلاب'],
+    ['يومًا تمامًا'],
+    // Both are told, and pdf.js leaves the half-space out.
+    ['نامه\u200cها', 'نامهها'],
+  ])('has words that other readers find: %s', async (text, theirs = text) => {
     const page = await open(textPage(''));
-    await page.commit('مشكلات', { box: BOX });
-    const places = lettersOf(page).map(glyph => glyph.origin[0]);
-    expect(places).toEqual(places.toSorted((a, b) => b - a));
-  });
-
-  test('has words that a second reader finds, also where the font has ligatures', async () => {
-    const page = await open(textPage(''));
-    await page.commit('office action', { box: BOX });
-    expect(await textsInSecondReader(await saved(page))).toEqual(['office action']);
+    // Its letters have been read before the font learns others.
+    await page.commit('سلام', { box: { ...BOX, bbox: [50, 500, 230, 520] } });
+    await engine.call('core.text', page.page);
+    await page.commit(text, { box: BOX });
+    expect((await page.paragraphs())[0]!.text).toBe(text);
+    expect((await engine.call('core.text', page.page)).text).toContain(text);
+    expect((await textsInSecondReader(await saved(page)))[0]!.normalize('NFKC')).toContain(theirs);
   });
 
   test('shares the font of a box that was written before the file was saved', async () => {

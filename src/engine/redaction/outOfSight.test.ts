@@ -63,7 +63,7 @@ test.each<Spread>([
 });
 
 test('a page whose data breaks off is told', async () => {
-  const lines = Array.from({ length: 3000 }, (_, at) => show(String(at * 7919)));
+  const lines = Array.from({ length: 3000 }, (_, at) => `% ${at * 7919}\n`);
   const pages = [{ content: show('Secret') }, { entries: `/Contents ${pageObject(2)} 0 R` }];
   const { docId } = await engine.open(pdfOfPages(pages, { objects: [streamThatBreaksOff(lines.join(' '))] }));
   const { hits } = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'Secret' } });

@@ -4,7 +4,6 @@ import type { PDFDocument, PDFPage } from 'mupdf';
 import { attempt } from '../../mupdf/attempt';
 import { destroyAfter } from '../../mupdf/destroyAfter';
 import { watchReading } from '../../mupdf/diagnostics';
-import { letterCount } from '../../mupdf/lines';
 import { readText, TEXT_OPTIONS } from '../../mupdf/readText';
 import type { TextChar, TextLine } from '../../shared/operations/core';
 import type { RedactionOptions } from '../../shared/operations/redact';
@@ -37,10 +36,14 @@ const WITH_UNSEEN_TEXT = `${TEXT_OPTIONS},clip=no`;
 /** Fewer letters stand within any word, and on a map for a sign. Most scripts without capitals need only two for a name. */
 const FEWEST_LETTERS = 3;
 
+/** In the library's own order, which is quickly told. */
+function lettersOn(page: PDFPage, options = WITH_UNSEEN_TEXT): string {
+  return lettersOf(destroyAfter(page.toStructuredText(options), text => text.asText()));
+}
+
 /** Where a page holds these words and doesn't show them. */
-function unseenWords(page: PDFPage, words: string[]): RedactionArea[] {
-  const lettersOn = (options: string) => destroyAfter(page.toStructuredText(options), letterCount);
-  if (!words.length || lettersOn(WITH_UNSEEN_TEXT) === lettersOn(TEXT_OPTIONS)) return [];
+function unseenWords(page: PDFPage, words: string[], all = lettersOn(page)): RedactionArea[] {
+  if (!words.length || all.length === lettersOn(page, TEXT_OPTIONS).length) return [];
   const shown = new Set(readText(page).flatMap(({ chars }) => chars.map(placeOf)));
   const isUnseen = (char: TextChar) => !isBlank(char.c) && !shown.has(placeOf(char));
   const lines = readText(page, WITH_UNSEEN_TEXT).filter(({ chars }) => chars.some(isUnseen));
@@ -51,6 +54,22 @@ function unseenWords(page: PDFPage, words: string[]): RedactionArea[] {
     .filter(({ line, start, end }) => charsWithin(lines[line]!, start, end).some(isUnseen))
     .flatMap(({ line, start, end }) => quadsOfRange(lines[line]!, start, end))
     .map(quad => ({ rect: quadBounds(quad), quads: [quad] }));
+}
+
+/**
+ * Looks on one page after the other for words that it doesn't show. A single reading tells of most that they hold none of them,
+ * unless the marked pages themselves spell them in another way there than for people.
+ */
+function seekerOf(pdf: PDFDocument, marks: MarkedPages, words: string[]): (index: number) => RedactionArea[] {
+  const sought = words.map(lettersOf).filter(isTelling);
+  if (!sought.length) return () => [];
+  const onMarked = new Map([...marks.keys()].map(index => [index, destroyAfter(pdf.loadPage(index), page => lettersOn(page))]));
+  const areSpelled = sought.every(word => [...onMarked.values()].some(letters => letters.includes(word)));
+  return index =>
+    destroyAfter(pdf.loadPage(index), page => {
+      const letters = onMarked.get(index) ?? lettersOn(page);
+      return areSpelled && !sought.some(word => letters.includes(word)) ? [] : unseenWords(page, words, letters);
+    });
 }
 
 function charsWithin({ chars }: TextLine, start: number, end: number): TextChar[] {
@@ -122,9 +141,7 @@ function unseenParts(
   marks: RedactionArea[],
   drawn?: Drawn[],
 ): RedactionArea[] | undefined {
-  const usage = new Usage();
-  usage.read(drawingOfPage(pdf.findPage(index)));
-  if (!parts.has(contentKey(pdf, index)) && ![...usage.objects].some(number => parts.has(String(number)))) return [];
+  if (!parts.has(contentKey(pdf, index)) && !drawsObjectOf(pdf, index, parts)) return [];
   const marked = patchesOf(marks);
   return (drawn ?? drawnOn(pdf, index))?.flatMap(({ key, toPage, seen }) =>
     [...(parts.get(key)?.values() ?? [])].flatMap(({ isFromText, corners }) => {
@@ -137,12 +154,25 @@ function unseenParts(
   );
 }
 
+function drawsObjectOf(pdf: PDFDocument, index: number, parts: CoveredParts): boolean {
+  if ([...parts.keys()].every(key => key.startsWith(CONTENT))) return false;
+  return [...usageOf(pdf, index).objects].some(number => parts.has(String(number)));
+}
+
+function usageOf(pdf: PDFDocument, index: number): Usage {
+  const usage = new Usage();
+  usage.read(drawingOfPage(pdf.findPage(index)));
+  return usage;
+}
+
+/** Nothing for a page that can't be read. */
 function drawnOn(pdf: PDFDocument, index: number): Drawn[] | undefined {
+  const [page, userToPage] = destroyAfter(pdf.loadPage(index), loaded => [loaded.getBounds(), loaded.getTransform()]);
+  const outline = mappedCorners(page, IDENTITY);
+  const content = { key: contentKey(pdf, index), isPicture: false, toPage: userToPage, outline, seen: page };
+  if (usageOf(pdf, index).drawings.every(([, used]) => !used.XObject.size)) return [content];
   const model = attempt(() => interpretPage(pdf, index, { fallback: false, entersMasks: true, needsGlyphs: () => false }));
   if (!model) return undefined;
-  const { userToPage } = model;
-  const page = destroyAfter(pdf.loadPage(index), loaded => loaded.getBounds());
-  const content = { isPicture: false, toPage: userToPage, outline: mappedCorners(page, IDENTITY), seen: page };
   const others = [...getPageDetails(model).objects.values()].flatMap(({ object }) => {
     if (object.kind !== 'image' && object.kind !== 'form') return [];
     return {
@@ -153,13 +183,15 @@ function drawnOn(pdf: PDFDocument, index: number): Drawn[] | undefined {
       seen: seenPart(object, userToPage, page),
     };
   });
-  return [{ ...content, key: contentKey(pdf, index) }, ...others];
+  return [content, ...others];
 }
+
+const CONTENT = 'content';
 
 /** Pages may name the same streams, each with another crop. */
 function contentKey(pdf: PDFDocument, index: number): string {
   const streams = contentRefs(pdf.findPage(index)).map(stream => stream.asIndirect());
-  return `content ${streams.join(' ')}`;
+  return `${CONTENT} ${streams.join(' ')}`;
 }
 
 /** By the index of the page. */
@@ -181,13 +213,13 @@ export function findOutOfSight(
 ): Unseen {
   const drawn = new Map([...marks.keys()].map(index => [index, drawnOn(pdf, index) ?? []]));
   const parts = partsUnderMarks(drawn, marks, images === 'remove');
+  const wordsOn = seekerOf(pdf, marks, words);
   const unseen: Unseen = { areas: new Map(), unread: [] };
   for (let index = 0, count = pdf.countPages(); index < count; index++) {
     const found = isBlocked(index)
       ? undefined
       : attempt(() => unseenParts(pdf, index, parts, marks.get(index) ?? [], drawn.get(index)));
-    const written =
-      found && attempt(() => watchReading(() => destroyAfter(pdf.loadPage(index), page => unseenWords(page, words))));
+    const written = found && attempt(() => watchReading(() => wordsOn(index)));
     if (!written || written.breaksOff) unseen.unread.push(index);
     const areas = [...(found ?? []), ...(written?.result ?? [])];
     if (areas.length) unseen.areas.set(index, areas);

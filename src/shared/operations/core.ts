@@ -55,7 +55,9 @@ export interface TextChar {
   font: string;
   size: number;
   bidi: number;
-  /** A blank that was not drawn, and may also be the spacing of a word whose letters stand apart. */
+  /** A blank that is only seen. */
+  isUndrawn?: true;
+  /** Such a one that may also be the spacing of a word whose letters stand apart. */
   isDoubtful?: true;
 }
 export interface TextLine {

@@ -9,7 +9,7 @@ import type { SetLetter } from './LineSpacing';
 import { FramingClips } from './framingClips';
 import { LaterGrounds } from './LaterGrounds';
 import type { LetterLook } from './letterLooks';
-import type { LetterCode, LetterFonts } from './LetterFonts';
+import { numberOf, type LetterCode, type LetterFonts } from './LetterFonts';
 import type { NewInk, OtherFont } from './newInks';
 import type { OldLine } from './oldLetters';
 import type { ReadingSpace } from './readingSpace';
@@ -94,6 +94,8 @@ export function drawnRuns({
   const endWithBlanks = lines.some(line => line.letters.at(-1)!.blanks.length > 0);
 
   const fontOf = (run: TextRun) => model.fonts.get(run.fontKey)!;
+  const isTold = (run: TextRun, text: string, { glyph, code, font }: Pick<CopiedLetter, 'glyph' | 'code' | 'font'>) =>
+    !(font && 'program' in font) && fonts.tells(font ?? fontOf(run), glyph?.code ?? numberOf(code!), text);
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
   const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], x: number) => {
     const middle = places[1];
@@ -143,8 +145,7 @@ export function drawnRuns({
         const lent = lentTo(host, run);
         const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
         const font = instead?.font ?? lent;
-        // Fonts name the shape of such a letter at best.
-        const isUntold = instead && ARABIC.test(text);
+        const isUntold = instead && ARABIC.test(text) && !isTold(run, text, written);
         const told = { text, isWhole: text === ' ' || old?.glyphs.length === 1 || Boolean(instead), isUntold };
         runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale, tracking, color, ...told });
       };
@@ -180,7 +181,7 @@ export function drawnRuns({
     else if (!keepsGlyphs && run.actualTextSpan !== undefined) {
       if (sharedSpans.has(run.actualTextSpan) || !letters.every(({ isWhole }) => isWhole)) return undefined;
       retold.add(run.id);
-      for (const letter of letters) letter.isUntold = true;
+      for (const letter of letters) letter.isUntold = !isTold(run, letter.text, letter);
     }
     if (!runs.has(run)) continue;
     // Readers expect to find the letters from left to right, whichever way they are read. A text that is stored beside them

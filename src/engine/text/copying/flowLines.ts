@@ -166,28 +166,30 @@ class Flowing {
     return this.costOf(this.spacing.measure(letters, line, NO_STRAIN), undefined, this.roomOf(line)) < most;
   }
 
-  /** For each line, the way that ends with it. */
+  /** For each line, the way that ends with it. The cheapest is followed first, so that most that cost more never are. */
   private waysThrough(passage: Passage): Way[] {
     const { letters, lines } = passage;
-    const reached: Map<number, Way>[] = [];
-    const reach = (way: Way) => {
-      const ways = (reached[way.at] ??= new Map<number, Way>());
-      if (way.cost < (ways.get(way.lines)?.cost ?? Infinity)) ways.set(way.lines, way);
-    };
-    reach({ at: 0, lines: 0, cost: 0 });
-    for (let at = 0; at < letters.length; at++) {
-      for (const last of reached[at]?.values() ?? []) {
-        const isAdded = last.lines === lines.length;
-        for (const [end, cost] of this.linesFrom(passage, at, lines[last.lines]))
-          reach({ at: end, lines: last.lines + Number(!isAdded), cost: last.cost + cost + (isAdded ? ADDED : 0), last });
+    const open: Way[] = [{ at: 0, lines: 0, cost: 0 }];
+    const passed = new Set<number>();
+    for (;;) {
+      const cheapest = open.reduce((best, way, index) => (way.cost < open[best]!.cost ? index : best), 0);
+      const last = open.splice(cheapest, 1)[0]!;
+      if (last.at === letters.length) {
+        const ways: Way[] = [];
+        for (let way = last; way.last; way = way.last) ways.unshift(way);
+        return ways;
+      }
+      const place = last.at * (lines.length + 1) + last.lines;
+      if (passed.has(place)) continue;
+      passed.add(place);
+      const isAdded = last.lines === lines.length;
+      const ended = last.lines + Number(!isAdded);
+      for (const [at, cost] of this.linesFrom(passage, last.at, lines[last.lines])) {
+        // A line that goes is a change as well.
+        const gone = at === letters.length ? CHANGED * (lines.length - ended) : 0;
+        open.push({ at, lines: ended, cost: last.cost + cost + (isAdded ? ADDED : 0) + gone, last });
       }
     }
-    // A line that goes is a change as well.
-    const whole = ({ cost, lines: ended }: Way) => cost + CHANGED * (lines.length - ended);
-    let way = [...reached[letters.length]!.values()].reduce((best, other) => (whole(other) < whole(best) ? other : best));
-    const ways: Way[] = [];
-    for (; way.last; way = way.last) ways.unshift(way);
-    return ways;
   }
 
   /** Where a line may end that begins with a letter, and what each of these ends costs. */

@@ -1,14 +1,34 @@
 import { expect, test } from 'vitest';
-import { copiedText, type CopiedLine } from './copiedText';
+import type { TextLine } from '../../../shared/operations/core';
+import { copiedText } from './copiedText';
+import { rowPlace } from './tableCells';
+import { wholeLines } from './textLines';
 
-/** Each letter is 6 wide, and each blank too. */
-function at(text: string, start: number, baseline: number): CopiedLine {
-  const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => {
-    return { text: word, start: start + 6 * index, end: start + 6 * (index + word.length) };
+/** Each letter is 6 wide, and each blank too. "_" is a blank that nobody drew. */
+function at(text: string, start: number, baseline: number, letter = 6): TextLine {
+  const chars = Array.from(text, (c, index): TextLine['chars'][0] => {
+    const [left, right] = [start + letter * index, start + letter * (index + 1)];
+    const quad: TextLine['chars'][0]['quad'] = [left, baseline - 8, right, baseline - 8, left, baseline, right, baseline];
+    const bidi = /\p{Script=Hebrew}/u.test(c) ? 1 : 0;
+    return {
+      c: c.replace('_', ' '),
+      origin: [left, baseline],
+      quad,
+      font: 'F',
+      size: 10,
+      bidi,
+      ...(c === '_' && { isUndrawn: true }),
+    };
   });
-  const place = { direction: [1, 0] as [number, number], baseline, start, end: start + 6 * text.length, size: 10, words };
-  return { text: text.replace(/ +/g, ' '), place };
+  return {
+    text: text.replaceAll('_', ' '),
+    bbox: [start, baseline - 8, start + letter * text.length, baseline],
+    direction: [1, 0],
+    chars,
+  };
 }
+
+const copied = (lines: TextLine[]) => copiedText(lines.map(rowPlace), wholeLines(lines.map(({ text }) => text)));
 
 test.each([
   {
@@ -16,7 +36,7 @@ test.each([
     lines: [at('Rent', 0, 20), at('900', 100, 20), at('Heating', 0, 34), at('80', 100, 34)],
     text: 'Rent\t900\nHeating\t80',
   },
-  { why: 'cells from the right', lines: [at('ab', 100, 20), at('12', 0, 20)], text: 'ab\t12' },
+  { why: 'cells from the right', lines: [at('אב', 100, 20), at('12', 0, 20)], text: 'אב\t12' },
   { why: 'lines of two columns', lines: [at('one', 0, 20), at('two', 0, 34), at('three', 100, 20)], text: 'one\ntwo\nthree' },
   { why: 'letters printed over others', lines: [at('draft', 0, 20), at('copy', 10, 20)], text: 'draft\ncopy' },
   {
@@ -28,10 +48,10 @@ test.each([
       at('(oil)', 0, 60),
       ...[at('Total of all that is paid', 0, 74), at('990', 205, 74)],
       ...[at('Water', 0, 88), at('20', 110, 88), at('21', 210, 88)],
-      at('Paid to the landlord on the first of each month.', 0, 110),
+      ...[at('Paid to the landlord on the first of each month,', 0, 100), at('and before noon if it is a Saturday.', 0, 112)],
       ...[at('Name', 0, 130), at('Place', 200, 130)],
     ],
-    text: '\tMay\tJune\nRent\t900\t910\nHeating\t\t80\n(oil)\nTotal of all that is paid\t\t990\nWater\t20\t21\nPaid to the landlord on the first of each month.\nName\tPlace',
+    text: '\tMay\tJune\nRent\t900\t910\nHeating\t\t80\n(oil)\nTotal of all that is paid\t\t990\nWater\t20\t21\nPaid to the landlord on the first of each month,\nand before noon if it is a Saturday.\nName\tPlace',
   },
   {
     why: 'cells of several lines',
@@ -60,4 +80,50 @@ test.each([
     ],
     text: 'Region\t2021\t2022\t2023\nNorth\t120\t\t130\nSouth\t8\t9\t10\nWest\t140\t150\t160\nEast\t11\t12\t13\nAll of these are counted in thousands.',
   },
-])('$why', ({ lines, text }) => expect(copiedText(lines)).toBe(text));
+  {
+    why: 'cells no farther apart than words',
+    lines: [
+      at('The rooms that we let in each of our three houses', 0, 0),
+      at('Net sales_Gross margin_Staff', 0, 20), // a browser's table: only the blanks within a cell are drawn
+      ...[at('100', 36, 34), at('40', 120, 34), at('7', 162, 34)],
+      ...[at('2,000', 24, 48), at('812', 114, 48), at('45', 156, 48)],
+    ],
+    text: 'The rooms that we let in each of our three houses\nNet sales\tGross margin\tStaff\n100\t40\t7\n2,000\t812\t45',
+  },
+  {
+    why: 'columns that no row has both',
+    lines: [
+      at('Date    Text          Debit  Credit  Balance', 0, 20),
+      at('01.03.  Opening                        1,200', 0, 34),
+      at('02.03.  Rent March      900              300', 0, 48),
+      at('05.03.  Salary                2,450    2,750', 0, 62),
+    ],
+    text: 'Date\tText\tDebit\tCredit\tBalance\n01.03.\tOpening\t\t\t1,200\n02.03.\tRent March\t900\t\t300\n05.03.\tSalary\t\t2,450\t2,750',
+  },
+  {
+    why: 'signs at the edges of their cells',
+    lines: [
+      ...[at('Sales', 0, 20), at('$', 60, 20), at('1,204', 90, 20), at('$', 140, 20), at('998', 182, 20)],
+      ...[at('Cost', 0, 34), at('(702', 96, 34), at(')', 120, 34), at('(601', 176, 34), at(')', 200, 34)],
+    ],
+    text: 'Sales\t$ 1,204\t$ 998\nCost\t(702)\t(601)',
+  },
+  {
+    why: 'a list',
+    lines: [at('1._Measure the rooms', 0, 20), at('2._Send the drawings', 0, 34), at('back in time', 18, 48)],
+    text: '1. Measure the rooms\n2. Send the drawings\nback in time',
+  },
+])('$why', ({ lines, text }) => expect(copied(lines)).toBe(text));
+
+test('a part of a table keeps the columns of the whole', () => {
+  const lines = [
+    ...[at('North', 0, 20), at('12', 60, 20), at('13', 100, 20)],
+    ...[at('South', 0, 34), at('15', 100, 34)],
+    ...[at('West', 0, 48), at('16', 60, 48), at('17', 100, 48)],
+  ];
+  const places = lines.map(rowPlace);
+  const part = (from: number, to: number) => copiedText(places, wholeLines(lines.map(({ text }) => text)).slice(from, to));
+  expect(part(3, 5)).toBe('South\t\t15');
+  expect(part(1, 5)).toBe('\t12\t13\nSouth\t\t15');
+  expect(copiedText(places, [{ line: 0, start: 1, end: 3 }])).toBe('or');
+});

@@ -2,7 +2,7 @@
 import type { CSSProperties } from 'react';
 import type { TextLine } from '../../../shared/operations/core';
 import type { Point } from '../../../shared/pageSpaces';
-import { rowPlace, type RowPlace } from './copiedText';
+import { rowPlace, type RowPlace } from './tableCells';
 
 /** A line in its own frame: "along" runs with its text from `corner`, "across" from its letters' tops to their feet. */
 export interface PlacedLine {
@@ -42,6 +42,10 @@ export interface LineRange {
   line: number;
   start: number;
   end: number;
+}
+
+export function wholeLines(lines: string[]): LineRange[] {
+  return lines.flatMap((text, line) => (text ? [{ line, start: 0, end: text.length }] : []));
 }
 
 export function placeLine(line: TextLine): PlacedLine {

@@ -7,7 +7,7 @@ import { toast } from '../../state/ui';
 import { pageIndexOf, pagesBetween } from '../pageElements';
 import { copiedText } from './copiedText';
 import { copyWholeText, wholeTextSelected } from './wholeText';
-import { hitText, wordAround, type LineRange, type PlacedLine } from './textLines';
+import { hitText, wholeLines, wordAround, type LineRange, type PlacedLine } from './textLines';
 
 /** The text of every page of a selection has to stay in the window. */
 const MOST_PAGES = 200;
@@ -133,10 +133,6 @@ export function selectionHasArrived(viewer: Element): boolean {
   });
 }
 
-export function wholeLines(lines: string[]): LineRange[] {
-  return lines.flatMap((text, line) => (text ? [{ line, start: 0, end: text.length }] : []));
-}
-
 /** Copies plain lines. The browser would run them together, and add their invisible styling for word processors. */
 export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
   const whole = wholeTextSelected();
@@ -144,13 +140,16 @@ export function copySelectedText(event: ClipboardEvent<HTMLElement>): void {
     event.preventDefault();
     return copyWholeText(whole, event.clipboardData);
   }
-  const pages = [...event.currentTarget.querySelectorAll('.text-layer')].map(layer =>
-    selectedRanges(layer).map(({ line, start, end }) => ({
-      text: layer.children[line]!.textContent.slice(start, end),
-      place: layerContents.get(layer)?.lines[line]?.row,
-    })),
-  );
-  const texts = pages.filter(lines => lines.length).map(copiedText);
+  const texts = [...event.currentTarget.querySelectorAll('.text-layer')].flatMap(layer => {
+    const ranges = selectedRanges(layer);
+    const lines = layerContents.get(layer)?.lines ?? [];
+    return ranges.length
+      ? copiedText(
+          lines.map(({ row }) => row),
+          ranges,
+        )
+      : [];
+  });
   if (!texts.length) return;
   event.preventDefault();
   if (selectionHasArrived(event.currentTarget)) event.clipboardData.setData('text/plain', texts.join('\n'));

@@ -5,8 +5,10 @@ import { PRIORITY } from '../../engine-client/priorities';
 import { engine } from '../../state/engine';
 import { tabFor } from '../../state/store';
 import { toast } from '../../state/ui';
-import { copiedText, rowPlace } from './copiedText';
+import { copiedText } from './copiedText';
 import { copyInEvent } from './copyInEvent';
+import { rowPlace } from './tableCells';
+import { wholeLines } from './textLines';
 
 /** While one answer travels, the engine reads on; and whoever needs it waits for no more than these. */
 const PAGES_AT_ONCE = 8;
@@ -73,7 +75,7 @@ async function read(run: Reading, pageIds: number[]): Promise<void> {
     for (const page of pages) {
       if (page.status === 'rejected') run.pagesFailed++;
       else if (page.value.lines.length)
-        run.pages.push(copiedText(page.value.lines.map(line => ({ text: line.text, place: rowPlace(line) }))));
+        run.pages.push(copiedText(page.value.lines.map(rowPlace), wholeLines(page.value.lines.map(({ text }) => text))));
     }
     if (run.copyDue) toast(stillReading(pageCount));
   }

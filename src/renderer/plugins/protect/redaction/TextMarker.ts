@@ -5,7 +5,8 @@ import { useAnnots, type TextSelectionDraft } from '../../../services/annotation
 import { showWhileLong } from '../../../state/longWork';
 import { activeTab, tabFor } from '../../../state/store';
 import { pageIndexOf, watchSelection } from '../../../viewer/pageElements';
-import { selectedRanges, selectionHasArrived, wholeLines } from '../../../viewer/text/textSelection';
+import { wholeLines } from '../../../viewer/text/textLines';
+import { selectedRanges, selectionHasArrived } from '../../../viewer/text/textSelection';
 import { wholeTextSelected } from '../../../viewer/text/wholeText';
 
 const LABEL = 'Mark selected text for redaction';

@@ -1,0 +1,383 @@
+// The tables among a page's lines: which words stand in one row, and in which column. What divides cells is a gap that no blank
+// explains; in which column a cell stands, all rows of its table tell together.
+import type { TextLine } from '../../../shared/operations/core';
+import type { Point } from '../../../shared/pageSpaces';
+
+/** Along the line's direction. */
+interface Span {
+  start: number;
+  end: number;
+}
+
+interface Word extends Span {
+  text: string;
+  /** Where it stands in its line's text. */
+  from: number;
+  to: number;
+  /** Between it and the word before, no blank was drawn, or several. */
+  isApart: boolean;
+}
+
+/** Where a line stands across its direction, and from where to where along it. */
+export interface RowPlace extends Span {
+  text: string;
+  direction: TextLine['direction'];
+  baseline: number;
+  size: number;
+  words: Word[];
+  /** How many letters run to the left and to the right. */
+  letters: { left: number; right: number };
+}
+
+/** In which line a word stands. */
+interface PlacedWord extends Word {
+  line: number;
+  beginsCell: boolean;
+}
+
+export interface Cell extends Span {
+  /** In reading order. */
+  words: PlacedWord[];
+  /** Counted from 0, in reading order. */
+  column: number;
+}
+
+type Segment = Omit<Cell, 'column'>;
+
+interface Row {
+  /** From the left to the right. */
+  segments: Segment[];
+  line: RowPlace;
+}
+
+/** Shares of the letters' size. */
+const SAME_ROW = 0.2;
+/** A table's next row, however high its cells are, and not the next table. */
+const FARTHEST_ROW = 4;
+/** By so much a gap between cells is wider than a blank. After a comma or a full stop, TeX leaves such a gap too. */
+const WIDER = 0.18;
+/** Where nothing tells how wide blanks are. */
+const USUAL_BLANK = 0.33;
+/** That of typewriter letters. */
+const WIDEST_BLANK = 0.6;
+const SAME_PITCH = 0.01;
+const BLANKS_OF_TEXT = 5;
+/** Of a page's lines. */
+const SOME = 0.1;
+
+const FIGURE = /^[^\p{L}]*\p{N}[^\p{L}]*$/u;
+/** Accountants set it at the cell's left edge. */
+const CURRENCY = /^\p{Sc}$/u;
+const AFTER_FIGURE = /^[%)]+$/;
+/** Not a date such as "01.03." */
+const ENDS_CLAUSE = /\p{L}["'”’)]*[.,:;!?]["'”’)]*$/u;
+const MARKER = /^(\p{P}|\p{S}|\(?([\p{L}\p{N}]{1,4}[.)])+\p{N}*)$/u;
+
+export function rowPlace({ chars, direction, text }: TextLine): RowPlace | undefined {
+  const first = chars[0];
+  if (!first) return undefined;
+  const [dx, dy] = direction;
+  const along = ([x, y]: Point<'shown'>) => x * dx + y * dy;
+  const words: Word[] = [];
+  const letters = { left: 0, right: 0 };
+  let [offset, isWithin, blanks] = [0, false, 0];
+  for (const { c, quad, bidi, isUndrawn } of chars) {
+    const from = offset;
+    offset += c.length;
+    if (/\p{L}/u.test(c)) letters[bidi % 2 ? 'left' : 'right']++;
+    if (!c.trim()) {
+      blanks = (isWithin ? 0 : blanks) + (isUndrawn ? 0 : 1);
+      isWithin = false;
+      continue;
+    }
+    const ends = [along([quad[4], quad[5]]), along([quad[6], quad[7]])];
+    const [start, end] = [Math.min(...ends), Math.max(...ends)];
+    const word = words.at(-1);
+    if (isWithin && word) {
+      word.text += c;
+      word.to = offset;
+      word.start = Math.min(word.start, start);
+      word.end = Math.max(word.end, end);
+    } else words.push({ text: c, start, end, from, to: offset, isApart: words.length > 0 && blanks !== 1 });
+    isWithin = true;
+  }
+  const extent = words.length ? spanAround(words) : { start: along(first.origin), end: along(first.origin) };
+  return { ...extent, text, direction, baseline: first.origin[1] * dx - first.origin[0] * dy, size: first.size, words, letters };
+}
+
+const spanAround = (spans: readonly Span[]): Span => ({
+  start: Math.min(...spans.map(({ start }) => start)),
+  end: Math.max(...spans.map(({ end }) => end)),
+});
+
+/** The cells of each row of a page, from all of its lines. What is no table has rows of one cell. */
+export function rowsOfCells(lines: readonly (RowPlace | undefined)[]): Cell[][] {
+  const blanks = blanksOf(lines);
+  const rows = linesInRows(lines).flatMap((own): Row[] => {
+    const line = lines[own[0]!];
+    const segments = line ? segmentsOf(own.flatMap(at => wordsOf(lines[at]!, at, blanks))) : [];
+    return line && segments.length ? [{ line, segments }] : [];
+  });
+  return tablesOf(rows)
+    .flatMap(table => (isOfCells(table) ? table : tablesOf(table.rows.map(withWholeLines))))
+    .flatMap(table => cellsOf(table, blanks));
+}
+
+// Rows
+
+/** Their numbers. The cells of a row are lines of their own on the page, unless they stand close. */
+function linesInRows(lines: readonly (RowPlace | undefined)[]): number[][] {
+  const rows: number[][] = [];
+  lines.forEach((line, at) => {
+    const row = line && rowBeside(rows, line, lines);
+    if (row) row.push(at);
+    else rows.push([at]);
+  });
+  return rows;
+}
+
+/** The last one, or the one above in which a cell has several lines, that are listed before the cell beside it. */
+function rowBeside(rows: number[][], line: RowPlace, lines: readonly (RowPlace | undefined)[]): number[] | undefined {
+  const isBeside = (row: number[]) => areOneRow(lines[row.at(-1)!], line);
+  const last = rows.at(-1);
+  if (!last || isBeside(last)) return last;
+  const at = rows.findLastIndex(isBeside);
+  const row = rows[at];
+  if (!row) return undefined;
+  const cells = row.map(cell => lines[cell]!);
+  const isUnder = (own: number) => isBelow(cells[0], lines[own]) && cells.some(cell => overlap(cell, lines[own]!));
+  const goesOn = rows.slice(at + 1).every(below => below.every(isUnder));
+  // The columns of a text stand side by side too, but not below a row with a cell for each.
+  const above = rows
+    .slice(0, at)
+    .findLast(cells => cells.length > 1)
+    ?.map(cell => lines[cell]!);
+  const isHeaded = above?.some(cell => overlap(cell, line) && !overlap(cell, cells[0]!)) && isBelow(above[0], cells[0]);
+  return goesOn && (row.length > 1 || isHeaded || FIGURE.test(line.text)) ? row : undefined;
+}
+
+function areOneRow(a: RowPlace | undefined, b: RowPlace): boolean {
+  if (!a || !runAlike(a, b)) return false;
+  const near = SAME_ROW * Math.max(a.size, b.size);
+  return Math.abs(a.baseline - b.baseline) < near && (b.start > a.end - near || b.end < a.start + near);
+}
+
+const runAlike = (a: RowPlace, b: RowPlace) => a.direction[0] * b.direction[0] + a.direction[1] * b.direction[1] > 0.999;
+const overlap = (a: Span, b: Span) => a.start < b.end && a.end > b.start;
+
+function isBelow(a: RowPlace | undefined, b: RowPlace | undefined): boolean {
+  if (!a || !b || !runAlike(a, b)) return false;
+  return b.baseline > a.baseline && b.baseline - a.baseline < FARTHEST_ROW * a.size;
+}
+
+// Gaps
+
+interface Blanks {
+  /** Of the letters' size. */
+  usual: number;
+  /** Then a gap without one divides cells, however narrow. */
+  areDrawn: boolean;
+}
+
+function blanksOf(lines: readonly (RowPlace | undefined)[]): Blanks {
+  const gaps = lines.map(line =>
+    (line?.words ?? []).slice(1).map((word, at) => ({
+      width: widthOf(gapBetween(line!.words[at]!, word)) / line!.size,
+      isApart: word.isApart,
+    })),
+  );
+  const widths = gaps
+    .flat()
+    .map(({ width }) => width)
+    .sort((a, b) => a - b);
+  const usual = Math.min(widths[widths.length >> 2] ?? USUAL_BLANK, WIDEST_BLANK);
+  // Some programs leave out a blank now and then. It shows in running text.
+  const texts = gaps.filter(line => line.filter(({ isApart }) => !isApart).length >= BLANKS_OF_TEXT);
+  const mixed = texts.filter(line => line.some(({ isApart, width }) => isApart && width < usual + WIDER));
+  return { usual, areDrawn: gaps.flat().some(({ isApart }) => !isApart) && mixed.length <= SOME * texts.length };
+}
+
+const gapBetween = (a: Span, b: Span): Span => ({ start: Math.min(a.end, b.end), end: Math.max(a.start, b.start) });
+const widthOf = ({ start, end }: Span) => end - start;
+const middleOf = ({ start, end }: Span) => (start + end) / 2;
+
+/** In typewriter letters, such as those of a program's lines, a blank is as wide as they are. */
+function blankOf({ words, size }: RowPlace, { usual }: Blanks): number {
+  const pitches = words.filter(({ text }) => /\p{L}{2}/u.test(text)).map(word => widthOf(word) / word.text.length / size);
+  const isTyped = pitches.length > 1 && Math.max(...pitches) - Math.min(...pitches) < SAME_PITCH;
+  return isTyped ? Math.max(usual, pitches[0]!) : usual;
+}
+
+/** Its neighbours in reading order don't stand side by side. */
+const isMixed = ({ letters }: RowPlace) => letters.left > 0 && letters.right > 0;
+
+const isOfFigures = (words: Word[]) => 2 * words.filter(({ text }) => FIGURE.test(text)).length > words.length;
+
+/** Tells where a line has more than a blank between two words. */
+function wordsOf(place: RowPlace, line: number, blanks: Blanks): PlacedWord[] {
+  const { words, size, letters } = place;
+  const usual = blankOf(place, blanks);
+  const gaps = words.slice(1).map((word, at) => widthOf(gapBetween(words[at]!, word)) / size);
+  // Words that are stretched to their column stand equally far apart, but for a few. Figures aren't stretched.
+  const blank = isOfFigures(words) ? usual : Math.max(usual, gaps.toSorted((a, b) => a - b)[(gaps.length - 1) >> 2] ?? 0);
+  return words.map((word, at): PlacedWord => {
+    const isApart = gaps[at - 1]! > blank + WIDER || (blanks.areDrawn && word.isApart && !letters.left);
+    return { ...word, line, beginsCell: !at || (isApart && !isMixed(place) && !ENDS_CLAUSE.test(words[at - 1]!.text)) };
+  });
+}
+
+/** The cells of a row, as far as it tells them by itself. */
+function segmentsOf(words: PlacedWord[]): Segment[] {
+  const isFigure = (at: number) => FIGURE.test(words[at]?.text ?? '');
+  const sign = words.findIndex(({ text }, at) => CURRENCY.test(text) && (isFigure(at - 1) || isFigure(at + 1)));
+  const areBefore = isFigure(sign + 1) && (!isFigure(sign - 1) || words[sign]!.beginsCell);
+  const beginsCell = ({ text, beginsCell: isApart }: PlacedWord, at: number) => {
+    if (!isFigure(at - 1)) return isApart && !(areBefore && isFigure(at) && CURRENCY.test(words[at - 1]!.text));
+    return CURRENCY.test(text) ? areBefore : isApart && !AFTER_FIGURE.test(text);
+  };
+  const segments: PlacedWord[][] = [];
+  words.forEach((word, at) => {
+    if (!at || beginsCell(word, at)) segments.push([word]);
+    else segments.at(-1)!.push(word);
+  });
+  return segments.map(segmentOf).sort((a, b) => a.start - b.start);
+}
+
+const segmentOf = (words: PlacedWord[]): Segment => ({ ...spanAround(words), words });
+const textOf = ({ words }: Segment) => words.map(({ text }) => text).join(' ');
+
+function withWholeLines({ segments, line }: Row): Row {
+  const words = segments.flatMap(segment => segment.words).sort((a, b) => a.line - b.line || a.from - b.from);
+  return { line, segments: segmentsOf(words.map((word, at) => ({ ...word, beginsCell: word.line !== words[at - 1]?.line }))) };
+}
+
+// Tables
+
+interface Table {
+  rows: Row[];
+  /** The room between its columns, from the left to the right. */
+  edges: Span[];
+}
+
+function tablesOf(rows: Row[]): Table[] {
+  const tables: Table[] = [];
+  for (const row of rows) {
+    const table = tables.at(-1);
+    const edges = table && isBelow(table.rows.at(-1)!.line, row.line) ? edgesWith(table, row) : undefined;
+    if (edges) {
+      table!.rows.push(row);
+      table!.edges = edges;
+    } else tables.push({ rows: [row], edges: edgesOf([row]) });
+  }
+  return withHeads(tables);
+}
+
+/** What stands above the first row that has several cells is its head, as long as it keeps to the columns. */
+function withHeads(tables: Table[]): Table[] {
+  const whole: Table[] = [];
+  for (const table of tables.toReversed()) {
+    const below = whole.at(-1);
+    const isHead = below && !table.rows.some(hasCells) && below.rows.some(hasCells) && isPlain(table.rows[0]!, below.edges);
+    if (isHead && isBelow(table.rows[0]!.line, below.rows[0]!.line)) below.rows.unshift(...table.rows);
+    else whole.push(table);
+  }
+  return whole.reverse();
+}
+
+const hasCells = ({ segments }: Row) => segments.length > 1;
+
+/** Nothing if the row doesn't belong to the table. */
+function edgesWith({ rows, edges }: Table, row: Row): Span[] | undefined {
+  const last = rows.at(-1)!;
+  if (!hasCells(row)) {
+    // One line across the columns is a heading among the rows, several are the text below.
+    return rows.some(hasCells) && (isPlain(row, edges) || isPlain(last, edges)) ? edges : undefined;
+  }
+  if (isPlain(row, edges) && gapsOf(row).every(gap => edges.some(edge => holds(gap, edge)))) return edges;
+  const all = [...rows, row];
+  const found = edgesOf(all);
+  const fullest = Math.max(...all.map(({ segments }) => segments.length));
+  return found.length < fullest || all.filter(hasCells).every(own => isPlain(own, found)) ? found : undefined;
+}
+
+const holds = (a: Span, b: Span) => a.start <= b.start && a.end >= b.end;
+/** No cell reaches over several columns. */
+const isPlain = ({ segments }: Row, edges: Span[]) => !segments.some(segment => edges.some(edge => holds(segment, edge)));
+
+const gapsOf = ({ segments }: Row): Span[] =>
+  segments.slice(1).map(({ start }, at) => ({ start: segments[at]!.end, end: start }));
+
+/** As few as part all neighbours: a cell may stand anywhere in its column, such as a centred head. */
+function edgesOf(rows: Row[]): Span[] {
+  const gaps = [...rows.flatMap(gapsOf), ...gapsOfFigures(rows)].sort((a, b) => a.end - b.end);
+  const edges: Span[] = [];
+  for (const { start, end } of gaps) {
+    if (start < (edges.at(-1)?.end ?? -Infinity)) continue;
+    const shared = gaps.filter(gap => gap.start < end && gap.end >= end);
+    edges.push({ start: Math.max(...shared.map(gap => gap.start)), end });
+  }
+  return edges;
+}
+
+/** Figures of one column line up, so those that don't are of two, though no row may have both. A head such as "2023" may stand anywhere. */
+function gapsOfFigures(rows: Row[]): Span[] {
+  const body = rows.filter(hasCells).slice(1);
+  const figures = body.flatMap(({ segments }) => segments.filter(segment => FIGURE.test(textOf(segment))));
+  const columns: Span[] = [];
+  for (const figure of figures.sort((a, b) => a.start - b.start)) {
+    const last = columns.at(-1);
+    if (last && figure.start < last.end) columns.splice(-1, 1, spanAround([last, figure]));
+    else columns.push(figure);
+  }
+  return columns.slice(1).map(({ start }, at) => ({ start: columns[at]!.end, end: start }));
+}
+
+/** Whether the gaps within lines are those of a table: in most of its rows each cell has a column of its own. */
+function isOfCells({ edges, rows }: Table): boolean {
+  const several = rows.filter(hasCells);
+  const plain = several.filter(row => isPlain(row, edges));
+  const isList = edges.length === 1 && several.every(({ segments }) => MARKER.test(textOf(segments[0]!)));
+  return plain.length > 1 && 2 * plain.length >= several.length && !isList;
+}
+
+function cellsOf(table: Table, blanks: Blanks): Cell[][] {
+  const rows = table.rows.map((row): Row => {
+    return { ...row, segments: row.segments.flatMap(segment => partedByColumns(segment, table.edges, row.line, blanks)) };
+  });
+  const edges = edgesOf(rows);
+  const isReversed = rows.reduce((lean, { line: { letters } }) => lean + letters.left - letters.right, 0) > 0;
+  return rows.map(({ segments }) => {
+    // Beside a label or a bullet, text runs on below itself.
+    if (segments.length === 1 && edges.length === 1 && !FIGURE.test(textOf(segments[0]!)))
+      return [{ ...segments[0]!, column: 0 }];
+    if (!isReversed)
+      return segments.map(segment => ({ ...segment, column: edges.filter(edge => isLeftOf(edge, segment)).length }));
+    return segments.toReversed().map(segment => ({ ...segment, column: edges.filter(edge => isRightOf(edge, segment)).length }));
+  });
+}
+
+/** The room between columns is that between most of their cells. Others reach into it, and a narrow head may lie within. */
+const isLeftOf = (edge: Span, cell: Span) => (holds(edge, cell) ? middleOf(edge) < middleOf(cell) : edge.start <= cell.start);
+const isRightOf = (edge: Span, cell: Span) => (holds(edge, cell) ? middleOf(edge) > middleOf(cell) : edge.end >= cell.end);
+
+/** Where a row's cells stand so close that they read as one text, the columns of the others part them: all that it covers, or none. */
+function partedByColumns(segment: Segment, edges: Span[], line: RowPlace, blanks: Blanks): Segment[] {
+  const widest = (blankOf(line, blanks) + WIDER / 2) * line.size;
+  const covered = edges.filter(edge => holds(segment, edge));
+  const parts: PlacedWord[][] = [];
+  const met = new Set<Span>();
+  for (const word of segment.words) {
+    const before = parts.at(-1)?.at(-1);
+    const gap = before && gapBetween(before, word);
+    const areFigures = before && FIGURE.test(word.text) && (isOfFigures(segment.words) || FIGURE.test(before.text));
+    const isApart = gap && (areFigures || (blanks.areDrawn && word.isApart) || widthOf(gap) > widest);
+    const edgesWithin = isApart ? covered.filter(edge => overlap(edge, gap)) : [];
+    for (const edge of edgesWithin) met.add(edge);
+    if (!before || edgesWithin.length) parts.push([word]);
+    else parts.at(-1)!.push(word);
+  }
+  const isBetween = segment.words.some(word => covered.some(edge => holds(edge, word)));
+  return met.size === covered.length && !isBetween && !isMixed(line)
+    ? parts.map(segmentOf).sort((a, b) => a.start - b.start)
+    : [segment];
+}
