@@ -134,7 +134,7 @@ test('a long answer is set as small as it must be to stand whole in its field', 
 });
 
 test.each([
-  { why: 'from the left', more: '', value: 'AE\u0301', cells: ['0 AÉ'] },
+  { why: 'from the left', more: '', value: 'AE\u0301', cells: ['0 A', '1 É'] },
   { why: 'from the right where the field says so', more: '/Q 2', value: '12', cells: ['2 1', '3 2'] },
   { why: 'as Hebrew is read', more: '', value: 'שלו', cells: ['1 ו', '2 ל', '3 ש'] },
 ])('letters with cells of their own fill them $why', async ({ more, value, cells }) => {

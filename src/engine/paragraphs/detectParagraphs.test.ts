@@ -74,6 +74,7 @@ test.each([
   ['lines that dots lead to a number stand alone', [0, 1, 2].map(row => at(50, 100 + 12 * row, `Some ${'. '.repeat(9)}${row}`)).join(''), [0, 1, 2].map(row => `Some ${'. '.repeat(9)}${row}`)],
   ['a centred title goes on in its short last line', at(76, 100, 'All We Know of Birds') + at(70, 112, 'And of Every Other One') + at(121, 124, 'Today') + at(151, 120, '*', '/F2 7'), ['All We Know of Birds And of Every Other One Today*']],
   ['letters of another font, drawn after those beside them', at(50, 100, 'M) -600 (ller) -600 (S) -600 (hne') + at(56, 100, 'u) -3600 (o', '/F3 10'), ['Muller Sohne']],
+  ['and those that one run draws at both ends of a line, around the words of others', at(50, 100, 'in ) -10800 (here') + at(68, 100, 'old ', '/F3 10') + at(92, 100, 'towns ') + at(128, 100, 'and ', '/F3 10'), ['in old towns and here']],
   ['a line that begins with a name reads as those around it', at(50, 100, 'cbacba', '/F4 10') + at(50, 112, 'ba', '/F4 10') + at(68, 112, 'xyz'), ['אבגאבג xyz אב']],
   ['a joiner behind the letter at whose edge it begins', at(50, 100, 'ba', '/F4 10') + at(50.2, 100, 'd', '/F4 10'), ['אב\u200c']],
   ['a vowel sign between two letters', at(50, 100, 'b', '/F4 10') + at(55.9, 100, 'e', '/F4 10') + at(56, 100, 'a', '/F4 10'), ['א\u05b8ב']],
@@ -154,6 +155,17 @@ test.each([
     'nor a year below its day in a narrow cell',
     at(50, 200, 'what is due and') + at(200, 200, '3 May') + at(50, 214, 'when it is') + at(200, 214, '2025'),
     ['one two three', 'what is due and when it is', '3 May 2025'],
+  ],
+  [
+    'also where the month has a line of its own',
+    [
+      ['what is due and', '27'],
+      ['when it is,', 'February'],
+      ['with costs', '2025'],
+    ]
+      .map(([left, right], row) => at(50, 200 + 14 * row, left!) + at(200, 200 + 14 * row, right!))
+      .join(''),
+    ['one two three', 'what is due and when it is, with costs', '27 February 2025'],
   ],
   ['and a bullet that is drawn as a shape', '40 687 4 4 re f', ['one two', 'three']],
   ['but not a chart\u2019s bar before it', '34 680 10 12 re f', ['one two three']],

@@ -213,16 +213,21 @@ function withSignsInPlace(clusters: readonly Cluster[]): readonly Cluster[] {
   return placed;
 }
 
-/** Where another font has some letters of a word, such as an umlaut, some programs draw them after the others. */
+/**
+ * Where another font has some letters of a word, such as an umlaut, some programs draw them after the others. Or one run draws
+ * letters at both ends of a line, and others those between them.
+ */
 function withGapsFilled(clusters: readonly Cluster[]): readonly Cluster[] {
-  const goesBack = (cluster: Cluster, at: number) => {
-    const last = clusters[at - 1];
-    return last !== undefined && last.run !== cluster.run && cluster.start < last.start;
+  const tried = new Set<TextRun>();
+  const goesBack = (cluster: Cluster, at: number, all: readonly Cluster[]) => {
+    const last = all[at - 1];
+    return last !== undefined && last.run !== cluster.run && cluster.start < last.start && !tried.has(cluster.run);
   };
-  const late = new Set(clusters.filter(goesBack).map(({ run }) => run));
   let placed = clusters;
-  for (const run of late) {
-    const own = clusters.filter(cluster => cluster.run === run);
+  for (let late = placed.find(goesBack); late; late = placed.find(goesBack)) {
+    const { run } = late;
+    tried.add(run);
+    const own = placed.filter(cluster => cluster.run === run);
     const others = placed.filter(cluster => cluster.run !== run);
     const near = WORD_GAP * run.userSize;
     const isFree = ({ start, end }: Cluster) => others.every(other => other.end < start + near || other.start > end - near);
