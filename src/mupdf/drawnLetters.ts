@@ -67,9 +67,10 @@ function sharesBaseline(a: TextLine, b: TextLine): boolean {
   return Math.abs(y * dx - x * dy) < SAME_HEIGHT * first.size;
 }
 
-/** Whether `drawn` has all letters of `read` and more, and none that is unknown. */
+/** Whether `drawn` has all letters of `read` and more, vowel signs aside, and none that is unknown. */
 function namesMore(drawn: TextLine[], read: TextLine[]): boolean {
-  const lettersOf = (lines: TextLine[]) => lines.flatMap(({ chars }) => chars.flatMap(({ c }) => (c.trim() ? c : [])));
+  const lettersOf = (lines: TextLine[]) =>
+    lines.flatMap(({ chars }) => chars.flatMap(({ c }) => (c.trim() && !MARK.test(c) ? c : [])));
   const named = lettersOf(drawn);
   if (named.some(c => UNKNOWN.test(c))) return false;
   const left = new Map<string, number>();
@@ -130,7 +131,8 @@ function asDrawn(read: TextChar[], glyphs: TextChar[]): TextChar[] {
   return letters;
 }
 
-const isLetter = ({ c }: TextChar) => RIGHT_TO_LEFT.test(c) && c !== STRETCH && c.normalize('NFKC') === c;
+/** A font may name a letter with the vowel sign that it has elsewhere. */
+const isLetter = ({ c }: TextChar) => RIGHT_TO_LEFT.test(c) && !MARK.test(c) && c !== STRETCH && c.normalize('NFKC') === c;
 
 function changed(line: TextLine, changes: Change[] = []): TextLine {
   if (!changes.length) return line;
