@@ -25,6 +25,7 @@ const LETTERS = {
   '*': '\uf0b7',
   '%': 'ी',
   _: '"',
+  '#': 'أُ',
 };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
@@ -85,6 +86,11 @@ test('a vowel sign within the text that the file states is told once', () => {
 
 test('a vowel sign that is told twice, first on a line of its own, is told once', () => {
   expect(textOfContent('/Span<</ActualText<feff091d0940>>>BDC 50 90 Td (#) Tj 10.1 0 Td (%) Tj EMC')).toBe('झी');
+});
+
+test('a letter that the file states gets no vowel sign from its font, which names it with one', () => {
+  const text = textOfContent('50 90 Td (S#M) Tj /Span<</ActualText<feff0623>>>BDC 15 0 Td (#) Tj EMC');
+  expect(text.match(/\u064f/g)).toHaveLength(1);
 });
 
 test('a letter whose text the file states has the place of its glyph', () => {

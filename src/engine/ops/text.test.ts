@@ -682,6 +682,15 @@ describe('a correction of text that runs from right to left', () => {
     expect((await engine.call('core.text', page.page)).text.trim()).toBe('بدٍ بدد');
   });
 
+  test('finds the alef that is drawn over its lam behind it, also where that has a vowel sign', async () => {
+    const widths = Array(95).fill(600).with(65, 0).with(86, 0).join(' ');
+    const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
+    const objects = [stream('4 beginbfchar <61> <0627> <6c> <0644> <76> <064b> <64> <062f> endbfchar')];
+    const told = '/Span<</ActualText<feff0644064b>>>BDC 2 0 Td (v) Tj -2 0 Td (l) Tj EMC';
+    const page = await open(textPage(`BT /F2 10 Tf 50 700 Td (a) Tj ${told} 6 0 Td (d) Tj ET`, { fonts, objects }));
+    expect((await linesOf(page))[0]!.text).toBe('دلًا');
+  });
+
   test('loses no letter of a text that is stored beside several glyphs, each drawn by itself', async () => {
     const widths = Array(95).fill(600).with(86, 0).join(' ');
     const fonts = `/F2<</Type/Font/Subtype/TrueType/BaseFont/Times-Roman/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode 10 0 R>>`;
@@ -1061,6 +1070,12 @@ describe('a paragraph that is set anew', () => {
       `q 40 695 ${width} 20 re W n ${saying('first line', linesAt(50, 100, 'first line'))} Q ${linesAt(50, 112, 'second')}`;
     expect((await (await open(textPage(clipped(200)))).retype('Ж')).tier).toBe(2);
     await expect((await open(textPage(clipped(20)))).retype('Ж')).rejects.toThrow('drawn in different ways');
+  });
+
+  test('may have had letters that a line of their own colour makes bold', async () => {
+    const page = await open(textPage(`/Span<</ActualText(a a)>>BDC 2 Tr ${linesAt(50, 100, 'a')} EMC`));
+    await page.retype('Жук');
+    expect(runsOf(page)[0]).toMatchObject({ actualText: 'Жук', renderMode: 0 });
   });
 
   test('is as large as the Type 3 letters that it replaces, whatever size those were set at', async () => {

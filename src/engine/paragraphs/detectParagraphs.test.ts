@@ -12,13 +12,17 @@ beforeAll(startMuPDFInNode);
 
 /**
  * F2 is Courier, 6 points a letter at size 10. F3 is bold. In F4, the letters a to c read as Hebrew, d as a
- * joiner and e as a vowel sign. F6 has the large signs of
+ * joiner, e as a vowel sign, f and g as a Hindi letter and its vowel sign, h as a Chinese letter. F6 has the large signs of
  * formulas, which hang from the point where they are drawn.
  */
 const FONTS: ContentSketch = {
   fonts:
     '/F2<</Subtype/Type1/BaseFont/Courier>>/F3<</Subtype/Type1/BaseFont/Courier-Bold>>/F4<</Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>/F5<</Subtype/Type1/BaseFont/Courier/Encoding<</Differences[160/uni00A0]>>>>/F6<</Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent 40/Descent -600>>>>',
-  objects: [stream('1 beginbfrange <61> <63> <05d0> endbfrange 2 beginbfchar <64> <200c> <65> <05b8> endbfchar')],
+  objects: [
+    stream(
+      '1 beginbfrange <61> <63> <05d0> endbfrange 5 beginbfchar <64> <200c> <65> <05b8> <66> <091c> <67> <0942> <68> <5e74> endbfchar',
+    ),
+  ],
 };
 /** `down` is measured from the top of the page. */
 const at = (x: number, down: number, text: string, font = '/F2 10') => `BT ${font} Tf ${x} ${800 - down} Td [(${text})] TJ ET\n`;
@@ -56,6 +60,8 @@ test.each([
   ['so does a line that happens to stand level with the other column', at(50, 100, 'aaaaaaaaaaa') + [-1, 0, 1].map(row => at(130, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['bbbbbbbbbbb '.repeat(3).trim(), 'aaaaaaaaaaa']],
   ['ragged columns part at a narrow gutter', [0, 1, 2].map(row => at(50 + 3 * row, 100 + 12 * row, 'aaaaaaaaaaa') + at(135, 100 + 12 * row, 'bbbbbbbbbbb')).join(''), ['aaaaaaaaaaa '.repeat(3).trim(), 'bbbbbbbbbbb '.repeat(3).trim()]],
   ['columns of figures part where they end', ['10', '9', '8'].map((hours, row) => at(50, 100 + 24 * row, 'Work') + at(130 - 6 * hours.length, 100 + 24 * row, hours) + at(138, 100 + 24 * row, `1${row}.50`)).join(''), ['Work', '10', '10.50', 'Work', '9', '11.50', 'Work', '8', '12.50']],
+  ['a Hindi vowel sign belongs to the letter drawn before it, also where it stands over the next', at(50, 100, 'f', '/F4 10') + at(58, 100, 'g', '/F4 10') + at(56, 100, ', a'), ['\u091c\u0942, a']],
+  ['room beside a Chinese letter is no blank', at(50, 100, '26') + at(64, 100, 'h', '/F4 10') + at(72, 100, '9'), ['26\u5e749']],
   ['close cells stay one line', at(50, 100, 'a1') + at(66, 100, 'b1'), ['a1 b1']],
   ['unless a rule stands between them', at(50, 100, 'a1') + at(66, 100, 'b1') + '64 690 m 64 712 l S', ['a1', 'b1']],
   ['also a filled one, which needn\u2019t stand in the middle', at(50, 100, 'a1') + at(76, 100, 'b1') + '64 690 0.5 22 re f', ['a1', 'b1']],
