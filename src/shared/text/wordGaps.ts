@@ -99,7 +99,7 @@ function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBl
   const isSpread = ({ at, width }: Gap) => {
     if (isBeside(WITHOUT_BLANKS, at)) return width < Math.max(stretched, 0) + WIDEST_SPREAD;
     if (isSetOff(letters[at - 1]!.text, letters[at]!.text, width)) return true;
-    return drawsBlanks && width < WIDEST_SPREAD && (isBeside(HANGUL, at) || isBeside(INDIC, at));
+    return drawsBlanks && width < WIDEST_SPREAD && isBeside(INDIC, at);
   };
   return words.map(gaps => gaps.filter(gap => !isSpread(gap)));
 }
