@@ -8,7 +8,7 @@ beforeAll(startMuPDFInNode);
 
 const hex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
 
-/** `1` to `4` stand for Hebrew letters, `L` for the Arabic ligature of two, `{` and `}` for its letters; `}` has no width. */
+/** `1` to `4` stand for Hebrew letters, `#` is a wide sign that has no name, `L` for the Arabic ligature of two, `{` and `}` for its letters; `}` has no width. */
 const LETTERS = {
   1: 'א',
   2: 'ב',
@@ -25,6 +25,7 @@ const LETTERS = {
   '*': '\uf0b7',
   '%': 'ी',
   _: '"',
+  '#': 'أُ',
 };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
@@ -39,7 +40,7 @@ function textOf(pieces: [place: number, codes: string, row?: number][]): string 
 }
 
 function textOfContent(content: string): string {
-  const widths = Array(95).fill(500).with(-2, 0).join(' ');
+  const widths = Array(95).fill(500).with(3, 1010).with(-2, 0).join(' ');
   const font = `<</Type/Font/Subtype/TrueType/BaseFont/Courier/FirstChar 32/LastChar 126/Widths[${widths}]/ToUnicode ${pageObject(1)} 0 R>>`;
   const page = { content: `BT /F2 10 Tf ${content} ET`, entries: `/Resources<</Font<</F2 ${font}>>>>` };
   const file = pdfOfPages([page], { objects: [stream(toUnicode)] });
@@ -83,6 +84,15 @@ test('a vowel sign within the text that the file states is told once', () => {
   expect(textOfContent('/Span<</ActualText<feff0936094d09300940>>>BDC 50 90 Td (?%) Tj EMC')).toBe('श्री');
 });
 
+test('a vowel sign that is told twice, first on a line of its own, is told once', () => {
+  expect(textOfContent('/Span<</ActualText<feff091d0940>>>BDC 50 90 Td (#) Tj 10.1 0 Td (%) Tj EMC')).toBe('झी');
+});
+
+test('a letter that the file states gets no vowel sign from its font, which names it with one', () => {
+  const text = textOfContent('50 90 Td (S#M) Tj /Span<</ActualText<feff0623>>>BDC 15 0 Td (#) Tj EMC');
+  expect(text.match(/\u064f/g)).toHaveLength(1);
+});
+
 test('a letter whose text the file states has the place of its glyph', () => {
   const content = 'BT /F1 18 Tf 40 50 Td /Span<</ActualText(HELLO)>>BDC (HeLlo) Tj EMC ET';
   const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
@@ -116,6 +126,20 @@ describe('fonts that draw their letters', () => {
 
   test('ligatures and bullets of TeX, of which a file tells only the places', () => {
     expect(drawnText('/F2 10 Tf 50 50 Td (\\210 pro\\034le) Tj').map(({ text }) => text)).toEqual(['• profile']);
+  });
+
+  test('the hook over an Indic letter, from a second font', () => {
+    /** Only its first sign has a name. */
+    const fontOf = (width: number) =>
+      `<</Type/Font/Subtype/Type3/FontBBox[0 0 500 700]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 2/LastChar 3/Widths[${width} ${width}]/Encoding<</Differences[2/a0/a1]>>/CharProcs<</a0 ${pageObject(1)} 0 R/a1 ${pageObject(1)} 0 R>>/ToUnicode ${pageObject(1) + 1} 0 R>>`;
+    const fonts = `/Resources<</Font<</F2 ${fontOf(500)}/F3 ${fontOf(0)}>>>>`;
+    const objects = [
+      stream('500 0 0 0 400 700 d1 0 0 400 700 re f'),
+      stream(`1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <02> <${hex('ज')}> endbfchar`),
+    ];
+    const content = `BT 50 50 Td /Span<</ActualText<feff${hex('र्ज')}>>>BDC /F2 10 Tf <02> Tj /F3 10 Tf 4.5 0 Td <03> Tj EMC ET`;
+    const pdf = mupdf.Document.openDocument(pdfOfPages([{ content, entries: fonts }], { objects }), 'application/pdf').asPDF()!;
+    expect(readText(pdf.loadPage(0)).map(({ text }) => text)).toEqual(['र्ज']);
   });
 
   test('words and heights, where the font states a hundredth of its size, is upside down and names digits by themselves', () => {

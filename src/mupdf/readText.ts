@@ -9,13 +9,14 @@ import { AS_DRAWN, fontsOfUntrueSize, sizesAsDrawn } from './drawnFonts';
 import { mupdf } from './library';
 import { spanOf } from './linePlaces';
 import { extractedLines } from './lines';
+import { mayLackHooks, withHooks } from './lostHooks';
 import { mayLackLetters, withTrueWidths } from './trueWidths';
 import { RIGHT_TO_LEFT } from './readFromSight';
 import { inReadingOrder } from './readingOrder';
 import { joinPieces, withSeenBlanks } from './seenLines';
 import { stretchesNamed, withNames } from './stretches';
 import { withLettersOfLigatures } from './texLigatures';
-import { toldOnce } from './toldTwice';
+import { isNoEcho, toldOnce } from './toldTwice';
 
 /** MuPDF's own blanks, by the size that a font states, are left out. */
 export const TEXT_OPTIONS = 'preserve-whitespace,inhibit-spaces';
@@ -38,7 +39,9 @@ export function readText(
   let readsAs: ReturnType<typeof stretchesNamed>;
   const read = (line: TextLine) => toldOnce(readsAs ? withNames(line, readsAs) : line);
   const extract = (chosen: string, isMeant = isWanted) =>
-    destroyAfter(source.toStructuredText(chosen), text => extractedLines(text, isMeant).map(lines => lines.map(read)));
+    destroyAfter(source.toStructuredText(chosen), text =>
+      extractedLines(text, isMeant).map(lines => lines.filter(isNoEcho).map(read)),
+    );
   let blocks = extract(options);
   readsAs = stretchesNamed(
     blocks.flat().map(({ text }) => text),
@@ -51,9 +54,9 @@ export function readText(
     blocks = blocks.map(lines => lines.map(withTrueSizes));
   }
   // Of a display list, MuPDF doesn't take that option.
-  if (source instanceof mupdf.Page && blocks.flat().some(mayLackLetters)) {
+  if (source instanceof mupdf.Page && blocks.flat().some(line => mayLackLetters(line) || mayLackHooks(line))) {
     const drawn = extract(`${options},ignore-actualtext`).flat();
-    blocks = withDrawnLetters(blocks, drawn).map(lines => lines.map(line => withTrueWidths(line, drawn)));
+    blocks = withDrawnLetters(blocks, drawn).map(lines => lines.map(line => withTrueWidths(withHooks(line, drawn), drawn)));
   }
   return inReadingOrder(joinPieces(blocks, isRightToLeft).map(lines => lines.map(asRead))).map(line =>
     withShownBullet(isRightToLeft(line) ? line : withSeenBlanks(line)),

@@ -53,25 +53,22 @@ function rowWithGapsFilled(row: Piece[]): Piece[] {
   const isInOrder = row.every((piece, at) => !at || piece.ends!.start.start >= row[at - 1]!.ends!.start.start);
   const isWhole = row.every((piece, at) => !at || piece.ends!.start.start >= row[at - 1]!.ends!.end.end);
   if (isInOrder && isWhole) return row;
-  // A field may hold thousands of lines in one place: each is measured once, and left as soon as it meets another.
-  const measured = new Map<TextLine, Span[]>();
-  function lettersOf({ lines: [line] }: Piece): Span[] {
-    const letters = measured.get(line!) ?? line!.chars.map(({ quad }) => spanOf(quad, line!.direction));
-    measured.set(line!, letters);
-    return letters;
-  }
+  const spansIn = ({ lines: [line] }: Piece) => line!.chars.map(({ quad }) => spanOf(quad, line!.direction));
+  const inRow = new Map(row.map(piece => [piece, spansIn(piece)]));
   let placed = row;
   for (const piece of row.toSorted((a, b) => b.ends!.start.start - a.ends!.start.start)) {
-    const others = placed.filter(other => other !== piece);
     const { start, end } = piece.ends!;
     const near = TOUCHING * start.size;
     const isBeside = ({ from, to }: Span) => to < start.start + near || from > end.end - near;
-    if (!others.every(other => lettersOf(other).every(isBeside))) continue;
-    if (!others.some(other => lettersOf(other).some(({ to }) => Math.abs(to - start.start) < near))) continue;
-    const goesOn = ({ from }: Span) => Math.abs(from - end.end) < near;
-    const host = others.findIndex(other => lettersOf(other).some(goesOn));
+    // Most lie over others: a field's long value may have thousands of pieces.
+    if (row.some(other => other !== piece && !inRow.get(other)!.every(isBeside))) continue;
+    const others = placed.filter(other => other !== piece);
+    const spans = others.map(spansIn);
+    const all = spans.flat();
+    if (!all.every(isBeside) || !all.some(({ to }) => Math.abs(to - start.start) < near)) continue;
+    const host = spans.findIndex(letters => letters.some(({ from }) => Math.abs(from - end.end) < near));
     if (host < 0) continue;
-    const at = lettersOf(others[host]!).findIndex(goesOn);
+    const at = spans[host]!.findIndex(({ from }) => Math.abs(from - end.end) < near);
     const { block, lines } = others[host]!;
     const [before, after] = [lines[0]!.chars.slice(0, at), lines[0]!.chars.slice(at)].map(chars => partOf(lines[0]!, chars));
     const parts = at

@@ -11,6 +11,13 @@ const NO_WIDTH = 0.01;
 const NEAR = 1;
 const MOST_LETTERS = 3;
 
+/** Of a vowel sign that is told twice, the first one may make a line of its own. */
+export function isNoEcho({ text, chars: [char], direction }: TextLine, at: number, lines: TextLine[]): boolean {
+  if (!INDIC.test(text) || !MARK.test(text) || [...text].length > 1 || !lines[at + 1]?.text.startsWith(text)) return true;
+  const { from, to } = spanOf(char!.quad, direction);
+  return to - from > NO_WIDTH * char!.size;
+}
+
 export function toldOnce(line: TextLine): TextLine {
   const { chars, direction } = line;
   if (!/\p{M}/u.test(line.text) && !INDIC.test(line.text)) return line;

@@ -10,6 +10,8 @@ import { area, intersect, transformRect } from '../base/geometry';
 const LEAST_SHARE = 0.5;
 /** A font that doesn't tell its letters reads as "✂✄☎✆" or "!"#$". Figures and formulas have far more letters and digits. */
 const LEAST_READABLE = 0.5;
+/** A letter that its font doesn't tell, at the start of a word or within it. What ends a word is often a sign, as in "Acme™". */
+const HALF_TOLD = /\ufffd\p{L}/u;
 const BLANKS_AND_LEADERS = /[\s.·_…-]/;
 /** A name in shapes has dozens; a frame, a rule or a dot has fewer. */
 const CURVES_OF_WORDS = 40;
@@ -17,7 +19,7 @@ const CURVES_OF_WORDS = 40;
 export function mayHideWords(page: PDFPage, lines: readonly TextLine[]): boolean {
   const signs = lines.flatMap(({ chars }) => chars.map(({ c }) => c)).filter(c => !BLANKS_AND_LEADERS.test(c));
   const readable = signs.filter(c => /[\p{L}\p{M}\p{N}]/u.test(c));
-  if (readable.length < LEAST_READABLE * signs.length) return true;
+  if (readable.length < LEAST_READABLE * signs.length || lines.some(({ text }) => HALF_TOLD.test(text))) return true;
   return isPictureOrShapes(
     page,
     signs.some(c => /\p{L}/u.test(c)),

@@ -154,25 +154,36 @@ describe('searching', () => {
       '<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 9 9]/Extend[true true]/Function<</FunctionType 2/Domain[0 1]/N 1>>>>';
     const text = Array.from({ length: 3000 }, (_, at) => `BT /F1 9 Tf 9 ${at % 800} Td (${at * 7919}) Tj ET`).join('\n');
     const pages = [
-      { text: 'A typed header', content: 'q 595 0 0 700 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(7)} 0 R>>` },
-      { text: 'First', entries: `/Contents ${pageObject(7) + 1} 0 R` },
-      { text: 'Second', entries: `/Contents ${pageObject(7) + 1} 0 R` },
+      { text: 'A typed header', content: 'q 595 0 0 700 0 0 cm /X Do Q', resources: `/XObject<</X ${pageObject(8)} 0 R>>` },
+      { text: 'First', entries: `/Contents ${pageObject(8) + 1} 0 R` },
+      { text: 'Second', entries: `/Contents ${pageObject(8) + 1} 0 R` },
       // On a shaded ground, which hides no words.
       { text: 'Draft.doc', entries: '/CropBox[0 0 595 700]', content: '/S sh', resources: `/Shading<</S ${shading}>>` },
       // As after a detour by way of PostScript: letters that only their shapes tell, and letters turned into shapes.
       { text: '!"#$%&&\'( )*+,-' },
       { text: '7', content: '9 9 m 9 20 20 20 20 9 c f '.repeat(60) },
       { content: '9 9 m 9 20 20 20 20 9 c f 20 700 500 1 re f' },
+      // Some programs lose what a letter means when they write a file anew.
+      { content: '/G gs BT 9 9 Td (Byron) Tj ET', resources: `/ExtGState<</G<</Font[${pageObject(8) + 2} 0 R 12]>>>>` },
     ];
-    const file = pdfOfPages(pages, { objects: [picture, streamThatBreaksOff(text)] });
+    const font = `<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode ${pageObject(8) + 3} 0 R>>`;
+    const names = stream('1 begincodespacerange <00><ff> endcodespacerange 1 beginbfchar <42><fffd> endbfchar endcmap');
+    const file = pdfOfPages(pages, { objects: [picture, streamThatBreaksOff(text), font, names] });
     const { docId } = await engine.open(file);
     const { id, reply } = engine.send('core.search', { docId, query: 'byron' });
     await reply;
     const reports = progressOf(id) as SearchProgress[];
     const doubts = reports.flatMap(report => ('pageId' in report ? `${report.type} ${report.pageId}` : []));
-    expect(doubts).toEqual(['searchPicture 1', 'searchBroken 2', 'searchBroken 3', 'searchPicture 5', 'searchPicture 6']);
+    expect(doubts).toEqual([
+      'searchPicture 1',
+      'searchBroken 2',
+      'searchBroken 3',
+      'searchPicture 5',
+      'searchPicture 6',
+      'searchPicture 8',
+    ]);
     const found = await engine.call('redact.find', { docId, spec: { kind: 'literal', query: 'byron' } });
-    expect(found).toEqual({ hits: [], truncated: false, pictures: 3, broken: 2, outside: 1 });
+    expect(found).toEqual({ hits: [], truncated: false, pictures: 4, broken: 2, outside: 1 });
   });
 
   test('both searches find a word behind its large first letter', async () => {

@@ -813,6 +813,17 @@ test('odd and even pages keep their own headers, whose page numbers stand within
   expect(stop).toBeLessThanOrEqual(595 * 20 - left! - right! - end! + 20);
 });
 
+test.each([
+  { why: 'a sentence that a page breaks off is one paragraph', end: '', breaks: 0 },
+  { why: 'a page that ends with its paragraph stays a page', end: '.', breaks: 1 },
+])('$why', async ({ end, breaks }) => {
+  const page = Array.from({ length: 45 }, (_, index) => line(SENTENCE + (index === 44 ? end : ''), 72, 700 - 14 * index));
+  const { part, texts } = await convert([{ content: page.join('') }, { content: line('until the evening.', 72, 700) }]);
+  expect(part('document').match(/<w:pageBreakBefore/g) ?? []).toHaveLength(breaks);
+  expect(texts).toHaveLength(breaks + 1);
+  expect(texts.join(' ')).toMatch(/runs on\.? until the evening\.$/);
+});
+
 test('the first page gets no more of a header than it has', async () => {
   const pages = Array.from({ length: 6 }, (_, index) => ({
     content: line('Confidential', 72, 810) + (index ? line('The orchard', 450, 770) : '') + line(SENTENCE, 72, 500),

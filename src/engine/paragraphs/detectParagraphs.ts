@@ -1,7 +1,7 @@
 // Rebuilds a page's paragraphs from its text runs: rows, then lines, then blocks, and here what is told of each block.
-import { joinLines } from '../../shared/text/paragraphs';
-import { concat, point, transformRect, union } from '../base/geometry';
-import type { PageModel, TextRun } from '../content/model';
+import { joinLines, type TextDirection } from '../../shared/text/paragraphs';
+import { concat, point, transformRect, union, type Matrix, type Rect } from '../base/geometry';
+import type { Glyph, PageModel, TextRun } from '../content/model';
 import { classifyAlignment, singleLineAligner } from './alignment';
 import { blocksOf, hangsAtStop, meanStep, type Block } from './blocks';
 import { dividersOf } from './dividers';
@@ -15,6 +15,7 @@ import {
   drawnLeading,
   drawnMatrix,
   INVISIBLE_MODE,
+  isLetter,
   letterCount,
   styleOf,
   USUAL_LEADING,
@@ -73,6 +74,7 @@ function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pi
     baselinePoint,
     layoutBaseline: baseline,
     layoutBBox: box,
+    ends: endsOf(runs, box, direction, layoutBasis(model).userToLayout),
     bbox: transformRect(box, layoutBasis(model).layoutToPage),
     runs,
     text,
@@ -80,6 +82,14 @@ function describeLine(model: PageModel, { runs, wordRun, box, baseline, text, pi
     direction,
     ...(rises && { rises }),
   };
+}
+
+function endsOf(runs: TextRun[], [left, , right]: Rect, direction: TextDirection, userToLayout: Matrix): PageLine['ends'] {
+  const isDrawn = (glyph: Glyph) => (glyph.unicode === '' || isLetter(glyph)) && glyph.bbox.every(Number.isFinite);
+  const ink = runs.flatMap(run => run.glyphs.filter(isDrawn)).map(({ bbox }) => bbox);
+  if (ink.length === 0) return [left, right];
+  const [inkLeft, , inkRight] = transformRect(ink.reduce(union), userToLayout);
+  return direction === 'rtl' ? [Math.min(inkLeft, right), right] : [left, Math.max(inkRight, left)];
 }
 
 /** The leading in force at a single line is often left over from other text. */

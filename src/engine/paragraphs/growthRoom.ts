@@ -1,12 +1,12 @@
 // Measures how far a single line may grow along itself: up to other text, a drawing, its cell, or the edge of the column.
 import { clamp } from '../../shared/clamp';
 import type { GrowthRoom } from '../../shared/text/growth';
-import { transformRect, union, type Matrix, type Rect } from '../base/geometry';
+import { transformRect, union, type Rect } from '../base/geometry';
 import { flattenObjects, type PageModel } from '../content/model';
 import { seenBox } from '../content/seenBox';
 import { Grid } from '../base/Grid';
 import { layoutBasis } from './layoutBasis';
-import { isLetter, type PageLine, type PageParagraph } from './runs';
+import type { PageLine, PageParagraph } from './runs';
 
 /** In layout space. */
 interface Subject {
@@ -41,8 +41,8 @@ export function growsAlongLine({ readOnly, boxTag, autoWidth, lines, layoutBBox 
 export function growthFrame(model: PageModel, paragraphs: readonly PageParagraph[], paragraph: PageParagraph): GrowthRoom {
   const { lines, boxTag, layoutBBox } = paragraph;
   const { size } = paragraph.dominantStyle;
-  const { userToLayout, width } = layoutBasis(model);
-  const [from, to] = boxTag || lines.length > 1 ? [layoutBBox[0], layoutBBox[2]] : lineEnds(lines[0]!, userToLayout);
+  const { width } = layoutBasis(model);
+  const [from, to] = boxTag || lines.length > 1 ? [layoutBBox[0], layoutBBox[2]] : lines[0]!.ends;
   const subject = { from, to, size, band: bandOf(lines[0]!.layoutBaseline, lines.at(-1)!.layoutBaseline, size) };
   const text = textOnPage(paragraphs, width);
   const inBand = text.lines.at(subject.band).flatMap(({ owner, line }) => (owner === paragraph ? [] : line));
@@ -73,16 +73,6 @@ export function boxGrowthFrame(model: PageModel, paragraphs: readonly PageParagr
   const { left, right } = columnEdges(textOnPage(paragraphs, width), { from: x, to: x, size }, width);
   const isCramped = right - x < 12 * size;
   return { from: x, to: x, left, right: isCramped ? Math.max(right, width - marginOf(width), x + 4 * size) : right };
-}
-
-/** The line's ends, without the spaces that are drawn after its last letter. */
-export function lineEnds({ layoutBBox, runs, direction }: PageLine, userToLayout: Matrix): [left: number, right: number] {
-  const [left, , right] = layoutBBox;
-  const painted = runs.flatMap(run => run.glyphs).filter(glyph => glyph.unicode === '' || isLetter(glyph));
-  const ink = painted.map(glyph => transformRect(glyph.bbox, userToLayout)).filter(box => box.every(Number.isFinite));
-  if (ink.length === 0) return [left, right];
-  if (direction === 'rtl') return [ink.reduce((least, box) => Math.min(least, box[0]), right), right];
-  return [left, ink.reduce((most, box) => Math.max(most, box[2]), left)];
 }
 
 const marginOf = (pageWidth: number) => Math.min(36, 0.05 * pageWidth);

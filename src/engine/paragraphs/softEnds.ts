@@ -1,15 +1,14 @@
 // Tells which lines of a paragraph ended only because they were full. There, words may flow on into the next line.
 import { IDEOGRAPH } from '../../shared/text/softEnds';
-import type { Matrix, Rect } from '../base/geometry';
+import type { Rect } from '../base/geometry';
 import type { PageModel } from '../content/model';
 import { areEntries, isAddress } from './addresses';
 import { BEGINS_SENTENCE, ENDS_SENTENCE, LEAST_INDENT } from './blocks';
-import { layoutBasis } from './layoutBasis';
 import { clustersAsRead } from './lineText';
 import { isListStart, startsItem } from './listMarkers';
 import type { PageLine, PageParagraph } from './runs';
 import { CJK } from '../base/scripts';
-import { growthFrame, lineEnds } from './growthRoom';
+import { growthFrame } from './growthRoom';
 
 /** How far the lines of a paragraph may reach. */
 export interface LineRoom {
@@ -49,14 +48,13 @@ const ENDS_IN_WORD = /[\p{L}\p{N}/][-\u00ad\u2010\u2013\u2014/]\s*$/u;
 const NEIGHBOUR_REACH = 2.5;
 
 export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readonly PageParagraph[]): LineRoom {
-  const { userToLayout } = layoutBasis(model);
   const { lines, alignment, direction } = paragraph;
   if (!isHeldAtStart(paragraph)) {
     const inColumn = neighbours(paragraph, all, alignment === 'centre' ? 'middle' : 'end').flatMap(other => other.lines);
-    const longest = Math.max(...[...lines, ...inColumn].map(line => widthOf(line, userToLayout)));
+    const longest = Math.max(...[...lines, ...inColumn].map(widthOf));
     return { widthOf: () => longest, isBlock: false, runsOn: false };
   }
-  const reachOf = (line: PageLine) => reach(line, direction, userToLayout);
+  const reachOf = ({ ends: [left, right] }: PageLine) => (direction === 'rtl' ? -left : right);
   const endOf = (line: PageLine) => ({ end: reachOf(line), mayHangOut: HANGS_OUT.test(line.text) });
   const own = lines.slice(0, -1).map(endOf);
   const { size } = paragraph.dominantStyle;
@@ -64,10 +62,22 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     (edge: number) =>
     ({ layoutBBox: [left, , right] }: PageLine) =>
       edge - (direction === 'rtl' ? -right : left);
-  // A few lines show only with those around them whether they were stretched: one of them may have been too full.
-  const around = () => neighbours(paragraph, all).flatMap(other => other.lines.slice(0, -1).map(endOf));
-  const flush =
-    (own.length > 1 && flushEnd(own, own, size)) || (own.length <= FEW_LINES && flushEnd([...own, ...around()], own, size));
+  // A few lines show only with those around them whether they were stretched: one of them may have been too full, and two may end
+  // at one place by chance. Between headings, none stand near.
+  const longLines = (reach: number) =>
+    neighbours(paragraph, all, 'start', reach)
+      .flatMap(other => other.lines.slice(0, -1))
+      .filter(line => widthOf(line) >= LEAST_FILLED * widthOf(lines[0]!))
+      .map(endOf);
+  const withThose = (others: LineReach[]) => others.length > 0 && flushEnd([...own, ...others], own, size);
+  const alone = own.length > 1 && flushEnd(own, own, size);
+  const flushAmongOthers = () => {
+    const inColumn = longLines(Infinity);
+    const endsElsewhere = (line: LineReach) => !(alone && alone.holds(line));
+    const isLikeThem = inColumn.filter(endsElsewhere).length <= Math.max(1, inColumn.length / 2);
+    return alone && isLikeThem ? alone : withThose(longLines(NEIGHBOUR_REACH)) || withThose(inColumn);
+  };
+  const flush = (own.length > 2 && alone) || (own.length <= FEW_LINES && flushAmongOthers());
   if (flush) return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
   const longest = Math.max(...lines.map(reachOf));
   const inColumn = Math.max(...neighbours(paragraph, all).flatMap(other => other.lines.map(reachOf)));
@@ -102,13 +112,12 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   const { lines, boxTag, dominantStyle } = paragraph;
   if (lines.length < 2) return [];
   if (boxTag) return typedEnds(paragraph);
-  const { userToLayout } = layoutBasis(model);
   const room = lineRoom(model, paragraph, all);
   const texts = lines.map(({ text }) => text);
   if (isShortList(model, paragraph, all) || isAddress(texts) || areSentences(texts)) return texts.slice(1).map(() => false);
   const runsOn = lines.slice(0, -1).map((line, index) => {
     const next = lines[index + 1]!;
-    const [width, most] = [widthOf(line, userToLayout), room.widthOf(line)];
+    const [width, most] = [widthOf(line), room.widthOf(line)];
     const isFull = ENDS_IN_WORD.test(line.text) || most - width < NARROWEST_SPACE * dominantStyle.size + firstWordWidth(next);
     return isFull || (width >= LEAST_FILLED * most && isAmidSentence(line, next));
   });
@@ -117,7 +126,7 @@ export function softEnds(model: PageModel, paragraph: PageParagraph, all: readon
   return runsOn.map((one, index) => {
     const [line, next] = [lines[index]!, lines[index + 1]!];
     if ([line, next].every(({ text }) => !/\p{L}/u.test(text))) return false;
-    const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line, userToLayout)) <= SAME_END;
+    const isStretched = room.isBlock && Math.abs(room.widthOf(line) - widthOf(line)) <= SAME_END;
     if (!one || (isLabel(line) && !isStretched) || beginsAnew(paragraph, index + 1)) return false;
     // Also amid notices of a line each, a long sentence runs on.
     if (isUnfinished(line, WORDS_OF_LONG_LINE)) return true;
@@ -177,6 +186,7 @@ function neighbours(
   paragraph: PageParagraph,
   all: readonly PageParagraph[],
   heldAt: 'start' | 'middle' | 'end' = 'start',
+  reach = NEIGHBOUR_REACH,
 ): PageParagraph[] {
   const { layoutBBox: box, leading, dominantStyle, direction } = paragraph;
   const [start, end] = direction === 'rtl' ? ([2, 0] as const) : ([0, 2] as const);
@@ -186,19 +196,11 @@ function neighbours(
     if (other === paragraph || turned || other.direction !== direction) return false;
     const distance = Math.max(layoutBBox[1] - box[3], box[1] - layoutBBox[3]);
     const isAlike = Math.abs(own.size - dominantStyle.size) <= 0.06 * own.size;
-    return isAlike && distance <= NEIGHBOUR_REACH * leading && Math.abs(placeOf(layoutBBox) - placeOf(box)) <= 1;
+    return isAlike && distance <= reach * leading && Math.abs(placeOf(layoutBBox) - placeOf(box)) <= 1;
   });
 }
 
-function widthOf(line: PageLine, userToLayout: Matrix): number {
-  const [left, right] = lineEnds(line, userToLayout);
-  return right - left;
-}
-
-function reach(line: PageLine, direction: PageParagraph['direction'], userToLayout: Matrix): number {
-  const [left, right] = lineEnds(line, userToLayout);
-  return direction === 'rtl' ? -left : right;
-}
+const widthOf = ({ ends: [left, right] }: PageLine) => right - left;
 
 function firstWordWidth({ text, runs, direction }: PageLine): number {
   const word = new RegExp(`^\\s*(${IDEOGRAPH.source}|\\S+)`, 'u').exec(text)?.[1] ?? '';

@@ -50,6 +50,8 @@ interface Words {
 
 /** The rows with each stretched line as one run. Its own runs are its `parts`. */
 export function withStretchedLinesWhole(rows: readonly Row[], userToLayout: Matrix): Row[] {
+  // Many programs write each line as one run.
+  if (rows.every(row => row.length < 2)) return [...rows];
   const read = rows.map(row => wordsOf(row, userToLayout));
   const linesNear = indexBy(
     read.filter(({ words }) => words.length > 0),
@@ -58,7 +60,7 @@ export function withStretchedLinesWhole(rows: readonly Row[], userToLayout: Matr
   const columns = new Map(read.map(line => [line, columnsShownBy(line)]));
   return read.map(line => {
     const { row, words, baseline, size, isTurned } = line;
-    if (words.length < 2) return row;
+    if (words.length < 2 || row.length < 2) return row;
     const near = [...linesNear(baseline, SHOWN_WITHIN * size)].filter(other => other !== line && other.isTurned === isTurned);
     const below = near.filter(other => other.baseline > baseline + 0.3 * size && other.baseline <= baseline + NEXT_LINE * size);
     const wide = near.flatMap(other => columns.get(other)!).sort((a, b) => b.end - b.start - (a.end - a.start));

@@ -49,6 +49,8 @@ export interface ParagraphLine<Run = ParagraphRun> {
   baselinePoint: Point<'shown'>;
   layoutBaseline: number;
   layoutBBox: Rect<'layout'>;
+  /** In layout space, without the spaces that are drawn after its last letter. */
+  ends: [left: number, right: number];
   bbox: Rect<'shown'>;
   /** From left to right. */
   runs: Run[];

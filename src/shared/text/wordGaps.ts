@@ -1,5 +1,6 @@
 // Where blanks stand between the letters of a line, and what is one line, judged by what is seen: many programs draw no
 // blanks, others move every letter away from the next one.
+import { INDIC } from './indic';
 import type { GapBefore, PlacedLetter } from './placedLetters';
 
 /** All are shares of the letters' size. */
@@ -34,7 +35,13 @@ export function sharesBaseline(a: PlacedLetter, b: PlacedLetter): boolean {
   return Math.abs(b.baseline - a.baseline) < SAME_BASELINE * Math.max(a.size, b.size);
 }
 
-const EAST_ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+/** Chinese and Japanese, with their punctuation. */
+const WITHOUT_BLANKS = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
+const HANGUL = /\p{Script=Hangul}/u;
+/** More than lines of these scripts are spread by. A blank of their own is as wide as a letter, a tab mostly wider. */
+const WIDEST_SPREAD = 0.5;
+/** Office programs set digits off by a fifth or a quarter. */
+const SET_OFF = 0.26;
 
 interface Gap {
   /** The letter behind it. */
@@ -45,9 +52,9 @@ interface Gap {
 /** For each letter of one line, in the order in which they stand. Beside a blank that is drawn stands no other. */
 export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const found = letters.map((): GapBefore => 'none');
-  const words = gapsBetweenBlanks(letters);
-  const all = words.flat();
   const drawsBlanks = letters.some(isBlank);
+  const words = withoutSpread(gapsBetweenBlanks(letters), letters, drawsBlanks);
+  const all = words.flat();
   // Most lines are such, and need no more looking at.
   if (drawsBlanks && all.every(({ width }) => width <= WIDER_BESIDE_DRAWN)) return found;
   const usualOfLine = usualGap(all);
@@ -68,14 +75,34 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const pitches = [pitchKeeper(letters, ({ start }) => start), pitchKeeper(letters, ({ start, end }) => (start + end) / 2)];
   const isDoubtful = (at: number) =>
     (standsAlone(at - 1) && standsAlone(at)) ||
-    isBesideEastAsian(letters[at - 1]!, letters[at]!) ||
+    areOfTwoKinds(HANGUL, letters[at - 1]!.text, letters[at]!.text) ||
     pitches.some(keeps => keeps(at));
   return found.map((gap, at) => (gap === 'blank' && isDoubtful(at) ? 'doubtful' : gap));
 }
 
-/** Office programs leave room between Chinese, Japanese or Korean letters and others, such as digits, where nobody typed a blank. */
-const isBesideEastAsian = (before: PlacedLetter, after: PlacedLetter) =>
-  EAST_ASIAN.test(before.text) !== EAST_ASIAN.test(after.text);
+const areOfTwoKinds = (script: RegExp, before: string, after: string) => script.test(before) !== script.test(after);
+
+/** Whether room of this width, as a share of the letters' size, is left between digits and East Asian letters where no blank is. */
+export function isSetOff(before: string, after: string, width: number): boolean {
+  const isHangul = areOfTwoKinds(HANGUL, before, after);
+  return isHangul ? width < SET_OFF : areOfTwoKinds(WITHOUT_BLANKS, before, after) && width < WIDEST_SPREAD;
+}
+
+/**
+ * Leaves out the gaps that are no blanks, whatever else is on the line: lines of Chinese and Japanese are stretched between their
+ * letters, digits are set off from them and from Korean ones, and the shapes of Indic letters leave room beside them.
+ */
+function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBlanks: boolean): Gap[][] {
+  const isBeside = (script: RegExp, at: number) => script.test(letters[at - 1]!.text) || script.test(letters[at]!.text);
+  if (!letters.some(({ text }) => WITHOUT_BLANKS.test(text) || HANGUL.test(text) || INDIC.test(text))) return words;
+  const stretched = usualGap(words.flat().filter(({ at }) => isBeside(WITHOUT_BLANKS, at)));
+  const isSpread = ({ at, width }: Gap) => {
+    if (isBeside(WITHOUT_BLANKS, at)) return width < Math.max(stretched, 0) + WIDEST_SPREAD;
+    if (isSetOff(letters[at - 1]!.text, letters[at]!.text, width)) return true;
+    return drawsBlanks && width < WIDEST_SPREAD && isBeside(INDIC, at);
+  };
+  return words.map(gaps => gaps.filter(gap => !isSpread(gap)));
+}
 
 /** In the boxes of a form each letter stands at the start or in the middle of its own, and beside an "i" there is room for a blank. */
 function pitchKeeper(letters: readonly PlacedLetter[], placeOf: (letter: PlacedLetter) => number): (at: number) => boolean {

@@ -108,6 +108,9 @@ export interface WordParagraph {
   /** A short note beside the main column. */
   side?: boolean;
   onPicture?: boolean;
+  /** Goes on in this one, on the next page: its lines, moved to the right by `shift`, are written as part of this paragraph. */
+  continuation?: { paragraph: WordParagraph; shift: number };
+  isContinuation?: true;
   heading?: 1 | 2 | 3;
   list?: { id: number; level: number };
 }

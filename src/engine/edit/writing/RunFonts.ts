@@ -9,6 +9,7 @@ import { cidWidths } from '../../fonts/cidMetrics';
 import { getFontProgram } from '../../fonts/describeFont';
 import { encodeText } from '../../fonts/encodeText';
 import { addFontSafe, RESOURCE_KEY, resourceFingerprint } from '../../resources/undoSafe';
+import { nameGlyphs } from '../../resources/nameGlyphs';
 import { ContentEditError } from '../errors';
 
 /** Without a program, `name` is that of a built-in font. */
@@ -23,6 +24,9 @@ interface EncodedRun {
 export class RunFonts {
   /** Opening and hashing a program again for every line of a paragraph would take longer than all the rest. */
   private readonly added = new Map<Uint8Array, PDFObject>();
+
+  /** By font, what its glyphs were asked to read as, and those of them that don't. */
+  private readonly named = new Map<number, { letters: Map<number, string>; others: Set<number> }>();
 
   private readonly widths = new Map<number, (gid: number) => number>();
 
@@ -39,6 +43,24 @@ export class RunFonts {
   /** The font object of a program, whose codes are its glyph ids. */
   forProgram(program: Uint8Array, name: string): PDFObject {
     return this.inNewFont({ program, name }, '', []).font;
+  }
+
+  /** Has the fonts of programs tell the letters of their glyphs, so that no text need be written beside them. */
+  nameGlyphs(glyphs: Iterable<{ font: PDFObject; gid: number; reads: string }>): void {
+    const fonts = new Map<number, Map<number, string>>();
+    for (const { font, gid, reads } of glyphs) {
+      const letters = fonts.get(font.asIndirect()) ?? new Map<number, string>();
+      fonts.set(font.asIndirect(), letters);
+      if (!letters.has(gid)) letters.set(gid, reads);
+    }
+    for (const [font, letters] of fonts)
+      this.named.set(font, { letters, others: nameGlyphs(this.doc.newIndirect(font), letters) });
+  }
+
+  /** For a glyph that has been named. */
+  readsAs(font: PDFObject, gid: number, text: string): boolean {
+    const { letters, others } = this.named.get(font.asIndirect())!;
+    return letters.get(gid) === text && !others.has(gid);
   }
 
   /** In thousandths of the text size, by glyph id, for a font that was made of a program. */

@@ -20,6 +20,8 @@ export interface PlacedGlyph {
   dx: number;
   dy: number;
   advance: number;
+  /** What it stands for, when the run has no text of its own. */
+  reads?: string;
 }
 
 export interface InsertTextSpec {
@@ -36,7 +38,7 @@ export interface InsertTextSpec {
   /** Content that sets clips in user space, and the layers that the run belongs to: see `getTextReflowState`. */
   clip?: string;
   layers?: PDFObject[];
-  /** Shaped already; they need a font program, and `text` or `actualText`. */
+  /** Shaped already; they need a font program, and `text` or `actualText`, or all tell what they stand for. */
   glyphs?: PlacedGlyph[];
   /** What of each glyph's advance is letter spacing. */
   charSpacing?: number;
@@ -68,6 +70,12 @@ export function insertText(
   const model = startingModel(doc, pageIndex, options.model, false);
   const fonts = new RunFonts(doc, model);
   const resources = pageResources(doc, pageIndex);
+  fonts.nameGlyphs(
+    runs.filter(tellsItself).flatMap(({ font: choice, glyphs = [] }) => {
+      const { font } = fonts.encode(choice, '', []);
+      return glyphs.map(({ gid, reads }) => ({ font, gid, reads: reads! }));
+    }),
+  );
   return append(doc, model, runs.map(run => writeText(run, fonts, resources)).join(''), 'text');
 }
 
@@ -82,6 +90,10 @@ export function rtlText(text: string): boolean {
   return /^\P{L}*?[\u0590-\u08ff\ufb50-\ufeff]/u.test(text);
 }
 
+/** Its glyphs tell how it reads. */
+const tellsItself = ({ glyphs, text, actualText: told }: InsertTextSpec) =>
+  glyphs !== undefined && !text && !told && glyphs.every(({ reads }) => reads);
+
 function validateRun(run: InsertTextSpec): void {
   const { color, size, renderMode = 0, clip = '', origin, glyphs } = run;
   validRGB(color);
@@ -91,7 +103,8 @@ function validateRun(run: InsertTextSpec): void {
   if (!areFinite(origin, 2)) throw new Error('Invalid text origin');
   validMatrix(textMatrixOf(run));
   if (glyphs && !glyphs.every(isValidGlyph)) throw new Error('Invalid shaped glyph');
-  if (glyphs && !run.actualText && !run.text) throw new ContentEditError('Shaped glyphs require logical text or ActualText');
+  if (glyphs && !run.actualText && !run.text && !tellsItself(run))
+    throw new ContentEditError('Shaped glyphs require logical text or ActualText');
 }
 
 function isClipOnly(content: string): boolean {
@@ -114,9 +127,9 @@ function writeText(run: InsertTextSpec, fonts: RunFonts, resources: PrivateResou
   const { text = '', glyphs, size, color, renderMode = 0, clip, layers = [], markTag, charSpacing = 0, rise = 0 } = run;
   const gids = glyphs?.map(({ gid }) => gid);
   const { font, bytes } = fonts.encode(run.font, text, gids);
-  const logicalText = run.actualText ?? (glyphs || /[\u0590-\u08ff]/.test(text) ? text : undefined);
+  const logicalText = run.actualText ?? (text && (glyphs || /[\u0590-\u08ff]/.test(text)) ? text : undefined);
   const shows = glyphs
-    ? glyphShows(run, glyphs, logicalText ?? '', fonts.widthsOf(font))
+    ? glyphShows(run, glyphs, logicalText, fonts, font)
     : `${nums(textMatrixOf(run))} Tm ${hexString(bytes)} Tj\n`;
   const settings = (charSpacing ? `${number(charSpacing)} Tc\n` : '') + (rise ? `${number(rise)} Ts\n` : '');
 
@@ -127,25 +140,38 @@ function writeText(run: InsertTextSpec, fonts: RunFonts, resources: PrivateResou
   return layers.reduceRight((inner, layer) => resources.inLayer(layer, inner), content);
 }
 
-/** One operation for all that stand on one line. From right to left, readers need each glyph by itself. */
-function glyphShows(run: InsertTextSpec, glyphs: PlacedGlyph[], logicalText: string, widthOf: (gid: number) => number): string {
+/**
+ * One operation for all that stand on one line. From right to left, readers need each glyph of a text that is told as a whole by
+ * itself. They turn others themselves.
+ */
+function glyphShows(
+  run: InsertTextSpec,
+  glyphs: PlacedGlyph[],
+  logicalText: string | undefined,
+  fonts: RunFonts,
+  font: PDFObject,
+): string {
   const textMatrix = textMatrixOf(run);
   const { size, charSpacing = 0 } = run;
-  const isRightToLeft = run.direction ? run.direction === 'rtl' : rtlText(logicalText);
+  const isRightToLeft = run.direction ? run.direction === 'rtl' : rtlText(logicalText ?? '');
   let advanced = 0;
-  const placed = glyphs.map(({ gid, dx, dy, advance }) => {
+  const placed = glyphs.map(({ gid, dx, dy, advance, reads }) => {
     advanced += advance;
-    return { gid, x: advanced - advance + dx, y: dy };
+    return { gid, x: advanced - advance + dx, y: dy, reads };
   });
-  if (isRightToLeft)
-    return placed
-      .reverse()
-      .map(({ gid, x, y }) => `${nums(concat(translate(x, y), textMatrix))} Tm ${hexString(twoByteCodes([gid]))} Tj\n`)
-      .join('');
+  const showAlone = ({ gid, x, y }: { gid: number; x: number; y: number }) =>
+    `${nums(concat(translate(x, y), textMatrix))} Tm ${hexString(twoByteCodes([gid]))} Tj\n`;
+  if (isRightToLeft && logicalText !== undefined) return placed.reverse().map(showAlone).join('');
 
+  const widthOf = fonts.widthsOf(font);
   let content = '';
   let cursor: { x: number; y: number } | undefined;
-  for (const { gid, x, y } of placed) {
+  for (const { gid, x, y, reads } of placed) {
+    if (logicalText === undefined && !fonts.readsAs(font, gid, reads!)) {
+      content += `${cursor ? '] TJ\n' : ''}${actualText(reads!)}${showAlone({ gid, x, y })}EMC\n`;
+      cursor = undefined;
+      continue;
+    }
     const shift = cursor?.y === y ? Number(((1000 * (cursor.x - x)) / size).toFixed(SHIFT_DECIMALS)) : undefined;
     if (shift === undefined) content += `${cursor ? '] TJ\n' : ''}${nums(concat(translate(x, y), textMatrix))} Tm [`;
     else if (Math.abs(shift) >= LEAST_SHIFT) content += `${shift} `;
@@ -153,7 +179,7 @@ function glyphShows(run: InsertTextSpec, glyphs: PlacedGlyph[], logicalText: str
     content += hexString(twoByteCodes([gid]));
     cursor = { x: start + (widthOf(gid) / 1000) * size + charSpacing, y };
   }
-  return cursor ? `${content}] TJ\n` : '';
+  return cursor ? `${content}] TJ\n` : content;
 }
 
 function hexString(bytes: Uint8Array): string {

@@ -5,6 +5,7 @@ import { entries, get } from '../../base/pdfObjects';
 import type { Glyph, PageModel } from '../../content/model';
 import { describeFont, fontDictionaries } from '../../fonts/describeFont';
 import { encodeText } from '../../fonts/encodeText';
+import { toUnicodeMap } from '../../fonts/cmaps';
 import { cachedFont, resolveFont } from '../../fonts/resolveFont';
 import type { FontInfo, ResolvedFont } from '../../fonts/types';
 import { asRead, clustersAsRead, type Cluster } from '../../paragraphs/lineText';
@@ -20,6 +21,8 @@ export interface LetterCode {
   width: number;
 }
 
+export const numberOf = ({ bytes }: LetterCode) => bytes.reduce((number, byte) => 256 * number + byte, 0);
+
 /** Such as the half-space of Persian. Subsets draw it as a blank, which would part the word. */
 const JOINER = /[\u200c\u200d]/;
 /** How many pages before and behind are searched for another subset of a font. */
@@ -31,7 +34,9 @@ const tried = new WeakMap<PDFDocument, Map<string, boolean>>();
 export class LetterFonts {
   /** By font, for each letter that the page draws in it how often it does so with which code. */
   private readonly used = new Map<string, Map<string, Map<number, number>>>();
-  /** The same for Arabic letters in each of their shapes. */
+  /** By font, what its own map says of each code. */
+  private readonly names = new Map<string, Map<number, string>>();
+  /** As `used`, for Arabic letters in each of their shapes. */
   private joined?: Map<string, Map<string, Map<number, number>>>;
 
   constructor(
@@ -50,6 +55,14 @@ export class LetterFonts {
         : mostUsed(this.joinedLetters().get(info.key)?.get(letter))
       : (this.usualCode(info, letter) ?? this.untriedCode(font, letter));
     return code === undefined ? undefined : { bytes: font.codeBytes(code), width: font.width(code) };
+  }
+
+  /** Whether other readers learn this very letter from the font, and not only its shape. */
+  tells(info: FontInfo, code: number, letter: string): boolean {
+    if (info.objNum === null) return false;
+    const names = this.names.get(info.key) ?? toUnicodeMap(get(this.pdf.newIndirect(info.objNum), 'ToUnicode'));
+    this.names.set(info.key, names);
+    return names.get(code) === letter;
   }
 
   codeOf(info: FontInfo, { code }: Glyph): LetterCode {

@@ -14,6 +14,7 @@ import { storeBox } from '../../paragraphs/storedBoxes';
 import type { CopiedLetter } from './drawnRuns';
 import { placeLinks } from './movedAlong';
 import type { OtherFont } from './newInks';
+import { numberOf } from './LetterFonts';
 import type { CopyPlan } from './planCopy';
 
 /** Call it inside a change. */
@@ -33,6 +34,13 @@ export function applyCopy(
     fonts.set(font, object);
     return object;
   };
+  runFonts.nameGlyphs(
+    [...runs.values()]
+      .flat()
+      .flatMap(({ font, code, text }) =>
+        font && 'program' in font ? { font: objectOf(font), gid: numberOf(code!), reads: text } : [],
+      ),
+  );
   const placed = ({
     run,
     origin,
@@ -47,7 +55,9 @@ export function applyCopy(
     text,
   }: CopiedLetter): PlacedLetter => {
     const charSpacing = run.charSpacing * scale + (100 * tracking) / (run.userScale[0] * run.hScale);
-    const common = { origin, stretch, size: run.size * scale, charSpacing, color, reads: isUntold ? text : undefined };
+    const isNamed = font && 'program' in font && runFonts.readsAs(objectOf(font), numberOf(code!), text);
+    const reads = isUntold && !isNamed ? text : undefined;
+    const common = { origin, stretch, size: run.size * scale, charSpacing, color, reads };
     if (!code) {
       const own = cachedFont(pdf, model.fonts.get(run.fontKey)!)!;
       return { ...common, code: own.codeBytes(glyph!.code), width: own.width(glyph!.code) };

@@ -9,7 +9,7 @@ import type { SetLetter } from './LineSpacing';
 import { FramingClips } from './framingClips';
 import { LaterGrounds } from './LaterGrounds';
 import type { LetterLook } from './letterLooks';
-import type { LetterCode, LetterFonts } from './LetterFonts';
+import { numberOf, type LetterCode, type LetterFonts } from './LetterFonts';
 import type { NewInk, OtherFont } from './newInks';
 import type { OldLine } from './oldLetters';
 import type { ReadingSpace } from './readingSpace';
@@ -85,6 +85,7 @@ export function drawnRuns({
   const { fromUser, toUser, isTurned } = space;
   const own = paragraphRuns(paragraph);
   const runs = new Map<TextRun, CopiedLetter[]>(own.map(run => [run, []]));
+  const order = new Map(own.map((run, index) => [run, index]));
   const clips = new FramingClips(model);
   const grounds = new LaterGrounds(model, own, transformRect(areaOf(flow, paragraph.dominantStyle.size), toUser));
   const liftedClips = new Set<string>();
@@ -94,12 +95,20 @@ export function drawnRuns({
   const endWithBlanks = lines.some(line => line.letters.at(-1)!.blanks.length > 0);
 
   const fontOf = (run: TextRun) => model.fonts.get(run.fontKey)!;
+  const isTold = (run: TextRun, text: string, { glyph, code, font }: Pick<CopiedLetter, 'glyph' | 'code' | 'font'>) =>
+    !(font && 'program' in font) && fonts.tells(font ?? fontOf(run), glyph?.code ?? numberOf(code!), text);
   const lentTo = (host: TextRun, run: TextRun) => (host.fontKey === run.fontKey ? undefined : fontOf(run));
   const hostFor = (run: TextRun, places: readonly [start: Point, middle: Point, end: Point], x: number) => {
     const middle = places[1];
     const isCovered = (other: TextRun) => places.some(place => grounds.hide(other, place));
     const isFree = (other: TextRun) => clips.hiding(other, middle)?.length === 0 && !isCovered(other);
-    const freeWith = (isAlike: typeof haveSameFace) => own.find(other => isAlike(run, other) && isFree(other));
+    const distanceTo = (other: TextRun) => Math.abs(order.get(other)! - order.get(run)!);
+    // Many readers go by the order of the runs. The nearest one leaves the words in theirs.
+    const freeWith = (isAlike: typeof haveSameFace) =>
+      own
+        .filter(other => isAlike(run, other))
+        .sort((a, b) => distanceTo(a) - distanceTo(b))
+        .find(isFree);
     const { objNum, subtype } = fontOf(run);
     const mayBeLent = objNum !== null && subtype !== 'Type3';
     // In highlighted text, only a word in bold may be drawn late enough.
@@ -143,8 +152,7 @@ export function drawnRuns({
         const lent = lentTo(host, run);
         const written = instead ?? (lent ? { code: fonts.codeOf(lent, glyph) } : { glyph });
         const font = instead?.font ?? lent;
-        // Fonts name the shape of such a letter at best.
-        const isUntold = instead && ARABIC.test(text);
+        const isUntold = instead && ARABIC.test(text) && !isTold(run, text, written);
         const told = { text, isWhole: text === ' ' || old?.glyphs.length === 1 || Boolean(instead), isUntold };
         runs.get(host)!.push({ run: host, origin, ...written, font, stretch, scale, tracking, color, ...told });
       };
@@ -171,7 +179,8 @@ export function drawnRuns({
   }
   if (hiddenFrom < Infinity) return hiddenFrom;
 
-  const spans = textRuns(model).map(run => run.actualTextSpan);
+  // A run that an earlier correction has emptied shares nothing.
+  const spans = textRuns(model).flatMap(run => (run.glyphs.length > 0 ? [run.actualTextSpan] : []));
   const sharedSpans = new Set(spans.filter((span, index) => span !== undefined && span === spans[index - 1]));
   for (const [run, letters] of runs) {
     const keepsGlyphs = letters.length === run.glyphs.length && letters.every(({ glyph }) => glyph && run.glyphs.includes(glyph));
@@ -180,7 +189,7 @@ export function drawnRuns({
     else if (!keepsGlyphs && run.actualTextSpan !== undefined) {
       if (sharedSpans.has(run.actualTextSpan) || !letters.every(({ isWhole }) => isWhole)) return undefined;
       retold.add(run.id);
-      for (const letter of letters) letter.isUntold = true;
+      for (const letter of letters) letter.isUntold = !isTold(run, letter.text, letter);
     }
     if (!runs.has(run)) continue;
     // Readers expect to find the letters from left to right, whichever way they are read. A text that is stored beside them

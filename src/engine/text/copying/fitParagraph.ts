@@ -2,7 +2,7 @@
 import { growthAnchor, type GrowthRoom } from '../../../shared/text/growth';
 import type { PageModel } from '../../content/model';
 import { standsBelow } from '../editing/overlap';
-import { growthFrame, lineEnds } from '../../paragraphs/growthRoom';
+import { growthFrame } from '../../paragraphs/growthRoom';
 import { lineRoom } from '../../paragraphs/softEnds';
 import type { TextEdit } from '../layout/textEdit';
 import { COLUMN_GAP } from '../../paragraphs/columns';
@@ -93,7 +93,7 @@ export function fitParagraph(edited: EditedParagraph, edge = Infinity): FittedPa
     if (width !== undefined) return { left: isTurned ? -paragraph.layoutBBox[0] - width : frameLeft, width };
     // Running text, and a line that stands alone, have their column to stand in.
     if (isRealigned && (growth || (soft.includes(true) && !paragraph.boxTag))) {
-      const ends = paragraphs.flatMap(other => other.lines.map(line => turnedEnds(lineEnds(line, basis.userToLayout), isTurned)));
+      const ends = paragraphs.flatMap(other => other.lines.map(line => turnedEnds(line.ends, isTurned)));
       const room: [number, number] = growth ? [left, clear] : [frameLeft, frameRight];
       return columnAround([from, to], room, ends, isTurned ? -basis.width : basis.width, size);
     }

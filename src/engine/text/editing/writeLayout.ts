@@ -9,7 +9,8 @@ import type { LayoutBasis } from '../../paragraphs/layoutBasis';
 import type { ShapedGlyph } from '../shaping/shape';
 
 interface Chunk {
-  text: string;
+  /** None where each glyph tells its own. */
+  text?: string;
   glyphs: ShapedGlyph[];
   /** From the run's left end. */
   offset: number;
@@ -19,25 +20,35 @@ interface Chunk {
 const BORROWS_GLYPH = /[^\S ]|[\u00ad\u2010\u2011]/;
 
 export function runsToWrite({ lines }: ParagraphLayout, { layoutToUser, textToUser }: LayoutBasis): InsertTextSpec[] {
-  return lines.flatMap(({ baseline, runs }) =>
-    runs.flatMap(run => {
-      const { font, style, direction, widthScale } = run;
+  return lines.flatMap(({ baseline, runs }) => {
+    const turned = runs.filter(run => run.direction === 'rtl');
+    const tellsItself = turned.length > 0 && turned.every(isTold);
+    const chunks = runs.flatMap(run =>
+      logicalChunks(run, tellsItself).map(chunk => ({ ...chunk, run, x: run.x + chunk.offset })),
+    );
+    // Readers look for the blanks between words that they turn themselves from left to right.
+    if (tellsItself) chunks.sort((a, b) => a.x - b.x);
+    return chunks.map(({ text, glyphs, x, run: { font, style, direction, widthScale } }) => {
       const slant = style.italic && !font.italic ? simulatedItalicShear : 0;
-      return logicalChunks(run).map(({ text, glyphs, offset }) => ({
+      return {
         font: { program: font.program, name: nameOf(font) },
         size: style.size,
         color: style.color,
-        origin: point([run.x + offset, baseline], layoutToUser),
+        origin: point([x, baseline], layoutToUser),
         rise: style.rise,
         matrix: concat([widthScale, 0, slant, 1, 0, 0], textToUser),
         actualText: text,
         glyphs: scaledGlyphs(glyphs, 1 / widthScale),
         charSpacing: style.charSpacing,
         direction,
-      }));
-    }),
-  );
+      };
+    });
+  });
 }
+
+/** Whether its glyphs tell all its letters. Of a half-space, for which some fonts have no glyph, a text beside it may do so. */
+const isTold = ({ text, glyphs }: LaidRun) =>
+  glyphs.every(({ reads, cluster }) => reads || /[\u200c\u200d]/.test(text[cluster]!));
 
 /** By the program's own style: the name serves all text in that program, also where italic is only simulated. */
 export function nameOf({ family, bold, italic }: FontChoice): string {
@@ -49,7 +60,7 @@ export function nameOf({ family, bold, italic }: FontChoice): string {
  * Cuts a run so that readers can tell which glyph is which letter: a ligature, or a letter of several glyphs, stands alone.
  * The chunks come in logical order.
  */
-function logicalChunks({ text, glyphs, direction }: LaidRun): Chunk[] {
+function logicalChunks({ text, glyphs, direction }: LaidRun, tellsItself: boolean): Chunk[] {
   const clusters = new Map<number, Omit<Chunk, 'text'>>();
   let offset = 0;
   for (const glyph of glyphs) {
@@ -63,15 +74,21 @@ function logicalChunks({ text, glyphs, direction }: LaidRun): Chunk[] {
   let open: Chunk | undefined;
   starts.forEach((start, index) => {
     const cluster = { ...clusters.get(start)!, text: text.slice(start, starts[index + 1]) };
+    if (tellsItself && direction === 'rtl' && !BORROWS_GLYPH.test(cluster.text) && cluster.glyphs.every(({ reads }) => reads)) {
+      // Readers turn such letters themselves, when they are drawn from left to right.
+      if (open) Object.assign(open, { glyphs: [...cluster.glyphs, ...open.glyphs], offset: cluster.offset });
+      else chunks.push((open = { glyphs: cluster.glyphs, offset: cluster.offset }));
+      return;
+    }
     const isSimple = cluster.glyphs.length === 1 && [...cluster.text].length === 1 && !BORROWS_GLYPH.test(cluster.text);
     const isSpace = !cluster.text.trim();
-    if (isSimple && open && !isSpace) {
+    if (isSimple && open?.text !== undefined && !isSpace) {
       open.text += cluster.text;
       open.glyphs.push(...cluster.glyphs);
       return;
     }
     chunks.push(cluster);
-    // Readers take all that one span says for one word, and lay its letters out from left to right.
+    // Readers take all that one span says for one word.
     open = isSimple && !isSpace && direction === 'ltr' ? cluster : undefined;
   });
   return chunks;

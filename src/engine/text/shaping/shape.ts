@@ -13,6 +13,8 @@ export interface ShapedGlyph {
   advance: number;
   dx: number;
   dy: number;
+  /** The characters that it stands for by itself. None where only several glyphs together, or several characters, make sense. */
+  reads?: string;
 }
 
 export interface ShapedText {
@@ -28,6 +30,13 @@ interface Face {
 
 const FACES_KEPT = 12;
 const NAMED_LIGATURES = [0xfb00, 0xfb01, 0xfb02, 0xfb03, 0xfb04];
+/** Readers take the letters of an Arabic ligature in the wrong order, unless one character stands for them. */
+const LIGATURES = new Map(
+  [0xfef5, 0xfef7, 0xfef9, 0xfefb].map(code => [String.fromCharCode(code).normalize('NFKC'), String.fromCharCode(code)]),
+);
+/** Such as the half-space of Persian. */
+const JOINER = /^[\u200c\u200d]$/;
+const MARK = /^\p{M}/u;
 const NON_PAINTING = /[\n\r\t\u200b-\u200f\u202a-\u202e\u2060\u2066-\u2069\ufeff]/g;
 
 /** Many fonts have no hyphen but the keyboard's, and a soft one that a page shows would be shaped as nothing. */
@@ -53,10 +62,15 @@ export class Shaper {
 
     const scale = size / face.unitsPerEm;
     const infos = this.buffer.getGlyphInfos();
+    const reads = lettersOfGlyphs(face, text, infos, direction);
     const glyphs = this.buffer.getGlyphPositions().map(({ xAdvance, xOffset, yOffset }, index) => {
-      const { codepoint: gid, cluster } = infos[index]!;
+      const { codepoint, cluster } = infos[index]!;
       const spacing = infos[index + 1]?.cluster === cluster ? 0 : charSpacing;
-      return { gid, cluster, advance: xAdvance * scale + spacing, dx: xOffset * scale, dy: yOffset * scale };
+      const place = { advance: xAdvance * scale + spacing, dx: xOffset * scale, dy: yOffset * scale };
+      if (!JOINER.test(reads[index] ?? '')) return { gid: codepoint, cluster, ...place, reads: reads[index] };
+      // HarfBuzz takes the glyph of the space, and as that readers would read it.
+      const own = emptyGlyph(face);
+      return { gid: own ?? codepoint, cluster, ...place, reads: own === undefined ? undefined : reads[index] };
     });
     return { glyphs, width: widthOf(glyphs) };
   }
@@ -119,6 +133,45 @@ export class Shaper {
     const face = new this.harfBuzz.Face(new this.harfBuzz.Blob(program), 0);
     return { font: new this.harfBuzz.Font(face), unitsPerEm: face.upem };
   }
+}
+
+/** That of the zero-width space, which nobody types. Many fonts draw a stroke for a joiner itself. */
+function emptyGlyph({ font }: Face): number | undefined {
+  const glyph = font.nominalGlyph(0x200b);
+  return glyph && !font.glyphExtents(glyph)?.width ? glyph : undefined;
+}
+
+/** By glyph: a letter and its vowel signs are one cluster, and so are the letters of a ligature. */
+function lettersOfGlyphs(
+  { font }: Face,
+  text: string,
+  infos: HarfBuzz.GlyphInfo[],
+  direction: TextDirection,
+): (string | undefined)[] {
+  const starts = [...new Set(infos.map(({ cluster }) => cluster)), text.length].sort((a, b) => a - b);
+  const reads: (string | undefined)[] = [];
+  for (let from = 0, to; from < infos.length; from = to) {
+    const { cluster } = infos[from]!;
+    for (to = from + 1; infos[to]?.cluster === cluster;) to++;
+    const letters = [...text.slice(cluster, starts[starts.indexOf(cluster) + 1])];
+    const nameless: number[] = [];
+    for (let at = from; at < to; at++) {
+      const own = letters.findIndex(letter => font.nominalGlyph(letter.codePointAt(0)!) === infos[at]!.codepoint);
+      if (own < 0) nameless.push(at);
+      else reads[at] = letters.splice(own, 1)[0];
+    }
+    // The others have taken a shape, or are drawn as one.
+    const joined = [letters.filter(letter => !MARK.test(letter)), letters.filter(letter => MARK.test(letter))]
+      .map(part => part.join(''))
+      .filter(part => part);
+    const parts = nameless.length === letters.length ? letters : joined;
+    if (parts.length !== nameless.length) continue;
+    if (direction === 'rtl') nameless.reverse();
+    parts.forEach((part, index) => {
+      reads[nameless[index]!] = LIGATURES.get(part) ?? ([...part].length === 1 || MARK.test(part) ? part : undefined);
+    });
+  }
+  return reads;
 }
 
 let shaper: Shaper | undefined;

@@ -1,6 +1,6 @@
 // Walks the pages band by band, and places every block at the distance that it had from the one above.
 import type { LayoutBand, PageLayout, Span, WordBlock, WordPicture, WordTable } from '../../../shared/word/pageLayout';
-import { extent } from '../measures/blocks';
+import { extent, gutterKey, isParagraph } from '../measures/blocks';
 import { smallest } from '../measures/numbers';
 import { bottomAfter, HAIRLINE, squeezed } from './heights';
 import type { SectionGeometry } from './pageGeometry';
@@ -8,8 +8,6 @@ import { filler, sideNote, spacer, writeBlock } from './paragraphs';
 import type { Section } from './sections';
 import { writeTable } from './tables';
 import type { Area, BlockExtras, Place, Writer } from './writer';
-
-const columnKey = (columns?: Span[]) => columns?.flat().map(Math.round).join();
 
 /** The outer columns reach to the margins: not every word processor lets those change in the middle of a page. */
 function areasOf(columns: Span[], [left, right]: Span): Area[] {
@@ -31,6 +29,9 @@ function gapAboveColumns({ columns, blocks }: LayoutBand, cursor: number): numbe
   return columns.length > 1 && gap > 2 && gap < Infinity ? gap : 0;
 }
 
+/** With the paragraph that it continues. */
+const isWritten = (block: WordBlock) => isParagraph(block) && block.isContinuation === true;
+
 export class Body {
   readonly sections: Section[] = [];
   /** Both wait for the next element that is written. */
@@ -50,7 +51,8 @@ export class Body {
       const areas = areasOf(band.columns, between);
       const columns = areas.length > 1 ? areas.map(({ left, right }): Span => [left, right]) : undefined;
       if (columns && index > 0) cursor = this.spaceAboveColumns(band, cursor);
-      this.enterSection(geometry, columns, index === 0);
+      const [first] = band.blocks;
+      this.enterSection(geometry, columns, index === 0 && !(first && isWritten(first)));
       cursor = this.addBand(band, areas, cursor, bands[index + 1]);
     });
   }
@@ -61,7 +63,8 @@ export class Body {
 
   private enterSection(geometry: SectionGeometry, columns: Span[] | undefined, startsPage: boolean): void {
     const open = this.sections.at(-1);
-    if (open?.geometry === geometry && columnKey(open.columns) === columnKey(columns)) this.needsPageBreak = startsPage;
+    if (open?.geometry === geometry && gutterKey(open.columns ?? []) === gutterKey(columns ?? []))
+      this.needsPageBreak = startsPage;
     else this.sections.push({ geometry, columns, type: open && (startsPage ? 'nextPage' : 'continuous'), children: [] });
   }
 
@@ -77,11 +80,11 @@ export class Body {
     let cursor = top;
     let lowest = top;
     const boxes = blocks.flatMap(block => (block.type === 'table' && block.float ? [block.bbox] : []));
-    if (areas.length > 1) cursor = this.fillAbove(blocks[0]!, cursor);
+    if (areas.length > 1 && !isWritten(blocks[0]!)) cursor = this.fillAbove(blocks[0]!, cursor);
     blocks.forEach((block, index) => {
       const startsColumn = column[index] !== (column[index - 1] ?? 0);
       if (startsColumn) cursor = top;
-      if (startsColumn && breaks) cursor += this.breakColumn();
+      if (startsColumn && breaks && !isWritten(block)) cursor += this.breakColumn();
       const following = index === blocks.length - 1 && areas.length === 1 ? next : undefined;
       cursor = this.addBlock(squeezed(block, cursor), { ...(areas[column[index]!] ?? areas.at(-1)!), boxes }, cursor, following);
       lowest = Math.max(lowest, cursor);
@@ -107,6 +110,7 @@ export class Body {
   /** Answers the bottom of what now stands in the flow. */
   private addBlock(block: WordBlock, area: Area, cursor: number, next?: LayoutBand): number {
     const { writer, children } = this;
+    if (isWritten(block)) return extent(block)[1];
     if (block.type === 'picture' && block.float) {
       this.unanchored.push(block);
       return cursor;

@@ -1,10 +1,10 @@
 // Writes every kind of paragraph: text, a drawn rule, a side note, a picture's own, and the empty one that keeps a distance.
 import type { IParagraphOptions, Paragraph } from 'docx';
 import { clamp } from '../../../shared/clamp';
-import type { Border, Box, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
+import type { Border, Box, WordLine, WordParagraph, WordPicture } from '../../../shared/word/pageLayout';
 import { extent, withMarkerAsText } from '../measures/blocks';
 import { endOf, startAligned, startOf } from '../layout/paragraphs/lineMeasures';
-import { middleX, overlapY, width, type Boxed } from '../measures/boxes';
+import { boxAround, middleX, overlapY, width, type Boxed } from '../measures/boxes';
 import { isNear, largest } from '../measures/numbers';
 import { flatPictureLine, HAIRLINE, holdsFormula, lineFactor, lineStep } from './heights';
 import { indentsOf, type Indents } from './indents';
@@ -23,8 +23,25 @@ const TINY_MARK = { size: 2 };
 export function writeBlock(writer: Writer, block: WordParagraph | WordPicture, place: Place): Paragraph {
   if (block.type === 'picture') return pictureParagraph(writer, block, place);
   if (block.rule) return ruleParagraph(writer, block, block.rule, place);
-  return textParagraph(writer, block.list ? block : withMarkerAsText(block), place);
+  return textParagraph(writer, withContinuation(block.list ? block : withMarkerAsText(block)), place);
 }
+
+function withContinuation(paragraph: WordParagraph): WordParagraph {
+  if (!paragraph.continuation) return paragraph;
+  const { shift } = paragraph.continuation;
+  const next = withContinuation(paragraph.continuation.paragraph);
+  const moved = next.lines.map(line => movedBy(shift, line));
+  const lines = [...paragraph.lines, ...moved];
+  // A few lines show less well how they are held, and how far apart they stand.
+  const { align, leading } = next.lines.length > paragraph.lines.length ? next : paragraph;
+  return { ...paragraph, lines, align, leading, bbox: boxAround(lines) };
+}
+
+const movedBy = (shift: number, { bbox: [x0, y0, x1, y1], runs, ...line }: WordLine): WordLine => ({
+  ...line,
+  bbox: [x0 + shift, y0, x1 + shift, y1],
+  runs: runs.map(run => ({ ...run, x0: run.x0 + shift, x1: run.x1 + shift, xs: run.xs?.map(x => x + shift) })),
+});
 
 /** One point high; `gap` includes that. */
 export function spacer(writer: Writer, extras: BlockExtras = {}, gap = 0): Paragraph {

@@ -35,6 +35,21 @@ test.each<{ why: string; blocks: WordBlock[]; ways: string[] }>([
     ways: ['flow', 'columns'],
   },
   {
+    why: "two columns with the page's number below their gutter",
+    blocks: [...down(3, top => text(50, 260, top, 4)), ...down(3, top => text(290, 500, top, 4)), text(272, 278, 260, 1, '7')],
+    ways: ['columns', 'flow'],
+  },
+  {
+    why: 'two columns that begin with a short last line and an item',
+    blocks: [
+      text(50, 260, 70, 1),
+      text(310, 480, 70, 3),
+      ...down(3, top => text(50, 260, top + 20, 4)),
+      ...down(3, top => text(290, 500, top + 20, 4)),
+    ],
+    ways: ['columns'],
+  },
+  {
     why: 'a margin column beside running text, which would run on into it',
     blocks: [...down(3, top => text(50, 110, top, 3)), ...down(3, top => text(150, 500, top, 4))],
     ways: ['row'],

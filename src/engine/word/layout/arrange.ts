@@ -82,10 +82,10 @@ function runsOfSlabs(blocks: WordBlock[], body: number): Run[] {
 
   /**
    * The lines of a ragged column end now here, now there, so a later one may reach a little into the gutter. The rule under a
-   * title shows how wide the column is.
+   * title shows how wide the column is. What begins in the gutter, as the page's number does, is in no column.
    */
   function crosses(block: WordBlock, [from, to]: Span): boolean {
-    const reach = isRule(block) || isEntry(block) ? Infinity : RAGGED_EDGE * body;
+    const reach = isRule(block) || isEntry(block) ? Infinity : block.bbox[0] > from ? 0 : RAGGED_EDGE * body;
     const furthest = Math.max(from + 0.5, Math.min(from + reach, to - least));
     return block.bbox[0] < to - 0.5 && block.bbox[2] > furthest;
   }
@@ -95,24 +95,28 @@ function runsOfSlabs(blocks: WordBlock[], body: number): Run[] {
     const isClose = boxAround(slab.blocks)[1] - boxAround(run.at(-1)!.blocks)[3] <= WIDEST_BREAK * body;
     return isClose && !slab.blocks.some(block => gaps.some(gap => crosses(block, gap)));
   });
-  return withTitles(
+  return withHeads(
     runs.map(run => ({ blocks: run.flatMap(slab => slab.blocks), gaps: run[0]!.gaps })),
     body,
   );
 }
 
-/** The titles of two columns are shorter than these, and stand level by chance. */
-function withTitles(runs: Run[], body: number): Run[] {
-  const isTitled = (below: Run, above: Run) => {
+/**
+ * The titles of two columns are shorter than these, and stand level by chance. So are the short last lines and the items that
+ * may stand at the head of columns, where their gutter looks wider.
+ */
+function withHeads(runs: Run[], body: number): Run[] {
+  const isHeaded = (below: Run, above: Run) => {
     const { columns, lists } = columnsOf(below.blocks, leastGutter(body));
-    const begins = ({ bbox }: WordBlock) => columns.some(([from, to]) => isNear(bbox[0], from, 1) && bbox[2] <= to + 1);
-    const isTitle = (block: WordBlock) => isParagraph(block) && block.lines.length === 1 && begins(block);
+    const standsIn = ({ bbox }: WordBlock, isAtEdge: boolean) =>
+      columns.some(([from, to]) => (isAtEdge ? isNear(bbox[0], from, 1) : bbox[0] > from - 1) && bbox[2] <= to + 1);
+    const isTitle = (block: WordBlock) => isParagraph(block) && block.lines.length === 1 && standsIn(block, true);
+    const areTitles = above.blocks.length === columns.length && above.blocks.every(isTitle);
+    const areText = above.blocks.some(isRunningText) && above.blocks.every(block => standsIn(block, !isRunningText(block)));
     const isClose = boxAround(below.blocks)[1] - boxAround(above.blocks)[3] <= 2 * body;
-    return (
-      isClose && above.blocks.length === columns.length && above.blocks.every(isTitle) && holdFlowingText(columns, lists, body)
-    );
+    return isClose && (areTitles || (above.gaps.length > 0 && areText)) && holdFlowingText(columns, lists, body);
   };
-  return stretches(runs, (run, titles) => titles.length === 1 && run.gaps.length > 0 && isTitled(run, titles[0]!)).map(parts => ({
+  return stretches(runs, (run, heads) => heads.length === 1 && run.gaps.length > 0 && isHeaded(run, heads[0]!)).map(parts => ({
     blocks: parts.flatMap(({ blocks }) => blocks),
     gaps: parts.at(-1)!.gaps,
   }));

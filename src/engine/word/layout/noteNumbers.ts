@@ -20,11 +20,11 @@ export function withNoteNumbers(paragraphs: WordParagraph[], rules: Rule[], next
     const gapTo = (line: WordLine) => (line.bbox[0] - number.bbox[2]) / lineSize(line);
     const behind = lines.filter(
       line =>
+        overlapY(line.bbox, number.bbox) > 0 &&
+        number.baseline <= line.baseline + 1 &&
         lineSize(number) <= LARGEST * lineSize(line) &&
         gapTo(line) >= LEAST_GAP &&
-        gapTo(line) <= WIDEST_GAP &&
-        overlapY(line.bbox, number.bbox) > 0 &&
-        number.baseline <= line.baseline + 1,
+        gapTo(line) <= WIDEST_GAP,
     );
     return best(behind, line => -Math.abs(line.baseline - number.baseline));
   }

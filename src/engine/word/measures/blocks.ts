@@ -2,6 +2,7 @@
 import type {
   Box,
   PageLayout,
+  Span,
   WordBlock,
   WordLine,
   WordParagraph,
@@ -45,6 +46,9 @@ export const isRowOfTexts = ({ ruled, ys }: WordTable) => !ruled && ys.length ==
 function paragraphsIn(blocks: WordBlock[]): WordParagraph[] {
   return blocks.flatMap(block => (block.type === 'table' ? paragraphsInCells(block) : isParagraph(block) ? [block] : []));
 }
+
+/** Word's columns stay the same as long as this does. */
+export const gutterKey = (columns: readonly Span[]) => columns.flat().slice(1, -1).map(Math.round).join();
 
 /** The same bytes in the same place. */
 export function isSamePicture(a: Pick<WordPicture, 'bbox' | 'data'>, b: Pick<WordPicture, 'bbox' | 'data'>): boolean {

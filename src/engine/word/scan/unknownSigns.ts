@@ -170,6 +170,7 @@ function unlikeness(shape: Shape, sign: string, asCompared: (shape: Shape) => Sh
 
 /** TeX draws the stroke of "≠" first, and by itself. */
 function strikeSigns(runs: TextRun[]): void {
+  if (!runs.some(({ text }) => text.includes(STROKE))) return;
   const glyphs = runs.flatMap(run => run.glyphs.map(glyph => ({ glyph, run })));
   for (const [index, { glyph: stroke, run }] of glyphs.entries()) {
     const next = glyphs[index + 1];

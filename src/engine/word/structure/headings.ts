@@ -34,7 +34,7 @@ export function headings(pages: PageLayout[], body: WordLook): WordLook[] {
 
 /** Also those of texts that stand side by side, but not what heads the column of a table. */
 function headingsIn(blocks: WordBlock[], body: WordLook): WordParagraph[] {
-  const flow = blocks.filter(block => !isParagraph(block) || (!block.side && block.lines.length > 0));
+  const flow = blocks.filter(block => !isParagraph(block) || (!block.side && !block.isContinuation && block.lines.length > 0));
   return flow.flatMap((block, index) => {
     if (isParagraph(block)) return isHeading(block, flow[index + 1], body) ? [block] : [];
     return block.type === 'table' && isRowOfTexts(block) ? block.cells.flatMap(cell => headingsIn(cell.blocks, body)) : [];

@@ -52,7 +52,7 @@ export function lists(pages: PageLayout[]): ShapedList[] {
   const gatherer = new ListGatherer();
   function read(block: WordBlock): void {
     // A side note is written without numbering, and stands outside the text that it interrupts.
-    if (isParagraph(block) && !block.side) gatherer.read(block);
+    if (isParagraph(block) && !block.side && !block.isContinuation) gatherer.read(block);
     if (block.type !== 'table') return;
     for (const cell of block.cells) {
       gatherer.endList();

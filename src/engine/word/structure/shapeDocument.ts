@@ -6,6 +6,7 @@ import { commonest, toHalfPoints } from '../measures/numbers';
 import { hasInk, inkCount, runsOf } from '../measures/texts';
 import { wordFont } from '../scan/wordFonts';
 import { headings, lookOf, type WordLook } from './headings';
+import { joinRunningText } from './joinRunningText';
 import { lists, type ShapedList } from './lists';
 import { pinBesideRunning } from './pinBesideRunning';
 import { takeRunningLines, type RunningParts } from './runningLines';
@@ -26,6 +27,7 @@ export function shapeDocument(pages: PageLayout[]): ShapedDocument {
   const ground = takeSharedGround(pages);
   const running = takeRunningLines(pages);
   pinBesideRunning(pages, running);
+  joinRunningText(pages);
   // Headings come before lists, so that a numbered heading is no list item.
   return { pages, body, ground, ...running, headings: headings(pages, body), lists: lists(pages) };
 }

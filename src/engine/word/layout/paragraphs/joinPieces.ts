@@ -17,7 +17,8 @@ const isSingle = (paragraph: WordParagraph) => paragraph.lines.length === 1 && i
 /** Single lines that stand on slightly different baselines, and Arabic words that were torn where their font changes. */
 export function joinPieces(paragraphs: WordParagraph[], nextId: NextId): WordParagraph[] {
   function join(first: WordParagraph, second: WordParagraph): WordParagraph | undefined {
-    if (!isSingle(first) || !isSingle(second) || first.rtl !== second.rtl) return undefined;
+    if (overlapY(first.bbox, second.bbox) <= 0 || !isSingle(first) || !isSingle(second) || first.rtl !== second.rtl)
+      return undefined;
     const a = first.lines[0]!;
     const b = second.lines[0]!;
     const gap = startOf(b, first.rtl) - endOf(a, first.rtl);

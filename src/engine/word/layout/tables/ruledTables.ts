@@ -95,11 +95,13 @@ function framesArt(box: Box, work: PageWork): boolean {
 
 /** Where only the columns are ruled, short entries that stand level in two of them make the rows. */
 function withRowsOfText({ bbox, xs, ys, cells }: Grid, work: PageWork): Grid {
+  const placed = freeLinesIn(bbox, work);
   const parts = neighbours(ys).map(([top, bottom], row) => {
     const own = cells.filter(cell => cell.row === row);
     if (own.length < 2 || cells.some(cell => cell.row <= row && row < cell.row + cell.rowSpan && cell.rowSpan > 1))
       return [bottom];
-    const columns = own.map(cell => freeLinesIn(cell.bbox, work).map(({ line }) => line));
+    const inRow = placed.filter(({ line }) => holdsCentre([bbox[0], top, bbox[2], bottom], line.bbox, 1));
+    const columns = own.map(cell => inRow.filter(({ line }) => holdsCentre(cell.bbox, line.bbox, 1)).map(({ line }) => line));
     const short = columns.filter(lines => lines.length >= FEWEST_ENTRIES && areShortEntries(lines));
     const isLevel = (line: WordLine, lines: WordLine[]) =>
       lines.some(other => standLevel(other.baseline, line.baseline, lineSize(line)));
