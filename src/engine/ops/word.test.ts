@@ -832,6 +832,13 @@ test.each([
   expect(texts.join(' ')).toMatch(/runs on\.? until the evening\.$/);
 });
 
+test('the two lines of a subject stay apart, though none around them tells how wide the column is', async () => {
+  const subject = ['Grant of an allowance for your flat under the Housing Act (HA)', 'Your letter of 2 May, and our call'];
+  const lines = [...subject, ...Array<string>(5).fill(''), `${SENTENCE} and on, and on, and on again`];
+  const { texts } = await convert([{ content: lines.map((text, index) => line(text, 72, 700 - 13 * index)).join('') }]);
+  expect(texts.slice(0, 2)).toEqual(subject);
+});
+
 test('the first page gets no more of a header than it has', async () => {
   const pages = Array.from({ length: 6 }, (_, index) => ({
     content: line('Confidential', 72, 810) + (index ? line('The orchard', 450, 770) : '') + line(SENTENCE, 72, 500),
