@@ -25,6 +25,7 @@ const LETTERS = {
   '*': '\uf0b7',
   '%': 'ी',
   _: '"',
+  '#': 'أُ',
 };
 const toUnicode = `1 begincodespacerange <00> <ff> endcodespacerange ${Object.keys(LETTERS).length} beginbfchar
 ${Object.entries(LETTERS)
@@ -87,6 +88,11 @@ test('a vowel sign that is told twice, first on a line of its own, is told once'
   expect(textOfContent('/Span<</ActualText<feff091d0940>>>BDC 50 90 Td (#) Tj 10.1 0 Td (%) Tj EMC')).toBe('झी');
 });
 
+test('a letter that the file states gets no vowel sign from its font, which names it with one', () => {
+  const text = textOfContent('50 90 Td (S#M) Tj /Span<</ActualText<feff0623>>>BDC 15 0 Td (#) Tj EMC');
+  expect(text.match(/\u064f/g)).toHaveLength(1);
+});
+
 test('a letter whose text the file states has the place of its glyph', () => {
   const content = 'BT /F1 18 Tf 40 50 Td /Span<</ActualText(HELLO)>>BDC (HeLlo) Tj EMC ET';
   const pdf = mupdf.Document.openDocument(pdfOfPages([{ content }]), 'application/pdf').asPDF()!;
@@ -143,4 +149,9 @@ describe('fonts that draw their letters', () => {
     expect([line!.text, others]).toEqual(['importance of 1998', []]);
     expect(line!.chars[0]!.quad.map(Math.round)).toEqual([50, 792, 55, 792, 50, 799, 55, 799]);
   });
+});
+
+test('thousands of lines in one place, as a field holds that is too low for its text, are read in a moment', () => {
+  const lines = Array.from({ length: 2500 }, (_, at): [place: number, codes: string] => [(at * 7) % 11, 'word by word']);
+  expect(textOf(lines).length).toBeGreaterThan(2500 * 12);
 });

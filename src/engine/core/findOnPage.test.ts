@@ -42,6 +42,7 @@ test.each([
   { text: '日本\n語', query: '日本 語', found: ['日本|語'] },
   { text: '第2018年 日本', query: '第 2018 年', found: ['第2018年'] },
   { text: '김 민수 김민수 독김 민수', query: '김민수', found: ['김 민수', '김민수'] },
+  { text: '10월11일', query: '10월 11일', found: ['10월11일'] },
   { text: '독고영재', query: '독고 영재', found: ['독고영재'] },
   { text: 'concentra- \ntions', query: 'concentrations', found: ['concentra- |tions'] },
   { text: 'well-\nknown', query: 'well-known', found: ['well-|known'] },

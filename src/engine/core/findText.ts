@@ -34,6 +34,9 @@ const WRAPS_ANYWHERE =
 /** Beside these letters a narrow gap is set, which some people type as a blank; and between them, a blank only spreads a short name. */
 const SET_APART = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uffee]/u;
 
+/** Numbers and Latin words are set off from Korean letters in the same way. */
+const SET_OFF = /\p{sc=Hangul}[^\p{sc=Hangul}\s]|[^\p{sc=Hangul}\s]\p{sc=Hangul}/u;
+
 /** From a unit of the folded text to the unit at which a match may go on instead. */
 type Leaps = Map<number, number>;
 
@@ -109,7 +112,8 @@ function endOfMatch(search: Search, at: number, done: number): number | undefine
     const beyond = leaps.get(at);
     const end = beyond === undefined ? undefined : endOfMatch(search, beyond, done);
     if (end !== undefined) return end;
-    if (wanted[done] === ' ' && text[at] !== ' ' && SET_APART.test(text.slice(at - 1, at + 1))) done++;
+    const around = text.slice(at - 1, at + 1);
+    if (wanted[done] === ' ' && text[at] !== ' ' && (SET_APART.test(around) || SET_OFF.test(around))) done++;
     // Capitals often go without their accents: "GARCIA", "Emile", and all of Greek.
     while (text[at] !== wanted[done] && ACCENT.test(wanted[done] ?? '') && isCapital(at - 1)) done++;
     if (done === wanted.length) return at;

@@ -7,6 +7,7 @@ import { firstPagePixels } from '../../../test/support/window/placedItems';
 import { mupdf } from '../../mupdf/library';
 import type { SetFieldValueRequest } from '../../shared/operations/forms';
 import { EAST_ASIAN_LETTER, OUTSIDE_FIELD_FONTS, OUTSIDE_OUR_FONTS } from '../../shared/standardLetters';
+import { DEVANAGARI_FAMILY } from '../../shared/text/fontNames';
 import type { Rect } from '../base/geometry';
 import { formOf } from '../forms/fieldTree';
 import { sortByTabs } from '../forms/listWidgets';
@@ -241,7 +242,7 @@ test('letters that we lack are left to readers: with all fields, unless that wou
   expect(state()).toEqual([true, true]);
   await form.fill(FIELD.amount, { value: 'Łódź' });
   expect(state()).toEqual([null, false]);
-  await form.fill(FIELD.name, { value: 'हिन्दी' });
+  await form.fill(FIELD.name, { value: 'ಕನ್ನಡ' });
   expect(state()).toEqual([null, false]);
   expect(form.entry(FIELD.total, 'AP')).toHaveProperty('N');
   expect(await form.widget(FIELD.box)).toMatchObject({ checked: false });
@@ -365,12 +366,23 @@ test('the order of the tags is read from the structure tree', async () => {
   expect((await engine.call('forms.list', { docId })).widgets.map(({ name }) => name)).toEqual(['name', 'birth']);
 });
 
+test('Hindi is drawn in a field, and reads as it was typed once the form is flattened', async () => {
+  const form = await open();
+  const value = 'पूर्ति ₹5';
+  await form.fill(FIELD.name, { value });
+  expect(form.formEntry('NeedAppearances')).toBeNull();
+  await engine.call('forms.flatten', { docId: form.docId });
+  expect((await engine.pageTexts(form.docId)).join()).toContain(value);
+});
+
 test('the letters of text boxes and fields are those of their fonts', async () => {
-  const programs = await Promise.all(['Liberation Sans', 'Noto Naskh Arabic'].map(family => bundledProgram(family)));
+  const families = ['Liberation Sans', 'Noto Naskh Arabic', DEVANAGARI_FAMILY];
+  const programs = await Promise.all(families.map(family => bundledProgram(family)));
   const fonts = [new mupdf.Font('Helvetica'), ...programs.map(program => new mupdf.Font('Bundled', program))];
+  const hindi = fonts.pop()!;
   const letters = Array.from({ length: 0x10000 - 32 }, (_, index) => String.fromCharCode(index + 32));
   const isOurs = (letter: string) => fonts.some(font => font.encodeCharacter(letter) > 0);
   expect(letters.filter(letter => OUTSIDE_OUR_FONTS.test(letter) === isOurs(letter))).toEqual([]);
-  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || isOurs(letter);
+  const isDrawn = (letter: string) => EAST_ASIAN_LETTER.test(letter) || isOurs(letter) || hindi.encodeCharacter(letter) > 0;
   expect(letters.filter(letter => OUTSIDE_FIELD_FONTS.test(letter) === isDrawn(letter))).toEqual([]);
 });

@@ -62,10 +62,22 @@ export function lineRoom(model: PageModel, paragraph: PageParagraph, all: readon
     (edge: number) =>
     ({ layoutBBox: [left, , right] }: PageLine) =>
       edge - (direction === 'rtl' ? -right : left);
-  // A few lines show only with those around them whether they were stretched: one of them may have been too full.
-  const around = () => neighbours(paragraph, all).flatMap(other => other.lines.slice(0, -1).map(endOf));
-  const flush =
-    (own.length > 1 && flushEnd(own, own, size)) || (own.length <= FEW_LINES && flushEnd([...own, ...around()], own, size));
+  // A few lines show only with those around them whether they were stretched: one of them may have been too full, and two may end
+  // at one place by chance. Between headings, none stand near.
+  const longLines = (reach: number) =>
+    neighbours(paragraph, all, 'start', reach)
+      .flatMap(other => other.lines.slice(0, -1))
+      .filter(line => widthOf(line) >= LEAST_FILLED * widthOf(lines[0]!))
+      .map(endOf);
+  const withThose = (others: LineReach[]) => others.length > 0 && flushEnd([...own, ...others], own, size);
+  const alone = own.length > 1 && flushEnd(own, own, size);
+  const flushAmongOthers = () => {
+    const inColumn = longLines(Infinity);
+    const endsElsewhere = (line: LineReach) => !(alone && alone.holds(line));
+    const isLikeThem = inColumn.filter(endsElsewhere).length <= Math.max(1, inColumn.length / 2);
+    return alone && isLikeThem ? alone : withThose(longLines(NEIGHBOUR_REACH)) || withThose(inColumn);
+  };
+  const flush = (own.length > 2 && alone) || (own.length <= FEW_LINES && flushAmongOthers());
   // Numbers above longer lines, as in the cells of a table, also end at one place.
   const isOverrun = flush && own.length === 1 && reachOf(lines[1]!) > flush.edge + SAME_END + FURTHEST_OUT * size;
   if (flush && !isOverrun) return { widthOf: widthFrom(flush.edge), isBlock: true, runsOn: flush.holds(endOf(lines.at(-1)!)) };
@@ -186,6 +198,7 @@ function neighbours(
   paragraph: PageParagraph,
   all: readonly PageParagraph[],
   heldAt: 'start' | 'middle' | 'end' = 'start',
+  reach = NEIGHBOUR_REACH,
 ): PageParagraph[] {
   const { layoutBBox: box, leading, dominantStyle, direction } = paragraph;
   const [start, end] = direction === 'rtl' ? ([2, 0] as const) : ([0, 2] as const);
@@ -195,7 +208,7 @@ function neighbours(
     if (other === paragraph || turned || other.direction !== direction) return false;
     const distance = Math.max(layoutBBox[1] - box[3], box[1] - layoutBBox[3]);
     const isAlike = Math.abs(own.size - dominantStyle.size) <= 0.06 * own.size;
-    return isAlike && distance <= NEIGHBOUR_REACH * leading && Math.abs(placeOf(layoutBBox) - placeOf(box)) <= 1;
+    return isAlike && distance <= reach * leading && Math.abs(placeOf(layoutBBox) - placeOf(box)) <= 1;
   });
 }
 

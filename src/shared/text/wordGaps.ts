@@ -75,12 +75,18 @@ export function gapsBefore(letters: readonly PlacedLetter[]): GapBefore[] {
   const pitches = [pitchKeeper(letters, ({ start }) => start), pitchKeeper(letters, ({ start, end }) => (start + end) / 2)];
   const isDoubtful = (at: number) =>
     (standsAlone(at - 1) && standsAlone(at)) ||
-    isBesideHangul(letters[at - 1]!, letters[at]!) ||
+    areOfTwoKinds(HANGUL, letters[at - 1]!.text, letters[at]!.text) ||
     pitches.some(keeps => keeps(at));
   return found.map((gap, at) => (gap === 'blank' && isDoubtful(at) ? 'doubtful' : gap));
 }
 
-const isBesideHangul = (before: PlacedLetter, after: PlacedLetter) => HANGUL.test(before.text) !== HANGUL.test(after.text);
+const areOfTwoKinds = (script: RegExp, before: string, after: string) => script.test(before) !== script.test(after);
+
+/** Whether room of this width, as a share of the letters' size, is left between digits and East Asian letters where no blank is. */
+export function isSetOff(before: string, after: string, width: number): boolean {
+  const isHangul = areOfTwoKinds(HANGUL, before, after);
+  return isHangul ? width < SET_OFF : areOfTwoKinds(WITHOUT_BLANKS, before, after) && width < WIDEST_SPREAD;
+}
 
 /**
  * Leaves out the gaps that are no blanks, whatever else is on the line: lines of Chinese and Japanese are stretched between their
@@ -92,8 +98,8 @@ function withoutSpread(words: Gap[][], letters: readonly PlacedLetter[], drawsBl
   const stretched = usualGap(words.flat().filter(({ at }) => isBeside(WITHOUT_BLANKS, at)));
   const isSpread = ({ at, width }: Gap) => {
     if (isBeside(WITHOUT_BLANKS, at)) return width < Math.max(stretched, 0) + WIDEST_SPREAD;
-    if (isBesideHangul(letters[at - 1]!, letters[at]!) && width < SET_OFF) return true;
-    return drawsBlanks && width < WIDEST_SPREAD && (isBeside(HANGUL, at) || isBeside(INDIC, at));
+    if (isSetOff(letters[at - 1]!.text, letters[at]!.text, width)) return true;
+    return drawsBlanks && width < WIDEST_SPREAD && isBeside(INDIC, at);
   };
   return words.map(gaps => gaps.filter(gap => !isSpread(gap)));
 }
